@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 const { env } = process;
-const places = {
+const browserPaths = {
   darwin: ['/Applications', join(homedir(), 'Applications')].flatMap(folder =>
     ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(name => join(folder, `${name}.app/Contents/MacOS/${name}`)),
   ),
@@ -20,4 +20,4 @@ const places = {
   ],
 };
 
-export const findChromium = () => env.CHROMIUM || places[process.platform]?.find(path => existsSync(path));
+export const findChromium = () => env.CHROMIUM || browserPaths[process.platform]?.find(path => existsSync(path));

@@ -5,9 +5,9 @@ import { buildSync } from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
 import { startSandbox } from '../sandbox/server.mts';
-import type { DeskDevice } from '../sandbox/types.mts';
+import type { SandboxDevice } from '../sandbox/types.mts';
 import type { RouteName } from '../src/navigation/routes.ts';
-import { CryptoHelper } from '../src/shell/backEnd/crypto.ts';
+import { CryptoHelper } from '../src/shell/backEnd/CryptoHelper.ts';
 import { inPage } from '../src/testing/reactPrivates.ts';
 import { findChromium } from './chromium.mjs';
 
@@ -39,7 +39,7 @@ const accounts = {
 } as const;
 
 /** The app's own secure store, as a script for the page: what it writes is what the app reads. */
-const secretStore = () =>
+const buildSecretStoreScript = () =>
   buildSync({
     entryPoints: [`${root}src/platform/storage/secrets.ts`],
     bundle: true,
@@ -49,30 +49,30 @@ const secretStore = () =>
   }).outputFiles[0]!.text;
 
 let browser: Promise<Browser> | undefined;
-const ends: (() => Promise<unknown>)[] = [];
+const cleanups: (() => Promise<unknown>)[] = [];
 /** The open pages, with what each has complained of. */
-const pages = new Map<Page, string[]>();
+const errorsByPage = new Map<Page, string[]>();
 export async function closeDesks() {
-  pages.clear();
-  for (const end of ends.splice(0).toReversed()) await end();
+  errorsByPage.clear();
+  for (const cleanup of cleanups.splice(0).toReversed()) await cleanup();
   await (await browser)?.close();
   browser = undefined;
 }
 
 /** A step that times out says only what it missed. Walks run side by side, so all pages of the file are shown. */
-async function showPages(walk: string) {
-  for (const [n, [page, errors]] of [...pages].entries()) {
+async function logOpenPages(testId: string) {
+  for (const [n, [page, errors]] of [...errorsByPage].entries()) {
     if (page.isClosed()) continue;
-    const path = `${root}e2e/pictures/failed-${walk}-${n}.png`;
-    const seen = await page.screenshot({ path, timeout: 3000 }).then(() => path, String);
-    console.log([`Page ${n}: ${seen}`, ...errors].join('\n'));
+    const path = `${root}e2e/pictures/failed-${testId}-${n}.png`;
+    const screenshotOrError = await page.screenshot({ path, timeout: 3000 }).then(() => path, String);
+    console.log([`Page ${n}: ${screenshotOrError}`, ...errors].join('\n'));
   }
 }
 
 // A benchmark opens a desk too, and closes it by itself.
 if (process.env.VITEST) {
   const { afterAll, afterEach } = await import('vitest');
-  afterEach(({ task }) => (task.result?.state === 'fail' ? showPages(task.id) : undefined));
+  afterEach(({ task }) => (task.result?.state === 'fail' ? logOpenPages(task.id) : undefined));
   afterAll(closeDesks);
 }
 
@@ -92,7 +92,7 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
   const stored = JSON.stringify({ data: record, until: Date.now() + 864e8 });
   await page.goto(`${url}/sandbox/devices`);
   await page.evaluate(`(async () => {
-    ${secretStore()}
+    ${buildSecretStoreScript()}
     for (const key of ['submitLogin', 'lastLoginUser']) await store.secrets.set(key, ${JSON.stringify(stored)});
   })()`);
 }
@@ -102,27 +102,27 @@ interface Navigation {
   dispatch: (action: { type: string; payload?: object }) => void;
 }
 /** What the tabs were drawn with, and a screen of the app would use. */
-async function navigationOf(page: Page) {
+async function getNavigation(page: Page) {
   await page.locator('[role=tab]').first().waitFor({ state: 'attached' });
   return page.evaluateHandle<Navigation>(`${inPage.propAbove}(document.querySelector('[role=tab]'), 'navigation')`);
 }
 
 /** Runs in the page, and tells what a toast or a cover says: by the time that a busy machine looks, it may have gone. */
-function tellPassing() {
+function watchToastsAndOverlays() {
   const { passed } = globalThis as unknown as { passed: (kind: string, text: string) => void };
-  const kinds = '[data-testid=toast], [data-testid=busy]';
-  const last = new WeakMap<Element, string>();
+  const selector = '[data-testid=toast], [data-testid=busy]';
+  const lastTexts = new WeakMap<Element, string>();
   new MutationObserver(changes => {
-    const parts = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]);
-    const found = parts.flatMap(part => {
-      const element = part instanceof Element ? part : part.parentElement;
-      return element ? [element.closest(kinds) ?? [], ...element.querySelectorAll(kinds)].flat() : [];
+    const changedNodes = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]);
+    const elements = changedNodes.flatMap(node => {
+      const element = node instanceof Element ? node : node.parentElement;
+      return element ? [element.closest(selector) ?? [], ...element.querySelectorAll(selector)].flat() : [];
     });
-    for (const one of found) {
-      const text = one.textContent.replace(/\s+/g, ' ').trim();
-      if (last.get(one) === text) continue;
-      last.set(one, text);
-      passed((one as HTMLElement).dataset['testid']!, text);
+    for (const element of elements) {
+      const text = element.textContent.replace(/\s+/g, ' ').trim();
+      if (lastTexts.get(element) === text) continue;
+      lastTexts.set(element, text);
+      passed((element as HTMLElement).dataset['testid']!, text);
     }
   }).observe(document, { subtree: true, childList: true, characterData: true });
 }
@@ -145,9 +145,9 @@ interface LogEntry {
   hex?: string;
 }
 
-async function ownSandbox(webRoot: string, load?: number) {
+async function startOwnSandbox(webRoot: string, load?: number) {
   const sandbox = await startSandbox({ port: 0, webRoot, load });
-  ends.push(() => sandbox.stop());
+  cleanups.push(() => sandbox.stop());
   return sandbox;
 }
 
@@ -162,7 +162,7 @@ export async function openDesk({
   timezone,
   prepare,
 }: DeskOptions = {}) {
-  const { url } = beside ?? (await ownSandbox(webRoot, load));
+  const { url } = beside ?? (await startOwnSandbox(webRoot, load));
   browser ??= chromium.launch({ executablePath: findChromium() });
   const context = await (
     await browser
@@ -174,7 +174,7 @@ export async function openDesk({
     locale: language === 'zh' ? 'zh-CN' : 'en-US',
     timezoneId: timezone,
   });
-  ends.push(() => context.close());
+  cleanups.push(() => context.close());
   const page = await context.newPage();
   // A step that fails does so for good; a browser that others starve only takes its time.
   page.setDefaultTimeout(40_000);
@@ -182,7 +182,7 @@ export async function openDesk({
   page.setDefaultNavigationTimeout(60_000);
   /** What the page complained of; a good walk leaves it empty. */
   const errors: string[] = [];
-  pages.set(page, errors);
+  errorsByPage.set(page, errors);
   page.on('pageerror', error => errors.push(String(error.stack ?? error)));
   page.on('console', message => {
     if (message.type() === 'error') errors.push(message.text());
@@ -190,19 +190,19 @@ export async function openDesk({
   /** All that toasts and covers have said, in its order. */
   const said = { toast: [] as string[], busy: [] as string[] };
   await page.exposeFunction('passed', (kind: keyof typeof said, text: string) => said[kind].push(text));
-  await page.addInitScript(tellPassing);
+  await page.addInitScript(watchToastsAndOverlays);
   await prepare?.(page);
   if (account) await signIn(page, url, account);
   await page.goto(url);
 
-  const control = async (method: string, path: string, body?: object) => {
-    const answer = await fetch(`${url}/sandbox/${path}`, {
+  const requestSandbox = async (method: string, path: string, body?: object) => {
+    const response = await fetch(`${url}/sandbox/${path}`, {
       method,
       headers: { 'content-type': 'application/json' },
       body: body && JSON.stringify(body),
     });
-    if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
-    return answer;
+    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
+    return response;
   };
   return {
     url,
@@ -211,41 +211,42 @@ export async function openDesk({
     said,
     /** Straight to a screen whose way in belongs to another walk. */
     open: async (route: RouteName, params: object) =>
-      (await navigationOf(page)).evaluate((navigation, [name, handedOver]) => navigation.navigate(name, handedOver), [
-        route,
-        params,
-      ] as const),
+      (await getNavigation(page)).evaluate(
+        (navigation, [name, routeParams]) => navigation.navigate(name, routeParams),
+        [route, params] as const,
+      ),
     closeOne: async () =>
-      (await navigationOf(page)).evaluate(navigation => navigation.dispatch({ type: 'POP', payload: { count: 1 } })),
+      (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP', payload: { count: 1 } })),
     /** Closes all that lies above the tabs. */
     closeAll: async () =>
-      (await navigationOf(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),
-    log: async () => (await (await control('GET', 'log')).json()) as LogEntry[],
+      (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),
+    log: async () => (await (await requestSandbox('GET', 'log')).json()) as LogEntry[],
     /** Texts published to the topics that begin so, since the last clearing. */
     published: async (topic: string) =>
-      ((await (await control('GET', 'log')).json()) as LogEntry[])
+      ((await (await requestSandbox('GET', 'log')).json()) as LogEntry[])
         .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
         .map(entry => entry.text ?? ''),
     /** All that are on the desk, also those that are in nobody's hands or in another's. */
-    devices: async () => (await (await control('GET', 'devices')).json()) as DeskDevice[],
-    clearLog: () => control('DELETE', 'log'),
-    device: (mac: string, patch: object) => control('POST', `device/${mac}`, patch),
+    devices: async () => (await (await requestSandbox('GET', 'devices')).json()) as SandboxDevice[],
+    clearLog: () => requestSandbox('DELETE', 'log'),
+    device: (mac: string, patch: object) => requestSandbox('POST', `device/${mac}`, patch),
     /**
      * The next command that bears one of the names, a method or a topic's word, does not reach the device, though the
      * broker has taken it. Others, such as the page's own questions, do.
      */
-    misses: (mac: string, of: string[], times = 1) => control('POST', `device/${mac}`, { misses: { times, of } }),
+    misses: (mac: string, of: string[], times = 1) =>
+      requestSandbox('POST', `device/${mac}`, { misses: { times, of } }),
     /** The same for the answer: the device does as it was told, and nobody hears of it. */
     losesAnswer: (mac: string, of: string[], times = 1) =>
-      control('POST', `device/${mac}`, { losesAnswer: { times, of } }),
-    answer: (order: object) => control('POST', 'answer', order),
-    breakBroker: (seconds: number) => control('POST', 'broker', { down: seconds }),
-    troubleBroker: (trouble: 'closes' | 'babbles') => control('POST', 'broker', { trouble, down: 0 }),
-    moveClock: (by: { minutes?: number; seconds?: number }) => control('POST', 'clock', by),
-    setCredits: (mac: string, count: number) => control('POST', 'credits', { mac, count }),
-    phone: (patch: object) => control('POST', 'phone', patch),
+      requestSandbox('POST', `device/${mac}`, { losesAnswer: { times, of } }),
+    answer: (rule: object) => requestSandbox('POST', 'answer', rule),
+    breakBroker: (seconds: number) => requestSandbox('POST', 'broker', { down: seconds }),
+    troubleBroker: (trouble: 'closes' | 'babbles') => requestSandbox('POST', 'broker', { trouble, down: 0 }),
+    moveClock: (duration: { minutes?: number; seconds?: number }) => requestSandbox('POST', 'clock', duration),
+    setCredits: (mac: string, count: number) => requestSandbox('POST', 'credits', { mac, count }),
+    phone: (patch: object) => requestSandbox('POST', 'phone', patch),
     /** What the app has left open on the phone: links, ports, scans. */
-    phoneHolds: async () => (await (await control('GET', 'phone')).json()) as object,
+    phoneHolds: async () => (await (await requestSandbox('GET', 'phone')).json()) as object,
     /** The page's complaints but those of a broker that is away. */
     faults: () => errors.filter(error => !error.includes('WebSocket')),
     /** A picture to look at, in e2e/pictures. */
@@ -256,12 +257,12 @@ export type Desk = Awaited<ReturnType<typeof openDesk>>;
 
 /** Tries again until it holds: what devices and pages do takes its time. */
 export async function soon(check: () => Promise<void> | void, ms = 30_000): Promise<void> {
-  const end = Date.now() + ms;
+  const deadline = Date.now() + ms;
   for (;;)
     try {
       return await check();
     } catch (error) {
-      if (Date.now() > end) throw error;
+      if (Date.now() > deadline) throw error;
       await new Promise(resolve => setTimeout(resolve, 50));
     }
 }

@@ -4,11 +4,11 @@
 export function look(): string[] {
   const tabs = document.querySelector('[data-testid^=tab-]')?.closest('[aria-hidden=true]');
   if (!tabs) return [];
-  const beneath = [...tabs.parentElement!.parentElement!.children].slice(0, -1);
-  const inFront = [...document.querySelectorAll('#root *')].filter(
-    element => !beneath.some(screen => screen.contains(element)),
+  const screensBelow = [...tabs.parentElement!.parentElement!.children].slice(0, -1);
+  const frontElements = [...document.querySelectorAll('#root *')].filter(
+    element => !screensBelow.some(screen => screen.contains(element)),
   );
-  return inFront.flatMap(element => [
+  return frontElements.flatMap(element => [
     ...[...element.childNodes].flatMap(node => node.nodeValue ?? []),
     ...(element instanceof HTMLInputElement ? [element.value] : []),
     ...(element.ariaChecked ? [`${element.ariaLabel}: ${element.ariaChecked}`] : []),

@@ -16,11 +16,11 @@ export const isOn = async (control: Locator, on = true) => {
 export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
 
 /** A text may be a part of what is read; several elements are read one after the other. */
-export const reads = (what: Locator, text: string | RegExp, ms?: number) =>
+export const reads = (locator: Locator, text: string | RegExp, ms?: number) =>
   soon(async () => {
-    const found = await what.allTextContents();
-    expect(found.length).toBeGreaterThan(0);
-    expect(found.join(' ')).toMatch(text);
+    const texts = await locator.allTextContents();
+    expect(texts.length).toBeGreaterThan(0);
+    expect(texts.join(' ')).toMatch(text);
   }, ms);
 
 /** A tap without a connection has come to nothing: its user reads so, and puts the word away. */
@@ -52,7 +52,7 @@ export async function drag(
 /** A finger stays down for a moment, in which much can rise below it. */
 export const aTap = 60;
 
-interface Spot {
+interface Point {
   x: number;
   y: number;
 }
@@ -62,21 +62,21 @@ export async function openPerson(options: DeskOptions = {}) {
   const desk = await openDesk(options);
   const { page, url } = desk;
   /** All that the console shows, and the addresses that the page has had. */
-  const seen: string[] = [];
-  page.on('console', message => seen.push(message.text()));
-  page.on('framenavigated', frame => seen.push(frame.url()));
+  const exposedTexts: string[] = [];
+  page.on('console', message => exposedTexts.push(message.text()));
+  page.on('framenavigated', frame => exposedTexts.push(frame.url()));
   const button = (name: string) => page.getByRole('button', { name, exact: true });
-  const hands = {
-    finger: (cdp: CDPSession, spot: Spot, timestamp: number) => [
-      cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [spot], timestamp }),
+  const dispatchTap = {
+    finger: (cdp: CDPSession, point: Point, timestamp: number) => [
+      cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point], timestamp }),
       cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp }),
     ],
-    mouse: (cdp: CDPSession, spot: Spot, timestamp: number) =>
+    mouse: (cdp: CDPSession, point: Point, timestamp: number) =>
       (['mouseMoved', 'mousePressed', 'mouseReleased'] as const).map(type =>
-        cdp.send('Input.dispatchMouseEvent', { type, ...spot, button: 'left', clickCount: 1, timestamp }),
+        cdp.send('Input.dispatchMouseEvent', { type, ...point, button: 'left', clickCount: 1, timestamp }),
       ),
   };
-  async function spotOf(target: Locator, position?: Spot): Promise<Spot> {
+  async function spotOf(target: Locator, position?: Point): Promise<Point> {
     await target.click({ trial: true, position });
     const { x, y, width, height } = (await target.boundingBox())!;
     return { x: x + (position?.x ?? width / 2), y: y + (position?.y ?? height / 2) };
@@ -85,26 +85,26 @@ export async function openPerson(options: DeskOptions = {}) {
    * One after the other, as a practised hand does it. Nothing waits for what a tap does. The times are the hand's: on a
    * busy machine this program may be late for the second tap.
    */
-  async function tapAt(spots: Spot[], hand: Hand = 'finger', apart = 120) {
+  async function tapAt(points: Point[], hand: Hand = 'finger', apart = 120) {
     const cdp = await page.context().newCDPSession(page);
-    const began = Date.now();
-    const under: Promise<unknown>[] = [];
-    for (const [n, spot] of spots.entries()) {
+    const startTime = Date.now();
+    const pendingEvents: Promise<unknown>[] = [];
+    for (const [n, point] of points.entries()) {
       if (n) await pause(apart);
-      under.push(...hands[hand](cdp, spot, (began + n * apart) / 1000));
+      pendingEvents.push(...dispatchTap[hand](cdp, point, (startTime + n * apart) / 1000));
     }
-    await Promise.all(under);
+    await Promise.all(pendingEvents);
   }
-  const heard = { toast: 0, busy: 0 };
+  const matchedCounts = { toast: 0, busy: 0 };
   /** What was said since the last such word, also if it has gone by now. */
-  const passes = (kind: keyof typeof heard, text: string | RegExp) =>
+  const waitForMessage = (kind: keyof typeof matchedCounts, text: string | RegExp) =>
     soon(() => {
-      const since = desk.said[kind].slice(heard[kind]);
-      const at = since.findIndex(one =>
-        typeof text === 'string' ? one === text.replace(/\s+/g, ' ').trim() : text.test(one),
+      const newMessages = desk.said[kind].slice(matchedCounts[kind]);
+      const index = newMessages.findIndex(message =>
+        typeof text === 'string' ? message === text.replace(/\s+/g, ' ').trim() : text.test(message),
       );
-      expect(at, `${String(text)} among ${since.join('|')}`).toBeGreaterThan(-1);
-      heard[kind] += at + 1;
+      expect(index, `${String(text)} among ${newMessages.join('|')}`).toBeGreaterThan(-1);
+      matchedCounts[kind] += index + 1;
     });
   const field = (label: string) => page.getByRole('textbox', { name: label, exact: true });
   return {
@@ -117,10 +117,10 @@ export async function openPerson(options: DeskOptions = {}) {
     /** Twice at the same spot, as hands do that are used to a mouse. */
     async tapTwice(
       target: Locator,
-      { hand, position, apart = 120 }: { hand?: Hand; position?: Spot; apart?: number } = {},
+      { hand, position, apart = 120 }: { hand?: Hand; position?: Point; apart?: number } = {},
     ) {
-      const spot = await spotOf(target, position);
-      await tapAt([spot, spot], hand, apart);
+      const point = await spotOf(target, position);
+      await tapAt([point, point], hand, apart);
     },
     fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
     /** As a hand does it: one tap into the field, then the keys. What stood there must give way by itself. */
@@ -137,26 +137,26 @@ export async function openPerson(options: DeskOptions = {}) {
       // No finger counts before the screen has come to rest.
       await from.click({ trial: true });
       const { x, y, width, height } = (await from.boundingBox())!;
-      const hand = await page.context().newCDPSession(page);
+      const cdp = await page.context().newCDPSession(page);
       const steps = 12;
       for (let step = 0; step <= steps; step++) {
-        const share = step / steps;
-        const finger = { x: x + width / 2 + across * share, y: y + height / 2 + down * share };
-        await hand.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [finger] });
+        const progress = step / steps;
+        const point = { x: x + width / 2 + across * progress, y: y + height / 2 + down * progress };
+        await cdp.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [point] });
         await page.waitForTimeout(16);
       }
-      await hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-      await hand.detach();
+      await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+      await cdp.detach();
     },
     /** Somebody else at home has the device in their hands too. */
     async order(topic: string, text: string) {
-      const other = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
-      await other.publishAsync(topic, text, { qos: 1 });
-      await other.endAsync();
+      const client = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
+      await client.publishAsync(topic, text, { qos: 1 });
+      await client.endAsync();
     },
     back: () => page.getByTestId('back').last().click(),
-    toast: (text: string | RegExp) => passes('toast', text),
-    cover: (text: string | RegExp) => passes('busy', text),
+    toast: (text: string | RegExp) => waitForMessage('toast', text),
+    cover: (text: string | RegExp) => waitForMessage('busy', text),
     /** The code that was sent to a number or address, as its owner reads it. */
     async codeOf(account: string) {
       const answer = await fetch(`${url}/sandbox/code/${encodeURIComponent(account)}`);
@@ -165,10 +165,13 @@ export async function openPerson(options: DeskOptions = {}) {
     },
     /** Nothing that somebody else could read holds one of these, or a login token. */
     async keepsSecret(...secrets: string[]) {
-      seen.push(page.url(), await page.evaluate(() => JSON.stringify([localStorage, sessionStorage, history.state])));
+      exposedTexts.push(
+        page.url(),
+        await page.evaluate(() => JSON.stringify([localStorage, sessionStorage, history.state])),
+      );
       const tokens = (await desk.log()).flatMap(({ token }) => token || []);
       expect(tokens.length).toBeGreaterThan(0);
-      for (const secret of [...secrets, ...tokens]) expect(seen.join('\n')).not.toContain(secret);
+      for (const secret of [...secrets, ...tokens]) expect(exposedTexts.join('\n')).not.toContain(secret);
     },
   };
 }

@@ -7,87 +7,87 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import type { Page, WebSocketRoute } from 'playwright-core';
 
-import type { PhoneKind } from '../src/testing/putAway.ts';
+import type { PhoneKind } from '../src/testing/leaveApp.ts';
 import type { DeskOptions } from './desk.mts';
 import { openPerson } from './person.mts';
 
 /** In ms: a broker hangs up on a phone that no longer pings. */
-const patience = 90_000;
+const brokerTimeout = 90_000;
 
 /** One of the app's sockets: to the broker, or to the sandbox that plays the phone's radios. */
-class Line {
-  readonly toBroker: boolean;
-  private readonly far: WebSocketRoute;
+class AppSocket {
+  readonly isBrokerSocket: boolean;
+  private readonly serverSide: WebSocketRoute;
   private isDead = false;
   private isAsleep = false;
-  private readonly unheard: (() => void)[] = [];
+  private readonly queuedEvents: (() => void)[] = [];
 
   constructor(
-    private readonly near: WebSocketRoute,
-    ended: () => void,
+    private readonly appSide: WebSocketRoute,
+    onClosed: () => void,
   ) {
-    this.toBroker = near.url().endsWith('/mqtt');
-    this.far = near.connectToServer();
-    near.onMessage(message => this.isDead || this.far.send(message));
-    near.onClose(() => {
-      ended();
-      void this.far.close();
+    this.isBrokerSocket = appSide.url().endsWith('/mqtt');
+    this.serverSide = appSide.connectToServer();
+    appSide.onMessage(message => this.isDead || this.serverSide.send(message));
+    appSide.onClose(() => {
+      onClosed();
+      void this.serverSide.close();
     });
-    this.far.onMessage(message => this.tell(() => near.send(message)));
-    this.far.onClose(() => this.tell(() => void near.close()));
+    this.serverSide.onMessage(message => this.deliver(() => appSide.send(message)));
+    this.serverSide.onClose(() => this.deliver(() => void appSide.close()));
   }
 
-  private tell(what: () => void): void {
-    if (this.isAsleep) this.unheard.push(what);
-    else if (!this.isDead) what();
+  private deliver(event: () => void): void {
+    if (this.isAsleep) this.queuedEvents.push(event);
+    else if (!this.isDead) event();
   }
 
   /** The phone goes on believing in it. */
-  die(): void {
+  dropSilently(): void {
     this.isDead = true;
-    void this.far.close();
+    void this.serverSide.close();
   }
 
-  hangUp(): void {
-    void this.far.close();
-    this.tell(() => void this.near.close());
+  closeByServer(): void {
+    void this.serverSide.close();
+    this.deliver(() => void this.appSide.close());
   }
 
-  sleep(): void {
+  suspend(): void {
     this.isAsleep = true;
   }
 
-  wake(): void {
+  resume(): void {
     this.isAsleep = false;
-    for (const hear of this.unheard.splice(0)) this.tell(hear);
+    for (const event of this.queuedEvents.splice(0)) this.deliver(event);
   }
 }
 
 /** A moment ahead: the clock of a busy machine has gone on by the time that it is told. */
-async function stopClock(page: Page, ahead = 300): Promise<void> {
+async function pauseClock(page: Page, margin = 300): Promise<void> {
   const now = await page.evaluate(() => Date.now());
-  await page.clock.pauseAt(now + ahead).catch(() => stopClock(page, ahead * 2));
+  await page.clock.pauseAt(now + margin).catch(() => pauseClock(page, margin * 2));
 }
 
-const show = (page: Page, state: DocumentVisibilityState) =>
-  page.evaluate(now => {
-    Object.defineProperty(document, 'visibilityState', { value: now, configurable: true });
+const setVisibility = (page: Page, state: DocumentVisibilityState) =>
+  page.evaluate(newState => {
+    Object.defineProperty(document, 'visibilityState', { value: newState, configurable: true });
     document.dispatchEvent(new Event('visibilitychange'));
     return Date.now();
   }, state);
 
 export async function openSleeper(options: DeskOptions = {}) {
-  const lines = new Set<Line>();
-  const toBroker = () => [...lines].filter(line => line.toBroker);
-  let isCovered = true;
+  const sockets = new Set<AppSocket>();
+  const getBrokerSockets = () => [...sockets].filter(socket => socket.isBrokerSocket);
+  let hasCoverage = true;
   const desk = await openPerson({
     ...options,
     async prepare(page) {
       await page.clock.install();
-      await page.routeWebSocket(/\/(mqtt|phone)$/, socket => {
-        const line: Line = new Line(socket, () => lines.delete(line));
-        lines.add(line);
-        if (!isCovered && line.toBroker) line.die();
+      await page.routeWebSocket(/\/(mqtt|phone)$/, route => {
+        const socket: AppSocket = new AppSocket(route, () => sockets.delete(socket));
+        sockets.add(socket);
+        if (!hasCoverage && socket.isBrokerSocket) socket.dropSilently();
       });
     },
   });
@@ -96,21 +96,21 @@ export async function openSleeper(options: DeskOptions = {}) {
     ...desk,
     /** Until the next return nothing gets through to the broker or back, and nobody tells the phone. */
     loseCoverage() {
-      isCovered = false;
-      for (const line of toBroker()) line.die();
+      hasCoverage = false;
+      for (const socket of getBrokerSockets()) socket.dropSilently();
     },
     /** `meanwhile` happens while the phone is away. */
     async away(phone: PhoneKind, ms: number, meanwhile: () => Promise<unknown> = () => pause(500)) {
-      await stopClock(page);
-      const since = await show(page, 'hidden');
-      if (phone === 'iPhone') for (const line of lines) line.sleep();
+      await pauseClock(page);
+      const hiddenAt = await setVisibility(page, 'hidden');
+      if (phone === 'iPhone') for (const socket of sockets) socket.suspend();
       await meanwhile();
       await desk.moveClock({ seconds: ms / 1000 });
-      if (ms > patience) for (const line of toBroker()) line.hangUp();
-      await (phone === 'Android' ? page.clock.setSystemTime(since + ms) : page.clock.fastForward(ms));
-      for (const line of lines) line.wake();
-      isCovered = true;
-      await show(page, 'visible');
+      if (ms > brokerTimeout) for (const socket of getBrokerSockets()) socket.closeByServer();
+      await (phone === 'Android' ? page.clock.setSystemTime(hiddenAt + ms) : page.clock.fastForward(ms));
+      for (const socket of sockets) socket.resume();
+      hasCoverage = true;
+      await setVisibility(page, 'visible');
       await page.clock.resume();
     },
   };

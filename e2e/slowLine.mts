@@ -4,45 +4,49 @@ import type { Page, WebSocketRoute } from 'playwright-core';
 import type { DeskOptions } from './desk.mts';
 import { openPerson } from './person.mts';
 
-type Sent = string | Buffer;
+type Message = string | Buffer;
 
-interface Line {
+interface Connection {
   isDead: boolean;
-  phone: WebSocketRoute;
-  broker?: WebSocketRoute;
+  phoneSocket: WebSocketRoute;
+  brokerSocket?: WebSocketRoute;
 }
 
 export async function openSlow(options: DeskOptions = {}) {
   /** `each`: what a message needs for its way, in ms, there as well as back. */
   const line = { each: 0 };
-  const lines = new Set<Line>();
-  let nextAfter = 0;
+  const connections = new Set<Connection>();
+  let reconnectDelay = 0;
   const prepare = (page: Page) =>
-    page.routeWebSocket(/mqtt/, phone => {
-      const one: Line = { isDead: false, phone };
-      const held: Sent[] = [];
-      const inTurn = (send: (message: Sent) => void) => {
-        let last = 0;
-        return (message: Sent) => {
-          last = Math.max(last, Date.now() + line.each);
-          setTimeout(() => one.isDead || send(message), last - Date.now());
+    page.routeWebSocket(/mqtt/, phoneSocket => {
+      const connection: Connection = { isDead: false, phoneSocket };
+      const queuedMessages: Message[] = [];
+      const delayInOrder = (send: (message: Message) => void) => {
+        let lastDeliveryTime = 0;
+        return (message: Message) => {
+          lastDeliveryTime = Math.max(lastDeliveryTime, Date.now() + line.each);
+          setTimeout(() => connection.isDead || send(message), lastDeliveryTime - Date.now());
         };
       };
-      const connect = () => {
-        const broker = (one.broker = phone.connectToServer());
-        broker.onMessage(inTurn(message => phone.send(message)));
-        for (const message of held.splice(0)) broker.send(message);
+      const connectToBroker = () => {
+        const brokerSocket = (connection.brokerSocket = phoneSocket.connectToServer());
+        brokerSocket.onMessage(delayInOrder(message => phoneSocket.send(message)));
+        for (const message of queuedMessages.splice(0)) brokerSocket.send(message);
       };
-      lines.add(one);
-      phone.onMessage(inTurn(message => (one.broker ? one.broker.send(message) : held.push(message))));
-      phone.onClose(() => {
-        one.isDead = true;
-        lines.delete(one);
-        void one.broker?.close();
+      connections.add(connection);
+      phoneSocket.onMessage(
+        delayInOrder(message =>
+          connection.brokerSocket ? connection.brokerSocket.send(message) : queuedMessages.push(message),
+        ),
+      );
+      phoneSocket.onClose(() => {
+        connection.isDead = true;
+        connections.delete(connection);
+        void connection.brokerSocket?.close();
       });
-      if (nextAfter) setTimeout(connect, nextAfter);
-      else connect();
-      nextAfter = 0;
+      if (reconnectDelay) setTimeout(connectToBroker, reconnectDelay);
+      else connectToBroker();
+      reconnectDelay = 0;
     });
   const desk = await openPerson({ prepare, ...options });
   return {
@@ -50,16 +54,16 @@ export async function openSlow(options: DeskOptions = {}) {
     line,
     /** The line breaks, and the next one needs so long to come up. */
     async cut(ms: number) {
-      nextAfter = ms;
-      const old = [...lines];
-      for (const { phone, broker } of old) {
-        await broker?.close();
-        await phone.close();
+      reconnectDelay = ms;
+      const oldConnections = [...connections];
+      for (const { phoneSocket, brokerSocket } of oldConnections) {
+        await brokerSocket?.close();
+        await phoneSocket.close();
       }
     },
     /** What either side says on it is lost from now on, and neither knows; a new line works. */
     hang() {
-      for (const one of lines) one.isDead = true;
+      for (const connection of connections) connection.isDead = true;
     },
   };
 }

@@ -2,21 +2,29 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { clipped } from '../src/platform/display/clipped';
-import { I18n, speak } from '../src/shell/i18n';
+import { clipStyle } from '../src/platform/display/clipStyle';
+import { I18n, setLanguage } from '../src/shell/i18n';
 import type { Language } from '../src/shell/globals';
-import { widestColumn } from '../src/widgets/column';
+import { maxPageWidth } from '../src/widgets/usePageSize';
 import { Field } from '../src/widgets/entry/Field';
-import { Segments } from '../src/widgets/entry/Segments';
-import { Fence } from '../src/widgets/Fence';
+import { SegmentedControl } from '../src/widgets/entry/SegmentedControl';
+import { ErrorBoundary } from '../src/widgets/ErrorBoundary';
 import { OverlayHost } from '../src/widgets/overlay/OverlayHost';
-import { Scrolling } from '../src/widgets/Scrolling';
+import { AppScrollView } from '../src/widgets/AppScrollView';
 import { Text } from '../src/widgets/Text';
-import { colors, font, gutter, radius, space } from '../src/widgets/theme';
+import { colors, font, gutter, radius, cardPadding } from '../src/widgets/theme';
 import { Touch } from '../src/widgets/Touch';
-import { addressOf, addressOfAll, type Form, formsOf, goTo, read, useAddress } from './address';
-import type { Choices, Exhibit } from './exhibit';
-import { Alone } from './owner';
+import {
+  exhibitAddress,
+  allVariantsAddress,
+  type Variant,
+  listVariants,
+  goTo,
+  parseAddress,
+  useAddress,
+} from './address';
+import type { ExhibitOptions, Exhibit } from './exhibit';
+import { IsShownAlone } from './owner';
 import { charts } from './rooms/charts';
 import { dialogs } from './rooms/dialogs';
 import { entry } from './rooms/entry';
@@ -25,7 +33,7 @@ import { marks } from './rooms/marks';
 import { sliders } from './rooms/sliders';
 import { page } from './rooms/page';
 
-const rooms = {
+const exhibitGroups = {
   Charts: charts,
   History: history,
   Entry: entry,
@@ -34,7 +42,7 @@ const rooms = {
   Page: page,
   Marks: marks,
 };
-const exhibits = Object.values(rooms).flat();
+const exhibits = Object.values(exhibitGroups).flat();
 
 const languages = [
   { label: 'English', value: 'en' },
@@ -43,75 +51,82 @@ const languages = [
 
 /** In the address too, but before the exhibit, so that it stays from one to the next. */
 const search = new URLSearchParams(window.location.search);
-speak(search.get('language') === 'zh' ? 'zh' : 'en');
+setLanguage(search.get('language') === 'zh' ? 'zh' : 'en');
 
 export function Gallery() {
-  const { exhibit, all, form } = read(useAddress(), exhibits);
-  const [language, setLanguage] = useState(I18n.locale);
-  const changeLanguage = (next: Language) => {
-    speak(next);
-    setLanguage(next);
-    window.history.replaceState(null, '', `?language=${next}${window.location.hash}`);
+  const { exhibit, showsAll, variant } = parseAddress(useAddress(), exhibits);
+  const [language, setLanguageState] = useState(I18n.locale);
+  const changeLanguage = (newLanguage: Language) => {
+    setLanguage(newLanguage);
+    setLanguageState(newLanguage);
+    window.history.replaceState(null, '', `?language=${newLanguage}${window.location.hash}`);
   };
-  const forms = all ? formsOf(exhibit) : [form];
+  const variants = showsAll ? listVariants(exhibit) : [variant];
   return (
-    <View style={styles.ground}>
-      <Side>
-        <List chosen={exhibit} all={all} />
-      </Side>
-      <View style={[styles.phone, clipped]}>
+    <View style={styles.background}>
+      <SidePanel>
+        <ExhibitList chosenExhibit={exhibit} showsAll={showsAll} />
+      </SidePanel>
+      <View style={[styles.phone, clipStyle]}>
         <OverlayHost>
-          <Scrolling
-            key={`${exhibit.name} ${all} ${language}`}
+          <AppScrollView
+            key={`${exhibit.name} ${showsAll} ${language}`}
             contentContainerStyle={styles.forms}
-            testID={`${all ? 'all of ' : ''}${exhibit.name}`}
+            testID={`${showsAll ? 'all of ' : ''}${exhibit.name}`}
           >
-            {forms.map(one => (
-              <Shown key={all ? addressOf(exhibit, one.other) : ''} exhibit={exhibit} form={one} all={all} />
+            {variants.map(shownVariant => (
+              <VariantView
+                key={showsAll ? exhibitAddress(exhibit, shownVariant.changedOptions) : ''}
+                exhibit={exhibit}
+                variant={shownVariant}
+                showsAll={showsAll}
+              />
             ))}
-          </Scrolling>
+          </AppScrollView>
         </OverlayHost>
       </View>
-      <Side>
-        <Segments label="Language" choices={languages} marked={language} onChoice={changeLanguage} />
-        <Segments
+      <SidePanel>
+        <SegmentedControl label="Language" choices={languages} selected={language} onChoice={changeLanguage} />
+        <SegmentedControl
           label="Forms"
           choices={[
             { label: 'One form', value: false },
             { label: 'All forms', value: true },
           ]}
-          marked={all}
-          onChoice={next => goTo(next ? addressOfAll(exhibit) : addressOf(exhibit))}
+          selected={showsAll}
+          onChoice={selectsAll => goTo(selectsAll ? allVariantsAddress(exhibit) : exhibitAddress(exhibit))}
         />
-        {all ? null : <Options exhibit={exhibit} form={form} />}
-      </Side>
+        {showsAll ? null : <OptionList exhibit={exhibit} variant={variant} />}
+      </SidePanel>
     </View>
   );
 }
 
-const Side = ({ children }: { children: ReactNode }) => (
-  <Scrolling style={styles.side} contentContainerStyle={styles.sideContent}>
+const SidePanel = ({ children }: { children: ReactNode }) => (
+  <AppScrollView style={styles.side} contentContainerStyle={styles.sideContent}>
     {children}
-  </Scrolling>
+  </AppScrollView>
 );
 
-function List({ chosen, all }: { chosen: Exhibit; all: boolean }) {
-  const [sought, setSought] = useState('');
+function ExhibitList({ chosenExhibit, showsAll }: { chosenExhibit: Exhibit; showsAll: boolean }) {
+  const [searchText, setSearchText] = useState('');
   return (
     <>
-      <Field label="Search" bare placeholder="Search" value={sought} onChangeText={setSought} />
-      {Object.entries(rooms).map(([room, held]) => {
-        const found = held.filter(({ name }) => name.toLowerCase().includes(sought.trim().toLowerCase()));
-        return found.length ? (
-          <View key={room} role="list" aria-label={room} style={styles.room}>
-            <Text style={styles.heading}>{room}</Text>
-            {found.map(exhibit => (
+      <Field label="Search" hideLabel placeholder="Search" value={searchText} onChangeText={setSearchText} />
+      {Object.entries(exhibitGroups).map(([groupName, groupExhibits]) => {
+        const matches = groupExhibits.filter(({ name }) =>
+          name.toLowerCase().includes(searchText.trim().toLowerCase()),
+        );
+        return matches.length ? (
+          <View key={groupName} role="list" aria-label={groupName} style={styles.room}>
+            <Text style={styles.heading}>{groupName}</Text>
+            {matches.map(exhibit => (
               <Touch
                 key={exhibit.name}
                 role="link"
-                on={exhibit === chosen}
-                onPress={() => goTo(all ? addressOfAll(exhibit) : addressOf(exhibit))}
-                style={[styles.name, exhibit === chosen && styles.marked]}
+                on={exhibit === chosenExhibit}
+                onPress={() => goTo(showsAll ? allVariantsAddress(exhibit) : exhibitAddress(exhibit))}
+                style={[styles.name, exhibit === chosenExhibit && styles.selected]}
               >
                 <Text>{exhibit.name}</Text>
               </Touch>
@@ -123,48 +138,54 @@ function List({ chosen, all }: { chosen: Exhibit; all: boolean }) {
   );
 }
 
-const nameOf = (choice: Choices[string][number]) =>
+const formatChoice = (choice: ExhibitOptions[string][number]) =>
   choice === '' ? '""' : choice === undefined ? 'not given' : String(choice);
 
-function Shown({ exhibit, form, all }: { exhibit: Exhibit; form: Form; all: boolean }) {
-  const differs = Object.entries(form.other).map(([option, choice]) => `${option}: ${nameOf(choice)}`);
+function VariantView({ exhibit, variant, showsAll }: { exhibit: Exhibit; variant: Variant; showsAll: boolean }) {
+  const changes = Object.entries(variant.changedOptions).map(
+    ([option, choice]) => `${option}: ${formatChoice(choice)}`,
+  );
   return (
-    <View style={[all && exhibit.small ? styles.small : styles.wide]}>
-      {all ? (
-        <Touch role="link" onPress={() => goTo(addressOf(exhibit, form.other))} style={styles.caption}>
-          <Text style={styles.quiet}>{differs.join() || 'as it is'}</Text>
+    <View style={[showsAll && exhibit.small ? styles.small : styles.wide]}>
+      {showsAll ? (
+        <Touch role="link" onPress={() => goTo(exhibitAddress(exhibit, variant.changedOptions))} style={styles.caption}>
+          <Text style={styles.quiet}>{changes.join() || 'as it is'}</Text>
         </Touch>
       ) : null}
-      <View style={!exhibit.ownGround && styles.card} testID="form">
-        <Alone value={!all}>
-          <Fence name={exhibit.name} instead={() => <Text style={{ color: colors.bad }}>See the console.</Text>}>
-            <Drawn exhibit={exhibit} form={form} />
-          </Fence>
-        </Alone>
+      <View style={!exhibit.hasOwnBackground && styles.card} testID="form">
+        <IsShownAlone value={!showsAll}>
+          <ErrorBoundary
+            name={exhibit.name}
+            fallback={() => <Text style={{ color: colors.bad }}>See the console.</Text>}
+          >
+            <ExhibitContent exhibit={exhibit} variant={variant} />
+          </ErrorBoundary>
+        </IsShownAlone>
       </View>
     </View>
   );
 }
 
-const Drawn = ({ exhibit, form }: { exhibit: Exhibit; form: Form }) => exhibit.draw(form.chosen as never);
+const ExhibitContent = ({ exhibit, variant }: { exhibit: Exhibit; variant: Variant }) =>
+  exhibit.render(variant.chosenOptions as never);
 
-const Options = ({ exhibit, form }: { exhibit: Exhibit; form: Form }) =>
+const OptionList = ({ exhibit, variant }: { exhibit: Exhibit; variant: Variant }) =>
   Object.entries(exhibit.options).map(([option, choices]) => (
     <View key={option} role="radiogroup" aria-label={option}>
       <Text style={styles.heading}>{option}</Text>
       <View style={styles.choices}>
         {choices.map((choice, n) => {
-          const { [option]: _, ...others } = form.other;
-          const on = choice === form.chosen[option];
+          const { [option]: _, ...others } = variant.changedOptions;
+          const on = choice === variant.chosenOptions[option];
           return (
             <Touch
-              key={nameOf(choice)}
+              key={formatChoice(choice)}
               role="radio"
               on={on}
-              onPress={() => goTo(addressOf(exhibit, n ? { ...others, [option]: choice } : others))}
-              style={[styles.choice, on && styles.marked]}
+              onPress={() => goTo(exhibitAddress(exhibit, n ? { ...others, [option]: choice } : others))}
+              style={[styles.choice, on && styles.selected]}
             >
-              <Text style={styles.choiceText}>{nameOf(choice)}</Text>
+              <Text style={styles.choiceText}>{formatChoice(choice)}</Text>
             </Touch>
           );
         })}
@@ -174,20 +195,20 @@ const Options = ({ exhibit, form }: { exhibit: Exhibit; form: Form }) =>
 
 const styles = StyleSheet.create({
   // The phone stands in the middle, as the app's own column does: what lies above the screens counts on it.
-  ground: { flex: 1, flexDirection: 'row', backgroundColor: colors.beside },
-  phone: { flexGrow: 0, flexShrink: 1, flexBasis: widestColumn, backgroundColor: colors.page },
+  background: { flex: 1, flexDirection: 'row', backgroundColor: colors.besidePage },
+  phone: { flexGrow: 0, flexShrink: 1, flexBasis: maxPageWidth, backgroundColor: colors.page },
   forms: { flexDirection: 'row', flexWrap: 'wrap', gap: gutter, padding: gutter },
   side: { flex: 1 },
-  sideContent: { padding: space, gap: space },
+  sideContent: { padding: cardPadding, gap: cardPadding },
   room: { gap: 2 },
   heading: { color: colors.quiet, fontSize: font.small, marginBottom: 4 },
   name: { paddingVertical: 6, paddingHorizontal: 10, borderRadius: radius.field },
-  marked: { backgroundColor: colors.card, borderColor: colors.accent },
+  selected: { backgroundColor: colors.card, borderColor: colors.accent },
   wide: { width: '100%' },
   small: { flexGrow: 1, maxWidth: '100%' },
   caption: { paddingBottom: 4 },
   quiet: { color: colors.quiet, fontSize: font.small },
-  card: { padding: space, borderRadius: radius.card, backgroundColor: colors.card },
+  card: { padding: cardPadding, borderRadius: radius.card, backgroundColor: colors.card },
   choices: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   choice: {
     minHeight: 32,
@@ -195,7 +216,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 12,
     borderRadius: radius.field,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
   },
   choiceText: { fontSize: font.small },
 });

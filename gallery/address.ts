@@ -1,53 +1,56 @@
 /** What is shown, kept in the page's address: `#WaveBar?dutyCycle=25` is one form, `#WaveBar/all` is each of them. */
 import { useSyncExternalStore } from 'react';
 
-import type { Choices, Exhibit } from './exhibit';
+import type { ExhibitOptions, Exhibit } from './exhibit';
 
-export type Chosen = Record<string, Choices[string][number]>;
+export type ChosenOptions = Record<string, ExhibitOptions[string][number]>;
 
-export interface Form {
+export interface Variant {
   /** The options that differ from their default. */
-  other: Chosen;
-  chosen: Chosen;
+  changedOptions: ChosenOptions;
+  chosenOptions: ChosenOptions;
 }
 
-const formOf = ({ options }: Exhibit, other: Chosen): Form => ({
-  other,
-  chosen: { ...Object.fromEntries(Object.entries(options).map(([option, [first]]) => [option, first])), ...other },
+const createVariant = ({ options }: Exhibit, changedOptions: ChosenOptions): Variant => ({
+  changedOptions,
+  chosenOptions: {
+    ...Object.fromEntries(Object.entries(options).map(([option, [first]]) => [option, first])),
+    ...changedOptions,
+  },
 });
 
 /** The defaults, then each other choice by itself. */
-export const formsOf = (exhibit: Exhibit): Form[] => [
-  formOf(exhibit, {}),
+export const listVariants = (exhibit: Exhibit): Variant[] => [
+  createVariant(exhibit, {}),
   ...Object.entries(exhibit.options).flatMap(([option, [, ...others]]) =>
-    others.map(choice => formOf(exhibit, { [option]: choice })),
+    others.map(choice => createVariant(exhibit, { [option]: choice })),
   ),
 ];
 
-export const addressOf = ({ name }: Exhibit, other: Chosen = {}): string => {
-  const query = new URLSearchParams(Object.entries(other).map(([option, choice]) => [option, String(choice)]));
+export const exhibitAddress = ({ name }: Exhibit, changedOptions: ChosenOptions = {}): string => {
+  const query = new URLSearchParams(Object.entries(changedOptions).map(([option, choice]) => [option, String(choice)]));
   return `#${encodeURIComponent(name)}${query.size ? `?${query}` : ''}`;
 };
-export const addressOfAll = (exhibit: Exhibit): string => `${addressOf(exhibit)}/all`;
+export const allVariantsAddress = (exhibit: Exhibit): string => `${exhibitAddress(exhibit)}/all`;
 
 /** An address that names nothing, or nothing that still exists, shows the first exhibit or the default. */
-export function read(address: string, exhibits: readonly Exhibit[]) {
-  const [, name = '', all, query] = /^#?([^/?]*)(\/all)?\??(.*)/.exec(address)!;
+export function parseAddress(address: string, exhibits: readonly Exhibit[]) {
+  const [, name = '', allSuffix, query] = /^#?([^/?]*)(\/all)?\??(.*)/.exec(address)!;
   const exhibit = exhibits.find(one => one.name === decodeURIComponent(name)) ?? exhibits[0]!;
-  const other: Chosen = {};
-  for (const [option, text] of new URLSearchParams(query)) {
+  const changedOptions: ChosenOptions = {};
+  for (const [option, choiceText] of new URLSearchParams(query)) {
     const choices = exhibit.options[option] ?? [];
-    const at = choices.findIndex(choice => String(choice) === text);
-    if (at > 0) other[option] = choices[at];
+    const choiceIndex = choices.findIndex(choice => String(choice) === choiceText);
+    if (choiceIndex > 0) changedOptions[option] = choices[choiceIndex];
   }
-  return { exhibit, all: all !== undefined, form: formOf(exhibit, other) };
+  return { exhibit, showsAll: allSuffix !== undefined, variant: createVariant(exhibit, changedOptions) };
 }
 
-const listen = (tell: () => void) => {
-  window.addEventListener('hashchange', tell);
-  return () => window.removeEventListener('hashchange', tell);
+const subscribeToAddress = (listener: () => void) => {
+  window.addEventListener('hashchange', listener);
+  return () => window.removeEventListener('hashchange', listener);
 };
-export const useAddress = () => useSyncExternalStore(listen, () => window.location.hash);
+export const useAddress = () => useSyncExternalStore(subscribeToAddress, () => window.location.hash);
 
 /** Without an entry in the browser's history: "back" belongs to the open dialog, as in the app. */
 export const goTo = (address: string): void => {

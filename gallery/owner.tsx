@@ -5,21 +5,21 @@ import { Button } from '../src/widgets/buttons/Button';
 import { toast } from '../src/widgets/overlay/overlays';
 
 /** Whether a form is shown by itself, and not among all others. */
-export const Alone = createContext(true);
+export const IsShownAlone = createContext(true);
 
-interface OwnerProps<T> {
+interface WithStateProps<T> {
   /** The value at first. */
-  of: T;
-  children: (value: T, keep: (value: T) => void) => ReactNode;
+  initial: T;
+  children: (value: T, setValue: (value: T) => void) => ReactNode;
 }
-export function Owner<T>({ of, children }: OwnerProps<T>) {
-  const [value, keep] = useState(of);
-  return children(value, keep);
+export function WithState<T>({ initial, children }: WithStateProps<T>) {
+  const [value, setValue] = useState(initial);
+  return children(value, setValue);
 }
 
 /** For dialogs: one that is shown alone stands open at once. */
-export function Opened({ children }: { children: (visible: boolean, close: () => void) => ReactNode }) {
-  const [visible, setVisible] = useState(use(Alone));
+export function WithOpenButton({ children }: { children: (visible: boolean, close: () => void) => ReactNode }) {
+  const [visible, setVisible] = useState(use(IsShownAlone));
   return (
     <>
       <Button text="Open" testID="opens" onPress={() => setVisible(true)} />
@@ -29,7 +29,7 @@ export function Opened({ children }: { children: (visible: boolean, close: () =>
 }
 
 /** For what a widget calls: it is shown with what it was given. */
-export const told =
+export const showCall =
   (name: string) =>
-  (...given: unknown[]): void =>
-    toast(`${name} ${given.map(one => JSON.stringify(one)).join(', ')}`, 1500);
+  (...args: unknown[]): void =>
+    toast(`${name} ${args.map(one => JSON.stringify(one)).join(', ')}`, 1500);

@@ -14,10 +14,10 @@ const samples: [string, string, ('rooms' | 'hermes' | 'readers')?][] = [
   ['src/devices/kit/line/a.ts', "export type { Relay } from '../../relay/relay';", 'rooms'],
   ['src/devices/relay/a.ts', "import '../../screens';", 'rooms'],
   ['src/devices/relay/b.ts', "import 'expo-camera';", 'rooms'],
-  ['src/devices/relay/c.ts', "import '../../testing/desk';", 'rooms'],
-  ['src/devices/relay/c.test.ts', "import '../../testing/desk'; [2, 1].toSorted();"],
+  ['src/devices/relay/c.ts', "import '../../testing/mocks';", 'rooms'],
+  ['src/devices/relay/c.test.ts', "import '../../testing/mocks'; [2, 1].toSorted();"],
   ['src/shell/a.ts', "import '../widgets/theme';", 'rooms'],
-  ['src/shell/b.ts', "import '../../sandbox/log.mts';", 'rooms'],
+  ['src/shell/b.ts', "import '../../sandbox/Log.mts';", 'rooms'],
   ['sandbox/devices/a.mts', "import '../../src/devices/relay/relay.ts';", 'rooms'],
   ['sandbox/devices/b.mts', "import '../../src/shell/settings.ts'; crypto.randomUUID();"],
 

@@ -4,12 +4,12 @@ const path = require('node:path');
 
 require('../chart-page/make').makeChartPage();
 
-const nativeSide = readdirSync(path.join(__dirname, 'native')).map(file => `<rootDir>/phone/native/${file}`);
+const nativeMocks = readdirSync(path.join(__dirname, 'native')).map(file => `<rootDir>/phone/native/${file}`);
 
-const project = (platform, version, more) => {
+const createProject = (platform, version, overrides) => {
   const { watchPlugins: _watch, passWithNoTests: _pass, ...preset } = require(`jest-expo/${platform}/jest-preset`);
-  const scripts = '\\.[jt]sx?$';
-  const [babel, options] = preset.transform[scripts];
+  const scriptPattern = '\\.[jt]sx?$';
+  const [babel, options] = preset.transform[scriptPattern];
   return {
     ...preset,
     rootDir: path.dirname(__dirname),
@@ -21,7 +21,7 @@ const project = (platform, version, more) => {
     // Metro turns `import()` into a `require`; here Babel has to.
     transform: {
       ...preset.transform,
-      [scripts]: [babel, { ...options, plugins: ['@babel/plugin-transform-dynamic-import'] }],
+      [scriptPattern]: [babel, { ...options, plugins: ['@babel/plugin-transform-dynamic-import'] }],
     },
     // MobX hands a phone its ES module.
     transformIgnorePatterns: preset.transformIgnorePatterns.map(pattern => pattern.replace('(.pnpm|', '(mobx|')),
@@ -29,17 +29,17 @@ const project = (platform, version, more) => {
       ...preset.setupFiles,
       'react-native-gesture-handler/jestSetup',
       '<rootDir>/phone/oneLife.js',
-      ...nativeSide,
+      ...nativeMocks,
     ],
-    ...more,
+    ...overrides,
   };
 };
 
 module.exports = {
   projects: [
-    project('android', 34),
-    project('ios', '18.0'),
-    project('android', 30, { displayName: 'Android 11', testMatch: ['<rootDir>/phone/facilities.walk.tsx'] }),
+    createProject('android', 34),
+    createProject('ios', '18.0'),
+    createProject('android', 30, { displayName: 'Android 11', testMatch: ['<rootDir>/phone/facilities.walk.tsx'] }),
   ],
   // A worker leaves nothing open, but gives back the memory of whole apps, which takes longer than the usual half second.
   workerGracefulExitTimeout: 30_000,

@@ -4,7 +4,7 @@ const { NativeModules } = require('react-native');
 const { modules, NativeModule } = globalThis.expo;
 
 /** A module that is reached with Expo's `requireNativeModule(name)`. */
-exports.playExpoModule = (name, members) => (modules[name] = Object.assign(new NativeModule(), members));
+exports.mockExpoModule = (name, members) => (modules[name] = Object.assign(new NativeModule(), members));
 
 /** A module that is reached through React Native's `NativeModules` or `TurboModuleRegistry`. */
-exports.playNativeModule = (name, members) => Object.defineProperty(NativeModules, name, { value: members });
+exports.mockNativeModule = (name, members) => Object.defineProperty(NativeModules, name, { value: members });

@@ -3,154 +3,170 @@ import type { DeviceRecord } from '../src/devices/record';
 import type { RouteName } from '../src/navigation/routes';
 
 /** The sandbox's first device whose own screen is this route. */
-type DeviceOf = (screen: RouteName) => DeviceRecord;
+type FindDevice = (screen: RouteName) => DeviceRecord;
 
 /** What most screens of a device want: the record under its usual name, and spread out. */
-export const about = (record: DeviceRecord) => ({ ...record, shebeiValue: record, fname: '', title: record.nickName });
+export const deviceParams = (record: DeviceRecord) => ({
+  ...record,
+  shebeiValue: record,
+  fname: '',
+  title: record.nickName,
+});
 
 /** What a settings page hands to the screens of logs, credits and alarms. */
-const belowSettings = (screen: RouteName, more?: object) => (deviceOf: DeviceOf) => {
-  const record = deviceOf(screen);
-  return { ...about(record), sheBeiBusinessId: record.businessId, ...more };
+const settingsSubpageParams = (screen: RouteName, extraParams?: object) => (findDevice: FindDevice) => {
+  const record = findDevice(screen);
+  return { ...deviceParams(record), sheBeiBusinessId: record.businessId, ...extraParams };
 };
-const belowThermostat = (more?: object) => belowSettings('SheBeiCaoZuoWenDu01Screen', more);
+const thermostatSubpageParams = (extraParams?: object) =>
+  settingsSubpageParams('SheBeiCaoZuoWenDu01Screen', extraParams);
 
-const clock = (deviceOf: DeviceOf) => about(deviceOf('SheBeiCaoZuoIndexWeatherScreen'));
-const belowClock = (deviceOf: DeviceOf) => ({ params: clock(deviceOf) });
-const alarm = [' ', 7, 30, 62, 1, 1, 0];
+const clockParams = (findDevice: FindDevice) => deviceParams(findDevice('SheBeiCaoZuoIndexWeatherScreen'));
+const clockSubpageParams = (findDevice: FindDevice) => ({ params: clockParams(findDevice) });
+const alarmRow = [' ', 7, 30, 62, 1, 1, 0];
 
 /** What a device's screen hands to its settings page. */
-const settingsOf = (screen: RouteName) => (deviceOf: DeviceOf) => {
-  const record = deviceOf(screen);
-  return { ...about(record), sheBeiBusinessId: record.businessId, zaiXian: true, chanPinGuJianVersion: 109 };
+const settingsParams = (screen: RouteName) => (findDevice: FindDevice) => {
+  const record = findDevice(screen);
+  return { ...deviceParams(record), sheBeiBusinessId: record.businessId, zaiXian: true, chanPinGuJianVersion: 109 };
 };
 
-const belowSupply = (screen: RouteName) => (deviceOf: DeviceOf) => ({
-  macAddress: deviceOf(screen).macAddress,
+const supplySubpageParams = (screen: RouteName) => (findDevice: FindDevice) => ({
+  macAddress: findDevice(screen).macAddress,
   powerReadParam: Array<number>(41).fill(0),
   connType: 1,
 });
 
-const speaker = (lianJieMAC: string) => () => ({ lianJieMAC, deviceName: 'Speaker' });
+const speakerParams = (lianJieMAC: string) => () => ({ lianJieMAC, deviceName: 'Speaker' });
 
-const recordsOf = (deviceOf: DeviceOf) => ({ deviceBusinessId: deviceOf('SheBeiCaoZuo').businessId });
+const relayTimerParams = (findDevice: FindDevice) => ({ deviceBusinessId: findDevice('SheBeiCaoZuo').businessId });
 
-const scheduleOf = (screen: RouteName) => (deviceOf: DeviceOf) => ({
-  macAddress: deviceOf(screen).macAddress,
+const scheduleParams = (screen: RouteName) => (findDevice: FindDevice) => ({
+  macAddress: findDevice(screen).macAddress,
   unit: 'C',
   isCurrentVersion: true,
   value: { orgin: [1, 0, 0, 250, 20, 62, 1], start: 0, mode: 0, first: 250, second: 20, weekMask: 62, enabled: true },
 });
 
 /** Devices that hold programs and run one, so that cards, rows and the moving bar are drawn. */
-const supplyPrograms = () => ({ macAddress: 'A4:C1:38:00:05:04', connType: 1, fixNumber: 1000 });
-const regulatorPrograms = () => ({ macAddress: 'A4:C1:38:00:05:05', unit: 'C', fixNumber: 1 });
+const supplyProgramParams = () => ({ macAddress: 'A4:C1:38:00:05:04', connType: 1, fixNumber: 1000 });
+const regulatorProgramParams = () => ({ macAddress: 'A4:C1:38:00:05:05', unit: 'C', fixNumber: 1 });
 
 /**
  * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
  */
-const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
-  BlueYinXiangControlScreen: speaker('A4:C1:38:00:F3:12'),
-  BlueYinXiangJsonControlScreen: speaker('A4:C1:38:00:F3:26'),
-  FenDuanWenKongLengKuScreen: scheduleOf('SheBeiCaoZuoIndexLengKuScreen'),
-  FenDuanWenKongScreen: scheduleOf('SheBeiCaoZuoWenDu01Screen'),
-  FenDuanWenKongYeWeDingZhiScreen: scheduleOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
-  JiLiShiPinScreen: belowThermostat({ jiLiType: 'RZ' }),
-  PwmCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexIndexShuangLuPWMDScreen'),
-  PwmDanLuCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexIndexDanLuPWMDScreen'),
-  PwmDanLuSettingPageScreen: deviceOf => ({ ...about(deviceOf('SheBeiCaoZuoIndexIndexDanLuPWMDScreen')), channel: 0 }),
-  PwmSettingPageScreen: deviceOf => ({ ...about(deviceOf('SheBeiCaoZuoIndexIndexShuangLuPWMDScreen')), channel: 1 }),
-  SheBeiCaoZuoAliSlsLengKuPinCiScreen: belowSettings('SheBeiCaoZuoIndexLengKuScreen'),
-  SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
-  SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
-  SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: belowSettings('SheBeiCaoZuoIndexDianYuan02Screen'),
-  SheBeiCaoZuoDianYuanAliSlsPinCiScreen: belowSettings('SheBeiCaoZuoIndexDianYuanScreen'),
-  SheBeiCaoZuoDianYuanRiZhiScreen: belowSettings('SheBeiCaoZuoIndexDianYuan02Screen'),
-  SheBeiCaoZuoIndexDianReTanBedScreen: deviceOf => about(deviceOf('SheBeiCaoZuoIndexDianReTanScreen')),
-  SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: supplyPrograms,
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: supplyPrograms,
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: supplyPrograms,
-  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: supplyPrograms,
-  SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: supplyPrograms,
-  SheBeiCaoZuoIndexDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDianYuanScreen'),
-  SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
-  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: deviceOf => ({
-    macAddress: deviceOf('SheBeiCaoZuoIndexQunKongScreen').macAddress,
+const routeParams: Partial<Record<RouteName, (findDevice: FindDevice) => object>> = {
+  BlueYinXiangControlScreen: speakerParams('A4:C1:38:00:F3:12'),
+  BlueYinXiangJsonControlScreen: speakerParams('A4:C1:38:00:F3:26'),
+  FenDuanWenKongLengKuScreen: scheduleParams('SheBeiCaoZuoIndexLengKuScreen'),
+  FenDuanWenKongScreen: scheduleParams('SheBeiCaoZuoWenDu01Screen'),
+  FenDuanWenKongYeWeDingZhiScreen: scheduleParams('SheBeiCaoZuoYeWeiDingZhiScreen'),
+  JiLiShiPinScreen: thermostatSubpageParams({ jiLiType: 'RZ' }),
+  PwmCaoZuoScreen: settingsParams('SheBeiCaoZuoIndexIndexShuangLuPWMDScreen'),
+  PwmDanLuCaoZuoScreen: settingsParams('SheBeiCaoZuoIndexIndexDanLuPWMDScreen'),
+  PwmDanLuSettingPageScreen: findDevice => ({
+    ...deviceParams(findDevice('SheBeiCaoZuoIndexIndexDanLuPWMDScreen')),
+    channel: 0,
+  }),
+  PwmSettingPageScreen: findDevice => ({
+    ...deviceParams(findDevice('SheBeiCaoZuoIndexIndexShuangLuPWMDScreen')),
+    channel: 1,
+  }),
+  SheBeiCaoZuoAliSlsLengKuPinCiScreen: settingsSubpageParams('SheBeiCaoZuoIndexLengKuScreen'),
+  SheBeiCaoZuoAliSlsPinCiScreen: thermostatSubpageParams(),
+  SheBeiCaoZuoDianHuaGaoJingIndexScreen: thermostatSubpageParams({ type: '4' }),
+  SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: settingsSubpageParams('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoDianYuanAliSlsPinCiScreen: settingsSubpageParams('SheBeiCaoZuoIndexDianYuanScreen'),
+  SheBeiCaoZuoDianYuanRiZhiScreen: settingsSubpageParams('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianReTanBedScreen: findDevice => deviceParams(findDevice('SheBeiCaoZuoIndexDianReTanScreen')),
+  SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: settingsParams('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: supplyProgramParams,
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: supplyProgramParams,
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: supplyProgramParams,
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: supplyProgramParams,
+  SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: settingsParams('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: supplySubpageParams('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: supplySubpageParams('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: supplyProgramParams,
+  SheBeiCaoZuoIndexDianYuanCaoZuoScreen: settingsParams('SheBeiCaoZuoIndexDianYuanScreen'),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: supplySubpageParams('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: findDevice => ({
+    macAddress: findDevice('SheBeiCaoZuoIndexQunKongScreen').macAddress,
     connType: 1,
     devices: [1, 2, 3, 7].map(id => ({ id, name: `Slave 00${id}`, on: 1, units: { model: 0x6000, 'F-C': 0 } })),
     firstOnLineDeviceId: 1,
   }),
-  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: belowSupply('SheBeiCaoZuoIndexDianYuanScreen'),
-  SheBeiCaoZuoIndexDuoLuCaoZuoScreen: deviceOf => ({
-    ...settingsOf('SheBeiCaoZuoIndexDuoLuScreen')(deviceOf),
-    sheBeiValueChilds: deviceOf('SheBeiCaoZuoIndexDuoLuScreen').childDevices,
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: supplySubpageParams('SheBeiCaoZuoIndexDianYuanScreen'),
+  SheBeiCaoZuoIndexDuoLuCaoZuoScreen: findDevice => ({
+    ...settingsParams('SheBeiCaoZuoIndexDuoLuScreen')(findDevice),
+    sheBeiValueChilds: findDevice('SheBeiCaoZuoIndexDuoLuScreen').childDevices,
   }),
-  SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDuoLuScreen'),
-  SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexJiaoLiuDianYuanScreen'),
-  SheBeiCaoZuoIndexLengKuCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexLengKuScreen'),
-  SheBeiCaoZuoIndexLengKuTuBiaoScreen: deviceOf => about(deviceOf('SheBeiCaoZuoIndexLengKuScreen')),
-  SheBeiCaoZuoIndexWeather2Screen: clock,
-  SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: () => ({ data: alarm }),
-  SheBeiCaoZuoIndexWeatherAlarmEditScreen: deviceOf => ({ ...clock(deviceOf), data: alarm, index: 0 }),
-  SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: () => ({ data: alarm }),
-  SheBeiCaoZuoIndexWeatherAlarmScreen: belowClock,
-  SheBeiCaoZuoIndexWeatherConfigScreen: clock,
+  SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen: settingsParams('SheBeiCaoZuoIndexDuoLuScreen'),
+  SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: settingsParams('SheBeiCaoZuoIndexJiaoLiuDianYuanScreen'),
+  SheBeiCaoZuoIndexLengKuCaoZuoScreen: settingsParams('SheBeiCaoZuoIndexLengKuScreen'),
+  SheBeiCaoZuoIndexLengKuTuBiaoScreen: findDevice => deviceParams(findDevice('SheBeiCaoZuoIndexLengKuScreen')),
+  SheBeiCaoZuoIndexWeather2Screen: clockParams,
+  SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: () => ({ data: alarmRow }),
+  SheBeiCaoZuoIndexWeatherAlarmEditScreen: findDevice => ({ ...clockParams(findDevice), data: alarmRow, index: 0 }),
+  SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: () => ({ data: alarmRow }),
+  SheBeiCaoZuoIndexWeatherAlarmScreen: clockSubpageParams,
+  SheBeiCaoZuoIndexWeatherConfigScreen: clockParams,
   SheBeiCaoZuoIndexWeatherImageCropperScreen: () => ({ cropWidth: 240, cropHeight: 240, imgIndex: 0, ip: '' }),
-  SheBeiCaoZuoIndexWeatherInteractionScreen: clock,
-  SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
-  SheBeiCaoZuoIndexWeatherNightLightScreen: belowClock,
-  SheBeiCaoZuoIndexWeatherThemeScreen: belowClock,
-  SheBeiCaoZuoIndexWeatherTomatoClockScreen: deviceOf => ({
-    ...clock(deviceOf),
+  SheBeiCaoZuoIndexWeatherInteractionScreen: clockParams,
+  SheBeiCaoZuoIndexWeatherLocationScreen: clockSubpageParams,
+  SheBeiCaoZuoIndexWeatherNightLightScreen: clockSubpageParams,
+  SheBeiCaoZuoIndexWeatherThemeScreen: clockSubpageParams,
+  SheBeiCaoZuoIndexWeatherTomatoClockScreen: findDevice => ({
+    ...clockParams(findDevice),
     data: { state: 'idle', resting: false, cycle: 0, plan: 0, length: 1500, left: 1500, heardAt: 0 },
   }),
-  SheBeiCaoZuoIndexWeatherTomatoScreen: belowClock,
-  SheBeiCaoZuoIndexWenDu04CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu04Screen'),
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: regulatorPrograms,
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: regulatorPrograms,
-  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: regulatorPrograms,
-  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: regulatorPrograms,
-  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: regulatorPrograms,
-  SheBeiCaoZuoIndexWenDuCaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu02Screen'),
-  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: regulatorPrograms,
-  SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: settingsOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
-  SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZDLK8Screen'),
-  SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZGSK8Screen'),
-  SheBeiCaoZuoNoticeItemsIndexScreen: belowThermostat(),
-  SheBeiCaoZuoShouShiNaoZhongScreen: deviceOf => about(deviceOf('SheBeiCaoZuoShouShiScreen')),
-  SheBeiCaoZuoShouShiNaoZhongTianJiaScreen: deviceOf => ({
-    ...about(deviceOf('SheBeiCaoZuoShouShiScreen')),
+  SheBeiCaoZuoIndexWeatherTomatoScreen: clockSubpageParams,
+  SheBeiCaoZuoIndexWenDu04CaoZuoScreen: settingsParams('SheBeiCaoZuoWenDu04Screen'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: regulatorProgramParams,
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: regulatorProgramParams,
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: regulatorProgramParams,
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: regulatorProgramParams,
+  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: regulatorProgramParams,
+  SheBeiCaoZuoIndexWenDuCaoZuoScreen: settingsParams('SheBeiCaoZuoWenDu02Screen'),
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: regulatorProgramParams,
+  SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: settingsParams('SheBeiCaoZuoYeWeiDingZhiScreen'),
+  SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: settingsParams('SheBeiCaoZuoWenDuZDLK8Screen'),
+  SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: settingsParams('SheBeiCaoZuoWenDuZGSK8Screen'),
+  SheBeiCaoZuoNoticeItemsIndexScreen: thermostatSubpageParams(),
+  SheBeiCaoZuoShouShiNaoZhongScreen: findDevice => deviceParams(findDevice('SheBeiCaoZuoShouShiScreen')),
+  SheBeiCaoZuoShouShiNaoZhongTianJiaScreen: findDevice => ({
+    ...deviceParams(findDevice('SheBeiCaoZuoShouShiScreen')),
     value: [1, 1_700_000_000, 62, 1],
     xingQi: '0111110',
   }),
-  SheBeiCaoZuoWenDu01RiZhiIndexFenDuanScreen: belowThermostat({ wenDuDanWei: 'C' }),
-  SheBeiCaoZuoWenDu01RiZhiScreen: belowThermostat({ wenDuDanWei: 'C' }),
-  SheBeiCaoZuoWenDu01RiZhiYeWeiDingZhiScreen: belowSettings('SheBeiCaoZuoYeWeiDingZhiScreen'),
-  SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),
+  SheBeiCaoZuoWenDu01RiZhiIndexFenDuanScreen: thermostatSubpageParams({ wenDuDanWei: 'C' }),
+  SheBeiCaoZuoWenDu01RiZhiScreen: thermostatSubpageParams({ wenDuDanWei: 'C' }),
+  SheBeiCaoZuoWenDu01RiZhiYeWeiDingZhiScreen: settingsSubpageParams('SheBeiCaoZuoYeWeiDingZhiScreen'),
+  SheBeiFenXiangScreen: findDevice => deviceParams(findDevice('SheBeiCaoZuoLiXianKongZhiQi')),
   ShouQuanFenZuScreen: () => ({ ziZhangHao: { businessId: 'new', phone: '13700137000' } }),
-  TianJiaJiDianQiDingShiScreen: recordsOf,
-  TianJiaJiDianQiYanShiScreen: recordsOf,
-  XiuGaiJiDianQiDingShiScreen: deviceOf => ({ ...recordsOf(deviceOf), businessId: 'stored', type: '1' }),
-  XiuGaiJiDianQiXunHuanScreen: recordsOf,
-  XiuGaiJiDianQiYanShiScreen: deviceOf => ({ ...recordsOf(deviceOf), businessId: 'stored', yanShiTian: '3' }),
-  XiuGaiWenKongLengKuScreen: scheduleOf('SheBeiCaoZuoIndexLengKuScreen'),
-  XiuGaiWenKongScreen: scheduleOf('SheBeiCaoZuoWenDu01Screen'),
-  XiuGaiWenKongYeWeiDingZhiScreen: scheduleOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
+  TianJiaJiDianQiDingShiScreen: relayTimerParams,
+  TianJiaJiDianQiYanShiScreen: relayTimerParams,
+  XiuGaiJiDianQiDingShiScreen: findDevice => ({ ...relayTimerParams(findDevice), businessId: 'stored', type: '1' }),
+  XiuGaiJiDianQiXunHuanScreen: relayTimerParams,
+  XiuGaiJiDianQiYanShiScreen: findDevice => ({
+    ...relayTimerParams(findDevice),
+    businessId: 'stored',
+    yanShiTian: '3',
+  }),
+  XiuGaiWenKongLengKuScreen: scheduleParams('SheBeiCaoZuoIndexLengKuScreen'),
+  XiuGaiWenKongScreen: scheduleParams('SheBeiCaoZuoWenDu01Screen'),
+  XiuGaiWenKongYeWeiDingZhiScreen: scheduleParams('SheBeiCaoZuoYeWeiDingZhiScreen'),
 };
 
 /** What a route is opened with, for who has these devices. */
-export function paramsFor(route: RouteName, held: readonly DeviceRecord[]): object {
-  const records = held.flatMap(record => [record, ...(record.childDevices ?? [])]);
-  const recordOf = (screen: RouteName) => records.find(({ controllerURL }) => controllerURL === screen);
-  const deviceOf: DeviceOf = screen => {
-    const record = recordOf(screen);
+export function paramsFor(route: RouteName, deviceRecords: readonly DeviceRecord[]): object {
+  const records = deviceRecords.flatMap(record => [record, ...(record.childDevices ?? [])]);
+  const findRecord = (screen: RouteName) => records.find(({ controllerURL }) => controllerURL === screen);
+  const findDevice: FindDevice = screen => {
+    const record = findRecord(screen);
     if (!record) throw new Error(`no device of the sandbox opens ${screen}`);
     return record;
   };
-  return routeParams[route]?.(deviceOf) ?? about(recordOf(route) ?? deviceOf('SheBeiCaoZuo'));
+  return routeParams[route]?.(findDevice) ?? deviceParams(findRecord(route) ?? findDevice('SheBeiCaoZuo'));
 }

@@ -2,87 +2,88 @@
 
 export interface Clock {
   /** For what takes a moment, such as an answer. Gives a function that calls it off, as all of these do. */
-  after(ms: number, act: () => void): () => void;
-  every(ms: number, act: () => void): () => void;
+  runAfter(ms: number, callback: () => void): () => void;
+  runEvery(ms: number, callback: () => void): () => void;
   /** Epoch milliseconds; ahead of the machine's by all that the clock was moved. */
   now(): number;
   /** When the clock shows this time, whether it ran there or was moved. */
-  at(time: number, act: () => void): () => void;
+  runAt(time: number, callback: () => void): () => void;
   /** Whenever the clock passes a whole multiple of this span: 60,000 is every full minute. */
-  atEvery(ms: number, act: () => void): () => void;
+  runAtMultiplesOf(ms: number, callback: () => void): () => void;
 }
 
 export function startClock() {
-  const running = new Set<() => void>();
-  const due = new Set<{ time: number; act: () => void }>();
-  let ahead = 0;
+  const stopFunctions = new Set<() => void>();
+  const scheduledTasks = new Set<{ time: number; callback: () => void }>();
+  let offset = 0;
   /** While something due is done, the clock shows its time. */
-  let standing: number | undefined;
+  let taskTime: number | undefined;
 
-  const started = (timer: NodeJS.Timeout) => {
+  const trackTimer = (timer: NodeJS.Timeout) => {
     const stop = () => {
       clearTimeout(timer);
-      running.delete(stop);
+      stopFunctions.delete(stop);
     };
-    running.add(stop);
+    stopFunctions.add(stop);
     return stop;
   };
 
-  function doWhatIsDue() {
-    const until = Date.now() + ahead;
+  function runDueTasks() {
+    const currentTime = Date.now() + offset;
     for (;;) {
-      let next;
-      for (const one of due) if (one.time <= until && (!next || one.time < next.time)) next = one;
-      if (!next) return;
-      due.delete(next);
-      standing = next.time;
+      let nextTask;
+      for (const task of scheduledTasks)
+        if (task.time <= currentTime && (!nextTask || task.time < nextTask.time)) nextTask = task;
+      if (!nextTask) return;
+      scheduledTasks.delete(nextTask);
+      taskTime = nextTask.time;
       try {
-        next.act();
+        nextTask.callback();
       } finally {
-        standing = undefined;
+        taskTime = undefined;
       }
     }
   }
 
   const clock: Clock = {
-    after(ms, act) {
-      const stop = started(
+    runAfter(ms, callback) {
+      const stop = trackTimer(
         setTimeout(() => {
           stop();
-          act();
+          callback();
         }, ms),
       );
       return stop;
     },
-    every: (ms, act) => started(setInterval(act, ms)),
-    now: () => standing ?? Date.now() + ahead,
-    at(time, act) {
-      const one = { time: Math.max(time, clock.now()), act };
-      due.add(one);
-      return () => void due.delete(one);
+    runEvery: (ms, callback) => trackTimer(setInterval(callback, ms)),
+    now: () => taskTime ?? Date.now() + offset,
+    runAt(time, callback) {
+      const task = { time: Math.max(time, clock.now()), callback };
+      scheduledTasks.add(task);
+      return () => void scheduledTasks.delete(task);
     },
-    atEvery(ms, act) {
+    runAtMultiplesOf(ms, callback) {
       let stop: () => void;
-      const wait = () => {
-        stop = clock.at((Math.floor(clock.now() / ms) + 1) * ms, () => {
-          wait();
-          act();
+      const scheduleNext = () => {
+        stop = clock.runAt((Math.floor(clock.now() / ms) + 1) * ms, () => {
+          scheduleNext();
+          callback();
         });
       };
-      wait();
+      scheduleNext();
       return () => stop();
     },
   };
-  clock.every(100, doWhatIsDue);
+  clock.runEvery(100, runDueTasks);
 
   return {
     ...clock,
     /** All that falls due on the way is done, in its order. */
-    moveAhead(ms: number) {
-      ahead += ms;
-      doWhatIsDue();
+    advance(ms: number) {
+      offset += ms;
+      runDueTasks();
     },
     /** Everything ends with the desk. */
-    stop: () => running.forEach(stop => stop()),
+    stop: () => stopFunctions.forEach(stop => stop()),
   };
 }

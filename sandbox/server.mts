@@ -10,14 +10,14 @@ import { setCookie } from 'hono/cookie';
 import { cors } from 'hono/cors';
 import { WebSocketServer } from 'ws';
 
-import { controls } from './controls.mts';
-import { openDesk, type Desk } from './desk.mts';
-import { Log } from './log.mts';
-import { Requests, type Env } from './cloud/requests.mts';
-import { exported } from './export.mts';
-import { gallery } from './gallery.mts';
-import { sites } from './sites/sites.mts';
-import { isOfThisMachine } from './thisMachine.mts';
+import { createControlRoutes } from './controlRoutes.mts';
+import { startSimulation, type Simulation } from './simulation.mts';
+import { Log } from './Log.mts';
+import { Requests, type Env } from './cloud/Requests.mts';
+import { createExportRoutes } from './exportRoutes.mts';
+import { createGalleryRoutes } from './galleryRoutes.mts';
+import { createSiteRoutes } from './sites/siteRoutes.mts';
+import { isOfThisMachine } from './isOfThisMachine.mts';
 
 type Upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 
@@ -38,32 +38,32 @@ interface AppServer {
 export interface Sandbox {
   readonly log: Log;
   readonly requests: Requests;
-  desk: Desk;
-  cutBroker(seconds: number): void;
+  simulation: Simulation;
+  disconnectBroker(seconds: number): void;
   reset(): Promise<void>;
 }
 
 /** All but the address. */
-export async function openSandbox(theApp: AppServer, { load = 0, tell = () => {} }: Options = {}) {
+export async function openSandbox(appServer: AppServer, { load = 0, tell = () => {} }: Options = {}) {
   const log = new Log();
   const requests = new Requests(log);
   const sockets = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
-  let brokerBack = 0;
+  let brokerBackAt = 0;
   const sandbox: Sandbox = {
     log,
     requests,
-    desk: await openDesk(requests, load, tell),
-    cutBroker(seconds) {
-      brokerBack = Date.now() + seconds * 1000;
-      sandbox.desk.broker.cut();
+    simulation: await startSimulation(requests, load, tell),
+    disconnectBroker(seconds) {
+      brokerBackAt = Date.now() + seconds * 1000;
+      sandbox.simulation.broker.disconnectClients();
     },
     async reset() {
-      const next = await openDesk(requests, load, tell);
-      const old = sandbox.desk;
-      sandbox.desk = next;
-      sandbox.requests.forgetOrders();
-      brokerBack = 0;
-      await old.close();
+      const newSimulation = await startSimulation(requests, load, tell);
+      const oldSimulation = sandbox.simulation;
+      sandbox.simulation = newSimulation;
+      sandbox.requests.clearOverrides();
+      brokerBackAt = 0;
+      await oldSimulation.close();
     },
   };
 
@@ -73,47 +73,47 @@ export async function openSandbox(theApp: AppServer, { load = 0, tell = () => {}
   );
   app.use(cors());
   for (const path of ['/api/*', '/wechat-api/*', '/logstores/*', '/site/maker/:folder/*'])
-    app.use(path, sandbox.requests.take);
+    app.use(path, sandbox.requests.handle);
   app.post('/api/user/setLanguage', async (c, next) => {
     setCookie(c, 'language', c.req.query('lang') ?? '', { path: '/api', httpOnly: true });
     await next();
   });
   app.all('/api/*', c => {
-    const { status, body } = sandbox.desk.cloud.answer(c.get('asked'));
+    const { status, body } = sandbox.simulation.cloud.answer(c.get('asked'));
     return c.json(body as object, status);
   });
-  app.get('/logstores/:store', c => sandbox.desk.logService.answer(c));
-  app.route('/sandbox', controls(sandbox));
-  app.route('/', sites());
-  app.route('/', gallery());
+  app.get('/logstores/:store', c => sandbox.simulation.logService.answer(c));
+  app.route('/sandbox', createControlRoutes(sandbox));
+  app.route('/', createSiteRoutes());
+  app.route('/', createGalleryRoutes());
 
-  app.all('*', c => theApp.fetch(c.req.raw));
+  app.all('*', c => appServer.fetch(c.req.raw));
 
   const upgrade: Upgrade = (request, socket, head) => {
     const path = request.url?.split('?')[0] ?? '';
-    const { broker, phone } = sandbox.desk;
-    const own = { '/mqtt': Date.now() < brokerBack ? undefined : broker.attach, '/phone': phone.attach };
-    const attach = own[path as keyof typeof own];
+    const { broker, phone } = sandbox.simulation;
+    const endpoints = { '/mqtt': Date.now() < brokerBackAt ? undefined : broker.attach, '/phone': phone.attach };
+    const attach = endpoints[path as keyof typeof endpoints];
     if (!isOfThisMachine(request.headers)) socket.destroy();
     else if (attach) sockets.handleUpgrade(request, socket, head, attach);
-    else if (theApp.upgrade && !(path in own)) theApp.upgrade(request, socket, head);
+    else if (appServer.upgrade && !(path in endpoints)) appServer.upgrade(request, socket, head);
     else socket.destroy();
   };
-  return { sandbox, fetch: app.fetch, upgrade, close: () => sandbox.desk.close() };
+  return { sandbox, fetch: app.fetch, upgrade, close: () => sandbox.simulation.close() };
 }
 
 type OpenSandbox = Awaited<ReturnType<typeof openSandbox>>;
 
 /** Answers at an address with what `current` gives: while developing, one sandbox follows the other. Port 0 is any free one. */
-export async function listen(port: number, current: () => Pick<OpenSandbox, 'fetch' | 'upgrade'>) {
-  const server = createAdaptorServer({ fetch: (request, env) => current().fetch(request, env) }) as Server;
-  server.on('upgrade', (...given) => current().upgrade(...given));
+export async function listen(port: number, getCurrentSandbox: () => Pick<OpenSandbox, 'fetch' | 'upgrade'>) {
+  const server = createAdaptorServer({ fetch: (request, env) => getCurrentSandbox().fetch(request, env) }) as Server;
+  server.on('upgrade', (...args) => getCurrentSandbox().upgrade(...args));
   server.listen(port, '127.0.0.1');
   await once(server, 'listening');
-  const { port: taken } = server.address() as AddressInfo;
+  const { port: actualPort } = server.address() as AddressInfo;
   return {
-    url: `http://127.0.0.1:${taken}`,
-    port: taken,
+    url: `http://127.0.0.1:${actualPort}`,
+    port: actualPort,
     async stop() {
       server.closeAllConnections();
       await new Promise(done => server.close(done));
@@ -123,7 +123,7 @@ export async function listen(port: number, current: () => Pick<OpenSandbox, 'fet
 
 /** `webRoot` is the folder of the app's export for browsers. */
 export async function startSandbox({ port, webRoot, ...options }: Options & { port: number; webRoot: string }) {
-  const open = await openSandbox(exported(webRoot), options);
+  const open = await openSandbox(createExportRoutes(webRoot), options);
   const { stop, ...address } = await listen(port, () => open);
   return {
     ...address,

@@ -5,22 +5,22 @@ import type { Clock } from './clock.mts';
 import type { Loss } from './devices/parts/loss.mts';
 
 /** What the cloud lends to a virtual device. */
-export interface DeviceWorld extends Clock {
+export interface DeviceEnvironment extends Clock {
   /** The device says a text on the broker; quality of service 1. */
   publish(topic: string, text: string, retain?: boolean): void;
 }
 
 /** How a text reaches a device. */
-export type Way = 'broker' | 'bluetooth' | 'lan';
+export type Transport = 'broker' | 'bluetooth' | 'lan';
 
 /** A request to a module's own small web server, and its answer. */
-export interface HttpAsked {
+export interface HttpRequest {
   method: string;
   url: URL;
   type: string | undefined;
   body: Buffer;
 }
-export interface HttpAnswer {
+export interface HttpResponse {
   status: number;
   body: Buffer | string;
 }
@@ -29,12 +29,12 @@ export interface HttpAnswer {
 export interface Pairing {
   id: string;
   applicant: VirtualDevice;
-  asked: VirtualDevice;
+  recipient: VirtualDevice;
   status: 'pending' | 'accepted' | 'refused';
 }
 
 /** One entry of a device's operation log; `add` is a supply's address on its bus. */
-export interface Switching {
+export interface SwitchLogEntry {
   /** Epoch milliseconds. */
   time: number;
   tp: number;
@@ -69,33 +69,33 @@ export interface VirtualDevice {
   /** Its place on the phone's local network, if it has one. The device tells it on the broker when asked. */
   lan?: { IP: string; PORT: number };
   /** Those who get its reports also while it is offline: linked to it over Bluetooth or the local network, or logging. */
-  readonly near: Set<(report: string) => void>;
+  readonly reportListeners: Set<(report: string) => void>;
   /** Where that goes which it says over Bluetooth alone, or over the local network alone. */
-  readonly direct: Partial<Record<Way, (text: string) => void>>;
+  readonly transportSenders: Partial<Record<Transport, (text: string) => void>>;
   /**
    * Every text that a client publishes, with the topic as sent; the device picks its own and ignores the rest. It
    * hears what comes by another way than the broker also while it is offline. False: the text means nothing to it.
    */
-  hear(topic: string, text: string, way?: Way): boolean;
+  receive(topic: string, text: string, transport?: Transport): boolean;
   /** A phone on the local network calls for its reports. */
-  greet(): void;
+  onLanHandshake(): void;
   /** The link over this way is a new one: what was asked for over the last one is forgotten. */
-  forget(way: Way): void;
+  resetTransport(transport: Transport): void;
   pairing?: Pairing;
   /** Its own web server, if it has one. A silent module takes the request and gives nothing. */
-  readonly serve?: (asked: HttpAsked) => HttpAnswer | undefined;
+  readonly handleHttpRequest?: (request: HttpRequest) => HttpResponse | undefined;
   /** The files that it keeps, by name. */
   files(): Record<string, Buffer>;
   /** What it has switched since the desk was opened, oldest first. */
-  readonly switching: { entries: Switching[] };
+  readonly switchLog: { entries: SwitchLogEntry[] };
   /** Lets it report its whole state. */
-  report(): void;
+  reportState(): void;
   /** Something happens at the device itself. Throws when its family knows no such thing. */
-  control(name: string, value: unknown): void;
+  applyControl(name: string, value: unknown): void;
 }
 
 /** One of those that `GET /sandbox/devices` tells of. */
-export interface DeskDevice extends Pick<VirtualDevice, 'mac' | 'role' | 'category' | 'online'> {
+export interface SandboxDevice extends Pick<VirtualDevice, 'mac' | 'role' | 'category' | 'online'> {
   /** As the main account has it, fit for a screen. What is not in its hands has an empty `businessId`. */
   record: DeviceRecord;
 }
@@ -103,9 +103,9 @@ export interface DeskDevice extends Pick<VirtualDevice, 'mac' | 'role' | 'catego
 /** What WeChat Pay and the ad network report to the back end. */
 export interface Partners {
   /** False when the back end has no such unpaid order. */
-  paid(request: PaymentRequest): boolean;
-  watched(userId: string, extra: string): void;
+  confirmPayment(request: PaymentRequest): boolean;
+  onVideoWatched(userId: string, extra: string): void;
 }
 
 /** Everything that the seeded desk holds; called at each reset. `load` relays fill one more category. */
-export type SeedDevices = (world: DeviceWorld, load: number) => VirtualDevice[];
+export type SeedDevices = (environment: DeviceEnvironment, loadRelayCount: number) => VirtualDevice[];

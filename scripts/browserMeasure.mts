@@ -14,15 +14,15 @@ export async function watchLongTasks(page: Page): Promise<() => Promise<number>>
   return () => page.evaluate<number>('new Promise(tell => setTimeout(() => (tell(longest), longest = 0), 200))');
 }
 
-export const longestTask = (what: string, value: number): Measure => ({
-  what: `${what}: longest task`,
+export const longestTaskMeasure = (label: string, value: number): Measure => ({
+  label: `${label}: longest task`,
   value,
   unit: ' ms',
-  aim: 50,
+  target: 50,
   note: value ? undefined : 'browsers count from 50 ms on',
 });
 
-interface Traced {
+interface TraceEvent {
   name: string;
   tid: number;
   /** The thread's own clock at its start, and how far that went on during it, in microseconds. */
@@ -35,47 +35,49 @@ interface Traced {
  * The longest task that a piece of work makes, in processor time: what else runs on this machine doesn't count. Nor
  * does what runs in a frame, which on a phone is a web view with a process of its own.
  */
-export async function longestOwnTask(page: Page, what: string, work: () => Promise<void>): Promise<Measure> {
+export async function measureLongestTask(page: Page, label: string, work: () => Promise<void>): Promise<Measure> {
   const { frameTree } = await (await page.context().newCDPSession(page)).send('Page.getFrameTree');
   const browser = page.context().browser()!;
   await browser.startTracing(page, { categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] });
   await work();
-  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: Traced[] };
+  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
 
-  const frameOf = ({ args }: Traced) => (args?.data ?? args?.beginData)?.frame;
-  const thread = traceEvents.find(event => event.name === 'FunctionCall' && frameOf(event) === frameTree.frame.id)?.tid;
-  const spans = traceEvents
-    .flatMap(({ tts, tdur, ...event }) => (event.tid === thread && tts && tdur ? { ...event, tts, tdur } : []))
+  const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.frame;
+  const mainThread = traceEvents.find(
+    event => event.name === 'FunctionCall' && getFrameId(event) === frameTree.frame.id,
+  )?.tid;
+  const threadEvents = traceEvents
+    .flatMap(({ tts, tdur, ...event }) => (event.tid === mainThread && tts && tdur ? { ...event, tts, tdur } : []))
     .toSorted((one, other) => one.tts - other.tts || other.tdur - one.tdur);
   const tasks: { own: number; framed: number }[] = [];
-  let framedUntil = 0;
-  for (const span of spans) {
+  let frameEventEnd = 0;
+  for (const event of threadEvents) {
     const task = tasks.at(-1);
-    if (span.name === 'RunTask') tasks.push({ own: span.tdur, framed: 0 });
-    else if (task && span.tts >= framedUntil && (frameOf(span) ?? frameTree.frame.id) !== frameTree.frame.id) {
-      framedUntil = span.tts + span.tdur;
-      task.own -= span.tdur;
-      task.framed += span.tdur;
+    if (event.name === 'RunTask') tasks.push({ own: event.tdur, framed: 0 });
+    else if (task && event.tts >= frameEventEnd && (getFrameId(event) ?? frameTree.frame.id) !== frameTree.frame.id) {
+      frameEventEnd = event.tts + event.tdur;
+      task.own -= event.tdur;
+      task.framed += event.tdur;
     }
   }
   if (!tasks.length) throw new Error('no task was traced');
-  const longest = (part: 'own' | 'framed') => Math.round(Math.max(...tasks.map(task => task[part])) / 1000);
-  const framed = longest('framed');
+  const getLongest = (part: 'own' | 'framed') => Math.round(Math.max(...tasks.map(task => task[part])) / 1000);
+  const longestInFrame = getLongest('framed');
   return {
-    ...longestTask(what, longest('own')),
-    note: `processor time${framed ? `; in the web view ${framed} ms` : ''}`,
+    ...longestTaskMeasure(label, getLongest('own')),
+    note: `processor time${longestInFrame ? `; in the web view ${longestInFrame} ms` : ''}`,
   };
 }
 
 /** From one end to the other. What `drawn` says halfway shows that the drag did something. */
-export async function dragAcross(over: Locator, drawn: Locator): Promise<void> {
-  const { mouse } = over.page();
-  const { x, y, width, height } = (await over.boundingBox())!;
-  const before = await drawn.textContent();
+export async function dragAcross(target: Locator, changingElement: Locator): Promise<void> {
+  const { mouse } = target.page();
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const before = await changingElement.textContent();
   await mouse.move(x + 7, y + height / 2);
   await mouse.down();
   await mouse.move(x + width / 2, y + height / 2, { steps: 60 });
-  if ((await drawn.textContent()) === before) throw new Error('the drag changed nothing');
+  if ((await changingElement.textContent()) === before) throw new Error('the drag changed nothing');
   await mouse.move(x + width - 7, y + height / 2, { steps: 60 });
   await mouse.up();
 }
@@ -85,25 +87,26 @@ export async function dragAcross(over: Locator, drawn: Locator): Promise<void> {
  * whenever its component has run, also where nothing changes on the page.
  */
 export async function watchRedraws(page: Page, selector: string): Promise<() => Promise<number>> {
-  const key = `window[${JSON.stringify(selector)}]`;
-  const watched = await page.evaluate<number>(
-    `(${key} = [...document.querySelectorAll(${JSON.stringify(selector)})].map(one => [one, ${inPage.propsOf}(one)])).length`,
+  const elementsVariable = `window[${JSON.stringify(selector)}]`;
+  const elementCount = await page.evaluate<number>(
+    `(${elementsVariable} = [...document.querySelectorAll(${JSON.stringify(selector)})].map(one => [one, ${inPage.propsOf}(one)])).length`,
   );
-  if (!watched) throw new Error(`nothing is ${selector}`);
-  return () => page.evaluate<number>(`${key}.filter(([one, props]) => ${inPage.propsOf}(one) !== props).length`);
+  if (!elementCount) throw new Error(`nothing is ${selector}`);
+  return () =>
+    page.evaluate<number>(`${elementsVariable}.filter(([one, props]) => ${inPage.propsOf}(one) !== props).length`);
 }
 
 /** The page's own counters. Their times are processor time, in seconds: what else runs on this machine doesn't count. */
 export async function pageMetrics(page: Page) {
-  const browser = await page.context().newCDPSession(page);
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const metrics = async () => {
-    const { metrics: values } = await browser.send('Performance.getMetrics');
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const getMetrics = async () => {
+    const { metrics: values } = await cdp.send('Performance.getMetrics');
     return Object.fromEntries(values.map(({ name, value }) => [name, value])) as Record<string, number>;
   };
-  const heap = async () => {
-    await browser.send('HeapProfiler.collectGarbage');
-    return (await metrics()).JSHeapUsedSize!;
+  const getHeapSize = async () => {
+    await cdp.send('HeapProfiler.collectGarbage');
+    return (await getMetrics()).JSHeapUsedSize!;
   };
-  return { metrics, heap };
+  return { getMetrics, getHeapSize };
 }

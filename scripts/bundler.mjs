@@ -8,7 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import { proxy } from 'hono/proxy';
 
-const shownFaults = readFileSync(join(import.meta.dirname, 'shownFaults.js'), 'utf8');
+const errorPanelScript = readFileSync(join(import.meta.dirname, 'shownFaults.js'), 'utf8');
 
 async function freePort() {
   const server = createServer().listen(0, '127.0.0.1');
@@ -29,10 +29,11 @@ export async function startBundler() {
   });
   process.on('exit', () => bundler.kill());
   // Its address is not the user's, and what it has to say of an edit shows on the page.
-  let said = '';
-  for (const stream of [bundler.stdout, bundler.stderr]) stream.on('data', data => (said = (said + data).slice(-3000)));
+  let output = '';
+  for (const stream of [bundler.stdout, bundler.stderr])
+    stream.on('data', data => (output = (output + data).slice(-3000)));
   bundler.on('exit', code => {
-    console.error(`The bundler has ended (${code}):\n${said}`);
+    console.error(`The bundler has ended (${code}):\n${output}`);
     process.exit(1);
   });
   while (!(await fetch(`${address}/status`).catch(() => null))) await pause(100);
@@ -40,19 +41,19 @@ export async function startBundler() {
   return {
     async fetch({ url, method, headers, body }) {
       const { pathname, search } = new URL(url);
-      const answer = await proxy(address + pathname + search, { method, headers, body, duplex: 'half' });
-      if (!answer.headers.get('content-type')?.startsWith('text/html')) return answer;
-      const page = (await answer.text()).replace('<head>', `<head><script>${shownFaults}</script>`);
+      const response = await proxy(address + pathname + search, { method, headers, body, duplex: 'half' });
+      if (!response.headers.get('content-type')?.startsWith('text/html')) return response;
+      const page = (await response.text()).replace('<head>', `<head><script>${errorPanelScript}</script>`);
       return new Response(page, { headers: { 'content-type': 'text/html; charset=utf-8' } });
     },
     upgrade({ method, url, rawHeaders }, socket, head) {
-      const line = connect(port, '127.0.0.1');
+      const connection = connect(port, '127.0.0.1');
       const headers = rawHeaders.map((text, n) => (n % 2 ? `${text}\r\n` : `${text}: `)).join('');
-      line.write(`${method} ${url} HTTP/1.1\r\n${headers}\r\n`);
-      line.write(head);
-      socket.pipe(line).pipe(socket);
-      socket.on('error', () => line.destroy());
-      line.on('error', () => socket.destroy());
+      connection.write(`${method} ${url} HTTP/1.1\r\n${headers}\r\n`);
+      connection.write(head);
+      socket.pipe(connection).pipe(socket);
+      socket.on('error', () => connection.destroy());
+      connection.on('error', () => socket.destroy());
     },
     /** Translates every file once, so that no page has to wait for it. */
     async warmUp() {

@@ -3,24 +3,24 @@ import { readFile } from 'node:fs/promises';
 
 import { closeDesks, openDesk } from '../e2e/desk.mts';
 import { inPage } from '../src/testing/reactPrivates.ts';
-import { longestTask, pageMetrics, watchLongTasks } from './browserMeasure.mts';
+import { longestTaskMeasure, pageMetrics, watchLongTasks } from './browserMeasure.mts';
 import { type Measure, median } from './measure.mts';
 
-export interface Collecting {
+export interface ReportingScreen {
   name: string;
   mac: string;
   /** The test id of a reading that follows the reports' first value, and its text for hundredths of a volt. */
   reading: string;
-  textOf(volts: number): string;
-  report(volts: number, n: number): object;
+  formatReading(volts: number): string;
+  createReport(volts: number, n: number): object;
   /** A statement that puts row `n` into `screen`, as a report would put it there. */
-  addRow: string;
+  addRowScript: string;
 }
 
-const rows = 86_400;
-const [rounds, reports] = [9, 20];
+const rowCount = 86_400;
+const [roundCount, reportCount] = [9, 20];
 
-async function atDevice(subject: Collecting) {
+async function openDevice(subject: ReportingScreen) {
   const { mac, reading } = subject;
   const { page, device, phone } = await openDesk();
   await phone({ lan: { devices: [] } });
@@ -32,57 +32,57 @@ async function atDevice(subject: Collecting) {
     .last()
     .waitFor();
   await device(mac, { silent: true });
-  const { metrics } = await pageMetrics(page);
+  const { getMetrics } = await pageMetrics(page);
   let volts = 1000;
   return {
     page,
     /** ms of the main thread for each report, from its arrival to the drawn page. */
-    async reportCost() {
-      const before = await metrics();
-      for (let n = 0; n < reports; n++) {
-        const text = JSON.stringify({ MAC: mac, ...subject.report((volts += 10), n), ERR: 0 });
+    async measureReportCost() {
+      const before = await getMetrics();
+      for (let n = 0; n < reportCount; n++) {
+        const text = JSON.stringify({ MAC: mac, ...subject.createReport((volts += 10), n), ERR: 0 });
         await device(mac, { publish: { topic: `PROWT${mac}`, text } });
         await page.waitForFunction(
-          `document.querySelector('[data-testid=${reading}]').textContent.includes('${subject.textOf(volts)}')`,
+          `document.querySelector('[data-testid=${reading}]').textContent.includes('${subject.formatReading(volts)}')`,
         );
       }
-      return (1000 * ((await metrics()).TaskDuration! - before.TaskDuration!)) / reports;
+      return (1000 * ((await getMetrics()).TaskDuration! - before.TaskDuration!)) / reportCount;
     },
   };
 }
 
-export async function dayOfReports(subject: Collecting): Promise<Measure[]> {
-  const [fresh, old] = [await atDevice(subject), await atDevice(subject)];
-  await old.page.evaluate(`{
+export async function dayOfReports(subject: ReportingScreen): Promise<Measure[]> {
+  const [freshScreen, filledScreen] = [await openDevice(subject), await openDevice(subject)];
+  await filledScreen.page.evaluate(`{
     const reading = document.querySelector('[data-testid=${subject.reading}]');
     const screen = ${inPage.propAbove}(reading, 'screen');
-    for (let n = 0; n < ${rows}; n++) ${subject.addRow};
+    for (let n = 0; n < ${rowCount}; n++) ${subject.addRowScript};
   }`);
   const costs: [fresh: number, old: number][] = [];
   // The first rounds only warm the engine up.
-  for (let round = -2; round < rounds; round++) {
-    const pair: [number, number] = [await fresh.reportCost(), await old.reportCost()];
+  for (let round = -2; round < roundCount; round++) {
+    const pair: [number, number] = [await freshScreen.measureReportCost(), await filledScreen.measureReportCost()];
     if (round >= 0) costs.push(pair);
   }
 
-  const longest = await watchLongTasks(old.page);
+  const getLongestTask = await watchLongTasks(filledScreen.page);
   const [download] = await Promise.all([
-    old.page.waitForEvent('download'),
-    old.page.getByRole('button', { name: 'Export' }).click(),
+    filledScreen.page.waitForEvent('download'),
+    filledScreen.page.getByRole('button', { name: 'Export' }).click(),
   ]);
-  const task = await longest();
-  const lines = (await readFile(await download.path(), 'utf8')).split('\r\n').length;
-  if (lines < rows) throw new Error(`the export has only ${lines} lines`);
+  const task = await getLongestTask();
+  const lineCount = (await readFile(await download.path(), 'utf8')).split('\r\n').length;
+  if (lineCount < rowCount) throw new Error(`the export has only ${lineCount} lines`);
   await closeDesks();
 
   return [
     {
-      what: `${subject.name}'s report with ${rows} rows collected against one on a fresh screen`,
+      label: `${subject.name}'s report with ${rowCount} rows collected against one on a fresh screen`,
       value: median(costs.map(([first, later]) => later / first)),
       unit: ' times',
-      aim: 1.2,
+      target: 1.2,
       note: `${median(costs.map(([, later]) => later)).toFixed(1)} ms`,
     },
-    longestTask(`${subject.name}'s export of ${rows} rows`, task),
+    longestTaskMeasure(`${subject.name}'s export of ${rowCount} rows`, task),
   ];
 }

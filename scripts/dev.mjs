@@ -18,53 +18,55 @@ async function serve() {
   await import('tsx');
   const { tsImport } = await import('tsx/esm/api');
   const { startBundler } = await import('./bundler.mjs');
-  const { atPort, deskOptions, welcome } = await import('./welcome.mjs');
+  const { listenAtPort, sandboxOptions, printWelcome } = await import('./welcome.mjs');
   /** Reads all files anew at each call. */
-  const sandboxCode = () => tsImport('../sandbox/server.mts', import.meta.url);
+  const importSandbox = () => tsImport('../sandbox/server.mts', import.meta.url);
 
   const bundler = await startBundler();
-  const { listen, openSandbox } = await sandboxCode();
-  let open = await openSandbox(bundler, deskOptions);
-  const url = await atPort('npm run dev', port => listen(port, () => open));
+  const { listen, openSandbox } = await importSandbox();
+  let currentSandbox = await openSandbox(bundler, sandboxOptions);
+  const url = await listenAtPort('npm run dev', port => listen(port, () => currentSandbox));
   console.log('Bundling the app, which takes half a minute the first time …');
   await bundler.warmUp();
-  await welcome(url);
+  await printWelcome(url);
 
   // What an edited device does wrong may show long afterwards, and the next edit mends it.
   process.on('uncaughtException', error => console.error(error));
-  onEdit('sandbox', async () => {
-    const next = await (await sandboxCode()).openSandbox(bundler, deskOptions);
-    const old = open;
+  runOnEdit('sandbox', async () => {
+    const newSandbox = await (await importSandbox()).openSandbox(bundler, sandboxOptions);
+    const oldSandbox = currentSandbox;
     // The open page goes on: its user stays signed in.
-    const { store } = next.sandbox.desk;
-    for (const [token, { phone }] of old.sandbox.desk.store.tokens) {
-      const account = store.account(phone);
+    const { store } = newSandbox.sandbox.simulation;
+    for (const [token, { phone }] of oldSandbox.sandbox.simulation.store.tokens) {
+      const account = store.findAccount(phone);
       if (account) store.tokens.set(token, account);
     }
-    open = next;
-    await old.close();
+    currentSandbox = newSandbox;
+    await oldSandbox.close();
     console.log('The sandbox began anew.');
   });
 }
 
 /** Edits that come together count once. One that fails is told, and all stays as it was. */
-function onEdit(root, act) {
-  let [watchers, soon, work] = [[], undefined, Promise.resolve()];
-  const follow = () => {
-    work = work
-      .then(act)
+function runOnEdit(folder, run) {
+  let [watchers, timer, lastRun] = [[], undefined, Promise.resolve()];
+  const startRun = () => {
+    lastRun = lastRun
+      .then(run)
       .catch(error => console.error(error.message))
-      .then(look);
+      .then(watchFolders);
   };
-  const edited = () => {
-    clearTimeout(soon);
-    soon = setTimeout(follow, 50);
+  const onFileEvent = () => {
+    clearTimeout(timer);
+    timer = setTimeout(startRun, 50);
   };
   // Folder by folder: a watch of a whole tree loses the files that an editor replaces.
-  function look() {
+  function watchFolders() {
     for (const watcher of watchers) watcher.close();
-    const folders = readdirSync(root, { recursive: true, withFileTypes: true }).filter(entry => entry.isDirectory());
-    watchers = [root, ...folders.map(({ parentPath, name }) => join(parentPath, name))].map(one => watch(one, edited));
+    const folders = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isDirectory());
+    watchers = [folder, ...folders.map(({ parentPath, name }) => join(parentPath, name))].map(path =>
+      watch(path, onFileEvent),
+    );
   }
-  look();
+  watchFolders();
 }

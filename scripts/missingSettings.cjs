@@ -8,7 +8,7 @@ const variables = [...new Set(readFileSync(source, 'utf8').match(/EXPO_PUBLIC_[A
 /** These have no stand-in value: the first may be unset, the second follows from the back end. */
 const optional = new Set(['EXPO_PUBLIC_TENANT_ID', 'EXPO_PUBLIC_WECHAT_LINK']);
 /** Variables that hold a JSON record, and the setting whose members it must all name. */
-const records = {
+const settingsByVariable = {
   EXPO_PUBLIC_AD_IDS: 'ads',
   EXPO_PUBLIC_PRODUCT_IDS: 'products',
   EXPO_PUBLIC_SPEAKER_TOKEN: 'speakerToken',
@@ -21,10 +21,10 @@ function missingSettings(env) {
   const { settings } = require('tsx/cjs/api').require(source, __filename);
   return variables.flatMap(name => {
     if (!env[name]) return optional.has(name) ? [] : [name];
-    if (!records[name]) return [];
-    const given = JSON.parse(env[name]);
-    return Object.keys(settings[records[name]]).flatMap(member =>
-      (given[member] ?? '') !== '' ? [] : [`${name}.${member}`],
+    if (!settingsByVariable[name]) return [];
+    const values = JSON.parse(env[name]);
+    return Object.keys(settings[settingsByVariable[name]]).flatMap(member =>
+      (values[member] ?? '') !== '' ? [] : [`${name}.${member}`],
     );
   });
 }

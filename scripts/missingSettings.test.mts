@@ -9,7 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { settings } from '../src/shell/settings.ts';
 import { missingSettings, variables } from './missingSettings.cjs';
 
-const whole = {
+const completeEnv = {
   ...Object.fromEntries(variables.map(name => [name, '{}'])),
   EXPO_PUBLIC_BACK_END: 'https://cloud.example',
   EXPO_PUBLIC_TENANT_ID: '',
@@ -19,16 +19,18 @@ const whole = {
 };
 
 test('a build for the sandbox needs nothing, one for a real back end everything', { timeout: 30_000 }, () => {
-  for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, whole])
+  for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, completeEnv])
     expect(missingSettings(env)).toEqual([]);
-  expect(missingSettings({ ...whole, EXPO_PUBLIC_BACK_END: '' })).toEqual(['EXPO_PUBLIC_BACK_END']);
+  expect(missingSettings({ ...completeEnv, EXPO_PUBLIC_BACK_END: '' })).toEqual(['EXPO_PUBLIC_BACK_END']);
 
-  const forgotten = {
+  const missingValues = {
     EXPO_PUBLIC_BROKER: undefined,
     EXPO_PUBLIC_REQUEST_KEY: '',
     EXPO_PUBLIC_AD_IDS: JSON.stringify({ ...settings.ads, FEED_ID: undefined }),
   };
-  const bundler = spawnSync(process.execPath, ['metro.config.js'], { env: { ...process.env, ...whole, ...forgotten } });
+  const bundler = spawnSync(process.execPath, ['metro.config.js'], {
+    env: { ...process.env, ...completeEnv, ...missingValues },
+  });
   expect(bundler.status).toBe(1);
   expect(String(bundler.stderr)).toContain('EXPO_PUBLIC_BROKER, EXPO_PUBLIC_REQUEST_KEY, EXPO_PUBLIC_AD_IDS.FEED_ID.');
 });
@@ -49,6 +51,6 @@ test('what is set for phones, in a file or in the shell, stays away from all tha
 });
 
 test('.env.example lists every variable', () => {
-  const listed = readFileSync('.env.example', 'utf8').match(/^\w+(?==)/gm);
-  expect(new Set(listed)).toEqual(new Set(variables));
+  const listedVariables = readFileSync('.env.example', 'utf8').match(/^\w+(?==)/gm);
+  expect(new Set(listedVariables)).toEqual(new Set(variables));
 });

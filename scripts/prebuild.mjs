@@ -17,22 +17,22 @@ execFileSync(join(root, 'node_modules/.bin/expo'), ['prebuild', '--no-install'],
   stdio: 'inherit',
 });
 
-const read = path => readFileSync(join(folder, path), 'utf8');
-const iosFile = end => {
+const readGenerated = path => readFileSync(join(folder, path), 'utf8');
+const readIosFile = nameEnd => {
   const files = readdirSync(join(folder, 'ios'), { recursive: true });
-  return read(join('ios', files.find(file => file.endsWith(end)) ?? end));
+  return readGenerated(join('ios', files.find(file => file.endsWith(nameEnd)) ?? nameEnd));
 };
 
-const manifest = read('android/app/src/main/AndroidManifest.xml');
-const infoPlist = iosFile('/Info.plist');
+const manifest = readGenerated('android/app/src/main/AndroidManifest.xml');
+const infoPlist = readIosFile('/Info.plist');
 
-const chinese = iosFile('zh-Hans.lproj/InfoPlist.strings');
+const chineseTexts = readIosFile('zh-Hans.lproj/InfoPlist.strings');
 const untranslated = infoPlist
   .match(/NS\w+UsageDescription(?=<)/g)
-  .filter(key => !chinese.includes(key))
+  .filter(key => !chineseTexts.includes(key))
   .map(key => `${key}: give it a row in app.config.js, or switch it off at its plugin in app.json`);
 
-const { permissions } = JSON.parse(read('app.json')).expo.android;
+const { permissions } = JSON.parse(readGenerated('app.json')).expo.android;
 const unlisted = manifest
   .match(/<uses-permission [^>]+>/g)
   .filter(tag => !tag.includes('tools:node="remove"'))
@@ -40,31 +40,31 @@ const unlisted = manifest
   .filter(name => !permissions.includes(name))
   .map(name => `${name}: list it in app.json, under "permissions" or "blockedPermissions"`);
 
-const missing = [
+const missingEntries = [
   [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds nothing over Bluetooth without the exact location'],
   [manifest, /hardware\.camera" android:required="false"/, 'the store hides the app from devices without a camera'],
   [
-    read('android/build.gradle'),
+    readGenerated('android/build.gradle'),
     /^ext\.compileSdk = /m,
     'Android compiles the Bluetooth library against an old version',
   ],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
   [
-    read('android/app/src/main/res/values/colors.xml'),
+    readGenerated('android/app/src/main/res/values/colors.xml'),
     /splashscreen_background">#e98f36/,
     'Android starts without the icon',
   ],
   [
-    iosFile('SplashScreen.storyboard'),
+    readIosFile('SplashScreen.storyboard'),
     /"backgroundColor" name="SplashScreenBackground"/,
     'an iPhone starts without the icon',
   ],
 ]
-  .filter(([text, sign]) => !sign.test(text))
+  .filter(([text, pattern]) => !pattern.test(text))
   .map(([, , consequence]) => consequence);
 
-for (const fault of [...untranslated, ...unlisted, ...missing]) {
-  console.error(fault);
+for (const problem of [...untranslated, ...unlisted, ...missingEntries]) {
+  console.error(problem);
   process.exitCode = 1;
 }

@@ -17,21 +17,22 @@ import { promisify } from 'node:util';
 import { variables } from './missingSettings.cjs';
 
 export const webRoot = 'dist-web';
-const installed = 'node_modules/.package-lock.json';
-const stamp = join(webRoot, '.built-from');
+const installedLockFile = 'node_modules/.package-lock.json';
+const fingerprintFile = join(webRoot, '.built-from');
 
 process.chdir(join(import.meta.dirname, '..'));
 // All here is for the sandbox, also beside a `.env.local` for phones: what is set, even to nothing, is not read from there.
 for (const name of variables) process.env[name] = '';
 
 export async function install() {
-  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs) return;
+  if (existsSync(installedLockFile) && statSync(installedLockFile).mtimeMs >= statSync('package-lock.json').mtimeMs)
+    return;
   console.log('Installing packages, which takes a minute …');
   await run(
-    `npm ${existsSync(installed) ? 'install' : 'ci'} --include=dev --no-audit --no-fund`,
+    `npm ${existsSync(installedLockFile) ? 'install' : 'ci'} --include=dev --no-audit --no-fund`,
     'packages are missing',
   );
-  utimesSync(installed, new Date(), new Date());
+  utimesSync(installedLockFile, new Date(), new Date());
 }
 
 /** Before the walks, also one that is run by itself; WEB_ROOT names a build that exists. */
@@ -43,23 +44,23 @@ export async function setup() {
 export async function build() {
   // Metro would write it into `src` after the fingerprint is taken.
   (await import('../chart-page/make.js')).makeChartPage();
-  const source = fingerprint();
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === source) return;
+  const currentFingerprint = computeFingerprint();
+  if (existsSync(fingerprintFile) && readFileSync(fingerprintFile, 'utf8') === currentFingerprint) return;
   console.log('Building the app, which takes half a minute …');
   // A sandbox that still runs goes on serving the old build until the new one is whole.
-  const fresh = `${webRoot}-${process.pid}`;
+  const newWebRoot = `${webRoot}-${process.pid}`;
   try {
-    await run(`npx expo export --platform web --output-dir ${fresh}`, 'the app cannot be built');
-    writeFileSync(join(fresh, '.built-from'), source);
+    await run(`npx expo export --platform web --output-dir ${newWebRoot}`, 'the app cannot be built');
+    writeFileSync(join(newWebRoot, '.built-from'), currentFingerprint);
     rmSync(webRoot, { recursive: true, force: true });
-    renameSync(fresh, webRoot);
+    renameSync(newWebRoot, webRoot);
   } finally {
-    rmSync(fresh, { recursive: true, force: true });
+    rmSync(newWebRoot, { recursive: true, force: true });
   }
 }
 
 /** One text for everything that the build is made from. */
-function fingerprint() {
+function computeFingerprint() {
   const hash = createHash('sha256');
   const files = ['src', 'modules', 'assets', 'public']
     .filter(existsSync)

@@ -9,11 +9,11 @@ import { closeDesks, openDesk } from '../e2e/desk.mts';
 import { colors } from '../src/widgets/theme.ts';
 
 const file = 'docs/app.png';
-const mostBytes = 400_000;
+const maxBytes = 400_000;
 const [width, height, gap] = [390, 800, 24];
 
 /** Each device by its name on the desk, and what its screen draws last. */
-const shown: [name: string, last: (page: Page) => Locator][] = [
+const showcasedDevices: [name: string, last: (page: Page) => Locator][] = [
   ['Bulb store', page => page.getByTestId('line-chart').locator('svg')],
   ['Lab supply', page => page.getByTestId('line-voltage')],
   ['Seed fridge', page => page.getByText(/^avg /)],
@@ -23,19 +23,19 @@ const shown: [name: string, last: (page: Page) => Locator][] = [
 await build();
 const { page, devices } = await openDesk({ width, height });
 page.setDefaultTimeout(60_000);
-const all = await devices();
+const allDevices = await devices();
 
-const shots: string[] = [];
-async function shoot(last: Locator) {
-  await last.first().waitFor({ state: 'attached' });
+const screenshots: string[] = [];
+async function takeScreenshot(lastElement: Locator) {
+  await lastElement.first().waitFor({ state: 'attached' });
   // Histories come in parts, and a live chart needs some reports before it is a line.
   await page.waitForTimeout(8000);
-  shots.push((await page.screenshot()).toString('base64'));
+  screenshots.push((await page.screenshot()).toString('base64'));
 }
 
-await shoot(page.getByTestId(/^toggle-/));
-for (const [name, last] of shown) {
-  const device = all.find(({ record }) => record.nickName === name);
+await takeScreenshot(page.getByTestId(/^toggle-/));
+for (const [name, findLastElement] of showcasedDevices) {
+  const device = allDevices.find(({ record }) => record.nickName === name);
   if (!device) throw new Error(`the desk has no "${name}"`);
   await page.getByRole('tab', { name: device.category, exact: true }).click();
   const tile = page.getByTestId(`tile-${device.mac}`);
@@ -46,22 +46,22 @@ for (const [name, last] of shown) {
     await page.waitForTimeout(300);
   }
   await tile.click({ position: { x: 20, y: 15 } });
-  await shoot(last(page));
+  await takeScreenshot(findLastElement(page));
   await page.getByTestId('back').last().click();
 }
 
-const sheet = await page.context().newPage();
-await sheet.setViewportSize({ width: shots.length * (width + gap) + gap, height: height + 2 * gap });
+const collagePage = await page.context().newPage();
+await collagePage.setViewportSize({ width: screenshots.length * (width + gap) + gap, height: height + 2 * gap });
 const frame = `width:${width}px;border-radius:22px;box-shadow:0 0 0 5px ${colors.text}`;
-await sheet.setContent(
+await collagePage.setContent(
   `<body style="margin:0;padding:${gap}px;display:flex;gap:${gap}px">
-    ${shots.map(shot => `<img style="${frame}" src="data:image/png;base64,${shot}">`).join('')}
+    ${screenshots.map(screenshot => `<img style="${frame}" src="data:image/png;base64,${screenshot}">`).join('')}
   </body>`,
 );
-const picture = await sheet.screenshot({ scale: 'css', omitBackground: true });
+const image = await collagePage.screenshot({ scale: 'css', omitBackground: true });
 await closeDesks();
 
-if (picture.length > mostBytes) throw new Error(`the picture has ${picture.length} bytes, more than ${mostBytes}`);
-writeFileSync(file, picture);
-console.log(`${file}: ${Math.round(picture.length / 1000)} KB`);
+if (image.length > maxBytes) throw new Error(`the picture has ${image.length} bytes, more than ${maxBytes}`);
+writeFileSync(file, image);
+console.log(`${file}: ${Math.round(image.length / 1000)} KB`);
 process.exit();

@@ -4,44 +4,45 @@
   panel.style.cssText =
     'position:fixed;inset:auto 0 0;z-index:9999;margin:0;padding:16px;max-height:60%;overflow:auto;' +
     'background:#1f2329;color:#fff;font:12px/1.5 monospace;white-space:pre-wrap';
-  const show = text => {
+  const showError = text => {
     panel.textContent = text.replace(/\p{Cc}\[\d+m/gu, '');
     document.documentElement.append(panel);
   };
 
   // An edit that fails is told over the bundler's socket, once for each part of the app that the page has loaded.
-  let failing;
+  let failedEdit;
   window.WebSocket = class extends WebSocket {
-    constructor(...given) {
-      super(...given);
+    constructor(...args) {
+      super(...args);
       if (this.url.endsWith('/hot'))
         this.addEventListener('message', ({ data }) => {
           const { type, body } = JSON.parse(data);
           if (type === 'error') {
-            show(body.message);
-            failing = 'this edit';
-          } else if (type === 'update-done' && failing === 'this edit') failing = body.changeId;
-          else if (type === 'update-done' && body.changeId !== failing) panel.remove();
+            showError(body.message);
+            failedEdit = 'this edit';
+          } else if (type === 'update-done' && failedEdit === 'this edit') failedEdit = body.changeId;
+          else if (type === 'update-done' && body.changeId !== failedEdit) panel.remove();
         });
     }
   };
 
   // Code that the page needs now, and that can't be had.
-  let lost;
-  async function waitFor(url) {
+  let missingBundle;
+  async function waitForBundle(url) {
     for (;;) {
-      const answer = await fetch(url);
-      if (answer.ok) break;
-      show((await answer.json()).message);
+      const response = await fetch(url);
+      if (response.ok) break;
+      showError((await response.json()).message);
       await new Promise(done => setTimeout(done, 500));
     }
-    lost = undefined;
+    missingBundle = undefined;
     // A page that has begun offers to try again.
     if (document.getElementById('root')?.firstChild) panel.remove();
     else location.reload();
   }
   new PerformanceObserver(list => {
     for (const { name, responseStatus } of list.getEntries())
-      if (!lost && responseStatus === 500 && name.includes('.bundle')) void waitFor((lost = name));
+      if (!missingBundle && responseStatus === 500 && name.includes('.bundle'))
+        void waitForBundle((missingBundle = name));
   }).observe({ type: 'resource', buffered: true });
 }

@@ -11,9 +11,9 @@ function hasBrowser() {
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get'))
     try {
       console.log('installing Chromium for the browser tests');
-      const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
-      execFileSync('apt-get', ['update'], quiet);
-      execFileSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], quiet);
+      const execOptions = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+      execFileSync('apt-get', ['update'], execOptions);
+      execFileSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], execOptions);
     } catch {
       // Then somebody has to do it by hand.
     }
@@ -23,48 +23,50 @@ function hasBrowser() {
 const count = { passed: 0, failed: 0 };
 
 /** Runs a step and gives its output when it ends, so that steps side by side don't mix their lines. */
-const run = (name, command, args) =>
+const runStep = (name, command, args) =>
   new Promise((resolve, reject) => {
-    const began = Date.now();
+    const startTime = Date.now();
     const child = spawn(command, args, {
       env: { ...process.env, NO_COLOR: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],
       // There a tool is a command file, which only a shell can run.
       shell: process.platform === 'win32',
     });
-    let text = '';
-    for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (text += data));
+    let output = '';
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (output += data));
     child.on('close', code => {
-      const [, failed = 0, passed = 0] = /^ *Tests:? +(?:(\d+) failed(?: \||,) )?(?:(\d+) passed)?/m.exec(text) ?? [];
+      const [, failed = 0, passed = 0] = /^ *Tests:? +(?:(\d+) failed(?: \||,) )?(?:(\d+) passed)?/m.exec(output) ?? [];
       count.failed += Number(failed);
       count.passed += Number(passed);
       console.log(
-        `\n── ${name}: ${code ? 'failed' : 'passed'} in ${((Date.now() - began) / 1000).toFixed(0)} s\n${text.trim()}`,
+        `\n── ${name}: ${code ? 'failed' : 'passed'} in ${((Date.now() - startTime) / 1000).toFixed(0)} s\n${output.trim()}`,
       );
       if (code) reject(new Error(name));
       else resolve();
     });
   });
-const tool = (name, ...args) => [join('node_modules/.bin', name), args];
+const toolCommand = (name, ...args) => [join('node_modules/.bin', name), args];
 
 await install();
-const withBrowser = hasBrowser();
+const runsBrowserTests = hasBrowser();
 const results = await Promise.allSettled([
-  run('types', ...tool('tsc', '--noEmit')),
-  run('lint', ...tool('oxlint', '--type-aware', '--deny-warnings')),
-  run('format', ...tool('oxfmt', '--check', '.')),
-  run('unit tests', ...tool('vitest', 'run')),
+  runStep('types', ...toolCommand('tsc', '--noEmit')),
+  runStep('lint', ...toolCommand('oxlint', '--type-aware', '--deny-warnings')),
+  runStep('format', ...toolCommand('oxfmt', '--check', '.')),
+  runStep('unit tests', ...toolCommand('vitest', 'run')),
   build(),
 ]);
 const failed = results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason.message);
-await run('phones', ...tool('jest', '--config', 'phone/jest.config.js')).catch(error => failed.push(error.message));
+await runStep('phones', ...toolCommand('jest', '--config', 'phone/jest.config.js')).catch(error =>
+  failed.push(error.message),
+);
 // After the others: browsers that wait for a busy machine fail for no fault of the app.
-if (withBrowser && results.at(-1).status === 'fulfilled')
-  await run('browser tests', ...tool('vitest', 'run', '--config', 'vitest.e2e.mts')).catch(error =>
+if (runsBrowserTests && results.at(-1).status === 'fulfilled')
+  await runStep('browser tests', ...toolCommand('vitest', 'run', '--config', 'vitest.e2e.mts')).catch(error =>
     failed.push(error.message),
   );
 console.log(`\n${count.passed} passed, ${count.failed} failed`);
 if (failed.length) console.error(`\nfailed: ${failed.join(', ')}`);
-if (!withBrowser)
+if (!runsBrowserTests)
   console.error('\nnot run: browser tests. They need Chrome or Chromium: install it, or name its path in CHROMIUM.');
-if (failed.length || !withBrowser) process.exit(1);
+if (failed.length || !runsBrowserTests) process.exit(1);

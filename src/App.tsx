@@ -4,12 +4,12 @@ import { StatusBar } from 'expo-status-bar';
 import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
-import { codeOf } from './firstScreens';
-import { Loaded } from './navigation/Loaded';
-import { clipped } from './platform/display/clipped';
+import { getLoader } from './firstScreens';
+import { LazyScreen } from './navigation/LazyScreen';
+import { clipStyle } from './platform/display/clipStyle';
 import { t } from './shell/i18n';
 import { start, tree } from './start';
-import { useColumn, widestColumn } from './widgets/column';
+import { usePageSize, maxPageWidth } from './widgets/usePageSize';
 import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
 import { colors, font } from './widgets/theme';
@@ -19,13 +19,13 @@ import { VelmoraxLoading } from './widgets/brand/VelmoraxLoading';
 export const App = observer(() => {
   const { bootCover, requestFail, signedIn, loginEpoch } = start.state;
   // A tablet's own signs stand beside the column, on a light ground.
-  const { left } = useColumn();
+  const { left } = usePageSize();
   return (
     <SafeAreaProvider>
       <StatusBar style={bootCover || left ? 'dark' : 'light'} />
       {/* The keyboard takes its room from everything at once, so that no page hides its button behind it. */}
       <KeyboardAvoidingView behavior="padding" style={styles.ground}>
-        <View style={[styles.column, clipped]} testID="column">
+        <View style={[styles.column, clipStyle]} testID="column">
           <OverlayHost>
             {bootCover ? (
               <View style={styles.cover} testID="boot-cover">
@@ -42,7 +42,7 @@ export const App = observer(() => {
                 <VelmoraxLoading />
               </View>
             ) : (
-              <Loaded key={`${signedIn}_${loginEpoch}`} load={tree} props={{ codeOf }} />
+              <LazyScreen key={`${signedIn}_${loginEpoch}`} load={tree} props={{ getLoader }} />
             )}
           </OverlayHost>
         </View>
@@ -52,8 +52,8 @@ export const App = observer(() => {
 });
 
 const styles = StyleSheet.create({
-  ground: { flex: 1, alignItems: 'center', backgroundColor: colors.beside },
-  column: { flex: 1, width: '100%', maxWidth: widestColumn, backgroundColor: colors.card },
+  ground: { flex: 1, alignItems: 'center', backgroundColor: colors.besidePage },
+  column: { flex: 1, width: '100%', maxWidth: maxPageWidth, backgroundColor: colors.card },
   cover: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.card },
   failed: { fontSize: font.text, color: colors.quiet, textDecorationLine: 'underline' },
 });

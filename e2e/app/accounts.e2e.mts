@@ -28,14 +28,14 @@ test('a new user looks around, registers with an e-mail address, and comes back 
   });
   const email = 'new-user@home.example';
   /** Only signed-in users see the tabs. */
-  const signedIn = () => page.getByRole('tab', { name: 'Profile' }).waitFor();
+  const waitForSignIn = () => page.getByRole('tab', { name: 'Profile' }).waitFor();
 
   // The consent comes first; reading a document to its tick is consent, too.
   await page.getByRole('dialog').getByRole('link', { name: 'Privacy policy' }).click();
   await page.getByRole('checkbox').last().click();
   await back();
   await tap('Visitor login');
-  await signedIn();
+  await waitForSignIn();
   await page.getByRole('tab', { name: 'Profile' }).click();
   await tap('Logout');
   await tap('YES');
@@ -64,9 +64,9 @@ test('a new user looks around, registers with an e-mail address, and comes back 
   await fill('Please enter verification code', await codeOf(email));
   // Nothing seems to happen for a while, and the hand tries again.
   await answer({ path: '/api/user/register', delay: 1000 });
-  const register = await spotOf(button('Register'));
-  await tapAt([register, register, register, register], 'finger', 600);
-  await signedIn();
+  const registerPoint = await spotOf(button('Register'));
+  await tapAt([registerPoint, registerPoint, registerPoint, registerPoint], 'finger', 600);
+  await waitForSignIn();
   expect((await log()).filter(({ path }) => path?.startsWith('/api/user/register?'))).toHaveLength(2);
   await keepsSecret('first', email);
 
@@ -92,7 +92,7 @@ test('a new user looks around, registers with an e-mail address, and comes back 
   await fill('Please input a password ', 'second');
   await fill('Confirm password', 'second');
   await tap('OK');
-  await signedIn();
+  await waitForSignIn();
   await keepsSecret('second');
 
   // An expired sign-in leads back to the sign-in screen.
@@ -128,13 +128,13 @@ test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and
   await toast('账号或密码错误');
   await page.setViewportSize({ width: 360, height: 640 });
 
-  const pageLanguage = () => page.locator('html').getAttribute('lang');
-  expect(await pageLanguage()).toBe('zh-CN');
+  const getPageLanguage = () => page.locator('html').getAttribute('lang');
+  expect(await getPageLanguage()).toBe('zh-CN');
   await page.getByTestId('language').click();
   await page.getByText('English', { exact: true }).click();
   await button('Login').waitFor();
   await page.getByText('China（+86）').waitFor();
-  expect(await pageLanguage()).toBe('en');
+  expect(await getPageLanguage()).toBe('en');
   await page.getByRole('link', { name: 'Register' }).click();
   await page.getByTestId('back').waitFor();
   expect(await page.getByText('注册').count()).toBe(0);
@@ -160,16 +160,16 @@ test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and
 
 test.concurrent('who recovers a password is not sent back to the sign-in by a late refusal of a screen below', async () => {
   const { page, ...person } = await openPerson();
-  const late = { success: false, errorMsg: ['Please login again'] };
-  await person.answer({ path: '/api/user/getCurUserInfo', delay: 8000, times: 1, body: late });
-  const answered = page.waitForResponse(/getCurUserInfo/);
+  const refusal = { success: false, errorMsg: ['Please login again'] };
+  await person.answer({ path: '/api/user/getCurUserInfo', delay: 8000, times: 1, body: refusal });
+  const lateResponse = page.waitForResponse(/getCurUserInfo/);
   await person.open('ZhuXiaoScreen', {});
   await person.open('SignedOut', {});
   await person.tap('agree');
   await page.getByText('Forget the password ?').click();
   await person.tap('Next');
   await page.getByRole('textbox').last().fill('13800138000');
-  await answered;
+  await lateResponse;
   await page.waitForTimeout(1000);
   expect(await page.getByTestId('login').count()).toBe(1);
 });

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
-import { phoneKinds } from '../../src/testing/putAway.ts';
+import { phoneKinds } from '../../src/testing/leaveApp.ts';
 import { soon, tileCorner } from '../desk.mts';
 import { isOn, reads, readsOfLoss } from '../person.mts';
 import { openSleeper } from '../sleeper.mts';
@@ -16,7 +16,7 @@ const bedside = 'A4:C1:38:00:00:0C';
 const minutes = 60_000;
 const night = 480 * minutes;
 
-async function openAt(mac: string) {
+async function openDevice(mac: string) {
   const desk = await openSleeper();
   await desk.page.getByTestId(`tile-${mac}`).click(tileCorner);
   return desk;
@@ -25,9 +25,9 @@ async function openAt(mac: string) {
 test.concurrent.each(phoneKinds)(
   '%s: a lamp that was tapped without coverage stays as it is, and takes the first tap after the return',
   async phone => {
-    const desk = await openAt(lamp);
+    const desk = await openDevice(lamp);
     const relay = desk.page.getByTestId('relay');
-    const orders = async () =>
+    const getOperateCommands = async () =>
       (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
     await isOn(relay);
     desk.loseCoverage();
@@ -38,32 +38,32 @@ test.concurrent.each(phoneKinds)(
     }
     await desk.away(phone, 5 * minutes);
     await pause(3000);
-    expect(await orders()).toEqual([]);
+    expect(await getOperateCommands()).toEqual([]);
     await isOn(relay);
     await desk.away(phone, 5 * minutes);
     await relay.click();
     await isOn(relay, false);
-    expect(await orders()).toHaveLength(1);
+    expect(await getOperateCommands()).toHaveLength(1);
   },
 );
 
 test.concurrent.each(phoneKinds)('%s: a slot goes out before the phone sleeps, and once', async phone => {
-  const desk = await openAt(frostGuard);
+  const desk = await openDevice(frostGuard);
   const { page, tap } = desk;
-  const sent = async () =>
+  const getSlotCommands = async () =>
     (await desk.published(`ServerProducerToClient${frostGuard}`)).filter(text => text.includes('addtemp'));
   await tap('Temp Reserve');
   await desk.button('Edit').nth(2).click();
   await page.getByTestId('value-0').fill('13.5');
   await tap('Submit');
-  await desk.away(phone, night, () => soon(async () => expect(await sent()).toHaveLength(1)));
+  await desk.away(phone, night, () => soon(async () => expect(await getSlotCommands()).toHaveLength(1)));
   await desk.button('Edit').nth(2).waitFor();
   await pause(3000);
-  expect(await sent()).toHaveLength(1);
+  expect(await getSlotCommands()).toHaveLength(1);
 });
 
 test.concurrent.each(phoneKinds)('%s: an upgrade that ends meanwhile has ended well', async phone => {
-  const desk = await openAt(pcStick);
+  const desk = await openDevice(pcStick);
   const { page } = desk;
   const { record } = (await desk.devices()).find(({ mac }) => mac === pcStick)!;
   await page.getByTestId('upgrade').click();
@@ -78,7 +78,7 @@ test.concurrent.each(phoneKinds)('%s: an upgrade that ends meanwhile has ended w
 test.concurrent.each(phoneKinds)(
   "%s: in the morning a clock's page has today's weather and the light as it is",
   async phone => {
-    const desk = await openAt(bedside);
+    const desk = await openDevice(bedside);
     const { page } = desk;
     const light = page.getByRole('switch', { name: 'Night light' });
     await isOn(light);

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 
 import { openDesk, soon } from '../desk.mts';
 
-const gone = (page: Page) => page.getByTestId('upgrade-page').waitFor({ state: 'detached' });
+const waitForUpgradePageToClose = (page: Page) => page.getByTestId('upgrade-page').waitFor({ state: 'detached' });
 const supply = 'A4:C1:38:00:F1:3F';
 const generator = 'A4:C1:38:00:00:17';
 
@@ -13,8 +13,8 @@ test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and c
   const { url, page, errors, picture, device, devices, open } = await openDesk();
   const { record } = (await devices()).find(({ mac }) => mac === supply)!;
   const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
-  const said: string[] = [];
-  broker.on('message', (_, text) => said.push(text.toString()));
+  const messages: string[] = [];
+  broker.on('message', (_, text) => messages.push(text.toString()));
   await broker.subscribeAsync(`returnisonline${supply}`);
 
   await open('WIFIFirmwareUpgradeScreen', { ...record, guJianVersion: 'V1.3.3' });
@@ -29,8 +29,8 @@ test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and c
   await page.getByText('Downloading [40%]').waitFor();
   await picture('firmware-wifi');
   await device(supply, { upgradeRestsAt: null });
-  await gone(page);
-  await soon(() => expect(said.at(-1)).toContain(`"isOnLine":true,"version":"${record.guJianBanBen}"`));
+  await waitForUpgradePageToClose(page);
+  await soon(() => expect(messages.at(-1)).toContain(`"isOnLine":true,"version":"${record.guJianBanBen}"`));
   await broker.endAsync();
   expect(errors).toEqual([]);
 });
@@ -38,32 +38,32 @@ test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and c
 test.concurrent('a power supply that falls silent keeps nobody; a generator is followed to its end', async () => {
   const { page, errors, picture, device, open } = await openDesk({ language: 'zh' });
   const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: '1.2.0' };
-  const link = (code: number) => ({
+  const createFirmwareParams = (code: number) => ({
     chanPinXingHao: code,
     xiaZaiDiZhi: `http://127.0.0.1:8080/firmware/KP-${code}.bin`,
   });
-  const start = async () => {
+  const startUpgrade = async () => {
     await page.getByRole('button', { name: '立即升级' }).click();
     await page.getByRole('button', { name: '确定' }).click();
   };
 
   await open('DianYuanFirmwareUpgradeScreen', {
     ...versions,
-    ...link(12010),
+    ...createFirmwareParams(12010),
     macAddress: supply,
     nickName: '电源',
   });
   await device(supply, { upgradeRestsAt: { stage: 4, percent: 1 } });
-  await start();
+  await startUpgrade();
   await page.getByText('固件写入[10%]').waitFor();
   await device(supply, { silent: true });
   await picture('firmware-supply');
   await page.getByTestId('back').last().click();
-  await gone(page);
+  await waitForUpgradePageToClose(page);
 
-  await open('FirmwareUpgradeScreen', { ...versions, ...link(1201), macAddress: generator });
+  await open('FirmwareUpgradeScreen', { ...versions, ...createFirmwareParams(1201), macAddress: generator });
   await device(generator, { upgradeRestsAt: { stage: 4, percent: 7 } });
-  await start();
+  await startUpgrade();
   await page.getByText(/已写入 70%/).waitFor();
   await picture('firmware-pwm');
   await device(generator, { upgradeRestsAt: null });

@@ -9,19 +9,19 @@ import { openDesk, soon } from '../desk.mts';
 import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import { openPerson } from '../person.mts';
 
-const wide = { width: 1280, height: 800 };
+const wideWindow = { width: 1280, height: 800 };
 
 test('the sign-in that "npm start" prints signs in, typed as it is printed', async () => {
   const [node, ...args] = app.scripts.start.split(' ');
-  const started = spawn(node!, args, { env: { ...process.env, PORT: '0' } });
-  onTestFinished(() => void started.kill());
-  let printed = '';
-  for (const stream of [started.stdout, started.stderr]) stream.on('data', text => (printed += String(text)));
-  const found = () => /at (http\S+)[^]*Sign in with (.+), password (.+)\n/.exec(printed);
-  await soon(() => expect(found(), printed).toBeTruthy(), 100_000);
-  const [, url, account, password] = found()!;
+  const server = spawn(node!, args, { env: { ...process.env, PORT: '0' } });
+  onTestFinished(() => void server.kill());
+  let output = '';
+  for (const stream of [server.stdout, server.stderr]) stream.on('data', text => (output += String(text)));
+  const findSignIn = () => /at (http\S+)[^]*Sign in with (.+), password (.+)\n/.exec(output);
+  await soon(() => expect(findSignIn(), output).toBeTruthy(), 100_000);
+  const [, url, account, password] = findSignIn()!;
 
-  const { page, tap, fill } = await openPerson({ account: null, beside: { url: url! }, ...wide });
+  const { page, tap, fill } = await openPerson({ account: null, beside: { url: url! }, ...wideWindow });
   await tap('agree');
   await fill('phone,account', account!);
   await fill('Please input your password ', password!);
@@ -33,12 +33,12 @@ test(
   'every kind of device stays in its column in a wide window, and follows when that is resized',
   { timeout: 400_000 },
   async () => {
-    const desk = await openDesk(wide);
+    const desk = await openDesk(wideWindow);
     const { page } = desk;
     for (const device of oneOfEachKind(await heldDevices(desk))) {
       await (await findTile(desk, device)).click();
       await page.getByTestId('back').waitFor();
-      for (const size of [wide, { width: 390, height: 844 }, wide]) {
+      for (const size of [wideWindow, { width: 390, height: 844 }, wideWindow]) {
         await page.setViewportSize(size);
         // A history's card is whole only once it has loaded.
         await soon(async () => {

@@ -6,22 +6,22 @@ import { soon } from '../desk.mts';
 import { openPerson } from '../person.mts';
 
 /** The forms in which nothing is to be seen: no words, no picture, no ground. */
-const emptyOnes = (forms: Locator) =>
+const findEmptyForms = (forms: Locator) =>
   forms.evaluateAll(cards => {
-    const isSeen = (part: Element) => {
+    const isVisible = (part: Element) => {
       const { width, height } = part.getBoundingClientRect();
       if (part.matches('svg *')) return width || height;
       const { backgroundColor, backgroundImage, borderTopWidth } = getComputedStyle(part);
-      const paints =
+      const hasContent =
         part.matches('img, canvas, iframe, input, textarea') ||
         backgroundColor !== 'rgba(0, 0, 0, 0)' ||
         backgroundImage !== 'none' ||
         borderTopWidth !== '0px' ||
         [...part.childNodes].some(child => child.nodeType === Node.TEXT_NODE && child.nodeValue?.trim());
-      return width && height && paints;
+      return width && height && hasContent;
     };
     return cards
-      .filter(card => ![...card.querySelectorAll('*')].some(isSeen))
+      .filter(card => ![...card.querySelectorAll('*')].some(isVisible))
       .map(card => card.previousElementSibling?.textContent);
   });
 
@@ -29,14 +29,14 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
   const { page, url, errors } = await openPerson({ account: null, width: 1280 });
   page.on('console', message => message.type() === 'warning' && errors.push(message.text()));
   await page.goto(`${url}/gallery/`);
-  const names = page.getByRole('list').getByRole('link');
+  const widgetLinks = page.getByRole('list').getByRole('link');
   await page.getByRole('radio', { name: 'All forms' }).click();
-  const all = await names.allTextContents();
-  for (const name of all) {
-    await names.getByText(name, { exact: true }).click();
+  const widgetNames = await widgetLinks.allTextContents();
+  for (const name of widgetNames) {
+    await widgetLinks.getByText(name, { exact: true }).click();
     const forms = page.getByTestId(`all of ${name}`).getByTestId('form');
     await forms.first().waitFor();
-    await soon(async () => expect(await emptyOnes(forms), name).toEqual([]));
+    await soon(async () => expect(await findEmptyForms(forms), name).toEqual([]));
     // What lies above the screens is open where its form stands alone.
     const dialogs = forms.filter({ has: page.getByTestId('opens') });
     for (let n = 0; n < (await dialogs.count()); n++) {
@@ -48,5 +48,5 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
   }
   // The address keeps the choice.
   await page.reload();
-  await page.getByTestId(`all of ${all.at(-1)}`).waitFor();
+  await page.getByTestId(`all of ${widgetNames.at(-1)}`).waitFor();
 });

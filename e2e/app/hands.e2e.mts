@@ -18,14 +18,14 @@ test.concurrent.each(['finger', 'mouse'] as const)(
   async hand => {
     const desk = await openPerson();
     const { page } = desk;
-    const commands = async () =>
+    const getOperateCommands = async () =>
       (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
     const tile = page.getByTestId(`tile-${lamp}`);
     const relay = page.getByTestId('relay');
     // The second tap would meet the power button, which comes from the right.
     await desk.tapTwice(tile, { hand, position: { x: 150, y: 15 } });
     await relay.waitFor();
-    expect(await commands()).toEqual([]);
+    expect(await getOperateCommands()).toEqual([]);
 
     await desk.tap('Delay 1');
     await desk.tapTwice(desk.button('Add'), { hand });
@@ -35,11 +35,11 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     expect((await desk.log()).filter(({ path }) => path?.endsWith('/createDingShi'))).toHaveLength(1);
     await desk.button('Edit').first().click();
     // A slow phone is busy with the first tap, and hears of the second when the page has gone.
-    const busy =
+    const blockAfterClickScript =
       'addEventListener("click", () => setTimeout(() => { for (const end = performance.now() + 500; performance.now() < end;); }, 30), { once: true, capture: true })';
     const arrow = page.getByTestId('back').last();
     await arrow.click({ trial: true });
-    await page.evaluate(busy);
+    await page.evaluate(blockAfterClickScript);
     await desk.tapTwice(arrow, { hand });
     await desk.button('Save').waitFor({ state: 'detached' });
     await desk.button('Add').waitFor();
@@ -47,7 +47,7 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await desk.tapTwice(page.getByTestId('back').last(), { hand, apart: 250 });
     await desk.tapTwice(relay, { hand });
     await isOn(relay, false);
-    await soon(async () => expect(await commands()).toHaveLength(1));
+    await soon(async () => expect(await getOperateCommands()).toHaveLength(1));
     expect(desk.faults()).toEqual([]);
   },
 );
@@ -60,25 +60,29 @@ test.concurrent('the second tap on a choice or a "Confirm" does not reach the pa
   await page.getByTestId(`tile-${master}`).click(tileCorner);
   await page.getByTestId('slave-1').waitFor();
   await desk.tap('Batch Ctrl');
-  const cleared = async () => (await desk.published(`APPWT${master}`)).filter(text => text.includes('listclear'));
+  const getClearCommands = async () =>
+    (await desk.published(`APPWT${master}`)).filter(text => text.includes('listclear'));
 
-  const below = (await page.getByRole('checkbox', { name: 'Wh' }).boundingBox())!;
+  const checkboxBounds = (await page.getByRole('checkbox', { name: 'Wh' }).boundingBox())!;
   await page.getByTestId('setV').click();
   await desk.button('5').click();
   const { x, y } = (await desk.button('Confirm').boundingBox())!;
   // Not a quick one: the keypad has gone by then.
-  await desk.tapTwice(desk.button('Confirm'), { position: { x: below.x + 20 - x, y: below.y + 20 - y }, apart: 400 });
+  await desk.tapTwice(desk.button('Confirm'), {
+    position: { x: checkboxBounds.x + 20 - x, y: checkboxBounds.y + 20 - y },
+    apart: 400,
+  });
   await page.getByTestId('setV').getByText('5').waitFor();
-  expect(await cleared()).toEqual([]);
+  expect(await getClearCommands()).toEqual([]);
 
   // So high that a button of the panel, which clears an alarm, lies below the slave's row.
   await page.setViewportSize({ width: 390, height: 2000 });
   await page.getByRole('radio', { name: 'More' }).click();
   await desk.tapTwice(page.getByTestId('picker').getByText('Slave 002'));
   await page.getByTestId('picker').waitFor({ state: 'detached' });
-  expect(await cleared()).toEqual([]);
+  expect(await getClearCommands()).toEqual([]);
   await page.getByRole('checkbox', { name: 'Alarm' }).click();
-  await soon(async () => expect(await cleared()).toEqual(['{"method":"listclear","param":[2,1]}']));
+  await soon(async () => expect(await getClearCommands()).toEqual(['{"method":"listclear","param":[2,1]}']));
 });
 
 test.concurrent.each(['finger', 'mouse'] as const)(
@@ -88,24 +92,24 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     const { page } = desk;
     await page.getByTestId(`tile-${frostGuard}`).click(tileCorner);
     const keypad = page.getByTestId('keypad-value');
-    const box = page.getByTestId('setPoint');
-    await box.click();
+    const setPoint = page.getByTestId('setPoint');
+    await setPoint.click();
     await keypad.waitFor();
-    const keys = new Map<string, { x: number; y: number }>();
-    for (const key of ['-', '5', '1', '2', '.', 'Confirm']) keys.set(key, await desk.spotOf(desk.button(key)));
+    const keyPositions = new Map<string, { x: number; y: number }>();
+    for (const key of ['-', '5', '1', '2', '.', 'Confirm']) keyPositions.set(key, await desk.spotOf(desk.button(key)));
     await page.keyboard.press('Escape');
     const numbers = ['-5', '12.5', '55'];
-    for (const typed of numbers) {
-      await desk.tapAt([await desk.spotOf(box)], hand);
+    for (const number of numbers) {
+      await desk.tapAt([await desk.spotOf(setPoint)], hand);
       await keypad.waitFor();
       await desk.tapAt(
-        [...typed.split(''), 'Confirm'].map(key => keys.get(key)!),
+        [...number.split(''), 'Confirm'].map(key => keyPositions.get(key)!),
         hand,
       );
     }
-    const sent = async () =>
+    const getSentValues = async () =>
       (await desk.published(`APPWT${frostGuard}`)).flatMap(text => /"stemp","param":"(.*?)"/.exec(text)?.[1] ?? []);
-    await soon(async () => expect(await sent()).toEqual(numbers));
+    await soon(async () => expect(await getSentValues()).toEqual(numbers));
     expect(desk.faults()).toEqual([]);
   },
 );
@@ -142,24 +146,25 @@ test.concurrent('a finger that scrolls a page from a slider sets nothing, and on
     await slider.waitFor();
     await page.setViewportSize({ width: 390, height: 420 });
     await slider.scrollIntoViewIfNeeded();
-    const value = () => slider.getAttribute('aria-valuetext');
-    const place = async () => (await slider.boundingBox())!.y;
-    const sent = async () => (await desk.published('')).filter(text => text.includes(command));
+    const getValue = () => slider.getAttribute('aria-valuetext');
+    const getTop = async () => (await slider.boundingBox())!.y;
+    const getSentCommands = async () => (await desk.published('')).filter(text => text.includes(command));
     await desk.clearLog();
 
-    const [before, from] = [await value(), await place()];
+    const [valueBefore, topBefore] = [await getValue(), await getTop()];
     const isAtTop = await slider.evaluate(node => {
-      for (let around: Element | null = node; around; around = around.parentElement) if (around.scrollTop) return false;
+      for (let ancestor: Element | null = node; ancestor; ancestor = ancestor.parentElement)
+        if (ancestor.scrollTop) return false;
       return true;
     });
     await desk.swipe(slider, 8, isAtTop ? -120 : 120);
-    expect(await place()).not.toBe(from);
-    expect([await value(), await sent()]).toEqual([before, []]);
+    expect(await getTop()).not.toBe(topBefore);
+    expect([await getValue(), await getSentCommands()]).toEqual([valueBefore, []]);
 
     await desk.clearLog();
     await desk.swipe(slider, -90, 12);
-    await soon(async () => expect(await value()).not.toBe(before));
-    await soon(async () => expect(await sent()).toHaveLength(1));
+    await soon(async () => expect(await getValue()).not.toBe(valueBefore));
+    await soon(async () => expect(await getSentCommands()).toHaveLength(1));
     await desk.back();
   }
   expect(desk.errors).toEqual([]);
@@ -170,17 +175,18 @@ test.concurrent('two taps on "upgrade" renew a heating pad once', async () => {
   const { page } = desk;
   await page.getByTestId(`tile-${pad}`).click(tileCorner);
   await desk.tapTwice(page.getByTestId('upgrade'));
-  const orders = async () => (await desk.published(`ServerProducerToClient${pad}`)).filter(text => /upload/.test(text));
-  await soon(async () => expect(await orders()).not.toEqual([]));
+  const getUpgradeCommands = async () =>
+    (await desk.published(`ServerProducerToClient${pad}`)).filter(text => /upload/.test(text));
+  await soon(async () => expect(await getUpgradeCommands()).not.toEqual([]));
   await page.waitForTimeout(500);
-  expect(await orders()).toHaveLength(1);
+  expect(await getUpgradeCommands()).toHaveLength(1);
 });
 
 test.concurrent('what a field refuses makes no other number of the rest', async () => {
   const desk = await openPerson({ height: 2600 });
   const { page } = desk;
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  const sent = async (method: string) =>
+  const getSentValues = async (method: string) =>
     (await desk.published('')).flatMap(
       text => new RegExp(`"method":"${method}","param":([^,]+)`).exec(text)?.[1] ?? [],
     );
@@ -193,7 +199,7 @@ test.concurrent('what a field refuses makes no other number of the rest', async 
     await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
     await desk.typeInto(field, keys);
     await page.keyboard.press('Enter');
-    await soon(async () => expect(await sent(method)).toEqual([number]));
+    await soon(async () => expect(await getSentValues(method)).toEqual([number]));
     await desk.back();
   }
   expect(desk.faults()).toEqual([]);
@@ -210,9 +216,9 @@ test.concurrent('a number replaces the old one also in a field that was left bef
   }
   await soon(async () => expect((await desk.published(`APPWT${motor}`)).at(-1)).toContain('"slaveadd","param":30'));
   await page.getByTestId('edit-zuiDaTime').click();
-  const inDialog = page.getByRole('dialog').getByRole('textbox');
-  await desk.typeInto(inDialog, '20');
-  expect(await inDialog.inputValue()).toBe('20');
+  const dialogField = page.getByRole('dialog').getByRole('textbox');
+  await desk.typeInto(dialogField, '20');
+  expect(await dialogField.inputValue()).toBe('20');
 });
 
 test.concurrent('an impatient second tap adds no second record', async () => {
@@ -240,25 +246,25 @@ test.concurrent('whoever leaves a screen as soon as it comes taps on at once', a
   await relay.waitFor();
   await desk.back();
   for (let time = 0; time < 6; time++) {
-    for (const rest of [relay, shield]) await rest.waitFor({ state: 'detached' });
+    for (const element of [relay, shield]) await element.waitFor({ state: 'detached' });
     // A key that went from here to the browser would come too late.
-    const left = page.evaluate(async () => {
+    const leaving = page.evaluate(async () => {
       while (!document.querySelector('[data-testid=relay]')) await new Promise(requestAnimationFrame);
       window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
     });
     await tile.click(tileCorner);
-    await left;
+    await leaving;
     // Counted in pictures, since a busy machine draws fewer. Left to its own timer the shield would stay for some eighty.
-    const picturesLater = await page.evaluate(async () => {
-      const gone = async (id: string) => {
-        let pictures = 0;
-        for (; document.querySelector(`[data-testid=${id}]`); pictures++) await new Promise(requestAnimationFrame);
-        return pictures;
+    const framesUntilShieldGone = await page.evaluate(async () => {
+      const countFramesUntilGone = async (id: string) => {
+        let frames = 0;
+        for (; document.querySelector(`[data-testid=${id}]`); frames++) await new Promise(requestAnimationFrame);
+        return frames;
       };
-      await gone('relay');
-      return gone('shield');
+      await countFramesUntilGone('relay');
+      return countFramesUntilGone('shield');
     });
-    expect(picturesLater).toBeLessThan(45);
+    expect(framesUntilShieldGone).toBeLessThan(45);
   }
   expect(desk.faults()).toEqual([]);
 });
@@ -282,8 +288,8 @@ test.concurrent.each(['finger', 'mouse'] as const)(
       await page.keyboard.type(number, { delay: 40 });
     }
     await page.keyboard.press('Enter');
-    const sent = async () => (await desk.published(`APPWT${piano}`)).join();
-    await soon(async () => expect(await sent()).toMatch(/"otp","param":21,.*"shumi","param":\[77,/));
+    const getSentCommands = async () => (await desk.published(`APPWT${piano}`)).join();
+    await soon(async () => expect(await getSentCommands()).toMatch(/"otp","param":21,.*"shumi","param":\[77,/));
     expect(desk.faults()).toEqual([]);
   },
 );
@@ -346,28 +352,28 @@ test.concurrent('a finger leaves no frame around a button, and its swipe to the 
 
 test.concurrent('a number that stands in a field counts, whichever way its page is left', async () => {
   const desk = await openPerson();
-  const held = await heldDevices(desk);
-  const ways = { arrow: () => desk.back(), key: () => desk.page.keyboard.press('Escape') };
+  const devices = await heldDevices(desk);
+  const leaveActions = { arrow: () => desk.back(), key: () => desk.page.keyboard.press('Escape') };
   for (const [route, field, method] of [
     ['SheBeiCaoZuoDianji', 'Duty', 'duty'],
     ['SheBeiCaoZuoIndexLengKuScreen', '开机', 'c_start'],
     ['SheBeiCaoZuoWenShiDu02', 'Stop Temp', 'otp'],
   ] as const)
-    for (const [way, number] of [
+    for (const [leaveAction, number] of [
       ['arrow', '31'],
       ['key', '32'],
     ] as const) {
       await (
         await findTile(
           desk,
-          held.find(({ record }) => record.controllerURL === route)!,
+          devices.find(({ record }) => record.controllerURL === route)!,
         )
       ).click();
-      const typed = desk.field(field).first();
-      await soon(async () => expect(await typed.inputValue()).toMatch(/\d/));
-      await desk.typeInto(typed, number);
+      const input = desk.field(field).first();
+      await soon(async () => expect(await input.inputValue()).toMatch(/\d/));
+      await desk.typeInto(input, number);
       await desk.clearLog();
-      await ways[way]();
+      await leaveActions[leaveAction]();
       const command = `"method":"${method}","param":${number}`;
       await soon(async () => expect((await desk.published('APPWT')).join()).toContain(command));
       await desk.page.getByRole('tab').first().click({ trial: true });

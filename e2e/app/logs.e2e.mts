@@ -12,30 +12,30 @@ const floorHeating = 'A4:C1:38:00:00:05';
 type Person = Awaited<ReturnType<typeof openPerson>>;
 
 /** Covered screens stay drawn: only what can be seen counts. */
-const seen = ({ page }: Person, id: string) => page.getByTestId(id).filter({ visible: true });
+const getVisible = ({ page }: Person, id: string) => page.getByTestId(id).filter({ visible: true });
 
-async function openSettings(person: Person) {
+async function openThermostatSettings(person: Person) {
   await person.page.getByTestId(`tile-${floorHeating}`).click();
-  await seen(person, 'reading').getByText(/\d/).first().waitFor();
-  await seen(person, 'header-button').click();
+  await getVisible(person, 'reading').getByText(/\d/).first().waitFor();
+  await getVisible(person, 'header-button').click();
 }
 
-async function openSettingsOf(person: Person, category: string, end: string) {
+async function openDeviceSettings(person: Person, category: string, macEnd: string) {
   const { page } = person;
   await page.getByRole('tab', { name: category }).click();
-  await page.getByTestId(`tile-A4:C1:38:00:${end}`).click(tileCorner);
-  await seen(person, 'back').waitFor();
+  await page.getByTestId(`tile-A4:C1:38:00:${macEnd}`).click(tileCorner);
+  await getVisible(person, 'back').waitFor();
   // Some screens open their settings only once the device has reported. A page that comes late covers the button.
   await soon(async () => {
-    if (!(await seen(person, 'settings-page').count()))
-      await seen(person, 'header-button').last().click({ timeout: 5000 });
-    await seen(person, 'settings-page').waitFor({ timeout: 3000 });
+    if (!(await getVisible(person, 'settings-page').count()))
+      await getVisible(person, 'header-button').last().click({ timeout: 5000 });
+    await getVisible(person, 'settings-page').waitFor({ timeout: 3000 });
   });
 }
 
-async function goBack(person: Person, from: string) {
+async function goBack(person: Person, testId: string) {
   await person.back();
-  await person.page.getByTestId(from).first().waitFor({ state: 'detached' });
+  await person.page.getByTestId(testId).first().waitFor({ state: 'detached' });
 }
 
 test.concurrent('a relay is switched, and its log shows that on top; a refused query is told', async () => {
@@ -44,10 +44,10 @@ test.concurrent('a relay is switched, and its log shows that on top; a refused q
   await page.getByTestId(`tile-${lamp}`).click();
   await page.locator('[data-testid=relay][aria-checked=true]').click();
   await page.locator('[data-testid=relay][aria-checked=false]').waitFor();
-  const switched = Date.now();
+  const switchedAt = Date.now();
   await tap('OP Log');
-  const [, time] = /^APP(.*)Relay OFF$/.exec((await seen(person, 'row').first().textContent())!)!;
-  expect(Math.abs(new Date(time!).getTime() - switched)).toBeLessThan(10_000);
+  const [, time] = /^APP(.*)Relay OFF$/.exec((await getVisible(person, 'row').first().textContent())!)!;
+  expect(Math.abs(new Date(time!).getTime() - switchedAt)).toBeLessThan(10_000);
   await person.picture('action-log');
 
   await person.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
@@ -62,42 +62,42 @@ test.concurrent("a thermostat's samples are listed and exported, and the credits
   const person = await openPerson();
   const { page, tap } = person;
   await person.setCredits(floorHeating, 10_000);
-  await openSettings(person);
-  await seen(person, 'records').click();
+  await openThermostatSettings(person);
+  await getVisible(person, 'records').click();
 
-  await seen(person, 'startTime').click();
+  await getVisible(person, 'startTime').click();
   const lastYear = String(new Date().getFullYear() - 1);
   await page.getByTestId('wheel-year').getByText(lastYear).click();
   await page.locator(`[data-testid=wheel-year][aria-valuenow="${lastYear}"]`).waitFor();
   await tap('Ok');
   await page.getByTestId('wheel-hour').waitFor();
   await tap('Ok');
-  expect(await seen(person, 'startTime').textContent()).toContain(lastYear);
+  expect(await getVisible(person, 'startTime').textContent()).toContain(lastYear);
   await tap('Query');
-  await soon(async () => expect(await seen(person, 'row').count()).toBe(20));
+  await soon(async () => expect(await getVisible(person, 'row').count()).toBe(20));
   // Found again by its time: the present minute's sample may yet come on top.
-  const cells = (hasText?: string) =>
-    seen(person, 'row').filter({ hasText }).first().locator('[dir=auto]').allTextContents();
-  const [, time, celsius] = await cells();
-  await seen(person, 'chart').frameLocator('iframe').getByText(time!.slice(11)).waitFor();
+  const readRowCells = (hasText?: string) =>
+    getVisible(person, 'row').filter({ hasText }).first().locator('[dir=auto]').allTextContents();
+  const [, time, celsius] = await readRowCells();
+  await getVisible(person, 'chart').frameLocator('iframe').getByText(time!.slice(11)).waitFor();
   await person.picture('sample-log');
   await tap('Click load more');
-  await seen(person, 'row').nth(20).waitFor();
+  await getVisible(person, 'row').nth(20).waitFor();
   await tap('Temp℃');
-  await soon(async () => expect(Number((await cells(time))[2])).toBeCloseTo(Number(celsius) * 1.8 + 32, 0));
+  await soon(async () => expect(Number((await readRowCells(time))[2])).toBeCloseTo(Number(celsius) * 1.8 + 32, 0));
 
   const download = page.waitForEvent('download', { timeout: 60_000 });
   await tap('Data export');
   const file = await download;
   expect(file.suggestedFilename()).toMatch(/^客厅地暖\d{14}\.csv$/);
-  const [company, head, ...rows] = (await readFile(await file.path(), 'utf8')).split('\r\n').slice(0, -1);
-  expect([company, head]).toEqual(['\uFEFFCompany:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)']);
+  const [company, columnTitles, ...rows] = (await readFile(await file.path(), 'utf8')).split('\r\n').slice(0, -1);
+  expect([company, columnTitles]).toEqual(['\uFEFFCompany:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)']);
   expect(rows.slice(0, 2).join()).toContain(`,${time!.slice(11)},${celsius}`);
   expect(rows.length).toBeGreaterThan(72 * 60 - 1);
   await goBack(person, 'value-head');
   await soon(async () => expect((await person.log()).some(({ path }) => path?.includes('aliRiZhiCount'))).toBe(true));
-  await seen(person, 'frequency').click();
-  await reads(seen(person, 'credits').first(), RegExp(`^${10_000 - rows.length}$`));
+  await getVisible(person, 'frequency').click();
+  await reads(getVisible(person, 'credits').first(), RegExp(`^${10_000 - rows.length}$`));
   expect(person.errors).toEqual([]);
 });
 
@@ -108,39 +108,40 @@ test.concurrent('without credits: buy some, watch a video, and change the interv
   await person.phone({ ads: true, video: 'rewarded' });
   await person.answer({ path: '/api/guanggao/guangGaoInfoV2', body: { isopen: true, andorid: true } });
   await page.reload();
-  await openSettings(person);
-  await seen(person, 'frequency').click();
-  await reads(seen(person, 'credits').first(), /^0$/);
+  await openThermostatSettings(person);
+  await getVisible(person, 'frequency').click();
+  await reads(getVisible(person, 'credits').first(), /^0$/);
   await page.getByText("You don't have enough times left").waitFor();
 
   await tap('Buy now');
-  await seen(person, 'product').nth(1).click();
+  await getVisible(person, 'product').nth(1).click();
   // A slow double tap pays once.
   await person.tapTwice(person.button('Submit'), { apart: 400 });
   await person.button('Buy it again').waitFor();
   await goBack(person, 'product');
-  await reads(seen(person, 'credits').first(), /^120000$/);
-  await reads(seen(person, 'row').first(), /120000￥9.9Completed$/);
+  await reads(getVisible(person, 'credits').first(), /^120000$/);
+  await reads(getVisible(person, 'row').first(), /120000￥9.9Completed$/);
 
   await tap('Watch ads to earn turns');
   await tap('Watch ad video now');
   await person.button('Watch again for 1000 more').waitFor();
   await person.picture('rewarded-video');
   await goBack(person, 'watch');
-  await reads(seen(person, 'credits').first(), /^121000$/);
+  await reads(getVisible(person, 'credits').first(), /^121000$/);
 
-  const sent = async () => (await person.published(`APPWT${floorHeating}`)).filter(text => text.includes('alilog'));
+  const getIntervalCommands = async () =>
+    (await person.published(`APPWT${floorHeating}`)).filter(text => text.includes('alilog'));
   await page.getByRole('radio', { name: 'sec' }).click();
-  await reads(seen(person, 'interval').first(), 'Every 60 sec');
+  await reads(getVisible(person, 'interval').first(), 'Every 60 sec');
   await page.getByTestId('busy').waitFor({ state: 'detached' });
-  await seen(person, 'interval-slider').click();
-  await soon(async () => expect(await sent()).toHaveLength(2));
-  const [, seconds] = /^{"method":"alilog","param":\[(3[01]),0], "time":\d+}$/.exec((await sent())[1]!)!;
+  await getVisible(person, 'interval-slider').click();
+  await soon(async () => expect(await getIntervalCommands()).toHaveLength(2));
+  const [, seconds] = /^{"method":"alilog","param":\[(3[01]),0], "time":\d+}$/.exec((await getIntervalCommands())[1]!)!;
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   await person.picture('upload-frequency');
   await goBack(person, 'interval');
-  await seen(person, 'frequency').click();
-  await reads(seen(person, 'interval').first(), `Every ${seconds} sec`);
+  await getVisible(person, 'frequency').click();
+  await reads(getVisible(person, 'interval').first(), `Every ${seconds} sec`);
 
   const videos = JSON.stringify((await person.log()).filter(({ kind }) => kind === 'video'));
   expect(videos).toContain('jilishipin');
@@ -154,18 +155,18 @@ test.concurrent.each([
   ['Quiet supply', 'Workshop', '02:54'],
   ['Propagator', 'Greenhouse', '00:1D'],
   ['鲜切花冷库', 'Greenhouse', '00:21'],
-])('%s takes an interval in its own dialect, and the screens below bear its answers', async (_, category, end) => {
+])('%s takes an interval in its own dialect, and the screens below bear its answers', async (_, category, macEnd) => {
   const person = await openPerson();
   const { page } = person;
-  await person.setCredits(`A4:C1:38:00:${end}`, 5);
-  await openSettingsOf(person, category, end);
-  await seen(person, 'settings-page').getByTestId('frequency').click();
+  await person.setCredits(`A4:C1:38:00:${macEnd}`, 5);
+  await openDeviceSettings(person, category, macEnd);
+  await getVisible(person, 'settings-page').getByTestId('frequency').click();
   await page.getByText('Every 5 min').waitFor();
   await page.getByRole('radio', { name: 'sec' }).click();
   await page.getByText('Every 60 sec').waitFor();
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   // One step, as a screen reader makes it.
-  await seen(person, 'interval-slider').press('ArrowLeft');
+  await getVisible(person, 'interval-slider').press('ArrowLeft');
   await soon(async () => expect((await person.published('')).join()).toContain('"param":[59,0]'));
   await goBack(person, 'interval');
   await goBack(person, 'settings-page');
@@ -181,11 +182,11 @@ test.concurrent("a supply's export waits for credits, which are bought from its 
     times: 1,
     body: { success: true, result: 0 },
   });
-  await openSettingsOf(person, 'Workshop', '02:54');
-  await seen(person, 'records').click();
+  await openDeviceSettings(person, 'Workshop', '02:54');
+  await getVisible(person, 'records').click();
   await tap('Data export');
   await tap('Buy now');
-  await seen(person, 'product').first().click();
+  await getVisible(person, 'product').first().click();
   await tap('Submit');
   await person.button('Buy it again').waitFor();
   await goBack(person, 'product');
@@ -200,34 +201,35 @@ test.concurrent("a supply's export waits for credits, which are bought from its 
 test.concurrent('receivers and ticks are there again at the next opening', async () => {
   const person = await openPerson();
   const { page, tap } = person;
-  await openSettings(person);
-  if ((await seen(person, 'notice').getAttribute('aria-checked')) !== 'true') await seen(person, 'notice').click();
+  await openThermostatSettings(person);
+  if ((await getVisible(person, 'notice').getAttribute('aria-checked')) !== 'true')
+    await getVisible(person, 'notice').click();
 
-  await seen(person, 'emailNotice-icon').click();
+  await getVisible(person, 'emailNotice-icon').click();
   for (const address of ['first@example.com', 'me+alarms@example.com']) {
-    await seen(person, 'add-receiver').click();
+    await getVisible(person, 'add-receiver').click();
     await page.getByRole('textbox').fill(address);
     await tap('Ok');
-    await seen(person, 'receiver').getByText(address).waitFor();
+    await getVisible(person, 'receiver').getByText(address).waitFor();
   }
-  await seen(person, 'receiver').filter({ hasText: 'first@' }).getByRole('button').click();
+  await getVisible(person, 'receiver').filter({ hasText: 'first@' }).getByRole('button').click();
   await page.getByText('Confirm to delete first@example.com?').waitFor();
   await tap('Confirm to delete');
   await page.getByText('first@example.com').waitFor({ state: 'detached' });
   await person.picture('receivers');
   await goBack(person, 'receiver');
 
-  const ticked = page.getByRole('checkbox', { checked: true });
-  await seen(person, 'notice-icon').click();
+  const checkedBox = page.getByRole('checkbox', { checked: true });
+  await getVisible(person, 'notice-icon').click();
   await page.getByRole('checkbox', { name: '低温报警 wechat' }).click();
-  await ticked.waitFor();
+  await checkedBox.waitFor();
   await goBack(person, 'mark');
-  await seen(person, 'notice-icon').click();
-  expect(await ticked.getAttribute('aria-label')).toBe('低温报警 wechat');
+  await getVisible(person, 'notice-icon').click();
+  expect(await checkedBox.getAttribute('aria-label')).toBe('低温报警 wechat');
   await goBack(person, 'mark');
 
-  await seen(person, 'emailNotice-icon').click();
-  await reads(seen(person, 'receiver').first(), 'me+alarms@example.com');
+  await getVisible(person, 'emailNotice-icon').click();
+  await reads(getVisible(person, 'receiver').first(), 'me+alarms@example.com');
   await person.keepsSecret('alarms@example.com', 'alarms%40example.com');
   expect(person.errors).toEqual([]);
 });

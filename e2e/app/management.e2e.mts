@@ -1,12 +1,12 @@
 /** Sharing devices with another account, and keeping devices and categories in order. */
 import { expect, test } from 'vitest';
 
-import { CryptoHelper } from '../../src/shell/backEnd/crypto.ts';
+import { CryptoHelper } from '../../src/shell/backEnd/CryptoHelper.ts';
 import { type Desk, openDesk, soon } from '../desk.mts';
 import { openPerson } from '../person.mts';
 
-const tab = (desk: Desk, name: string) => desk.page.getByRole('tab', { name, exact: true });
-const back = (desk: Desk) => desk.page.getByTestId('back').last().click();
+const getCategoryTab = (desk: Desk, name: string) => desk.page.getByRole('tab', { name, exact: true });
+const goBack = (desk: Desk) => desk.page.getByTestId('back').last().click();
 
 test('a shared device appears with its new user at once, and goes again', async () => {
   const owner = await openDesk();
@@ -23,7 +23,7 @@ test('a shared device appears with its new user at once, and goes again', async 
   await page.getByText('13800138001', { exact: true }).waitFor();
 
   await friend.page.getByText('接收到了新的分享设备').click();
-  await tab(friend, '接收到的分享设备').click();
+  await getCategoryTab(friend, '接收到的分享设备').click();
   await friend.page.getByText('Living room lamp').waitFor();
   await friend.picture('management-received');
 
@@ -35,7 +35,7 @@ test('a shared device appears with its new user at once, and goes again', async 
 });
 
 /** More categories than the screen can hold. */
-async function fill(desk: Desk, names: string[]) {
+async function addCategories(desk: Desk, names: string[]) {
   const token = (await desk.log()).find(entry => entry.token)!.token!;
   for (const name of names) {
     const body = new FormData();
@@ -51,8 +51,8 @@ async function fill(desk: Desk, names: string[]) {
 test('categories are put in order by mouse, finger and keys, also beyond the edge of the screen', async () => {
   const desk = await openDesk();
   const { page } = desk;
-  await tab(desk, 'Workshop').waitFor();
-  await fill(
+  await getCategoryTab(desk, 'Workshop').waitFor();
+  await addCategories(
     desk,
     Array.from({ length: 14 }, (_, n) => `Shelf ${n + 1}`),
   );
@@ -61,60 +61,60 @@ test('categories are put in order by mouse, finger and keys, also beyond the edg
   await page.getByRole('button', { name: 'Add new classification' }).waitFor();
   await page.getByTestId('header-button').last().click();
 
-  const handle = (name: string) => page.getByRole('slider', { name, exact: true });
-  const names = () =>
-    page.getByRole('slider').evaluateAll(all =>
-      all
-        .map(one => ({ name: one.getAttribute('aria-label'), top: one.getBoundingClientRect().top }))
+  const getHandle = (name: string) => page.getByRole('slider', { name, exact: true });
+  const readNames = () =>
+    page.getByRole('slider').evaluateAll(sliders =>
+      sliders
+        .map(slider => ({ name: slider.getAttribute('aria-label'), top: slider.getBoundingClientRect().top }))
         .toSorted((a, b) => a.top - b.top)
         .map(({ name }) => name),
     );
-  const middle = async (name: string) => {
-    await handle(name).scrollIntoViewIfNeeded();
-    const { x, y, width, height } = (await handle(name).boundingBox())!;
+  const getHandleCenter = async (name: string) => {
+    await getHandle(name).scrollIntoViewIfNeeded();
+    const { x, y, width, height } = (await getHandle(name).boundingBox())!;
     return [x + width / 2, y + height / 2] as const;
   };
 
-  const [x, y] = await middle('Home');
+  const [x, y] = await getHandleCenter('Home');
   await page.mouse.move(x, y);
   await page.mouse.down();
   await page.mouse.move(x, 755, { steps: 15 });
-  await soon(async () => expect((await names()).at(-1)).toBe('Home'));
+  await soon(async () => expect((await readNames()).at(-1)).toBe('Home'));
   await desk.picture('management-order');
   await page.mouse.up();
 
-  const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const cdp = await page.context().newCDPSession(page);
+  const dispatchTouch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints });
   await page.waitForTimeout(400);
-  const [right, from] = await middle('Shelf 14');
-  await touch('touchStart', { x: right, y: from });
+  const [touchX, touchY] = await getHandleCenter('Shelf 14');
+  await dispatchTouch('touchStart', { x: touchX, y: touchY });
   for (let step = 1; step <= 15; step++) {
     await page.waitForTimeout(16);
-    await touch('touchMove', { x: right, y: from + ((95 - from) * step) / 15 });
+    await dispatchTouch('touchMove', { x: touchX, y: touchY + ((95 - touchY) * step) / 15 });
   }
-  await soon(async () => expect((await names())[0]).toBe('Shelf 14'));
-  await touch('touchEnd');
+  await soon(async () => expect((await readNames())[0]).toBe('Shelf 14'));
+  await dispatchTouch('touchEnd');
   await page.waitForTimeout(400);
 
-  await handle('Workshop').press('ArrowDown');
-  await handle('Workshop').press('ArrowDown');
-  await handle('Workshop').press('ArrowUp');
-  const order = [
+  await getHandle('Workshop').press('ArrowDown');
+  await getHandle('Workshop').press('ArrowDown');
+  await getHandle('Workshop').press('ArrowUp');
+  const expectedOrder = [
     'Shelf 14',
     'Greenhouse',
     'Workshop',
     ...Array.from({ length: 13 }, (_, n) => `Shelf ${n + 1}`),
     'Home',
   ];
-  await soon(async () => expect(await names()).toEqual(order));
+  await soon(async () => expect(await readNames()).toEqual(expectedOrder));
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('button', { name: 'Add new classification' }).waitFor();
-  await back(desk);
+  await goBack(desk);
   await page.getByTestId('category-panel').click();
   await soon(async () => {
-    const strip = await page.getByRole('tablist').first().getByRole('tab').allInnerTexts();
-    expect(strip.filter(name => order.includes(name))).toEqual(order);
+    const tabTexts = await page.getByRole('tablist').first().getByRole('tab').allInnerTexts();
+    expect(tabTexts.filter(name => expectedOrder.includes(name))).toEqual(expectedOrder);
   });
   expect(desk.errors).toEqual([]);
 });
@@ -122,47 +122,47 @@ test('categories are put in order by mouse, finger and keys, also beyond the edg
 test('on a slow back end an order is covered until its end, and what comes late moves no row back', async () => {
   const desk = await openPerson();
   const { page, answer, button, tap } = desk;
-  const late = (call: string) => answer({ path: `/api/userDevice/${call}`, delay: 1500 });
-  const waiting = page.getByTestId('waiting');
+  const delayAnswer = (call: string) => answer({ path: `/api/userDevice/${call}`, delay: 1500 });
+  const waitingOverlay = page.getByTestId('waiting');
   await page.getByTestId('category-panel').click();
   await page.getByText('分类管理').click();
   await button('Add new classification').waitFor();
-  const names = () =>
+  const readNames = () =>
     page
       .getByRole('slider')
-      .evaluateAll(all =>
-        all
+      .evaluateAll(sliders =>
+        sliders
           .toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)
-          .map(one => one.getAttribute('aria-label')),
+          .map(slider => slider.getAttribute('aria-label')),
       );
-  const move = async () => {
+  const moveHomeDown = async () => {
     await page.getByTestId('header-button').last().click();
     await page.getByRole('slider', { name: 'Home', exact: true }).press('ArrowDown');
   };
-  await move();
-  await late('batchUpdateSort');
-  await late('getAllUserDeviceClassify');
+  await moveHomeDown();
+  await delayAnswer('batchUpdateSort');
+  await delayAnswer('getAllUserDeviceClassify');
   await tap('Save');
-  await waiting.waitFor();
-  await waiting.waitFor({ state: 'detached' });
-  const reloaded = page.waitForResponse(/getAllUserDeviceClassify/);
-  await move();
-  await reloaded;
+  await waitingOverlay.waitFor();
+  await waitingOverlay.waitFor({ state: 'detached' });
+  const reloadResponse = page.waitForResponse(/getAllUserDeviceClassify/);
+  await moveHomeDown();
+  await reloadResponse;
   await page.waitForTimeout(500);
-  expect(await names()).toEqual(['Workshop', 'Greenhouse', 'Home']);
+  expect(await readNames()).toEqual(['Workshop', 'Greenhouse', 'Home']);
   await desk.back();
   await page.getByRole('tab', { name: 'Workshop', exact: true }).click();
 
   // Whoever no longer waits is asked nothing.
-  await late('getAllUserDeviceClassify');
-  const answered = page.waitForResponse(/getAllUserDeviceClassify/);
+  await delayAnswer('getAllUserDeviceClassify');
+  const lateResponse = page.waitForResponse(/getAllUserDeviceClassify/);
   await page
     .getByTestId(/^move-/)
     .first()
     .click();
   await page.getByTestId('waiting-close').click();
   await page.getByTestId('search').fill('room');
-  await answered;
+  await lateResponse;
   await page.waitForTimeout(500);
   expect(await page.getByRole('dialog').count()).toBe(0);
   expect(desk.errors).toEqual([]);
@@ -172,7 +172,7 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   const desk = await openDesk();
   const { page } = desk;
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
-  await tab(desk, 'Workshop').waitFor();
+  await getCategoryTab(desk, 'Workshop').waitFor();
   await page.getByTestId('category-panel').click();
   await page.getByText('分类管理').click();
   await button('Add new classification').click();
@@ -193,20 +193,20 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
   await button('移动设备').click();
   await soon(() => expect(desk.said.toast).not.toEqual([]));
-  await back(desk);
+  await goBack(desk);
   await page.getByRole('textbox', { name: 'Name:' }).fill('Loft');
   await button('Delete Study PC').waitFor();
   await button('Save').click();
   await desk.picture('management-category');
-  await back(desk);
+  await goBack(desk);
 
   await button('Greenhouse').click();
   await page.getByTestId('header-button').last().click();
   await button('Confirm').click();
   await button('Add new classification').waitFor();
-  await back(desk);
-  await tab(desk, 'Loft').waitFor();
-  expect(await tab(desk, 'Greenhouse').count()).toBe(0);
+  await goBack(desk);
+  await getCategoryTab(desk, 'Loft').waitFor();
+  expect(await getCategoryTab(desk, 'Greenhouse').count()).toBe(0);
 
   await page.getByTestId('menu').click();
   await page.getByText('设备管理').click();
@@ -218,8 +218,8 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   await button('Confirm').click();
   await button('Loft').click();
   await page.getByText('No devices in this category').waitFor();
-  await back(desk);
-  await tab(desk, 'Loft').click();
+  await goBack(desk);
+  await getCategoryTab(desk, 'Loft').click();
   await page.getByText('There is currently no device available, please add it').waitFor();
   expect(desk.errors).toEqual([]);
 });
@@ -227,10 +227,10 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
 test('whoever takes "waiting..." away goes on with what they see, and a late answer changes none of it', async () => {
   const desk = await openPerson();
   const { page, button } = desk;
-  let answered = () => {};
+  let releaseAnswer = () => {};
   /** The order is under way until `answered`, and its cover is taken away. */
-  const waitless = async (path: string, act: () => Promise<unknown>) => {
-    const answer = new Promise<void>(resolve => (answered = resolve));
+  const runAndCloseOverlay = async (path: string, act: () => Promise<unknown>) => {
+    const answer = new Promise<void>(resolve => (releaseAnswer = resolve));
     await page.route(`**/${path}`, route => answer.then(() => route.continue()), { times: 1 });
     await act();
     await page.getByTestId('waiting-close').click();
@@ -241,9 +241,11 @@ test('whoever takes "waiting..." away goes on with what they see, and a late ans
   const name = (await page.getByRole('checkbox').first().textContent())!;
   await page.getByRole('checkbox').first().click();
   await button('移动设备').click();
-  await waitless('updateUserDeviceClassifyIdBatch', () => page.getByRole('dialog').getByText('Greenhouse').click());
+  await runAndCloseOverlay('updateUserDeviceClassifyIdBatch', () =>
+    page.getByRole('dialog').getByText('Greenhouse').click(),
+  );
   await button('删除设备').click();
-  answered();
+  releaseAnswer();
   await desk.toast('Moved');
   await page.getByRole('dialog').getByText(name, { exact: true }).waitFor();
   await button('Confirm').click();
@@ -252,14 +254,14 @@ test('whoever takes "waiting..." away goes on with what they see, and a late ans
   expect(moved?.replace(/,userClassify.*/, '}')).toBe(deleted);
   await desk.back();
 
-  await tab(desk, 'Home').click();
+  await getCategoryTab(desk, 'Home').click();
   await page.getByText('Living room lamp').click();
   await button('Share').click();
   await button('Add').click();
   await desk.fill('Please enter account', '13800138001');
-  await waitless('createDeviceShare', () => page.keyboard.press('Enter'));
+  await runAndCloseOverlay('createDeviceShare', () => page.keyboard.press('Enter'));
   await desk.fill('Please enter account', '13900000000');
-  answered();
+  releaseAnswer();
   await desk.toast('The device has been shared');
   await page.keyboard.press('Enter');
   await page.getByText('13900000000', { exact: true }).waitFor();

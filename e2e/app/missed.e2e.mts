@@ -7,7 +7,7 @@ import { findTile, heldDevices } from '../heldDevices.mts';
 import { isOn, openPerson, reads } from '../person.mts';
 
 /** A switch of each page that shows early what was chosen. */
-const kinds: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
+const optimisticSwitches: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
   ['SheBeiCaoZuoDianji', 'switch', 'Key Lock:', 'lock'],
   ['SheBeiCaoZuoKaiJiBangScreen', 'switch', 'Power Boot:', 'boot'],
   ['SheBeiCaoZuoYaoKong', 'switch', 'Wechat|Email:', 'wechat'],
@@ -16,23 +16,23 @@ const kinds: [route: string, role: 'switch' | 'radio', control: string, method: 
 ];
 
 test('a command that its device has missed goes back on the page', async () => {
-  const first = await openPerson();
-  const devices = await heldDevices(first);
+  const firstPhone = await openPerson();
+  const devices = await heldDevices(firstPhone);
   await Promise.all(
-    kinds.map(async ([route, role, name, method]) => {
-      const desk = await openPerson({ beside: first });
+    optimisticSwitches.map(async ([route, role, name, method]) => {
+      const desk = await openPerson({ beside: firstPhone });
       const device = devices.find(({ record }) => record.controllerURL === route)!;
       await (await findTile(desk, device)).click();
       // While the cover is up, nothing below it can be reached; the eye still sees it.
       const control = desk.page.getByRole(role, { name, exact: true, includeHidden: true });
       // Pale until the device has told how it stands.
       await soon(async () => expect(await control.isEnabled()).toBe(true));
-      const was = (await control.getAttribute('aria-checked')) === 'true';
+      const wasChecked = (await control.getAttribute('aria-checked')) === 'true';
       await desk.misses(device.mac, [method]);
       await control.click();
-      await isOn(control, !was);
+      await isOn(control, !wasChecked);
       // The cover alone waits ten seconds for an answer.
-      await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(was)));
+      await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(wasChecked)));
       // Not by a page that has been left.
       await soon(async () => expect(await control.isVisible()).toBe(true));
     }),
@@ -42,7 +42,7 @@ test('a command that its device has missed goes back on the page', async () => {
 type Person = Awaited<ReturnType<typeof openPerson>>;
 
 /** What raises no cover, and the way to it from its device's page. */
-const uncovered: [device: string, method: string, to: (person: Person) => Promise<Locator>][] = [
+const switchesWithoutOverlay: [device: string, method: string, to: (person: Person) => Promise<Locator>][] = [
   [
     '循环老化台',
     'wListScan',
@@ -82,20 +82,20 @@ const uncovered: [device: string, method: string, to: (person: Person) => Promis
 ];
 
 test('so does one that has no cover', async () => {
-  const first = await openPerson();
-  const devices = await heldDevices(first);
+  const firstPhone = await openPerson();
+  const devices = await heldDevices(firstPhone);
   await Promise.all(
-    uncovered.map(async ([name, method, to]) => {
-      const desk = await openPerson({ beside: first });
+    switchesWithoutOverlay.map(async ([name, method, findSwitch]) => {
+      const desk = await openPerson({ beside: firstPhone });
       const device = devices.find(({ record }) => record.nickName === name)!;
       await (await findTile(desk, device)).click();
-      const found = await (await to(desk)).elementHandle();
-      const isChecked = () => found!.getAttribute('aria-checked');
-      const was = await isChecked();
+      const switchElement = await (await findSwitch(desk)).elementHandle();
+      const getChecked = () => switchElement!.getAttribute('aria-checked');
+      const before = await getChecked();
       await desk.misses(device.mac, [method]);
-      await found!.click();
-      await soon(async () => expect(await isChecked()).not.toBe(was));
-      await soon(async () => expect(await isChecked()).toBe(was));
+      await switchElement!.click();
+      await soon(async () => expect(await getChecked()).not.toBe(before));
+      await soon(async () => expect(await getChecked()).toBe(before));
     }),
   );
 });
@@ -109,11 +109,11 @@ test('a data group that was not written is no success', async () => {
   const form = page.getByTestId('data-group');
   const volts = form.getByTestId('V-SET');
   await reads(volts, /^\d/);
-  const stored = (await volts.textContent())!;
+  const storedVolts = (await volts.textContent())!;
   await desk.misses(device.mac, ['PowerGDWrite']);
   await volts.click();
   await desk.keyIn('7.5');
   await form.getByTestId('submit').click();
   await desk.toast('Operation failed');
-  await soon(async () => expect(await volts.textContent()).toBe(stored));
+  await soon(async () => expect(await volts.textContent()).toBe(storedVolts));
 });

@@ -12,22 +12,26 @@ import { openPerson } from '../person.mts';
 import { openSlow } from '../slowLine.mts';
 
 /** The list lies beneath all others, and the maker's own web pages ask us nothing. */
-const apart = /^(WoDeSheBeiIndex|ChanPinShuoMing|DouYinIndex)Screen$/;
+const excludedRoutes = /^(WoDeSheBeiIndex|ChanPinShuoMing|DouYinIndex)Screen$/;
 /** They hear a module or a speaker over the phone's own radios. */
-const nearby = /^(BlueYinXiang|LianJie|souSuoLanYa|IosAp|AndroidAp|FirstPage|SecondPage)/;
-const pages = (Object.keys(routes) as RouteName[]).filter(
-  route => isOpenable(route) && routes[route].table !== 'LoginRouters' && !apart.test(route) && !nearby.test(route),
+const radioRoutes = /^(BlueYinXiang|LianJie|souSuoLanYa|IosAp|AndroidAp|FirstPage|SecondPage)/;
+const testedRoutes = (Object.keys(routes) as RouteName[]).filter(
+  route =>
+    isOpenable(route) &&
+    routes[route].table !== 'LoginRouters' &&
+    !excludedRoutes.test(route) &&
+    !radioRoutes.test(route),
 );
 
-const listIsThere = ({ page }: Desk) => soon(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
+const waitForList = ({ page }: Desk) => soon(async () => expect(await page.getByTestId(/^tile-/).count()).not.toBe(0));
 
 /** Beneath a device's own page: its settings, and what else shows how it stands. */
-const pagesBeneath = pages.filter(route =>
+const deviceSubpages = testedRoutes.filter(route =>
   /CaoZuo(02|ChuMoPing|YeWeiDingZhi)?(Screen)?$|IndexWeather.*(Config|NightLight|Theme|Tomato|Alarm)Screen/.test(route),
 );
 
 /** Runs in the page: what reads "off" above the tabs, and can be tapped. */
-function offAndTappable(): string[] {
+function findTappableOffSwitches(): string[] {
   const tabs = document.querySelector('[data-testid^=tab-]')!.closest('[aria-hidden=true]')!;
   return [...document.querySelectorAll('[role=switch], [role=checkbox]')]
     .filter(box => box.ariaChecked === 'false' && box.ariaDisabled !== 'true' && !tabs.contains(box))
@@ -36,69 +40,70 @@ function offAndTappable(): string[] {
 
 test.concurrent('what a silent device has not told reads "off" nowhere where a tap would count', async () => {
   const desk = await openPerson();
-  await listIsThere(desk);
-  const held = await heldDevices(desk);
-  for (const { mac } of held) await desk.device(mac, { silent: true });
-  const records = held.map(({ record }) => record);
-  const kinds = oneOfEachKind(held).map(({ record }) => record.controllerURL as RouteName);
+  await waitForList(desk);
+  const devices = await heldDevices(desk);
+  for (const { mac } of devices) await desk.device(mac, { silent: true });
+  const records = devices.map(({ record }) => record);
+  const deviceRoutes = oneOfEachKind(devices).map(({ record }) => record.controllerURL as RouteName);
   // The fan's page talks to no device.
-  kinds.splice(kinds.indexOf('SheBeiCaoZuoSiLuFengShanScreen'), 1);
-  const off = new Set<string>();
-  for (const [n, route] of [...kinds, ...pagesBeneath].entries()) {
+  deviceRoutes.splice(deviceRoutes.indexOf('SheBeiCaoZuoSiLuFengShanScreen'), 1);
+  const wronglyOff = new Set<string>();
+  for (const [n, route] of [...deviceRoutes, ...deviceSubpages].entries()) {
     await desk.open(route, paramsFor(route, records));
     await soon(async () => expect((await desk.page.evaluate(look)).length, route).toBeGreaterThan(1));
     // Those beneath it have had time to say more since.
-    for (const name of await desk.page.evaluate(offAndTappable)) off.add(`${name}, when ${route} was open`);
+    for (const name of await desk.page.evaluate(findTappableOffSwitches))
+      wronglyOff.add(`${name}, when ${route} was open`);
     if (n % 5 === 4) await desk.closeAll();
   }
   // These choose among what is shown.
-  expect([...off].filter(name => !/ Slaves,/.test(name))).toEqual([]);
+  expect([...wronglyOff].filter(name => !/ Slaves,/.test(name))).toEqual([]);
 });
 
 /** Numbers go on while somebody looks. */
-const wordsOf = async ({ page }: Desk) =>
+const readScreenTexts = async ({ page }: Desk) =>
   [...new Set((await page.evaluate(look)).map(text => text.replace(/\d+([.,:/]\d+)*/g, '#').trim()))].toSorted();
 
 /** They close when their device stays silent for ten seconds, or open another page when it tells of a running timer. */
-const staysOnTop = /^SheBeiCaoZuo(WenDu0\d|WenDuZiZhu|YeWeiDingZhi|IndexWeather(2|Tomato(Clock)?)?)Screen$/;
+const topmostOnlyRoutes = /^SheBeiCaoZuo(WenDu0\d|WenDuZiZhu|YeWeiDingZhi|IndexWeather(2|Tomato(Clock)?)?)Screen$/;
 /** It starts the timer as it opens, and closes if that order is lost. */
-const orders = 'SheBeiCaoZuoIndexWeatherTomatoClockScreen';
+const timerStartingRoute = 'SheBeiCaoZuoIndexWeatherTomatoClockScreen';
 
 // It opens all pages twice, and a busy machine takes long over that.
 const timeout = 900_000;
 test.concurrent('a page whose first answers are lost is as on a good line once that is back', { timeout }, async () => {
-  const good = await openPerson();
-  const bad = await openSlow({ beside: good });
-  const both = [good, bad];
-  let isCovered = true;
-  await bad.page.route(/\/api\//, request => (isCovered ? request.continue() : request.abort()));
-  await Promise.all(both.map(listIsThere));
-  const records = (await heldDevices(good)).map(({ record }) => record);
-  const home = (await good.log()).find(({ path }) => path?.includes('getDevicesByClassifyId'))!;
-  const fenLeiData = { businessId: home.path!.split('=')[1], name: 'Home' };
-  const isGood = async (route: RouteName) => {
-    const alert = bad.page.getByRole('alertdialog').getByRole('button').last();
+  const goodPhone = await openPerson();
+  const badPhone = await openSlow({ beside: goodPhone });
+  const phones = [goodPhone, badPhone];
+  let hasCoverage = true;
+  await badPhone.page.route(/\/api\//, request => (hasCoverage ? request.continue() : request.abort()));
+  await Promise.all(phones.map(waitForList));
+  const records = (await heldDevices(goodPhone)).map(({ record }) => record);
+  const homeRequest = (await goodPhone.log()).find(({ path }) => path?.includes('getDevicesByClassifyId'))!;
+  const fenLeiData = { businessId: homeRequest.path!.split('=')[1], name: 'Home' };
+  const expectSameTexts = async (route: RouteName) => {
+    const alert = badPhone.page.getByRole('alertdialog').getByRole('button').last();
     if (await alert.count()) await alert.click();
-    const there = await wordsOf(good);
-    expect(there, route).not.toEqual([]);
-    expect(await wordsOf(bad), route).toEqual(there);
+    const expectedTexts = await readScreenTexts(goodPhone);
+    expect(expectedTexts, route).not.toEqual([]);
+    expect(await readScreenTexts(badPhone), route).toEqual(expectedTexts);
   };
-  const top = pages.filter(route => staysOnTop.test(route) && route !== orders);
-  const others = pages.filter(route => !staysOnTop.test(route));
-  while (others.length || top.length) {
+  const topmostRoutes = testedRoutes.filter(route => topmostOnlyRoutes.test(route) && route !== timerStartingRoute);
+  const otherRoutes = testedRoutes.filter(route => !topmostOnlyRoutes.test(route));
+  while (otherRoutes.length || topmostRoutes.length) {
     // Each gap takes its time, so several pages lie above each other when the line comes back.
-    const opened = [...others.splice(0, 8), ...top.splice(0, 1)];
-    isCovered = false;
-    bad.hang();
-    for (const route of opened)
-      await Promise.all(both.map(desk => desk.open(route, { ...paramsFor(route, records), fenLeiData })));
+    const openedRoutes = [...otherRoutes.splice(0, 8), ...topmostRoutes.splice(0, 1)];
+    hasCoverage = false;
+    badPhone.hang();
+    for (const route of openedRoutes)
+      await Promise.all(phones.map(desk => desk.open(route, { ...paramsFor(route, records), fenLeiData })));
     // What is asked later than that belongs to a good line.
     await pause(1000);
-    isCovered = true;
-    await bad.cut(0);
-    for (const route of opened.toReversed()) {
-      await soon(() => isGood(route));
-      await Promise.all(both.map(desk => desk.closeOne()));
+    hasCoverage = true;
+    await badPhone.cut(0);
+    for (const route of openedRoutes.toReversed()) {
+      await soon(() => expectSameTexts(route));
+      await Promise.all(phones.map(desk => desk.closeOne()));
     }
   }
 });

@@ -3,15 +3,15 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
-import type { DeskDevice } from '../../sandbox/types.mts';
-import { type PhoneKind, phoneKinds } from '../../src/testing/putAway.ts';
+import type { SandboxDevice } from '../../sandbox/types.mts';
+import { type PhoneKind, phoneKinds } from '../../src/testing/leaveApp.ts';
 import { soon } from '../desk.mts';
 import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import { look } from '../look.mts';
 import { openSleeper, type Sleeper } from '../sleeper.mts';
 
 type Change = object | [topic: string, text: object];
-const warm: [Change, RegExp] = [{ reading: 77, hold: true }, /7[67]\b/];
+const readingChange: [Change, RegExp] = [{ reading: 77, hold: true }, /7[67]\b/];
 const changes: Record<string, [Change, shows: RegExp]> = {
   SheBeiCaoZuo: [['ServerProducerToClient', { method: 'operate', switch: 'close' }], /Close: false/],
   SheBeiCaoZuoDianji: [['APPWT', { method: 'lock', param: 1 }], /Key Lock:: true/],
@@ -28,82 +28,85 @@ const changes: Record<string, [Change, shows: RegExp]> = {
   SheBeiCaoZuoKaiJiBangScreen: [['ServerProducerToClient', { method: 'boot', param: 1 }], /Power Boot:: true/],
   SheBeiCaoZuoLiXianKongZhiQi: [['ServerProducerToClient', { method: 'operate', switch: 'close' }], /Close: false/],
   SheBeiCaoZuoShouShiScreen: [['TimeSet', { method: 'BL', param: 8 }], /Backlight Level: 8/],
-  SheBeiCaoZuoWenDu01Screen: warm,
-  SheBeiCaoZuoWenDu02Screen: warm,
-  SheBeiCaoZuoWenDu03Screen: warm,
-  SheBeiCaoZuoWenDu04Screen: warm,
+  SheBeiCaoZuoWenDu01Screen: readingChange,
+  SheBeiCaoZuoWenDu02Screen: readingChange,
+  SheBeiCaoZuoWenDu03Screen: readingChange,
+  SheBeiCaoZuoWenDu04Screen: readingChange,
   SheBeiCaoZuoWenDuZDLK8Screen: [{ reading: 77 }, /7[67]\./],
   SheBeiCaoZuoWenDuZGSK8Screen: [{ reading: 77 }, /7[67]\./],
-  SheBeiCaoZuoWenDuZiZhuScreen: warm,
+  SheBeiCaoZuoWenDuZiZhuScreen: readingChange,
   SheBeiCaoZuoWenShiDu01: [{ temperature: 77 }, /7[67]\./],
   SheBeiCaoZuoWenShiDu02: [{ temperature: 77 }, /7[67]\./],
   SheBeiCaoZuoYaoKong: [['APPWT', { method: 'wechat', param: 1 }], /Wechat\|Email:: true/],
   SheBeiCaoZuoYeWeiDingZhiScreen: [{ reading: 33, hold: true }, /(?<!:)33/],
 };
 
-const shares = [0, 1, 2];
+const shards = [0, 1, 2];
 const night = 8 * 3_600_000;
 
 /** What the app itself has said since the log was cleared, but for what is new each time. */
-const said = async (desk: Sleeper) =>
+const getSentMessages = async (desk: Sleeper) =>
   (await desk.log())
     .filter(({ kind, client }) => kind === 'publish' && client?.startsWith('app'))
     .map(({ topic, text = '' }) => `${topic} ${text}`.replace(/\w\w(:\w\w){5}|("?(time|PORT)"?: ?)[\d.]+/g, '$2'));
 
 /** `questions` are all that pages have put at their opening. */
-async function walk(desk: Sleeper, device: DeskDevice, phone: PhoneKind, questions: Set<string>) {
+async function testDevice(desk: Sleeper, device: SandboxDevice, phone: PhoneKind, openingMessages: Set<string>) {
   const { page } = desk;
   const { mac, record } = device;
-  const [change, shows] = changes[record.controllerURL ?? '']!;
-  const about = `${record.nickName} on an ${phone}`;
-  const waits = page.getByTestId('busy').or(page.getByRole('progressbar'));
-  const showsIt = (itHasHappened: boolean, ms?: number) =>
+  const [change, changedText] = changes[record.controllerURL ?? '']!;
+  const deviceAndPhone = `${record.nickName} on an ${phone}`;
+  const loadingIndicators = page.getByTestId('busy').or(page.getByRole('progressbar'));
+  const waitForScreen = (showsChange: boolean, ms?: number) =>
     soon(async () => {
-      expect(await waits.count(), about).toBe(0);
-      expect(shows.test((await page.evaluate(look)).join(' ')), about).toBe(itHasHappened);
+      expect(await loadingIndicators.count(), deviceAndPhone).toBe(0);
+      expect(changedText.test((await page.evaluate(look)).join(' ')), deviceAndPhone).toBe(showsChange);
     }, ms);
-  const open = async () => {
+  const openDevice = async () => {
     await (await findTile(desk, device)).click();
     await page.getByTestId('back').waitFor();
     await pause(2000);
-    for (const question of await said(desk)) questions.add(question);
+    for (const message of await getSentMessages(desk)) openingMessages.add(message);
     await desk.clearLog();
   };
-  const leave = async () => {
+  const leaveDevice = async () => {
     await desk.back();
     await page.getByTestId('back').waitFor({ state: 'detached' });
   };
 
-  await open();
+  await openDevice();
   // A history may still be loading.
-  await showsIt(false, 60_000);
+  await waitForScreen(false, 60_000);
   await desk.away(phone, night, () =>
     Array.isArray(change) ? desk.order(`${change[0]}${mac}`, JSON.stringify(change[1])) : desk.device(mac, change),
   );
-  await showsIt(true);
+  await waitForScreen(true);
   await pause(1000);
-  const odd = (await said(desk)).filter(text => !questions.has(text));
-  await leave();
-  if (!odd.length) return;
+  const unexpectedMessages = (await getSentMessages(desk)).filter(text => !openingMessages.has(text));
+  await leaveDevice();
+  if (!unexpectedMessages.length) return;
   // On a busy machine a question of the opening may have come too late to be known.
-  await open();
-  await leave();
+  await openDevice();
+  await leaveDevice();
   expect(
-    odd.filter(text => !questions.has(text)),
-    about,
+    unexpectedMessages.filter(text => !openingMessages.has(text)),
+    deviceAndPhone,
   ).toEqual([]);
 }
 
-test.concurrent.for(shares)(
+test.concurrent.for(shards)(
   'in the morning each page shows its device as it is, and has told it nothing (share %i of the kinds)',
   { timeout: 600_000 },
-  async share => {
+  async shard => {
     const desk = await openSleeper({ height: 2400 });
-    const kinds = oneOfEachKind(await heldDevices(desk)).filter(({ record }) => changes[record.controllerURL ?? '']);
-    expect(kinds).toHaveLength(Object.keys(changes).length);
-    const questions = new Set<string>();
-    for (const [n, device] of kinds.entries())
-      if (n % shares.length === share) await walk(desk, device, phoneKinds[n % phoneKinds.length]!, questions);
+    const testedDevices = oneOfEachKind(await heldDevices(desk)).filter(
+      ({ record }) => changes[record.controllerURL ?? ''],
+    );
+    expect(testedDevices).toHaveLength(Object.keys(changes).length);
+    const openingMessages = new Set<string>();
+    for (const [n, device] of testedDevices.entries())
+      if (n % shards.length === shard)
+        await testDevice(desk, device, phoneKinds[n % phoneKinds.length]!, openingMessages);
     expect(desk.faults()).toEqual([]);
   },
 );

@@ -12,7 +12,7 @@ async function openProfile(options: DeskOptions = {}) {
   return {
     ...person,
     /** Has a code sent, and reads it. */
-    async code(nth: number, account: string) {
+    async requestCode(nth: number, account: string) {
       await page.getByTestId('code-button').nth(nth).click();
       await page.getByTestId('waiting').waitFor();
       await page.getByTestId('waiting').waitFor({ state: 'detached' });
@@ -82,7 +82,7 @@ test.concurrent('a new password, a helper with two categories, and notices in We
 });
 
 test.concurrent('a message to the maker, another number, and the way out', async () => {
-  const { page, url, errors, log, picture, tap, fill, back, toast, code, keepsSecret } = await openProfile();
+  const { page, url, errors, log, picture, tap, fill, back, toast, requestCode, keepsSecret } = await openProfile();
   await page.getByTestId('row-feedback').click();
   await tap('Commit');
   await toast('Contact information must be filled in');
@@ -91,8 +91,8 @@ test.concurrent('a message to the maker, another number, and the way out', async
   await picture('feedback');
   await tap('Commit');
   await toast('Thank you for your message');
-  const sent = (await log()).find(entry => entry.path?.startsWith('/api/user/createLiuYan'));
-  expect(Object.fromEntries(new URL(sent!.path!, url).searchParams)).toEqual({
+  const request = (await log()).find(entry => entry.path?.startsWith('/api/user/createLiuYan'));
+  expect(Object.fromEntries(new URL(request!.path!, url).searchParams)).toEqual({
     lianXiFangShi: 'a&b=c#d',
     yiJian: '很好! 100% + more?',
   });
@@ -101,7 +101,7 @@ test.concurrent('a message to the maker, another number, and the way out', async
   await page.getByTestId('account-settings').click();
   await tap('Change phone number');
   await fill('Please enter the new phone number', '13912345678');
-  const codes = [await code(0, '13800138000'), await code(1, '13912345678')];
+  const codes = [await requestCode(0, '13800138000'), await requestCode(1, '13912345678')];
   await fill('Please enter verification code', codes[0]!, 0);
   await fill('Please enter verification code', codes[1]!, 1);
   await picture('change-account');
@@ -123,12 +123,15 @@ test.concurrent('a message to the maker, another number, and the way out', async
 });
 
 test.concurrent('an address that changes, and an account that ends, in Chinese', async () => {
-  const { page, errors, picture, tap, fill, toast, code } = await openProfile({ account: 'abroad', language: 'zh' });
+  const { page, errors, picture, tap, fill, toast, requestCode } = await openProfile({
+    account: 'abroad',
+    language: 'zh',
+  });
   await page.getByTestId('account-settings').click();
   await tap('更换邮箱');
   await fill('请输入新的邮箱地址', 'new-owner@example.com');
-  await fill('请输入验证码', await code(0, 'owner@example.com'), 0);
-  await fill('请输入验证码', await code(1, 'new-owner@example.com'), 1);
+  await fill('请输入验证码', await requestCode(0, 'owner@example.com'), 0);
+  await fill('请输入验证码', await requestCode(1, 'new-owner@example.com'), 1);
   await picture('change-address');
   await tap('提交');
   await toast('账号更换成功');

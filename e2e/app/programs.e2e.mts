@@ -5,30 +5,30 @@ import { expect, test } from 'vitest';
 import { soon, tileCorner } from '../desk.mts';
 import { isOn, openPerson, reads } from '../person.mts';
 
-const counts = (what: Locator, count: number) => soon(async () => expect(await what.count()).toBe(count));
+const waitForCount = (locator: Locator, count: number) => soon(async () => expect(await locator.count()).toBe(count));
 
-async function atDevice(category: string, end: string) {
+async function openCategory(category: string, macEnd: string) {
   const desk = await openPerson();
   const { page, tap, fill } = desk;
-  const mac = `A4:C1:38:00:${end}`;
-  const cards = page.getByTestId('programs').getByTestId('program');
-  const tile = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}.*\\d/\\d`) });
+  const mac = `A4:C1:38:00:${macEnd}`;
+  const programCards = page.getByTestId('programs').getByTestId('program');
+  const findListButton = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}.*\\d/\\d`) });
   const confirm = () => page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
-  async function leave(screen: string, by: () => Promise<void> = desk.back) {
-    await by();
+  async function leaveScreen(screen: string, close: () => Promise<void> = desk.back) {
+    await close();
     await page.getByTestId(screen).waitFor({ state: 'detached' });
   }
-  const save = () => leave('program-editor', () => tap('Save'));
+  const saveProgram = () => leaveScreen('program-editor', () => tap('Save'));
   await page.getByRole('tab', { name: category }).click();
   return {
     ...desk,
     mac,
-    cards,
-    tile,
+    programCards,
+    findListButton,
     confirm,
-    leave,
-    save,
-    enter: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
+    leaveScreen,
+    saveProgram,
+    openDevice: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
     async addAction(row: number, ...values: string[]) {
       await tap('+ Add Action');
       const fields = page
@@ -39,58 +39,62 @@ async function atDevice(category: string, end: string) {
       await tap(`Save ${row}`);
     },
     /** One program's life in an empty list, and the count beneath it. `label` is a field that the card shows. */
-    async lifeOf(door: Locator, [label, value, shown]: [string, string, string], first?: () => Promise<void>) {
-      const card = cards.first();
-      await door.click();
+    async testProgramLifecycle(
+      listButton: Locator,
+      [label, value, displayedValue]: [string, string, string],
+      beforeSave?: () => Promise<void>,
+    ) {
+      const card = programCards.first();
+      await listButton.click();
       await tap('Add');
-      await first?.();
+      await beforeSave?.();
       // A new program starts at the app's own start, and that must not come round during the walk.
       await page.getByTestId(`weekday-${(new Date().getDay() + 3) % 7}`).click();
-      await save();
+      await saveProgram();
       await card.getByRole('switch', { checked: true }).click();
       await card.getByRole('switch', { checked: false }).waitFor();
-      await leave('programs');
-      await reads(door, /\D1\/[12]0/);
+      await leaveScreen('programs');
+      await reads(listButton, /\D1\/[12]0/);
 
-      await door.click();
+      await listButton.click();
       await card.getByRole('switch', { checked: false }).waitFor();
       await card.getByTestId('edit').click({ position: { x: 30, y: 20 } });
       if (value) await fill(label, value);
       else await page.getByRole('radio', { name: label }).click();
-      await save();
-      await reads(card, shown);
+      await saveProgram();
+      await reads(card, displayedValue);
       await card.getByRole('switch', { checked: true }).waitFor();
       await card.getByRole('button', { name: 'Delete' }).click();
       await confirm();
       await page.getByTestId('programs').getByText('No Data').waitFor();
-      await leave('programs');
-      await reads(door, /\D0\/[12]0/);
+      await leaveScreen('programs');
+      await reads(listButton, /\D0\/[12]0/);
     },
   };
 }
 
 test.concurrent("a supply's three kinds over Bluetooth, while the broker is down", async () => {
-  const desk = await atDevice('Workshop', 'F1:3F');
-  const { page, tile, lifeOf } = desk;
-  await desk.enter();
+  const desk = await openCategory('Workshop', 'F1:3F');
+  const { page, findListButton, testProgramLifecycle } = desk;
+  await desk.openDevice();
   await soon(async () => expect((await desk.log()).some(({ op }) => op === 'heard')).toBe(true), 20_000);
   await desk.breakBroker(3600);
   await page.getByTestId('supply').getByTestId('ai').click();
-  await lifeOf(tile('AI Control'), ['Custom Name', '老化 "A" \\', '1.老化 "A" \\']);
-  await lifeOf(tile('Voltage and Current'), ['End V', '12.5', '12.50V']);
-  await lifeOf(tile('Interval Work'), ['Constant Voltage', '13.8', '13.8V']);
+  await testProgramLifecycle(findListButton('AI Control'), ['Custom Name', '老化 "A" \\', '1.老化 "A" \\']);
+  await testProgramLifecycle(findListButton('Voltage and Current'), ['End V', '12.5', '12.50V']);
+  await testProgramLifecycle(findListButton('Interval Work'), ['Constant Voltage', '13.8', '13.8V']);
   expect(desk.faults()).toEqual([]);
 });
 
 test.concurrent('a sequence moves the voltage row by row, shows on the home, and is paused and stopped', async () => {
-  const desk = await atDevice('Workshop', 'F1:3F');
-  const { page, tap, fill, tile, cards, leave } = desk;
+  const desk = await openCategory('Workshop', 'F1:3F');
+  const { page, tap, fill, findListButton, programCards, leaveScreen } = desk;
   const supply = page.getByTestId('supply');
   const running = page.getByTestId('running');
   await desk.phone({ scan: [] });
-  await desk.enter();
+  await desk.openDevice();
   await supply.getByTestId('ai').click();
-  await tile('AI Control').click();
+  await findListButton('AI Control').click();
   await tap('Add');
   await tap('Sequence Action (0/20)');
   await desk.addAction(1, '3.3', '2', '600');
@@ -98,8 +102,8 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await desk.addAction(3, '9', '2', '600');
   await tap('Delete 2');
   await desk.confirm();
-  await counts(page.getByTestId('action'), 2);
-  await leave('actions');
+  await waitForCount(page.getByTestId('action'), 2);
+  await leaveScreen('actions');
   await desk.button('Sequence Action (2/20)').waitFor();
   await desk.typeInto(desk.field('Custom Name'), 'Two steps');
   await fill('Start', '1');
@@ -109,15 +113,15 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await tap('Save');
   await reads(page.getByTestId('alert'), 'edit error, code : 7');
   await tap('OK');
-  await desk.save();
+  await desk.saveProgram();
   await desk.device(desk.mac, { refuseProgram: 7 });
-  await cards.getByRole('switch').click();
-  await cards.getByRole('switch', { checked: true }).waitFor();
+  await programCards.getByRole('switch').click();
+  await programCards.getByRole('switch', { checked: true }).waitFor();
 
   await tap('Execute');
-  await leave('programs', desk.confirm);
+  await leaveScreen('programs', desk.confirm);
   await reads(running, /：Two steps.*Sequence scanning.*2次/);
-  await tile('AI Control').getByTestId('running-bar').waitFor();
+  await findListButton('AI Control').getByTestId('running-bar').waitFor();
   await reads(supply.getByTestId('V-SET'), '3.30');
   await tap('Pause');
   await desk.button('Start').waitFor();
@@ -127,29 +131,35 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await reads(supply.getByTestId('V-SET'), '3.30');
   await desk.moveClock({ minutes: 10 });
   await reads(supply.getByTestId('V-SET'), '9.00');
-  await leave('running', () => tap('Stop'));
-  await leave('program-home');
+  await leaveScreen('running', () => tap('Stop'));
+  await leaveScreen('program-home');
   await reads(supply.getByTestId('output'), 'OFF');
   expect(desk.faults()).toEqual([]);
 });
 
 test.concurrent("a regulator's five kinds, and a timer that switches it at its time", async () => {
-  const desk = await atDevice('Greenhouse', '00:1D');
-  const { page, tap, tile, lifeOf, cards } = desk;
-  const mode = (name: string) => page.getByRole('radio', { name, exact: true }).click();
-  await desk.enter();
-  await mode('Intelligent');
-  await lifeOf(tile('List Temp'), ['Interval', '5', '5 min']);
-  await lifeOf(tile('Curve Temp'), ['Set Temp', '-4.55', '-4.5℃'], () => tap('Add Curve (0/5)'));
-  await lifeOf(tile('Interval Control'), ['End Temp', '31', '31.0℃']);
-  await mode('Manual');
-  await lifeOf(tile('Cycle'), ['Cycles', '9', 'Open 10 second, Close 20 second, Cycle 9 Times']);
-  await lifeOf(tile('Timing'), ['Open', '', 'Open']);
+  const desk = await openCategory('Greenhouse', '00:1D');
+  const { page, tap, findListButton, testProgramLifecycle, programCards } = desk;
+  const chooseMode = (name: string) => page.getByRole('radio', { name, exact: true }).click();
+  await desk.openDevice();
+  await chooseMode('Intelligent');
+  await testProgramLifecycle(findListButton('List Temp'), ['Interval', '5', '5 min']);
+  await testProgramLifecycle(findListButton('Curve Temp'), ['Set Temp', '-4.55', '-4.5℃'], () =>
+    tap('Add Curve (0/5)'),
+  );
+  await testProgramLifecycle(findListButton('Interval Control'), ['End Temp', '31', '31.0℃']);
+  await chooseMode('Manual');
+  await testProgramLifecycle(findListButton('Cycle'), [
+    'Cycles',
+    '9',
+    'Open 10 second, Close 20 second, Cycle 9 Times',
+  ]);
+  await testProgramLifecycle(findListButton('Timing'), ['Open', '', 'Open']);
 
   const relay = page.getByTestId('regulator').getByTestId('relay');
   const wasOn = (await relay.getAttribute('aria-checked')) === 'true';
   const [hour, minute] = new Date(Date.now() + 3_600_000).toTimeString().split(':') as [string, string];
-  await tile('Timing').click();
+  await findListButton('Timing').click();
   await tap('Add');
   await page.getByTestId('executionTime').click();
   await page.getByTestId('column-hour').getByRole('radio', { name: hour }).click();
@@ -159,10 +169,10 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
   await page.getByTestId('column-minute').getByRole('radio', { name: minute }).click();
   await page.getByTestId('column-second').getByRole('radio', { name: '30' }).click();
   await tap('confirm');
-  await mode(wasOn ? 'Close' : 'Open');
-  await desk.save();
-  await reads(cards, `${hour}:${minute}:30`);
-  await desk.leave('programs');
+  await chooseMode(wasOn ? 'Close' : 'Open');
+  await desk.saveProgram();
+  await reads(programCards, `${hour}:${minute}:30`);
+  await desk.leaveScreen('programs');
   expect(await relay.getAttribute('aria-checked')).toBe(String(wasOn));
   await desk.moveClock({ minutes: 62 });
   await isOn(relay, !wasOn);
@@ -170,10 +180,10 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
 });
 
 test.concurrent("a channel's list learns the count of its action rows, and hears only its channel", async () => {
-  const desk = await atDevice('Greenhouse', '05:07');
-  const { page, tap, fill, cards } = desk;
-  const say = (topic: string, text: string) => desk.device(desk.mac, { publish: { topic, text } });
-  await desk.enter();
+  const desk = await openCategory('Greenhouse', '05:07');
+  const { page, tap, fill, programCards } = desk;
+  const publish = (topic: string, text: string) => desk.device(desk.mac, { publish: { topic, text } });
+  await desk.openDevice();
   await page
     .getByTestId('channel-3')
     .getByRole('button', { name: /^List Temp.*2\/10/ })
@@ -181,39 +191,39 @@ test.concurrent("a channel's list learns the count of its action rows, and hears
   await tap('Sequence Action (3/20)');
   await desk.addAction(4, '55', '60.5', '15');
   await desk.field('4 Start Hum (%)').waitFor();
-  await desk.leave('actions');
+  await desk.leaveScreen('actions');
   await desk.button('Sequence Action (4/20)').waitFor();
 
-  await cards
+  await programCards
     .last()
     .getByTestId('edit')
     .click({ position: { x: 30, y: 20 } });
   await fill('End', '4');
-  await desk.save();
-  await reads(cards.last(), '2 ~ 4');
-  for (const topic of [desk.mac, `${desk.mac}_1`]) await say(`PROWT${topic}`, '[[0,0,"C"]]');
-  await say(`PROWT${desk.mac}_3`, '{"method":"dAiList","param":[0,1,0]}');
-  await counts(cards, 1);
+  await desk.saveProgram();
+  await reads(programCards.last(), '2 ~ 4');
+  for (const topic of [desk.mac, `${desk.mac}_1`]) await publish(`PROWT${topic}`, '[[0,0,"C"]]');
+  await publish(`PROWT${desk.mac}_3`, '{"method":"dAiList","param":[0,1,0]}');
+  await waitForCount(programCards, 1);
   expect(await desk.published(`APPWT${desk.mac}_1`)).toEqual([]);
   expect(desk.faults()).toEqual([]);
 });
 
 test.concurrent('two phones save a new program at the same moment: both are stored', async () => {
-  const one = await openPerson();
-  const other = await openPerson({ beside: one });
-  const phones = [one, other];
-  const list = { macAddress: 'A4:C1:38:00:05:05', unit: 'C', fixNumber: 1 };
-  const cards = ({ page }: typeof one) => page.getByTestId('programs').getByTestId('program');
+  const firstPhone = await openPerson();
+  const secondPhone = await openPerson({ beside: firstPhone });
+  const phones = [firstPhone, secondPhone];
+  const listParams = { macAddress: 'A4:C1:38:00:05:05', unit: 'C', fixNumber: 1 };
+  const getProgramCards = ({ page }: typeof firstPhone) => page.getByTestId('programs').getByTestId('program');
   for (const phone of phones) {
-    await phone.open('SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen', list);
-    await counts(cards(phone), 2);
+    await phone.open('SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen', listParams);
+    await waitForCount(getProgramCards(phone), 2);
     await phone.tap('Add');
   }
   for (const [n, { page }] of phones.entries()) await page.getByTestId(`weekday-${n}`).click();
   await Promise.all(phones.map(({ tap }) => tap('Save')));
   for (const phone of phones) {
-    await counts(cards(phone), 4);
-    await reads(cards(phone), /日.*一|一.*日/);
+    await waitForCount(getProgramCards(phone), 4);
+    await reads(getProgramCards(phone), /日.*一|一.*日/);
     expect(phone.faults()).toEqual([]);
   }
 });

@@ -4,31 +4,31 @@ import { expect, test } from 'vitest';
 import { soon } from '../desk.mts';
 import { holds, isOn, openPerson } from '../person.mts';
 
-const wrong = 'not "it" 错';
-const right = 'sé"cr\\et 密码&+';
-const long = { timeout: 60_000 };
+const wrongPassword = 'not "it" 错';
+const rightPassword = 'sé"cr\\et 密码&+';
+const longTimeout = { timeout: 60_000 };
 
-async function atTheList() {
+async function openList() {
   const person = await openPerson();
   const { page } = person;
-  await person.phone({ wifi: { password: right } });
+  await person.phone({ wifi: { password: rightPassword } });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
   return {
     ...person,
-    async choose(way: string) {
+    async chooseMethod(method: string) {
       await page.getByTestId('add-device').click();
-      await page.getByTestId(`way-${way}`).click();
+      await page.getByTestId(`way-${method}`).click();
     },
-    async confirmLight() {
+    async confirmBlinkingLight() {
       await page.getByRole('checkbox').click();
       await person.tap('Next');
     },
-    async givePassword(password: string) {
+    async enterPassword(password: string) {
       await soon(async () => expect(await person.field('WIFI:').inputValue()).toBe('Home'));
       await person.fill('PASSWORD:', password);
       await person.tap('Next step');
     },
-    async startAs(name: string, newCategory?: string) {
+    async startWithName(name: string, newCategory?: string) {
       await person.fill('Custom device name', name);
       if (newCategory) {
         await page.getByTestId('category').click();
@@ -39,143 +39,152 @@ async function atTheList() {
       }
       await page.getByTestId('start').click();
     },
-    holdsNothing: () =>
+    waitUntilPhoneIsFree: () =>
       soon(async () =>
         expect(await person.phoneHolds()).toMatchObject({ ssid: 'Home', bound: false, ports: [], links: [] }),
       ),
-    async switches(mac: string, name: string) {
+    async testRelay(mac: string, name: string) {
       const tile = page.getByTestId(`tile-${mac}`);
       await tile.getByText(name, { exact: true }).waitFor();
       const relay = tile.getByRole('switch');
-      const before = await relay.getAttribute('aria-checked', long);
+      const before = await relay.getAttribute('aria-checked', longTimeout);
       await isOn(relay, before === 'true');
       await relay.click();
       await soon(async () => expect(await relay.getAttribute('aria-checked')).not.toBe(before));
     },
     /** What others could read of the passwords, and what the page complained of. */
-    async leaks() {
-      const spellings = [wrong, right].flatMap(password => [password, JSON.stringify(password).slice(1, -1)]);
+    async findLeaks() {
+      const spellings = [wrongPassword, rightPassword].flatMap(password => [
+        password,
+        JSON.stringify(password).slice(1, -1),
+      ]);
       const secrets = [...spellings, ...spellings.map(encodeURIComponent)];
       await person.keepsSecret(...secrets);
-      const offTheWire = (await person.log()).filter(({ kind }) => !['burst', 'http', 'bluetooth'].includes(kind));
-      const said = [await page.locator('body').innerText(), ...offTheWire.flatMap(entry => Object.values(entry))];
-      return [...secrets.filter(secret => said.join('\n').includes(secret)), ...person.errors];
+      const readableLogEntries = (await person.log()).filter(
+        ({ kind }) => !['burst', 'http', 'bluetooth'].includes(kind),
+      );
+      const readableTexts = [
+        await page.locator('body').innerText(),
+        ...readableLogEntries.flatMap(entry => Object.values(entry)),
+      ];
+      return [...secrets.filter(secret => readableTexts.join('\n').includes(secret)), ...person.errors];
     },
   };
 }
 
 test.concurrent('by Touch: no answer comes to a wrong password', async () => {
-  const person = await atTheList();
-  await person.choose('touch');
-  await person.confirmLight();
-  await person.givePassword(wrong);
-  await person.startAs('Porch');
+  const person = await openList();
+  await person.chooseMethod('touch');
+  await person.confirmBlinkingLight();
+  await person.enterPassword(wrongPassword);
+  await person.startWithName('Porch');
   await person.page.getByText('Connection timed out').waitFor({ timeout: 90_000 });
-  await person.holdsNothing();
-  expect(await person.leaks()).toEqual([]);
+  await person.waitUntilPhoneIsFree();
+  expect(await person.findLeaks()).toEqual([]);
 });
 
 test.concurrent('by Touch: two devices in a new category, and the password is remembered', async () => {
-  const person = await atTheList();
+  const person = await openList();
   const { page } = person;
-  await person.choose('touch');
-  await person.confirmLight();
+  await person.chooseMethod('touch');
+  await person.confirmBlinkingLight();
   await page.getByRole('checkbox', { name: 'Remember' }).click();
-  await person.givePassword(right);
-  await person.startAs('Porch \\ 灯', 'The "yard"');
-  await person.button('Continue to add').click(long);
-  await person.startAs('Gate');
-  await person.button('Back to home page').click(long);
-  await person.switches('A4:C1:38:00:06:A1', 'Porch \\ 灯');
-  await person.switches('A4:C1:38:06:01:A1', 'Gate');
+  await person.enterPassword(rightPassword);
+  await person.startWithName('Porch \\ 灯', 'The "yard"');
+  await person.button('Continue to add').click(longTimeout);
+  await person.startWithName('Gate');
+  await person.button('Back to home page').click(longTimeout);
+  await person.testRelay('A4:C1:38:00:06:A1', 'Porch \\ 灯');
+  await person.testRelay('A4:C1:38:06:01:A1', 'Gate');
   expect(await page.getByTestId(/^tile-/).count()).toBe(2);
-  await person.holdsNothing();
+  await person.waitUntilPhoneIsFree();
 
   await page.reload();
-  await person.choose('touch');
-  await person.confirmLight();
-  await soon(async () => expect(await person.field('PASSWORD:').inputValue()).toBe(right));
-  expect(await person.leaks()).toEqual([]);
+  await person.chooseMethod('touch');
+  await person.confirmBlinkingLight();
+  await soon(async () => expect(await person.field('PASSWORD:').inputValue()).toBe(rightPassword));
+  expect(await person.findLeaks()).toEqual([]);
 });
 
 test.concurrent.for(['android', 'oldAndroid', 'iphone'])('through the hotspot, as %s', async system => {
-  const person = await atTheList();
+  const person = await openList();
   const { page } = person;
-  const joinByHand = async () => {
+  const joinManually = async () => {
     if (system !== 'oldAndroid') return;
     await person.tap('copy pwd');
     await person.toast('copy success');
     await person.phone({ ssid: 'RavidoriVuzered' });
   };
   await person.phone({ system });
-  await person.choose('hotspot');
+  await person.chooseMethod('hotspot');
   await person.tap('Next');
-  await person.confirmLight();
-  await person.givePassword(wrong);
-  await person.startAs('Pump');
-  await joinByHand();
+  await person.confirmBlinkingLight();
+  await person.enterPassword(wrongPassword);
+  await person.startWithName('Pump');
+  await joinManually();
   await person.toast('Failed pairing please confirm that the WIFI password is correct');
   await person.back();
   if (system === 'oldAndroid') await person.phone({ ssid: 'Home' });
-  await person.holdsNothing();
+  await person.waitUntilPhoneIsFree();
   await page.getByTestId('start').waitFor();
   await person.back();
 
-  await person.givePassword(right);
+  await person.enterPassword(rightPassword);
   await holds(person.field('Custom device name'), 'Pump');
-  await person.startAs('Pump', 'Pond');
-  await joinByHand();
+  await person.startWithName('Pump', 'Pond');
+  await joinManually();
   await page.getByTestId('hotspot-progress').waitFor();
-  await person.button('Back to home page').click(long);
-  await person.holdsNothing();
-  await person.switches('A4:C1:38:00:06:A2', 'Pump');
-  expect(await person.leaks()).toEqual([]);
+  await person.button('Back to home page').click(longTimeout);
+  await person.waitUntilPhoneIsFree();
+  await person.testRelay('A4:C1:38:00:06:A2', 'Pump');
+  expect(await person.findLeaks()).toEqual([]);
 });
 
 test.concurrent('over Bluetooth: refused, never online, and then a second module that is', async () => {
-  const person = await atTheList();
+  const person = await openList();
   const { page } = person;
-  const line = (mark: string, text: string) => page.getByTestId(`progress-${mark}`).getByText(text).waitFor(long);
-  const findModule = async (...speakersBefore: string[]) => {
-    await person.choose('bluetooth');
+  const waitForProgress = (mark: string, text: string) =>
+    page.getByTestId(`progress-${mark}`).getByText(text).waitFor(longTimeout);
+  const chooseModule = async (...speakersBefore: string[]) => {
+    await person.chooseMethod('bluetooth');
     await page.getByRole('radio', { name: 'List' }).click();
     // A tap ends the search: what it has not found by then is not in the list.
     for (const name of ['velmorax-5c', ...speakersBefore]) await person.button(name).waitFor();
     for (const name of speakersBefore) {
       await person.tap(name);
-      await person.button('Next track').waitFor(long);
+      await person.button('Next track').waitFor(longTimeout);
       await person.back();
-      await person.holdsNothing();
+      await person.waitUntilPhoneIsFree();
     }
     await person.tap('velmorax-5c');
   };
   await person.phone({ bluetooth: { recv: 0 } });
-  await findModule();
-  await person.givePassword(wrong);
-  await person.startAs('Lost');
-  await line('F', '1.Wi-Fi information sent to device');
+  await chooseModule();
+  await person.enterPassword(wrongPassword);
+  await person.startWithName('Lost');
+  await waitForProgress('F', '1.Wi-Fi information sent to device');
   await person.phone({ bluetooth: { recv: 1 } });
   await person.back();
-  await person.givePassword(wrong);
+  await person.enterPassword(wrongPassword);
   await holds(person.field('Custom device name'), 'Lost');
   await page.getByTestId('start').click();
-  await line('F', '3.Device network connection');
+  await waitForProgress('F', '3.Device network connection');
   await person.tap('Back to home page');
-  await person.holdsNothing();
+  await person.waitUntilPhoneIsFree();
 
   // The JSON speaker uses the modules' transport.
-  await findModule('Velmorax-App-12', 'Velmorax-App-26');
-  await person.givePassword(right);
-  await person.startAs("Tom's lamp", "Tom's room");
-  await line('S', '3.Device network connection');
+  await chooseModule('Velmorax-App-12', 'Velmorax-App-26');
+  await person.enterPassword(rightPassword);
+  await person.startWithName("Tom's lamp", "Tom's room");
+  await waitForProgress('S', '3.Device network connection');
   await person.tap('Back to home page');
-  await person.holdsNothing();
-  await person.switches('A4:C1:38:06:01:5C', "Tom's lamp");
-  expect(await person.leaks()).toEqual([]);
+  await person.waitUntilPhoneIsFree();
+  await person.testRelay('A4:C1:38:06:01:5C', "Tom's lamp");
+  expect(await person.findLeaks()).toEqual([]);
 });
 
 test.concurrent('the screens that only their route opens', async () => {
-  const person = await atTheList();
+  const person = await openList();
   const { page } = person;
   await person.open('FirstPageTouchLanYaPeiZhiScreen', {});
   await person.tap('Next');
@@ -188,7 +197,7 @@ test.concurrent('the screens that only their route opens', async () => {
   await person.tap('OK');
 
   await person.open('LianJieDiErBuBarCodeScreen', {});
-  await person.startAs('Read');
+  await person.startWithName('Read');
   await person.tap('OK');
   await person.tap('Back to home page');
 
@@ -205,6 +214,6 @@ test.concurrent('the screens that only their route opens', async () => {
   await person.tap('Start Connecting');
   await page.getByTestId('way-touch').waitFor({ state: 'detached' });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
-  await person.holdsNothing();
+  await person.waitUntilPhoneIsFree();
   expect(person.errors).toEqual([]);
 });

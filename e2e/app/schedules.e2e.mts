@@ -10,30 +10,30 @@ const lamp = 'A4:C1:38:00:00:01';
 const frostGuard = 'A4:C1:38:00:00:07';
 const modeThermostat = 'A4:C1:38:00:00:05';
 
-const wheel = (page: Page, name: string) => page.getByTestId(`wheel-${name}`);
+const getWheel = (page: Page, name: string) => page.getByTestId(`wheel-${name}`);
 
 /** The number that is really drawn in the middle of a wheel, and how far it is off. */
-const inBand = (page: Page, name: string) =>
-  wheel(page, name).evaluate(column => {
+const readMiddleRow = (page: Page, name: string) =>
+  getWheel(page, name).evaluate(column => {
     const { x, y, width, height } = column.getBoundingClientRect();
     const row = document.elementFromPoint(x + width / 2, y + height / 2)!;
     return [row.textContent, Math.abs(Math.round(row.getBoundingClientRect().y - y - height / 3))];
   });
 
 /** Never by whole rows: the wheel must find its row by itself. */
-async function turn(page: Page, name: string, to: number) {
-  const from = Number(await wheel(page, name).getAttribute('aria-valuenow'));
-  await wheel(page, name).evaluate((column, rows) => {
+async function turnWheel(page: Page, name: string, to: number) {
+  const from = Number(await getWheel(page, name).getAttribute('aria-valuenow'));
+  await getWheel(page, name).evaluate((column, rows) => {
     const list = column.lastElementChild!.firstElementChild!;
     list.scrollTop += (rows * list.clientHeight) / 3 + 9;
   }, to - from);
   await soon(async () => {
-    expect(await inBand(page, name)).toEqual([String(to).padStart(2, '0'), 0]);
-    expect(await wheel(page, name).getAttribute('aria-valuenow')).toBe(String(to));
+    expect(await readMiddleRow(page, name)).toEqual([String(to).padStart(2, '0'), 0]);
+    expect(await getWheel(page, name).getAttribute('aria-valuenow')).toBe(String(to));
   });
 }
 
-async function openAt(mac: string, category = 'Home') {
+async function openDevice(mac: string, category = 'Home') {
   const person = await openPerson();
   const { page } = person;
   await page.getByRole('tab', { name: category, exact: true }).click();
@@ -42,33 +42,33 @@ async function openAt(mac: string, category = 'Home') {
   return {
     ...person,
     entries,
-    entry: (text: string) => entries.filter({ hasText: text }),
+    findEntry: (text: string) => entries.filter({ hasText: text }),
     choose: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
-    relayIs: (on: boolean) => page.locator(`[data-testid=relay][aria-checked=${on}]`).waitFor(),
+    waitForRelay: (on: boolean) => page.locator(`[data-testid=relay][aria-checked=${on}]`).waitFor(),
   };
 }
 
 test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, switched and deleted', async () => {
-  const { page, tap, button, back, choose, entry, entries, relayIs, ...desk } = await openAt(lamp);
-  await relayIs(true);
+  const { page, tap, button, back, choose, findEntry, entries, waitForRelay, ...desk } = await openDevice(lamp);
+  await waitForRelay(true);
   await tap('Timer 1');
   await tap('Add');
   await page.getByTestId('time').click();
-  const due = new Date(Date.now() + 3 * 3_600_000);
-  await turn(page, 'year', due.getFullYear());
-  await turn(page, 'month', due.getMonth() + 1);
-  await turn(page, 'day', due.getDate());
+  const dueDate = new Date(Date.now() + 3 * 3_600_000);
+  await turnWheel(page, 'year', dueDate.getFullYear());
+  await turnWheel(page, 'month', dueDate.getMonth() + 1);
+  await turnWheel(page, 'day', dueDate.getDate());
   await desk.picture('timer-date');
   await tap('确定');
-  await turn(page, 'hour', due.getHours());
-  await turn(page, 'minute', due.getMinutes());
+  await turnWheel(page, 'hour', dueDate.getHours());
+  await turnWheel(page, 'minute', dueDate.getMinutes());
   await tap('确定');
   await choose('On');
   await tap('Save');
-  await entry(DateUtils.formatDate(due, 'yyyy-MM-dd hh:mm')).getByRole('button', { name: 'Edit' }).click();
+  await findEntry(DateUtils.formatDate(dueDate, 'yyyy-MM-dd hh:mm')).getByRole('button', { name: 'Edit' }).click();
   await choose('Off');
   await tap('Submit');
-  await entry('Just the once').getByText('Off').waitFor();
+  await findEntry('Just the once').getByText('Off').waitFor();
 
   await tap('Add');
   await choose('Repeat');
@@ -78,68 +78,68 @@ test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, 
   await desk.toast('No room');
   await desk.picture('timer-weekly');
   await tap('Save');
-  await entry('SUN WED').getByRole('switch').click();
-  await entry('SUN WED').getByRole('switch', { checked: false }).waitFor();
-  await entry('SUN WED').getByRole('button', { name: 'Edit' }).click();
+  await findEntry('SUN WED').getByRole('switch').click();
+  await findEntry('SUN WED').getByRole('switch', { checked: false }).waitFor();
+  await findEntry('SUN WED').getByRole('button', { name: 'Edit' }).click();
   await page.getByTestId('weekday-6').click();
   await tap('Submit');
-  await entry('SUN WED SAT').getByRole('switch', { checked: false }).waitFor();
+  await findEntry('SUN WED SAT').getByRole('switch', { checked: false }).waitFor();
 
   await desk.moveClock({ minutes: 181 });
-  await entry('Just the once').getByText('Completed').waitFor();
+  await findEntry('Just the once').getByText('Completed').waitFor();
   await desk.picture('timers');
-  await entry('SUN WED SAT').getByRole('button', { name: 'Delete' }).click();
+  await findEntry('SUN WED SAT').getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('dialog').getByText('SUN WED SAT').waitFor();
   await tap('Confirm');
   await soon(async () => expect(await entries.count()).toBe(2));
   await back();
   await button('Timer 2').waitFor();
-  await relayIs(false);
+  await waitForRelay(false);
   expect(desk.errors).toEqual([]);
 });
 
 test.concurrent('a delay and the loop of a relay', async () => {
-  const { page, tap, button, back, choose, entry, relayIs, ...desk } = await openAt(lamp);
+  const { page, tap, button, back, choose, findEntry, waitForRelay, ...desk } = await openDevice(lamp);
   await tap('Delay 1');
   await tap('Add');
   await choose('Off');
   // One press of the tab key leads from wheel to wheel.
-  await wheel(page, 'day').focus();
+  await getWheel(page, 'day').focus();
   await page.keyboard.press('Tab');
   await page.keyboard.press('ArrowUp');
   await page.locator('[data-testid=wheel-hour][aria-valuenow="1"]').waitFor();
   await page.keyboard.press('ArrowDown');
-  await turn(page, 'day', 200);
-  await turn(page, 'minute', 30);
+  await turnWheel(page, 'day', 200);
+  await turnWheel(page, 'minute', 30);
   await desk.picture('delay');
   await tap('Save');
-  await entry('200 Day 0 Hour 30 Minute').getByRole('button', { name: 'Edit' }).click();
+  await findEntry('200 Day 0 Hour 30 Minute').getByRole('button', { name: 'Edit' }).click();
   await soon(async () =>
-    expect([await inBand(page, 'day'), await inBand(page, 'minute')].flat()).toEqual(['200', 0, '30', 0]),
+    expect([await readMiddleRow(page, 'day'), await readMiddleRow(page, 'minute')].flat()).toEqual(['200', 0, '30', 0]),
   );
-  await turn(page, 'day', 0);
-  await wheel(page, 'minute').getByText('31').click();
+  await turnWheel(page, 'day', 0);
+  await getWheel(page, 'minute').getByText('31').click();
   await page.getByText('31 Minute').waitFor();
   await tap('Save');
-  await entry('0 Day 0 Hour 31 Minute').waitFor();
+  await findEntry('0 Day 0 Hour 31 Minute').waitFor();
   await desk.moveClock({ minutes: 32 });
-  await entry('0 Day 0 Hour 31 Minute').getByText('Completed').waitFor();
+  await findEntry('0 Day 0 Hour 31 Minute').getByText('Completed').waitFor();
   await desk.picture('delays');
 
   // Wheels that nobody touches report nothing: the run stays a minute after the start.
   await tap('Add');
   await choose('Off');
   await tap('Save');
-  const [from = '', to] = (await entry('0 Day 0 Hour 0 Minute').innerText()).match(/\d\d:\d\d/g)!;
-  expect(to).not.toBe(from);
-  await entry('0 Day 0 Hour 0 Minute').getByRole('switch').click();
-  await entry('0 Day 0 Hour 0 Minute').getByRole('switch', { checked: false }).waitFor();
-  await entry('0 Day 0 Hour 0 Minute').getByRole('button', { name: 'Delete' }).click();
+  const [startTime = '', endTime] = (await findEntry('0 Day 0 Hour 0 Minute').innerText()).match(/\d\d:\d\d/g)!;
+  expect(endTime).not.toBe(startTime);
+  await findEntry('0 Day 0 Hour 0 Minute').getByRole('switch').click();
+  await findEntry('0 Day 0 Hour 0 Minute').getByRole('switch', { checked: false }).waitFor();
+  await findEntry('0 Day 0 Hour 0 Minute').getByRole('button', { name: 'Delete' }).click();
   await tap('Confirm');
-  await entry('0 Day 0 Hour 0 Minute').waitFor({ state: 'detached' });
+  await findEntry('0 Day 0 Hour 0 Minute').waitFor({ state: 'detached' });
   await back();
   await button('Delay 2').waitFor();
-  await relayIs(false);
+  await waitForRelay(false);
 
   await tap('Circle 1');
   await page.getByTestId('time').waitFor();
@@ -160,7 +160,7 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await desk.picture('loop');
   await back();
   await desk.moveClock({ minutes: 20 });
-  await relayIs(true);
+  await waitForRelay(true);
   await tap('Circle 1');
   await page.getByRole('switch', { name: 'Disable/Enable' }).click();
   await tap('Save');
@@ -170,11 +170,11 @@ test.concurrent('a delay and the loop of a relay', async () => {
 });
 
 test.concurrent('the two channels of a thermostat have their own commands and records', async () => {
-  const { page, tap, button, back, choose, entries, ...desk } = await openAt(modeThermostat);
-  const commands = page.getByRole('radiogroup', { name: 'Execution action' }).getByRole('radio');
+  const { page, tap, button, back, choose, entries, ...desk } = await openDevice(modeThermostat);
+  const commandOptions = page.getByRole('radiogroup', { name: 'Execution action' }).getByRole('radio');
   await tap('Timer');
   await tap('Add');
-  await soon(async () => expect(await commands.allInnerTexts()).toEqual(['E-stop', 'Release']));
+  await soon(async () => expect(await commandOptions.allInnerTexts()).toEqual(['E-stop', 'Release']));
   await choose('Release');
   await tap('Save');
   await entries.getByText('Release').waitFor();
@@ -183,20 +183,20 @@ test.concurrent('the two channels of a thermostat have their own commands and re
   await choose('Manual');
   await tap('Timer');
   await tap('Add');
-  await soon(async () => expect(await commands.allInnerTexts()).toEqual(['On', 'Off']));
+  await soon(async () => expect(await commandOptions.allInnerTexts()).toEqual(['On', 'Off']));
   expect(await entries.count()).toBe(0);
   expect(desk.errors).toEqual([]);
 });
 
 test.concurrent('a thermostat takes the values of a slot when that is due', async () => {
-  const { page, tap, back, choose, entry, ...desk } = await openAt(frostGuard);
+  const { page, tap, back, choose, findEntry, ...desk } = await openDevice(frostGuard);
   await page.getByTestId('setPoint').getByText('5.0').waitFor();
   await tap('Temp Reserve');
-  await entry('FRI THU').getByRole('switch').click();
-  await entry('FRI THU').getByRole('switch', { checked: false }).waitFor();
+  await findEntry('FRI THU').getByRole('switch').click();
+  await findEntry('FRI THU').getByRole('switch', { checked: false }).waitFor();
   await desk.picture('slots');
 
-  await entry('Every Day').getByRole('button', { name: 'Edit' }).click();
+  await findEntry('Every Day').getByRole('button', { name: 'Edit' }).click();
   await choose('Cool');
   await page.getByTestId('value-0').fill('111');
   await tap('Submit');
@@ -214,7 +214,7 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
   await tap('Submit');
   await desk.toast('The operation was successful');
   await page.getByTestId('value-0').waitFor({ state: 'detached' });
-  await entry('Every Day').getByText('12.5℃').waitFor();
+  await findEntry('Every Day').getByText('12.5℃').waitFor();
   await back();
   await desk.moveClock({ minutes: 17 * 60 });
   await page.getByTestId('setPoint').getByText('12.5').waitFor();
@@ -224,15 +224,15 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
 test.concurrent.each([
   ['Rain tank', '00:20', '液位预约', '50.5', '51%'],
   ['鲜切花冷库', '00:21', '定时', '-12.34', '-12.3℃'],
-])('%s keeps a slot in its own kind of values', async (_, end, door, typed, listed) => {
-  const { page, back, button, entry, ...desk } = await openAt(`A4:C1:38:00:${end}`, 'Greenhouse');
-  await button(door).click();
-  await entry('FRI THU').getByRole('button', { name: 'Edit' }).click();
+])('%s keeps a slot in its own kind of values', async (_, macEnd, buttonName, typed, displayedValue) => {
+  const { page, back, button, findEntry, ...desk } = await openDevice(`A4:C1:38:00:${macEnd}`, 'Greenhouse');
+  await button(buttonName).click();
+  await findEntry('FRI THU').getByRole('button', { name: 'Edit' }).click();
   await page.getByTestId('value-0').fill(typed);
   await button('Submit').click();
   await page.getByTestId('value-0').waitFor({ state: 'detached' });
-  await entry('FRI THU').getByText(listed).waitFor();
+  await findEntry('FRI THU').getByText(displayedValue).waitFor();
   await back();
-  await entry('FRI THU').waitFor({ state: 'detached' });
+  await findEntry('FRI THU').waitFor({ state: 'detached' });
   expect(desk.errors).toEqual([]);
 });

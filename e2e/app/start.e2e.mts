@@ -39,33 +39,33 @@ test('a request that hangs holds the start only until the next probe', async () 
 
 test('signed in: five tabs, pages above them, and a connection that comes back', async () => {
   const { page, errors, breakBroker, log, clearLog, picture } = await openDesk();
-  const loaded: string[] = [];
-  page.on('request', request => loaded.push(request.url()));
-  const tab = (name: string) => page.getByRole('tab', { name, exact: true });
-  for (const name of ['Devices', 'Notice', 'Guide', 'Profile']) await tab(name).waitFor();
+  const loadedUrls: string[] = [];
+  page.on('request', request => loadedUrls.push(request.url()));
+  const getTab = (name: string) => page.getByRole('tab', { name, exact: true });
+  for (const name of ['Devices', 'Notice', 'Guide', 'Profile']) await getTab(name).waitFor();
   expect(await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))).not.toMatch(/13800138000|loginToken/);
 
-  await tab('Notice').click();
+  await getTab('Notice').click();
   const notice = page.frameLocator('iframe').first();
   await notice.getByRole('heading').first().waitFor();
   await picture('notice');
 
-  await tab('Guide').click();
+  await getTab('Guide').click();
   const manual = page.frameLocator('iframe[src*="/manual"]');
   await manual.getByRole('link').first().click();
   await page.getByTestId('back').click();
   await soon(async () => expect(await page.getByTestId('back').count()).toBe(0));
 
   // The code of a screen comes when it is first opened.
-  const aboutLoaded = () => loaded.some(address => address.includes('/AboutPage-'));
-  await tab('Profile').click();
+  const isAboutPageLoaded = () => loadedUrls.some(address => address.includes('/AboutPage-'));
+  await getTab('Profile').click();
   await page.getByText('About us').first().waitFor();
-  expect(aboutLoaded()).toBe(false);
+  expect(isAboutPageLoaded()).toBe(false);
   await page.getByText('About us').first().click();
   await page.getByTestId('back').waitFor();
-  expect(aboutLoaded()).toBe(true);
+  expect(isAboutPageLoaded()).toBe(true);
   await page.keyboard.press('Escape');
-  await tab('Profile').waitFor();
+  await getTab('Profile').waitFor();
 
   await clearLog();
   await breakBroker(2);
@@ -76,14 +76,14 @@ test('signed in: five tabs, pages above them, and a connection that comes back',
 
 test('a broker that closes the line at each subscription is left in peace', async () => {
   const { page, log, clearLog, troubleBroker } = await openDesk();
-  const seen = async (kind: string) => (await log()).filter(entry => entry.kind === kind).length;
+  const countLogEntries = async (kind: string) => (await log()).filter(entry => entry.kind === kind).length;
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
-  await soon(async () => expect(await seen('publish')).toBeGreaterThan(0));
+  await soon(async () => expect(await countLogEntries('publish')).toBeGreaterThan(0));
   await troubleBroker('closes');
   await clearLog();
   await page.waitForTimeout(10_000);
   // At 0, 1, 3 and 7 s, each time with the list's two calls.
-  expect(await seen('connect')).toBeGreaterThan(1);
-  expect(await seen('connect')).toBeLessThan(6);
-  expect(await seen('rest')).toBeLessThan(14);
+  expect(await countLogEntries('connect')).toBeGreaterThan(1);
+  expect(await countLogEntries('connect')).toBeLessThan(6);
+  expect(await countLogEntries('rest')).toBeLessThan(14);
 });

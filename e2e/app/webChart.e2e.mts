@@ -7,7 +7,7 @@ import { makeChartPage } from '../../chart-page/make.js';
 import { findChromium } from '../chromium.mjs';
 import { colors } from '../../src/widgets/theme';
 
-const host = `
+const hostScript = `
   import { createRoot } from 'react-dom/client';
   import { ChartWebView } from './src/widgets/charts/ChartWebView';
   import { trendOption } from './src/widgets/charts/trendOption';
@@ -21,7 +21,7 @@ const host = `
 test('the web chart draws option after option on one page, and takes texts as texts', async () => {
   makeChartPage();
   const { outputFiles } = buildSync({
-    stdin: { contents: host, loader: 'tsx', resolveDir: process.cwd() },
+    stdin: { contents: hostScript, loader: 'tsx', resolveDir: process.cwd() },
     bundle: true,
     write: false,
     jsx: 'automatic',
@@ -35,35 +35,35 @@ test('the web chart draws option after option on one page, and takes texts as te
   page.on('pageerror', error => errors.push(error));
   await page.setContent('<div id="host"></div>');
   await page.evaluate(outputFiles[0]!.text);
-  const show = (labels: string[], values: number[], pieces: object[]) =>
+  const showChart = (labels: string[], values: number[], pieces: object[]) =>
     page.evaluate(`show(${JSON.stringify({ labels, values })}, ${JSON.stringify(pieces)})`);
   const chart = page.frameLocator('iframe');
-  const sees = (text: string) => chart.getByText(text, { exact: true }).first().waitFor();
+  const waitForText = (text: string) => chart.getByText(text, { exact: true }).first().waitFor();
 
-  await show(['one', 'two', 'three'], [20.25, 26.75, 21.1], [{ lte: 3, color: 'green' }]);
-  for (const text of ['two', '26.75', '20.25', '22.7']) await sees(text);
+  await showChart(['one', 'two', 'three'], [20.25, 26.75, 21.1], [{ lte: 3, color: 'green' }]);
+  for (const text of ['two', '26.75', '20.25', '22.7']) await waitForText(text);
   await page.frames()[1]!.evaluate('window.stayed = true');
   await page.mouse.click(300, 80);
   await page.mouse.click(5, 5);
   await page.frames()[1]!.evaluate(`for (const text of ['no JSON', '[1]']) ReactNativeWebView.postMessage(text)`);
   expect(await page.evaluate('told')).toEqual([{ x: 1, y: expect.closeTo(24, 0) }, [1]]);
 
-  const hostile = `"'\\</script><script>stayed=0</script>`;
+  const hostileText = `"'\\</script><script>stayed=0</script>`;
   const pieces = [
     { lte: 1, color: 'green' },
     { gt: 1, lte: 3, color: 'red' },
   ];
-  await show([hostile, 'b', 'c'], [-3.25, 8.75, 1], pieces);
-  for (const text of [hostile, '8.75', '-3.25']) await sees(text);
+  await showChart([hostileText, 'b', 'c'], [-3.25, 8.75, 1], pieces);
+  for (const text of [hostileText, '8.75', '-3.25']) await waitForText(text);
   expect(await chart.getByText('26.75').count()).toBe(0);
   expect(await chart.locator(`stop[stop-color="${colors.bad}"]`).count()).toBeGreaterThan(0);
 
   await page.setViewportSize({ width: 280, height: 200 });
   const times = Array.from({ length: 200 }, (_, n) => `2026/12/23 09:27:${n}`);
-  await show(times, Array<number>(200).fill(8.75), []);
-  for (const end of [times[0]!, times[199]!]) await sees(end);
+  await showChart(times, Array<number>(200).fill(8.75), []);
+  for (const end of [times[0]!, times[199]!]) await waitForText(end);
 
-  await show([], [], []);
+  await showChart([], [], []);
   await chart.getByText('8.75').waitFor({ state: 'detached' });
   expect([await page.frames()[1]!.evaluate('window.stayed'), errors]).toEqual([true, []]);
 });

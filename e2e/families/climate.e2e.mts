@@ -4,22 +4,22 @@ import { expect, test } from 'vitest';
 import { soon } from '../desk.mts';
 import { aTap, holds, openPerson } from '../person.mts';
 
-const [bathroom, piano, store] = ['A4:C1:38:00:00:08', 'A4:C1:38:00:00:09', 'A4:C1:38:00:00:21'];
+const [bathroom, piano, coldStore] = ['A4:C1:38:00:00:08', 'A4:C1:38:00:00:09', 'A4:C1:38:00:00:21'];
 
-async function openAt(mac: string, category = 'Home') {
+async function openDevice(mac: string, category = 'Home') {
   const person = await openPerson({ height: 1300 });
   const { page } = person;
   await page.getByRole('tab', { name: category }).click();
   await page.getByTestId(`tile-${mac}`).click();
-  const settled = () => page.getByTestId('busy').waitFor({ state: 'detached' });
+  const waitForOverlayToClose = () => page.getByTestId('busy').waitFor({ state: 'detached' });
   return {
     ...person,
-    settled,
+    waitForOverlayToClose,
     cards: [page.getByTestId('temperature'), page.getByTestId('humidity')] as const,
     choose: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
-    beside: () => page.getByTestId('outside').click({ position: { x: 5, y: 5 } }),
+    tapOutsideDialog: () => page.getByTestId('outside').click({ position: { x: 5, y: 5 } }),
     type: person.typeInto,
-    params: async (method: string) =>
+    getSentParams: async (method: string) =>
       (await person.published(`APPWT${mac}`)).flatMap(
         text => RegExp(`"${method}","param":(.*),"time"`).exec(text)?.[1] ?? [],
       ),
@@ -27,8 +27,8 @@ async function openAt(mac: string, category = 'Home') {
 }
 
 test.concurrent('the two-relay controller: its ranges, then each relay by hand and by its own timers', async () => {
-  const person = await openAt(bathroom);
-  const { page, field, tap, choose, cards, settled } = person;
+  const person = await openDevice(bathroom);
+  const { page, field, tap, choose, cards, waitForOverlayToClose } = person;
   const [temperature, humidity] = cards;
   await holds(field('Start Temp'), '22.0');
   await person.type(field('Start Temp'), '-0.5');
@@ -49,28 +49,28 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
   await tap('Humi offset');
   await person.fill('Offset', '2');
   await tap('Confirm');
-  await settled();
+  await waitForOverlayToClose();
   await tap('Humi offset');
   await holds(field('Offset'), '2.0');
-  await person.beside();
+  await person.tapOutsideDialog();
 
   await page.getByTestId('mode').click();
   await humidity.getByTestId('power-on').click();
   await choose('Open');
   await humidity.getByTestId('power-on').getByText('Open').waitFor();
   await temperature.getByTestId('power-on').getByText('Keep').waitFor();
-  const relay = (card: typeof humidity, checked: boolean) => card.getByRole('switch', { checked });
+  const getRelay = (card: typeof humidity, checked: boolean) => card.getByRole('switch', { checked });
   for (const card of cards) {
-    await relay(card, true).click();
-    await relay(card, false).waitFor();
+    await getRelay(card, true).click();
+    await getRelay(card, false).waitFor();
   }
   await temperature.getByRole('button', { name: 'Inching' }).click();
   await page.getByRole('switch', { name: 'Close/Open:' }).click();
   await person.fill('Keep time: min', '2');
   await tap('Confirm');
   await person.toast('successfully');
-  await relay(temperature, false).click();
-  await relay(temperature, true).waitFor();
+  await getRelay(temperature, false).click();
+  await getRelay(temperature, true).waitFor();
 
   await humidity.getByRole('button', { name: 'Delay' }).click();
   await tap('Add');
@@ -81,8 +81,8 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
   await humidity.getByRole('button', { name: 'Delay 1' }).waitFor();
   await temperature.getByRole('button', { name: 'Delay', exact: true }).waitFor();
   await person.moveClock({ minutes: 3 });
-  await relay(temperature, false).waitFor();
-  await relay(humidity, true).waitFor();
+  await getRelay(temperature, false).waitFor();
+  await getRelay(humidity, true).waitFor();
 
   await page.getByTestId('upgrade').click();
   await page.getByTestId('upgrade').waitFor({ state: 'detached' });
@@ -103,14 +103,14 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
 });
 
 test.concurrent('the piano: a field goes out when it is left, also with its page, but not when it vanishes from it', async () => {
-  const person = await openAt(piano);
-  const { page, field, tap, params, cards, settled } = person;
+  const person = await openDevice(piano);
+  const { page, field, tap, getSentParams, cards, waitForOverlayToClose } = person;
   const [heater, dryer] = cards;
   await holds(field('Stop Temp'), '24.0');
   await person.type(field('Stop Temp'), '-0.5');
   await page.keyboard.press('Enter');
-  await soon(async () => expect(await params('otp')).toEqual(['-0.5']));
-  await settled();
+  await soon(async () => expect(await getSentParams('otp')).toEqual(['-0.5']));
+  await waitForOverlayToClose();
   await person.type(field('Stop Humi'), '55');
   await page.keyboard.press('Enter');
   await person.toast(/The starting humidity/);
@@ -131,7 +131,7 @@ test.concurrent('the piano: a field goes out when it is left, also with its page
   await tap('Cancel');
   await tap('Temp offset');
   await holds(field('Offset'), '0.0');
-  await person.beside();
+  await person.tapOutsideDialog();
 
   // A report changes the mode under the finger.
   await person.type(field('Stop Temp'), '30');
@@ -143,7 +143,7 @@ test.concurrent('the piano: a field goes out when it is left, also with its page
   await page.getByTestId('mode').click();
   await dryer.getByRole('switch', { checked: true }).click();
   await dryer.getByRole('switch', { checked: false }).waitFor();
-  expect(await params('otp')).toEqual(['-0.5']);
+  expect(await getSentParams('otp')).toEqual(['-0.5']);
   await person.choose('℉');
   await holds(field('Stop Temp'), '31.1');
   await heater.getByTestId('power-on').click();
@@ -182,15 +182,15 @@ test.concurrent('the piano: a field goes out when it is left, also with its page
   await person.type(field('Stop Temp'), '3');
   await person.back();
   await page.getByTestId('climate').waitFor({ state: 'detached' });
-  expect([await params('otp'), person.errors]).toEqual([['-0.5', '3'], []]);
+  expect([await getSentParams('otp'), person.errors]).toEqual([['-0.5', '3'], []]);
 });
 
 test.concurrent('a cold store: set points, dialogs and modes, its history and its schedule', async () => {
-  const person = await openAt(store, 'Greenhouse');
-  const { page, field, tap, params, settled } = person;
+  const person = await openDevice(coldStore, 'Greenhouse');
+  const { page, field, tap, getSentParams, waitForOverlayToClose } = person;
   const [cooling, defrost] = [page.getByTestId('cooling'), page.getByTestId('defrost')];
-  const runs = (text: RegExp) => page.getByTestId('run-state').filter({ hasText: text }).waitFor();
-  await runs(/^(制冷|待机)$/);
+  const waitForRunState = (text: RegExp) => page.getByTestId('run-state').filter({ hasText: text }).waitFor();
+  await waitForRunState(/^(制冷|待机)$/);
   await page
     .frameLocator('iframe')
     .getByText(/^\d+\/\d+ /)
@@ -198,18 +198,18 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
     .waitFor();
 
   await person.type(page.getByTestId('c_start'), '-0.5');
-  await person.device(store, { reading: -25 });
-  await runs(/^待机$/);
+  await person.device(coldStore, { reading: -25 });
+  await waitForRunState(/^待机$/);
   await page.keyboard.press('Enter');
-  await soon(async () => expect(await params('c_start')).toEqual(['-0.5']));
-  await settled();
+  await soon(async () => expect(await getSentParams('c_start')).toEqual(['-0.5']));
+  await waitForOverlayToClose();
   await person.clearLog();
   await person.type(page.getByTestId('c_start'), '-1,5');
   await person.type(page.getByTestId('c_stop'), '-6');
   await page.getByRole('radio', { name: '关机' }).click({ delay: aTap });
   await page.getByRole('radio', { name: '关机', checked: true }).waitFor();
   await soon(async () => {
-    const sent = (await person.published(`APPWT${store}`)).map(text => /"method":"(.*),"time"/.exec(text)?.[1]);
+    const sent = (await person.published(`APPWT${coldStore}`)).map(text => /"method":"(.*),"time"/.exec(text)?.[1]);
     expect(sent).toEqual(['c_start","param":-1.5', 'c_stop","param":-6', 'poweron","param":0']);
   });
   await person.choose('开机');
@@ -235,19 +235,19 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await holds(field('滴水时间'), '3');
   await person.fill('滴水时间', '2');
   await tap('Confirm');
-  await soon(async () => expect(await params('def_set')).toEqual(['0', '[2,12.0,1.0]']));
+  await soon(async () => expect(await getSentParams('def_set')).toEqual(['0', '[2,12.0,1.0]']));
 
   await cooling.getByRole('radio', { name: '手动运行' }).click();
-  const runTime = cooling.getByRole('button', { name: /^手动制冷 [34]时/ });
-  await runTime.waitFor();
+  const runTimeButton = cooling.getByRole('button', { name: /^手动制冷 [34]时/ });
+  await runTimeButton.waitFor();
   // Its dialog takes the place of what is being typed.
   await person.type(page.getByTestId('c_start'), '7');
-  await runTime.click();
+  await runTimeButton.click();
   await person.fill('制冷时间', '9');
   await tap('Confirm');
   await cooling.getByText(/^[89]时/).waitFor();
   await defrost.getByRole('radio', { name: '手动运行' }).click();
-  await runs(/^除霜$/);
+  await waitForRunState(/^除霜$/);
   await page.getByTestId('defrost-tag').click();
   await tap('Confirm');
   await defrost.getByText('已停用').waitFor();
@@ -264,50 +264,54 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await person.type(page.getByTestId('c_start'), '7');
   await person.back();
   await page.getByTestId('cold-store').waitFor({ state: 'detached' });
-  expect([await params('c_start'), await params('cy_modify'), person.errors]).toEqual([['-1.5', '7'], [], []]);
+  expect([await getSentParams('c_start'), await getSentParams('cy_modify'), person.errors]).toEqual([
+    ['-1.5', '7'],
+    [],
+    [],
+  ]);
 });
 
 test.concurrent("from a cold store's header: its notices, both upgrades, its name and its end", async () => {
-  const person = await openAt(store, 'Greenhouse');
+  const person = await openDevice(coldStore, 'Greenhouse');
   const { page, tap } = person;
-  const row = (id: string) => page.getByTestId('settings-page').getByTestId(id);
+  const getRow = (id: string) => page.getByTestId('settings-page').getByTestId(id);
   await page
     .getByTestId('run-state')
     .getByText(/制冷|待机/)
     .waitFor();
   await page.getByTestId('header-button').click();
-  await row('notice').click();
-  await row('smsNotice').click();
-  await row('smsNotice').and(page.locator('[aria-checked=true]')).waitFor();
+  await getRow('notice').click();
+  await getRow('smsNotice').click();
+  await getRow('smsNotice').and(page.locator('[aria-checked=true]')).waitFor();
   for (const id of ['firmware', 'wifi']) {
-    await row(id).getByText(/^Last/).click();
+    await getRow(id).getByText(/^Last/).click();
     await tap('Ok');
     await person.cover(/./);
     await page.getByTestId('busy').waitFor({ state: 'detached' });
   }
   await soon(async () =>
     expect(
-      (await person.published(`PowerRefresh${store}`)).filter(text => text.includes('"MAC": ')).length,
+      (await person.published(`PowerRefresh${coldStore}`)).filter(text => text.includes('"MAC": ')).length,
     ).toBeGreaterThanOrEqual(2),
   );
-  await row('wifi').getByText('Is last').waitFor();
+  await getRow('wifi').getByText('Is last').waitFor();
 
-  for (const [id, there] of [
+  for (const [id, elementOnPage] of [
     ['frequency', 'credits'],
     ['records', 'row'],
     ['share', 'add'],
   ] as const) {
-    await row(id).click();
-    await page.getByTestId(there).first().waitFor();
+    await getRow(id).click();
+    await page.getByTestId(elementOnPage).first().waitFor();
     await person.back();
-    await page.getByTestId(there).first().waitFor({ state: 'detached' });
+    await page.getByTestId(elementOnPage).first().waitFor({ state: 'detached' });
   }
-  await row('name').click();
+  await getRow('name').click();
   await person.fill('Name:', 'Tulips');
   await tap('Confirm');
-  const tile = page.getByTestId(`tile-${store}`);
+  const tile = page.getByTestId(`tile-${coldStore}`);
   await tile.getByText('Tulips').waitFor({ state: 'attached' });
-  await row('delete').click();
+  await getRow('delete').click();
   await tap('Confirm');
   await page.getByTestId('cold-store').waitFor({ state: 'detached' });
   await tile.waitFor({ state: 'detached' });

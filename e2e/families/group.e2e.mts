@@ -13,40 +13,40 @@ const mac = 'A4:C1:38:00:F5:A1';
 const noLan = { lan: { devices: [] } };
 
 /** The window is high enough for all cards. */
-async function atMaster(radios: object) {
+async function openMaster(radios: object) {
   const desk = await openPerson({ height: 2000 });
   const { page } = desk;
   await desk.phone(radios);
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
-  const card = (id: number) => page.getByTestId(`slave-${id}`);
-  await card(12).waitFor();
-  const overBroker = async (method: string) =>
+  const getCard = (id: number) => page.getByTestId(`slave-${id}`);
+  await getCard(12).waitFor();
+  const getBrokerCommands = async (method: string) =>
     (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
   let volts = 10;
   return {
     ...desk,
-    card,
-    overBroker,
-    async type(id: string, keys: string) {
+    getCard,
+    getBrokerCommands,
+    async enterNumber(id: string, keys: string) {
       await page.getByTestId(id).last().click();
       await desk.keyIn(keys);
     },
     /** A change at a slave shows on its card, and its button switches it off and on. */
-    async isAlive(ms = 20_000) {
+    async testFirstSlave(ms = 20_000) {
       await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * ++volts, 13: 5000 } } });
-      await reads(card(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
+      await reads(getCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
       for (const checked of [true, false]) {
         // A report may just have turned the switch, and nobody turns it back sooner.
         await pause(300);
-        await card(1).getByRole('switch', { checked }).click();
-        await card(1).getByRole('switch', { checked: !checked }).waitFor();
+        await getCard(1).getByRole('switch', { checked }).click();
+        await getCard(1).getByRole('switch', { checked: !checked }).waitFor();
       }
       // The tap shows at once, also when its order is yet to arrive.
-      await reads(card(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
+      await reads(getCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
     },
     /** On a busy machine the sheet may stand still half way up, and move on in the middle of a tap. */
-    async openBatch() {
+    async openBatchPanel() {
       await desk.tap('Batch Ctrl');
       const sheet = page.getByRole('dialog', { name: 'Batch Ctrl' });
       await soon(async () => expect(await sheet.getAttribute('style')).toContain('translateY(0px)'));
@@ -58,7 +58,7 @@ async function atMaster(radios: object) {
       await desk.back();
       await page.getByTestId('supply').waitFor({ state: 'detached' });
     },
-    async leave() {
+    async leaveMaster() {
       await desk.back();
       await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
       expect(desk.errors.filter(text => !text.startsWith('WebSocket'))).toEqual([]);
@@ -67,16 +67,16 @@ async function atMaster(radios: object) {
 }
 
 test.concurrent('over the broker: cards, dialogs, batch panel and data groups', async () => {
-  const desk = await atMaster(noLan);
-  const { page, card, tap, type } = desk;
-  await desk.isAlive();
+  const desk = await openMaster(noLan);
+  const { page, getCard, tap, enterNumber } = desk;
+  await desk.testFirstSlave();
 
   await desk.device(mac, { slave: { address: 3, registers: { 15: 2 } } });
   await page.getByTestId('count-alarm').click();
-  await card(1).waitFor({ state: 'detached' });
+  await getCard(1).waitFor({ state: 'detached' });
   await tap('OCP');
   await tap('Confirm');
-  await card(3).waitFor({ state: 'detached' });
+  await getCard(3).waitFor({ state: 'detached' });
   await page.getByTestId('count-all').click();
 
   await tap('Add New Slave');
@@ -88,69 +88,69 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await tap('Confirm Modify');
   await tap('Slave 021');
   await tap('Homepage Device');
-  await card(21).getByTestId('home-slave').waitFor();
+  await getCard(21).getByTestId('home-slave').waitFor();
   await desk.fill('Search Slaves', '02');
-  await card(1).waitFor({ state: 'detached' });
+  await getCard(1).waitFor({ state: 'detached' });
   await tap('Slave 021');
   await tap('Delete Slave');
   await tap('Confirm Delete');
-  await card(21).waitFor({ state: 'detached' });
+  await getCard(21).waitFor({ state: 'detached' });
   await desk.fill('Search Slaves', '');
 
   for (const name of ['001', '002', '007']) await tap(`More Parameters Slave ${name}`);
-  await desk.openBatch();
-  await type('setI', '1.25');
+  await desk.openBatchPanel();
+  await enterNumber('setI', '1.25');
   await desk.toast('Command has been sent');
-  await reads(card(1).getByTestId('setI'), '1.250A');
-  await reads(card(2).getByTestId('setI'), '01.25A');
+  await reads(getCard(1).getByTestId('setI'), '1.250A');
+  await reads(getCard(2).getByTestId('setI'), '01.25A');
   await page.getByRole('radio', { name: 'More' }).click();
   await page.getByTestId('picker').getByText('Slave 007').click();
   await page.getByRole('checkbox', { name: 'OFF' }).click();
-  await reads(card(7).getByTestId('V'), '00.00V');
-  expect((await desk.overBroker('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
+  await reads(getCard(7).getByTestId('V'), '00.00V');
+  expect((await desk.getBrokerCommands('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
   await page.getByTestId('sheet-close').click();
   await desk.visitSlave();
 
   await tap('Data Group');
   const editor = page.getByTestId('data-group');
   await editor.getByTestId('I-SET').getByText(/\d/).waitFor();
-  await type('I-SET', '0.75');
+  await enterNumber('I-SET', '0.75');
   await page.getByTestId('submit').click();
   await desk.toast('Operation success');
   await page.getByTestId('slave-chips').getByText('Slave 002').click();
   await editor.getByTestId('I-SET').getByText('00.75').waitFor();
   await desk.back();
-  await desk.openBatch();
+  await desk.openBatchPanel();
   await page.getByTestId('dataGroup').click();
   await page.getByRole('radio', { name: 'M0' }).click();
-  await reads(card(2).getByTestId('setI'), '00.75A');
-  await reads(card(7).getByTestId('setI'), '0.750A');
+  await reads(getCard(2).getByTestId('setI'), '00.75A');
+  await reads(getCard(7).getByTestId('setI'), '0.750A');
   await tap('More Parameters');
-  await type('overi', '0.5');
-  await card(2).getByText('OCP').waitFor();
+  await enterNumber('overi', '0.5');
+  await getCard(2).getByText('OCP').waitFor();
   await page.getByRole('checkbox', { name: 'Alarm' }).click();
-  await card(2).getByText('OCP').waitFor({ state: 'detached' });
+  await getCard(2).getByText('OCP').waitFor({ state: 'detached' });
   await page.getByTestId('sheet-close').click();
 
-  await desk.leave();
+  await desk.leaveMaster();
 });
 
 test.concurrent.each([
   ['the broker', noLan, 'publish'],
   ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'heard'],
   ['the LAN', {}, 'datagram'],
-])("the master's programs, settings and weather, opened over %s", async (_, radios, sign) => {
-  const desk = await atMaster(radios);
-  const { page, card, tap } = desk;
-  async function leave(screen: string) {
+])("the master's programs, settings and weather, opened over %s", async (_, radios, logKind) => {
+  const desk = await openMaster(radios);
+  const { page, getCard, tap } = desk;
+  async function leaveScreen(screen: string) {
     await desk.back();
     await page.getByTestId(screen).waitFor({ state: 'detached' });
   }
   await soon(
-    async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(sign))).toBe(true),
+    async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(logKind))).toBe(true),
     30_000,
   );
-  await desk.isAlive();
+  await desk.testFirstSlave();
 
   await tap('AI Control');
   await page.getByRole('button', { name: /^AI Control.*\d\/10/ }).click();
@@ -159,8 +159,8 @@ test.concurrent.each([
   await page.getByTestId('running').waitFor();
   await tap('Stop');
   await page.getByTestId('running').waitFor({ state: 'detached' });
-  await leave('program-home');
-  await reads(card(2).getByTestId('V'), '00.00V');
+  await leaveScreen('program-home');
+  await reads(getCard(2).getByTestId('V'), '00.00V');
 
   await page.getByTestId('header-button').last().click();
   const settings = page.getByTestId('settings-page');
@@ -168,90 +168,92 @@ test.concurrent.each([
   await settings.getByTestId('zone').click();
   await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
   await settings.getByTestId('zone').getByText('UTC+7').waitFor();
-  await leave('settings-page');
+  await leaveScreen('settings-page');
 
   await tap('Weather');
   await page.getByTestId('weather-zone').getByText('UTC+7').waitFor();
-  await leave('weather-pages');
+  await leaveScreen('weather-pages');
 
-  await desk.card(1).getByRole('switch', { checked: false }).click();
-  await desk.isAlive();
-  await desk.leave();
+  await desk.getCard(1).getByRole('switch', { checked: false }).click();
+  await desk.testFirstSlave();
+  await desk.leaveMaster();
 });
 
 test.concurrent("over Bluetooth alone, also after a slave's screen; over the broker when the link is lost", async () => {
-  const desk = await atMaster({ ...noLan, scan: ['velmorax-a1'] });
+  const desk = await openMaster({ ...noLan, scan: ['velmorax-a1'] });
   await soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true));
   await desk.breakBroker(3600);
-  await desk.isAlive();
+  await desk.testFirstSlave();
   await desk.visitSlave();
   // The slave's screen ends the link, and the list makes a new one.
   await soon(
     async () => expect((await desk.log()).filter(({ op }) => op === 'connect').length).toBeGreaterThan(1),
     30_000,
   );
-  await desk.isAlive();
+  await desk.testFirstSlave();
   await desk.breakBroker(0);
-  expect(await desk.overBroker('listsw')).toEqual([]);
+  expect(await desk.getBrokerCommands('listsw')).toEqual([]);
 
   await desk.phone({ scan: [], drop: true });
-  await desk.isAlive();
-  expect(await desk.overBroker('listsw')).toHaveLength(2);
-  await desk.leave();
+  await desk.testFirstSlave();
+  expect(await desk.getBrokerCommands('listsw')).toHaveLength(2);
+  await desk.leaveMaster();
 });
 
 test.concurrent("over the LAN alone, also after a slave's screen; over the broker when it falls silent", async () => {
-  const desk = await atMaster({});
+  const desk = await openMaster({});
   await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await desk.device(mac, { online: false });
-  await desk.isAlive();
+  await desk.testFirstSlave();
   await desk.device(mac, { online: true });
   await desk.visitSlave();
   await desk.device(mac, { online: false });
-  await desk.isAlive();
+  await desk.testFirstSlave();
   await desk.device(mac, { online: true });
-  expect(await desk.overBroker('listsw')).toEqual([]);
+  expect(await desk.getBrokerCommands('listsw')).toEqual([]);
 
   await desk.phone(noLan);
-  await desk.isAlive(40_000);
-  expect(await desk.overBroker('listsw')).toHaveLength(2);
-  await desk.leave();
+  await desk.testFirstSlave(40_000);
+  expect(await desk.getBrokerCommands('listsw')).toHaveLength(2);
+  await desk.leaveMaster();
 });
 
 test.concurrent('a data group keeps what another phone has saved, and what that one reads is passed over', async () => {
   const desk = await openSlow();
-  const other = await openPerson({ beside: desk });
-  const rack = { macAddress: mac, devices: [], firstOnLineDeviceId: 1 };
-  for (const { open } of [desk, other]) await open('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', rack);
-  const volts = ({ page }: typeof other, text: string) => page.getByTestId('V-SET').getByText(text).waitFor();
-  const mark = ({ page }: typeof other, name: string) => page.getByRole('radio', { name }).click();
-  await volts(desk, '12.00');
+  const otherPhone = await openPerson({ beside: desk });
+  const groupParams = { macAddress: mac, devices: [], firstOnLineDeviceId: 1 };
+  for (const { open } of [desk, otherPhone])
+    await open('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', groupParams);
+  const waitForVoltage = ({ page }: typeof otherPhone, text: string) =>
+    page.getByTestId('V-SET').getByText(text).waitFor();
+  const chooseGroup = ({ page }: typeof otherPhone, name: string) => page.getByRole('radio', { name }).click();
+  await waitForVoltage(desk, '12.00');
   // So long after its own question an answer may be for it, and it would read its group anew.
   await pause(3500);
   await desk.page.getByTestId('V-SET').click();
   await desk.keyIn('7.77');
-  await other.page.getByTestId('S-OVP').click();
-  await other.keyIn('8.5');
-  await other.page.getByTestId('submit').click();
-  await other.toast('Operation success');
+  await otherPhone.page.getByTestId('S-OVP').click();
+  await otherPhone.keyIn('8.5');
+  await otherPhone.page.getByTestId('submit').click();
+  await otherPhone.toast('Operation success');
   await desk.clearLog();
   await desk.page.getByTestId('submit').click();
   await desk.toast('Operation failed');
   await desk.page.getByTestId('S-OVP').getByText('8.50').waitFor();
   await desk.cut(1500);
   await desk.page.getByTestId('submit').click();
-  await mark(desk, 'M3');
+  await chooseGroup(desk, 'M3');
   await desk.toast('Operation success');
-  await volts(desk, '09.00');
+  await waitForVoltage(desk, '09.00');
 
   await pause(3500);
-  await mark(other, 'M7');
-  await volts(other, '19.00');
-  await mark(other, 'M0');
-  await volts(other, '07.77');
-  await volts(desk, '09.00');
-  const written = (await desk.published(`APPWT${mac}`)).filter(text => text.includes('gp_write'));
-  expect(written.map(text => /"ground":0,"add":(\d+).*\[777,\d+,900,850,/.exec(text)?.[1])).toEqual([
+  await chooseGroup(otherPhone, 'M7');
+  await waitForVoltage(otherPhone, '19.00');
+  await chooseGroup(otherPhone, 'M0');
+  await waitForVoltage(otherPhone, '07.77');
+  await waitForVoltage(desk, '09.00');
+  const writeCommands = (await desk.published(`APPWT${mac}`)).filter(text => text.includes('gp_write'));
+  expect(writeCommands.map(text => /"ground":0,"add":(\d+).*\[777,\d+,900,850,/.exec(text)?.[1])).toEqual([
     '1',
     '2',
     '3',

@@ -15,73 +15,73 @@ const height = 3200;
 test.concurrent('a motor: run, tuned by dialog, slider and field, and followed over the LAN', async () => {
   const desk = await openPerson({ height });
   const { page, tap } = desk;
-  const id = (name: string) => page.getByTestId(name);
-  const radio = (name: string) => page.getByRole('radio', { name, exact: true });
-  const enter = async (field: string, text: string) => {
-    await id(field).fill(text);
-    await id(field).press('Enter');
+  const getElement = (name: string) => page.getByTestId(name);
+  const getRadio = (name: string) => page.getByRole('radio', { name, exact: true });
+  const enterText = async (field: string, text: string) => {
+    await getElement(field).fill(text);
+    await getElement(field).press('Enter');
   };
   await page.getByText('Workshop').click();
-  await id(`tile-${motor}`).click({ position: { x: 20, y: 20 } });
-  await reads(id('freq'), '20.0Khz');
+  await getElement(`tile-${motor}`).click({ position: { x: 20, y: 20 } });
+  await reads(getElement('freq'), '20.0Khz');
 
-  await id('edit-freqTopLimit').click();
+  await getElement('edit-freqTopLimit').click();
   await page.getByRole('dialog').getByRole('textbox').fill('2,5');
   await tap('Confirm');
-  await reads(id('edit-freqTopLimit'), '2.50KHz');
-  await reads(id('freq'), '2.50Khz');
-  await drag(id('freq-slider'), -0.05, {
+  await reads(getElement('edit-freqTopLimit'), '2.50KHz');
+  await reads(getElement('freq'), '2.50Khz');
+  await drag(getElement('freq-slider'), -0.05, {
     from: 0.9,
     async meanwhile() {
-      await reads(id('edit-freq'), /^1Hz$/);
-      await reads(id('freq'), '2.50Khz');
+      await reads(getElement('edit-freq'), /^1Hz$/);
+      await reads(getElement('freq'), '2.50Khz');
     },
   });
-  await reads(id('freq'), /^1Hz$/);
+  await reads(getElement('freq'), /^1Hz$/);
 
-  await radio('Fine').click();
-  await isOn(radio('Fine'));
-  await holds(id('edit-duty'), '45.0');
-  await id('busy').waitFor({ state: 'detached' });
-  await enter('edit-dutyTop', '50.3');
-  await holds(id('edit-dutyTop'), '50.3');
-  await drag(id('duty-slider'), 1.05);
-  await reads(id('duty'), '50.3%');
-  await enter('edit-dutyLower', '50.3');
-  await holds(id('edit-dutyLower'), '50.3');
+  await getRadio('Fine').click();
+  await isOn(getRadio('Fine'));
+  await holds(getElement('edit-duty'), '45.0');
+  await getElement('busy').waitFor({ state: 'detached' });
+  await enterText('edit-dutyTop', '50.3');
+  await holds(getElement('edit-dutyTop'), '50.3');
+  await drag(getElement('duty-slider'), 1.05);
+  await reads(getElement('duty'), '50.3%');
+  await enterText('edit-dutyLower', '50.3');
+  await holds(getElement('edit-dutyLower'), '50.3');
 
-  await id('edit-zuiDaTime').click();
+  await getElement('edit-zuiDaTime').click();
   await page.getByRole('dialog').getByRole('textbox').fill('20');
-  await radio('min').click();
+  await getRadio('min').click();
   await tap('Confirm');
-  await reads(id('edit-zuiDaTime'), '20min');
+  await reads(getElement('edit-zuiDaTime'), '20min');
   await page.getByRole('checkbox', { name: 'Max running time' }).click();
-  await id('relay').click();
-  await isOn(id('relay'));
-  await id('level-brake').click();
-  await radio('Low').click();
+  await getElement('relay').click();
+  await isOn(getElement('relay'));
+  await getElement('level-brake').click();
+  await getRadio('Low').click();
   await tap('Confirm');
-  await reads(id('level-brake'), 'Low');
-  await radio('Combination').click();
-  await radio('Hanging').click();
-  await isOn(radio('Hanging'));
-  await id('power-on').click();
+  await reads(getElement('level-brake'), 'Low');
+  await getRadio('Combination').click();
+  await getRadio('Hanging').click();
+  await isOn(getRadio('Hanging'));
+  await getElement('power-on').click();
   await tap('Confirm');
-  await isOn(id('power-on'));
-  await id('rate').click();
-  await radio('19200').click();
+  await isOn(getElement('power-on'));
+  await getElement('rate').click();
+  await getRadio('19200').click();
   await page.getByText('Modbus error').waitFor();
   await desk.picture('motor');
 
   await tap('Delay');
   await tap('Add');
-  await radio('On').last().click();
+  await getRadio('On').last().click();
   await page.getByTestId('wheel-hour').getByText('01', { exact: true }).click();
   await tap('Save');
-  await id('entry').waitFor();
+  await getElement('entry').waitFor();
   await desk.back();
   await desk.button('Delay 1').waitFor();
-  await id('upgrade').click();
+  await getElement('upgrade').click();
   await page.getByText('Upgrade completed').waitFor();
 
   await desk.phone({ lan: { devices: [{ mac: motor, ip: '10.0.0.70', port: 5000 }] } });
@@ -92,18 +92,18 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await desk.breakBroker(60);
   await desk.moveClock({ minutes: 21 });
-  await isOn(id('relay'), false);
+  await isOn(getElement('relay'), false);
   expect(desk.errors.filter(error => !error.includes('/mqtt'))).toEqual([]);
 });
 
 test.concurrent('a receiver: a tapped key runs, a held one is learned; its other pages, a new name, and the end', async () => {
   const desk = await openPerson({ height });
   const { page, tap } = desk;
-  const commands = async () =>
+  const getKeyCommands = async () =>
     (await desk.published(`APPWT${receiver}`)).flatMap(
       text => /"(send|learn)","param":(\d)/.exec(text)?.slice(1).join('') ?? [],
     );
-  const learned = page.getByRole('checkbox', { name: 'OFF' });
+  const learnedKey = page.getByRole('checkbox', { name: 'OFF' });
   await page.getByTestId(`tile-${receiver}`).click();
   await reads(page.getByTestId('freq'), '433.92M');
   await page.getByTestId('freq').click();
@@ -117,32 +117,32 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned; its other
   await page.mouse.move(5, 300);
   await page.mouse.up();
   await page.getByTestId('key-2').tap();
-  await soon(async () => expect(await commands()).toEqual(['send2']));
+  await soon(async () => expect(await getKeyCommands()).toEqual(['send2']));
 
-  await isOn(learned, false);
+  await isOn(learnedKey, false);
   await page.getByTestId('key-3').hover();
   await page.mouse.down();
   await page.getByRole('dialog', { name: 'Key Learning' }).waitFor();
   await page.mouse.up();
   await desk.picture('receiver-learning');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await isOn(learned);
-  expect(await commands()).toEqual(['send2', 'learn3']);
+  await isOn(learnedKey);
+  expect(await getKeyCommands()).toEqual(['send2', 'learn3']);
 
   await page.getByTestId('upgrade').click();
   await page.getByText('Upgrade completed').waitFor();
   await tap('OP Log');
   await page.getByTestId('row').first().waitFor();
   await desk.back();
-  for (const [tile, behind] of [
+  for (const [buttonName, elementOnPage] of [
     ['Share', desk.button('Add')],
     ['Timer', page.getByText('Timer list')],
     ['Circle', page.getByTestId('time')],
   ] as const) {
-    await tap(tile);
-    await behind.waitFor();
+    await tap(buttonName);
+    await elementOnPage.waitFor();
     await desk.back();
-    await behind.waitFor({ state: 'detached' });
+    await elementOnPage.waitFor({ state: 'detached' });
   }
   await page.getByTestId('key-lock').click();
   await isOn(page.getByTestId('key-lock'));
@@ -160,12 +160,12 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned; its other
 test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes back edited', async () => {
   const desk = await openPerson({ language: 'zh', height });
   const { page, tap } = desk;
-  const radio = (name: string) => page.getByRole('radio', { name, exact: true });
+  const getRadio = (name: string) => page.getByRole('radio', { name, exact: true });
   await page.getByTestId(`tile-${clock}`).click();
-  await radio('12h').click();
-  await isOn(radio('12h'));
+  await getRadio('12h').click();
+  await isOn(getRadio('12h'));
   await page.getByTestId('zone').click();
-  await radio('UTC-5').click();
+  await getRadio('UTC-5').click();
   await reads(page.getByTestId('zone'), 'UTC-5');
   await drag(page.getByTestId('level-slider'), 1.05);
   await tap('关闭闹钟');

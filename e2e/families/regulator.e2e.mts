@@ -15,24 +15,24 @@ async function openRegulator(mac: string) {
   const { page } = desk;
   await page.getByText('Greenhouse', { exact: true }).click();
   const tile = page.getByTestId(`tile-${mac}`);
-  const within = (part: Locator) => {
-    const control = (role: 'switch' | 'checkbox' | 'radio', name: string, checked?: boolean) =>
+  const getControls = (part: Locator) => {
+    const getControl = (role: 'switch' | 'checkbox' | 'radio', name: string, checked?: boolean) =>
       part.getByRole(role, { name, exact: true, checked });
     return {
       part,
-      control,
-      press: (name: string | RegExp) => part.getByRole('button', { name }).click(),
+      getControl,
+      tapButton: (name: string | RegExp) => part.getByRole('button', { name }).click(),
       /** Taps a control, and waits until the device has said that it stands so. */
-      async turn(role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) {
-        await control(role, name, !checked).click();
-        await control(role, name, checked).waitFor();
+      async setControl(role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) {
+        await getControl(role, name, !checked).click();
+        await getControl(role, name, checked).waitFor();
       },
-      async key(testID: string, text: string, shown: string) {
+      async enterNumber(testID: string, text: string, displayedValue: string) {
         await part.getByTestId(testID).click();
         await desk.keyIn(text);
-        await reads(part.getByTestId(testID), shown);
+        await reads(part.getByTestId(testID), displayedValue);
       },
-      async countsDown() {
+      async waitForCountdown() {
         const time = part.getByRole('timer').filter({ hasText: /\d/ });
         const first = (await time.textContent())!;
         await soon(async () => expect((await time.textContent())! < first).toBe(true));
@@ -42,71 +42,71 @@ async function openRegulator(mac: string) {
   return {
     ...desk,
     tile,
-    within,
+    getControls,
     /** Until the page is there, and not only its header, the gear does nothing: a person sees that. */
-    async enter() {
+    async openScreen() {
       await tile.click({ position: { x: 30, y: 20 } });
       await page.getByTestId(/^(regulator|multi-channel)$/).waitFor();
     },
-    single: within(page.getByTestId('regulator')),
-    card: (number: number) => within(page.getByTestId(`channel-${number}`)),
+    regulator: getControls(page.getByTestId('regulator')),
+    getCard: (number: number) => getControls(page.getByTestId(`channel-${number}`)),
   };
 }
 
 test.concurrent('every control changes a regulator, and its last 72 hours have their chips', async () => {
   const desk = await openRegulator(seedFridge);
   const { page, tap } = desk;
-  const { part, control, press, turn, key } = desk.single;
-  await desk.enter();
+  const { part, getControl, tapButton, setControl, enterNumber } = desk.regulator;
+  await desk.openScreen();
   await reads(part.getByTestId('work-state'), /refrigeration|cooling/);
-  await key('first', '-2.5', '-2.5℃');
-  await key('second', '3', '3.0℃');
-  await key('delay', '1200', '1200s');
-  await turn('switch', 'Delay');
-  await turn('radio', 'Heat');
-  await key('low', '-9', '-9.0');
-  await key('high', '0', '0.0');
-  await turn('checkbox', 'Low');
-  await turn('checkbox', 'High');
+  await enterNumber('first', '-2.5', '-2.5℃');
+  await enterNumber('second', '3', '3.0℃');
+  await enterNumber('delay', '1200', '1200s');
+  await setControl('switch', 'Delay');
+  await setControl('radio', 'Heat');
+  await enterNumber('low', '-9', '-9.0');
+  await enterNumber('high', '0', '0.0');
+  await setControl('checkbox', 'Low');
+  await setControl('checkbox', 'High');
   await reads(part.getByTestId('fault'), 'High temp');
 
-  await turn('radio', 'Manual');
-  await turn('switch', 'alarm shutdown');
-  await isOn(control('switch', 'alarm shutdown'));
+  await setControl('radio', 'Manual');
+  await setControl('switch', 'alarm shutdown');
+  await isOn(getControl('switch', 'alarm shutdown'));
   await part.getByTestId('relay').click();
   await desk.toast('In alarm or emergency stop state, the relay cannot be operated');
-  await turn('switch', 'alarm shutdown', false);
-  await turn('radio', 'OFF');
+  await setControl('switch', 'alarm shutdown', false);
+  await setControl('radio', 'OFF');
   await part.getByTestId('relay').click();
   await desk.toast('Cannot operate when powered off');
-  await turn('radio', 'ON');
+  await setControl('radio', 'ON');
   await part.getByTestId('relay').click();
-  await control('switch', 'Open', true).waitFor();
-  await press(/^Select power on state/);
+  await getControl('switch', 'Open', true).waitFor();
+  await tapButton(/^Select power on state/);
   await tap('Open');
   await part.getByText('POE').waitFor();
 
-  await press(/Latch$/);
+  await tapButton(/Latch$/);
   await page.getByRole('dialog').getByRole('switch').click();
   await part.getByText('Inch', { exact: true }).waitFor();
   await desk.field('Keep time: s').focus();
   await desk.fill('Keep time: s', '72.55');
   await tap('Confirm');
-  await press(/Inch$/);
+  await tapButton(/Inch$/);
   await soon(async () => expect(await desk.field('Keep time: s').inputValue()).toBe('72.5'));
   await tap('Confirm');
-  await press(/Temp offset$/);
+  await tapButton(/Temp offset$/);
   await desk.fill('Offset', '-1.5');
   await tap('Confirm');
   await page.getByTestId('busy').waitFor({ state: 'detached' });
-  await press(/Temp offset$/);
+  await tapButton(/Temp offset$/);
   expect(await desk.field('Offset').inputValue()).toBe('-1.5');
   await desk.tap('Cancel');
 
-  await control('radio', '24h', true).waitFor();
-  const day = await part.getByTestId('line-chart').textContent();
-  await turn('radio', '72h');
-  expect(await part.getByTestId('line-chart').textContent()).not.toBe(day);
+  await getControl('radio', '24h', true).waitFor();
+  const chartOfOneDay = await part.getByTestId('line-chart').textContent();
+  await setControl('radio', '72h');
+  expect(await part.getByTestId('line-chart').textContent()).not.toBe(chartOfOneDay);
   await desk.picture('regulator');
 
   await page.getByTestId('header-button').last().click();
@@ -119,18 +119,18 @@ test.concurrent('every control changes a regulator, and its last 72 hours have t
 
 test.concurrent('a program counts down, pauses and stops; without the broker the LAN is followed', async () => {
   const desk = await openRegulator(germinator);
-  const { part, press, countsDown } = desk.single;
+  const { part, tapButton, waitForCountdown } = desk.regulator;
   await desk.phone({ lan: { devices: [{ mac: germinator, ip: '10.0.0.78', port: 5000 }] } });
-  await desk.enter();
-  await countsDown();
-  await press('Pause');
-  await press('continue');
+  await desk.openScreen();
+  await waitForCountdown();
+  await tapButton('Pause');
+  await tapButton('continue');
   await part.getByRole('button', { name: 'Pause' }).waitFor();
-  await countsDown();
-  await press('Stop');
+  await waitForCountdown();
+  await tapButton('Stop');
   await reads(part.getByTestId('program'), 'Not run--:--:--');
 
-  await press('List Temp 2/');
+  await tapButton('List Temp 2/');
   await desk.page.getByText('Day and night').waitFor();
   await desk.back();
 
@@ -142,14 +142,14 @@ test.concurrent('a program counts down, pauses and stops; without the broker the
 
 test.concurrent('a loop counts down and stops, and offline only the tabs of the modes stay', async () => {
   const desk = await openRegulator(airing);
-  const { part, control, press, countsDown } = desk.single;
-  await desk.enter();
-  await countsDown();
-  await press('Stop');
+  const { part, getControl, tapButton, waitForCountdown } = desk.regulator;
+  await desk.openScreen();
+  await waitForCountdown();
+  await tapButton('Stop');
   await part.getByTestId('loop').waitFor({ state: 'detached' });
   await desk.device(airing, { online: false });
   await part.getByTestId('relay').waitFor({ state: 'detached' });
-  await control('radio', 'Manual', true).waitFor();
+  await getControl('radio', 'Manual', true).waitFor();
   await desk.device(airing, { online: true });
   await part.getByTestId('relay').waitFor();
   expect(desk.errors).toEqual([]);
@@ -158,8 +158,8 @@ test.concurrent('a loop counts down and stops, and offline only the tabs of the 
 test.concurrent('a controller’s settings lead to its shares and its city, and delete it', async () => {
   const desk = await openRegulator(cabinets);
   const { page, tap } = desk;
-  const { part } = desk.within(page.getByTestId('settings-page'));
-  await desk.enter();
+  const { part } = desk.getControls(page.getByTestId('settings-page'));
+  await desk.openScreen();
   await page.getByTestId('header-button').last().click();
   await part.getByTestId('share').click();
   await page.getByText('The device is not shared to any user').waitFor();
@@ -177,27 +177,27 @@ test.concurrent('a controller’s settings lead to its shares and its city, and 
 
 test.concurrent('a controller is run from its cards and from a channel’s own screen', async () => {
   const desk = await openRegulator(cabinets);
-  const { page, tap, card, single } = desk;
-  const all = desk.within(page.getByTestId('multi-channel'));
-  await desk.enter();
-  await card(1).countsDown();
-  await card(1).press('Pause');
-  await card(1).press('continue');
-  await card(1).press('Stop');
-  await reads(card(1).part.getByTestId('program'), 'Not run');
-  await card(2).countsDown();
+  const { page, tap, getCard, regulator } = desk;
+  const controller = desk.getControls(page.getByTestId('multi-channel'));
+  await desk.openScreen();
+  await getCard(1).waitForCountdown();
+  await getCard(1).tapButton('Pause');
+  await getCard(1).tapButton('continue');
+  await getCard(1).tapButton('Stop');
+  await reads(getCard(1).part.getByTestId('program'), 'Not run');
+  await getCard(2).waitForCountdown();
   await desk.picture('multi-channel');
-  await card(2).press('Stop');
-  await card(2).part.getByTestId('loop').waitFor({ state: 'detached' });
+  await getCard(2).tapButton('Stop');
+  await getCard(2).part.getByTestId('loop').waitFor({ state: 'detached' });
 
-  await card(2).press(/^Select power on state/);
+  await getCard(2).tapButton(/^Select power on state/);
   await tap('Close');
-  await card(2).part.getByText('POD').waitFor();
-  await card(2).press(/Latch$/);
+  await getCard(2).part.getByText('POD').waitFor();
+  await getCard(2).tapButton(/Latch$/);
   await page.getByRole('dialog').getByRole('switch').click();
   await desk.fill('Keep time: s', '2.5');
   await tap('Confirm');
-  await card(2).part.getByText('Inch', { exact: true }).waitFor();
+  await getCard(2).part.getByText('Inch', { exact: true }).waitFor();
   await soon(async () =>
     expect(await desk.published(`APPWT${cabinets}`)).toContain('{"method":"insh_time","param":[1,25]}'),
   );
@@ -207,18 +207,18 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
     [2, /^Timing/],
     [2, /^Cycle/],
   ] as const) {
-    await card(number).press(list);
+    await getCard(number).tapButton(list);
     const programs = page.getByTestId('programs');
     await programs.getByTestId('program').first().waitFor();
     await desk.back();
     await programs.waitFor({ state: 'detached' });
   }
 
-  await card(3).turn('radio', 'Automatic');
-  await card(3).key('first', '55', '55.0%');
-  await card(3).turn('radio', 'Dehum');
-  await card(3).press('Cuttings');
-  await single.key('second', '44', '44.0%');
+  await getCard(3).setControl('radio', 'Automatic');
+  await getCard(3).enterNumber('first', '55', '55.0%');
+  await getCard(3).setControl('radio', 'Dehum');
+  await getCard(3).tapButton('Cuttings');
+  await regulator.enterNumber('second', '44', '44.0%');
   await page.getByTestId('header-button').last().click();
   await page.getByTestId('settings-page').getByTestId('name').click();
   await desk.fill('Name:', 'Ferns');
@@ -226,15 +226,15 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
   await desk.back();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await desk.back();
-  await reads(card(3).part.getByTestId('second'), '44.0%');
-  await card(3).part.getByRole('heading', { name: 'Ferns' }).waitFor();
+  await reads(getCard(3).part.getByTestId('second'), '44.0%');
+  await getCard(3).part.getByRole('heading', { name: 'Ferns' }).waitFor();
   await desk.device(cabinets, { channel: { number: 3, sensor: false } });
-  await reads(all.part.getByTestId('overview-3'), 'Sensor err');
+  await reads(controller.part.getByTestId('overview-3'), 'Sensor err');
 
-  await all.turn('switch', 'Alert Tone');
-  await all.turn('switch', 'Key Lock');
-  await all.turn('radio', '关机');
-  await card(2).part.getByTestId('relay').click();
+  await controller.setControl('switch', 'Alert Tone');
+  await controller.setControl('switch', 'Key Lock');
+  await controller.setControl('radio', '关机');
+  await getCard(2).part.getByTestId('relay').click();
   await desk.toast('Cannot operate when powered off');
   expect(desk.errors).toEqual([]);
 });
@@ -242,10 +242,10 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
 test.concurrent('a controller’s settings, down to the new pairing that other channel types need', async () => {
   const desk = await openRegulator(cabinets);
   const { page, tap } = desk;
-  const { part } = desk.within(page.getByTestId('settings-page'));
-  const toSettings = () => page.getByTestId('header-button').last().click();
-  await desk.enter();
-  await toSettings();
+  const { part } = desk.getControls(page.getByTestId('settings-page'));
+  const openSettings = () => page.getByTestId('header-button').last().click();
+  await desk.openScreen();
+  await openSettings();
   await reads(part.getByTestId('zone'), 'UTC+8');
   for (const [row, name] of [
     ['name', 'Cabinets'],
@@ -274,15 +274,15 @@ test.concurrent('a controller’s settings, down to the new pairing that other c
   await desk.toast('Upgrade completed');
   await reads(part.getByTestId('wifi'), 'Is last');
   await desk.back();
-  await desk.card(2).part.getByRole('heading', { name: 'Airing' }).waitFor();
+  await desk.getCard(2).part.getByRole('heading', { name: 'Airing' }).waitFor();
 
-  await toSettings();
+  await openSettings();
   await part.getByTestId('channels').click();
-  const first = desk.within(page.getByTestId('setup-1'));
-  await first.turn('radio', '探头2 (NTC 10K)');
-  await desk.within(page.getByRole('radiogroup', { name: '探头2:' })).turn('radio', 'PT100');
-  await first.control('radio', '探头2 (PT100)', true).waitFor();
-  await first.control('radio', '湿度').click();
+  const firstChannel = desk.getControls(page.getByTestId('setup-1'));
+  await firstChannel.setControl('radio', '探头2 (NTC 10K)');
+  await desk.getControls(page.getByRole('radiogroup', { name: '探头2:' })).setControl('radio', 'PT100');
+  await firstChannel.getControl('radio', '探头2 (PT100)', true).waitFor();
+  await firstChannel.getControl('radio', '湿度').click();
   await page.getByRole('dialog', { name: 'Confirm deletion?' }).waitFor();
   await tap('Confirm');
   await page.getByTestId('multi-channel').waitFor({ state: 'detached' });

@@ -13,25 +13,27 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   const { page, picture } = desk;
   await page.getByTestId(`tile-${lamp}`).click();
   const relay = page.getByTestId('relay');
-  const operated = async () =>
+  const getOperateCommands = async () =>
     (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
   await relay.waitFor();
   await isOn(relay);
   await picture('relay');
 
-  const somebodyElse = (to: string) =>
-    desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"${to}"}` } });
-  await somebodyElse('close');
+  const reportSwitch = (state: string) =>
+    desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"${state}"}` } });
+  await reportSwitch('close');
   await isOn(relay, false);
   await page.getByRole('button', { name: 'Timer 1' }).click();
   await page.getByText('Timer list').waitFor();
-  await somebodyElse('open');
+  await reportSwitch('open');
   await page.keyboard.press('Escape');
   await isOn(relay);
 
   await relay.click();
   await isOn(relay, false);
-  await soon(async () => expect(await operated()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]));
+  await soon(async () =>
+    expect(await getOperateCommands()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]),
+  );
 
   await desk.clearLog();
   await desk.breakBroker(3600);
@@ -39,16 +41,18 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await readsOfLoss(page);
   await desk.breakBroker(0);
   await soon(async () => expect(await desk.published(`findnowstatus${lamp}`)).not.toEqual([]));
-  expect(await operated()).toEqual([]);
+  expect(await getOperateCommands()).toEqual([]);
   await relay.click();
   await isOn(relay);
-  await soon(async () => expect(await operated()).not.toEqual([]));
+  await soon(async () => expect(await getOperateCommands()).not.toEqual([]));
 
   // The way back stays free: the cover comes later.
   await desk.device(lamp, { silent: true });
   await desk.clearLog();
   await desk.tapTwice(relay, { apart: 700 });
-  await soon(async () => expect((await operated()).map(text => JSON.parse(text).switch)).toEqual(['close', 'open']));
+  await soon(async () =>
+    expect((await getOperateCommands()).map(text => JSON.parse(text).switch)).toEqual(['close', 'open']),
+  );
   await page.getByTestId('busy').waitFor();
   await picture('relay-busy');
   await page.keyboard.press('Escape');

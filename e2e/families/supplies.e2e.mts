@@ -6,29 +6,30 @@ import { expect, test } from 'vitest';
 import { soon, tileCorner } from '../desk.mts';
 import { openPerson, reads } from '../person.mts';
 
-const macOf = (end: string) => `A4:C1:38:00:${end}`;
+const getMac = (macEnd: string) => `A4:C1:38:00:${macEnd}`;
 
-async function atSupply(end: string) {
+async function openWorkshop(macEnd: string) {
   const desk = await openPerson();
   const { page } = desk;
-  const mac = macOf(end);
-  const cell = (id: string) => page.getByTestId('supply').getByTestId(id);
+  const mac = getMac(macEnd);
+  const getElement = (id: string) => page.getByTestId('supply').getByTestId(id);
   /** A tap waits by itself for the cover to go. */
-  async function type(id: string, ...keys: string[]) {
-    await cell(id).click();
+  async function enterNumber(id: string, ...keys: string[]) {
+    await getElement(id).click();
     await desk.keyIn(keys);
   }
   await page.getByRole('tab', { name: 'Workshop' }).click();
   return {
     ...desk,
     mac,
-    cell,
-    type,
-    enter: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
+    getElement,
+    enterNumber,
+    openSupply: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
     /** The supply's commands of one method that came over the broker. */
-    overBroker: async (method: string) => (await desk.published(`APPWT${mac}`)).filter(text => text.includes(method)),
+    getBrokerCommands: async (method: string) =>
+      (await desk.published(`APPWT${mac}`)).filter(text => text.includes(method)),
     /** Nothing of the screen is left, and the tile below goes on following its supply. */
-    async leave() {
+    async leaveSupply() {
       await desk.back();
       await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
       await desk.device(mac, { registers: { 0: 777 } });
@@ -37,43 +38,43 @@ async function atSupply(end: string) {
     },
   };
 }
-type AtSupply = Awaited<ReturnType<typeof atSupply>>;
+type SupplyDesk = Awaited<ReturnType<typeof openWorkshop>>;
 
 /** What both generations and both classes of models do alike. The readings prove that the supply obeyed. */
-async function workControls({ page, cell, type, tap, device, mac }: AtSupply, amperes: RegExp) {
-  await cell('V-SET').click();
+async function testControls({ page, getElement, enterNumber, tap, device, mac }: SupplyDesk, amperes: RegExp) {
+  await getElement('V-SET').click();
   await page.keyboard.type('12,5');
   await page.keyboard.press('Enter');
-  await reads(cell('voltage'), /12\.[45]\dV$/);
-  await type('I-SET', '.', '5');
-  await reads(cell('current'), amperes);
-  await type('voltage', '3');
-  await reads(cell('alarm'), 'OVP');
-  await reads(cell('output'), 'OFF');
-  await type('S-OVP', '3', '0');
-  await cell('alarm').click();
+  await reads(getElement('voltage'), /12\.[45]\dV$/);
+  await enterNumber('I-SET', '.', '5');
+  await reads(getElement('current'), amperes);
+  await enterNumber('voltage', '3');
+  await reads(getElement('alarm'), 'OVP');
+  await reads(getElement('output'), 'OFF');
+  await enterNumber('S-OVP', '3', '0');
+  await getElement('alarm').click();
   await tap('Confirm');
-  await reads(cell('alarm'), /^$/);
-  await cell('output').click();
-  await reads(cell('output'), 'ON');
-  await type('S-OWH', 'KWh', '1', '2');
-  await reads(cell('S-OWH'), /^12\.00?KWh$/);
+  await reads(getElement('alarm'), /^$/);
+  await getElement('output').click();
+  await reads(getElement('output'), 'ON');
+  await enterNumber('S-OWH', 'KWh', '1', '2');
+  await reads(getElement('S-OWH'), /^12\.00?KWh$/);
   for (const id of ['lock', 'buzzer', 'S-INI']) {
-    const before = await cell(id).getAttribute('aria-checked');
-    await cell(id).click();
-    await soon(async () => expect(await cell(id).getAttribute('aria-checked')).not.toBe(before));
+    const before = await getElement(id).getAttribute('aria-checked');
+    await getElement(id).click();
+    await soon(async () => expect(await getElement(id).getAttribute('aria-checked')).not.toBe(before));
   }
-  await cell('temperature').click();
-  await reads(cell('S-OTP'), 'ºF');
+  await getElement('temperature').click();
+  await reads(getElement('S-OTP'), 'ºF');
   await device(mac, { registers: { 21: 6 } });
-  await reads(cell('EXTRACT-M'), 'M6');
-  await cell('EXTRACT-M').click();
+  await reads(getElement('EXTRACT-M'), 'M6');
+  await getElement('EXTRACT-M').click();
   await tap('Confirm');
-  await reads(cell('EXTRACT-M'), 'M0');
+  await reads(getElement('EXTRACT-M'), 'M0');
 }
 
 /** The other limits, and the counters. Each limit is read after later reports, so it is the supply's own. */
-async function limitAndClear({ cell, type, tap, moveClock }: AtSupply) {
+async function testLimitsAndCounters({ getElement, enterNumber, tap, moveClock }: SupplyDesk) {
   const limits = {
     'S-LVP': '7',
     'S-OCP': '9',
@@ -83,30 +84,30 @@ async function limitAndClear({ cell, type, tap, moveClock }: AtSupply) {
     'S-OAH': '6',
     'S-OTP': '190',
   };
-  for (const [id, keys] of Object.entries(limits)) await type(id, ...keys.split(''));
+  for (const [id, keys] of Object.entries(limits)) await enterNumber(id, ...keys.split(''));
   await moveClock({ minutes: 61 });
   for (const [id, cleared] of [
     ['hours', /Time0:0:\d+$/],
     ['capacity', /Ah0\.0\d+Ah$/],
     ['energy', /Wh0\.\d+Wh$/],
   ] as const) {
-    await soon(async () => expect(await cell(id).textContent()).not.toMatch(cleared));
-    await cell(id).click();
+    await soon(async () => expect(await getElement(id).textContent()).not.toMatch(cleared));
+    await getElement(id).click();
     await tap('ok');
-    await reads(cell(id), cleared);
+    await reads(getElement(id), cleared);
   }
-  for (const [id, keys] of Object.entries(limits)) await reads(cell(id), new RegExp(`^0?${keys}(\\.0+)?\\D*$`));
+  for (const [id, keys] of Object.entries(limits)) await reads(getElement(id), new RegExp(`^0?${keys}(\\.0+)?\\D*$`));
 }
 
 test.concurrent('a big classic supply: controls, bus, an absence, the export', async () => {
-  const desk = await atSupply('02:56');
-  const { page, cell, mac } = desk;
-  await desk.enter();
-  await reads(cell('V-SET'), '36.00');
+  const desk = await openWorkshop('02:56');
+  const { page, getElement, mac } = desk;
+  await desk.openSupply();
+  await reads(getElement('V-SET'), '36.00');
   await desk.picture('supply-classic');
-  await workControls(desk, /00\.(49|50|51)A$/);
+  await testControls(desk, /00\.(49|50|51)A$/);
 
-  await cell('B-LED').click();
+  await getElement('B-LED').click();
   await page.getByTestId('slider').click({ position: { x: 2, y: 3 } });
   await desk.picture('supply-slider');
   await desk.device(mac, { online: false });
@@ -114,19 +115,19 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   expect(await page.getByRole('dialog').count()).toBe(0);
   await desk.device(mac, { online: true });
   await desk.tap('Confirm');
-  await reads(cell('B-LED'), /^0/);
-  await cell('SLEEP').click();
+  await reads(getElement('B-LED'), /^0/);
+  await getElement('SLEEP').click();
   await page.getByRole('slider').press('ArrowRight');
   await desk.tap('Confirm');
-  await reads(cell('SLEEP'), /^4m/);
+  await reads(getElement('SLEEP'), /^4m/);
 
-  await cell('rate').click();
+  await getElement('rate').click();
   await page.getByRole('radio', { name: '19200' }).click();
   await page.getByTestId('alert').getByText('Modbus communication is abnormal').waitFor();
   await desk.tap('OK');
-  await cell('rate').click();
+  await getElement('rate').click();
   await page.getByRole('radio', { name: '9600' }).click();
-  await limitAndClear(desk);
+  await testLimitsAndCounters(desk);
 
   const [download] = await Promise.all([page.waitForEvent('download'), desk.tap('Export')]);
   expect(download.suggestedFilename()).toMatch(/^Anodising supply\d{14}\.csv$/);
@@ -136,127 +137,127 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   await desk.tap('Share');
   await page.getByRole('heading', { name: 'Sharing device' }).waitFor();
   await desk.back();
-  await desk.leave();
+  await desk.leaveSupply();
 });
 
 test.concurrent('over Bluetooth while the broker is down, then over the broker when the link is lost', async () => {
-  const desk = await atSupply('F1:3F');
-  const { cell } = desk;
-  await desk.enter();
+  const desk = await openWorkshop('F1:3F');
+  const { getElement } = desk;
+  await desk.openSupply();
   await soon(async () => expect((await desk.log()).some(({ op }) => op === 'heard')).toBe(true), 20_000);
   await desk.breakBroker(3600);
-  await workControls(desk, /0\.(49|50)\dA$/);
+  await testControls(desk, /0\.(49|50)\dA$/);
   await desk.breakBroker(0);
-  expect(await desk.overBroker('ONOFF')).toEqual([]);
+  expect(await desk.getBrokerCommands('ONOFF')).toEqual([]);
 
   await desk.phone({ scan: [], drop: true });
   await desk.device(desk.mac, { registers: { 12: 700 } });
-  await reads(cell('V-SET'), '7.00', 20_000);
-  await cell('lock').click();
-  await soon(async () => expect(await desk.overBroker('LOCK')).toHaveLength(1));
+  await reads(getElement('V-SET'), '7.00', 20_000);
+  await getElement('lock').click();
+  await soon(async () => expect(await desk.getBrokerCommands('LOCK')).toHaveLength(1));
 
-  await desk.type('address', '2');
+  await desk.enterNumber('address', '2');
   await desk.page.getByTestId('alert').getByText('Modbus communication is abnormal').waitFor();
   await desk.tap('OK');
-  await desk.type('address', '1');
-  await desk.type('S-ETP', '7', '0');
-  await limitAndClear(desk);
-  await reads(cell('S-ETP'), /^70/);
-  await desk.leave();
+  await desk.enterNumber('address', '1');
+  await desk.enterNumber('S-ETP', '7', '0');
+  await testLimitsAndCounters(desk);
+  await reads(getElement('S-ETP'), /^70/);
+  await desk.leaveSupply();
 });
 
 test.concurrent('over the LAN, its chart, its clock; over the broker when the LAN falls silent', async () => {
-  const desk = await atSupply('02:53');
-  const { page, cell } = desk;
-  await desk.enter();
-  await reads(cell('V-SET'), '9.00');
+  const desk = await openWorkshop('02:53');
+  const { page, getElement } = desk;
+  await desk.openSupply();
+  await reads(getElement('V-SET'), '9.00');
   await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await desk.device(desk.mac, { online: false });
   // Only the LAN can bring this.
   await desk.device(desk.mac, { registers: { 21: 5 } });
-  await reads(cell('EXTRACT-M'), 'M5');
-  await desk.type('V-SET', '6');
-  await reads(cell('voltage'), /0(5\.9|6\.0)\dV$/);
-  expect(await desk.overBroker('V-SET')).toEqual([]);
+  await reads(getElement('EXTRACT-M'), 'M5');
+  await desk.enterNumber('V-SET', '6');
+  await reads(getElement('voltage'), /0(5\.9|6\.0)\dV$/);
+  expect(await desk.getBrokerCommands('V-SET')).toEqual([]);
   await desk.device(desk.mac, { online: true });
 
-  await cell('legend-current').click();
-  await cell('line-current').waitFor({ state: 'detached' });
-  const chart = (await cell('live-chart').boundingBox())!;
+  await getElement('legend-current').click();
+  await getElement('line-current').waitFor({ state: 'detached' });
+  const chart = (await getElement('live-chart').boundingBox())!;
   await page.mouse.move(chart.x + 100, chart.y + 100);
   await page.mouse.down();
   await page.mouse.move(chart.x + chart.width - 5, chart.y + 100, { steps: 4 });
-  await reads(cell('tip'), /^时间：\d\d:\d\d:\d\dVoltage：0[56]\.\d\d V$/);
+  await reads(getElement('tip'), /^时间：\d\d:\d\d:\d\dVoltage：0[56]\.\d\d V$/);
   await desk.picture('supply-tooltip');
   await page.mouse.up();
-  await cell('tip').waitFor({ state: 'detached' });
+  await getElement('tip').waitFor({ state: 'detached' });
 
-  const clock = desk.button('Weather');
-  await clock.hover();
+  const clockButton = desk.button('Weather');
+  await clockButton.hover();
   await page.mouse.down();
   await page.mouse.move(2, 840, { steps: 8 });
   await page.mouse.up();
-  await soon(async () => expect(await clock.boundingBox()).toMatchObject({ x: 10, y: 844 - 65 }));
-  await clock.tap();
-  await cell('output').waitFor({ state: 'hidden' });
+  await soon(async () => expect(await clockButton.boundingBox()).toMatchObject({ x: 10, y: 844 - 65 }));
+  await clockButton.tap();
+  await getElement('output').waitFor({ state: 'hidden' });
   await desk.back();
 
   await desk.phone({ lan: { devices: [] } });
   await desk.device(desk.mac, { registers: { 12: 700 } });
-  await reads(cell('V-SET'), '7.00');
-  await cell('output').click();
-  await reads(cell('output'), 'OFF');
+  await reads(getElement('V-SET'), '7.00');
+  await getElement('output').click();
+  await reads(getElement('output'), 'OFF');
 
   await desk.device(desk.mac, { silent: true });
-  await cell('output').click();
+  await getElement('output').click();
   await page.getByTestId('busy').waitFor();
   await page.keyboard.press('Escape');
   expect([await page.getByTestId('busy').count(), await page.getByTestId('busy-close').count()]).toEqual([1, 0]);
   await desk.device(desk.mac, { silent: false });
-  await desk.leave();
+  await desk.leaveSupply();
 });
 
 test.concurrent('a big supply in standby is woken and worked; a small classic one too', async () => {
-  const big = await atSupply('F2:42');
-  await big.enter();
-  await reads(big.cell('output'), 'Power OFF');
-  await big.cell('output').click();
-  await big.tap('Ok');
-  await reads(big.cell('output'), /^OFF$/);
-  await big.cell('output').click();
-  await workControls(big, /00\.(49|50|51)A$/);
-  expect(big.errors).toEqual([]);
+  const bigSupply = await openWorkshop('F2:42');
+  await bigSupply.openSupply();
+  await reads(bigSupply.getElement('output'), 'Power OFF');
+  await bigSupply.getElement('output').click();
+  await bigSupply.tap('Ok');
+  await reads(bigSupply.getElement('output'), /^OFF$/);
+  await bigSupply.getElement('output').click();
+  await testControls(bigSupply, /00\.(49|50|51)A$/);
+  expect(bigSupply.errors).toEqual([]);
 
-  const small = await atSupply('02:52');
-  await small.enter();
-  await reads(small.cell('V-SET'), '12.00');
-  await workControls(small, /0\.(49|50)\dA$/);
-  await small.leave();
+  const smallSupply = await openWorkshop('02:52');
+  await smallSupply.openSupply();
+  await reads(smallSupply.getElement('V-SET'), '12.00');
+  await testControls(smallSupply, /0\.(49|50)\dA$/);
+  await smallSupply.leaveSupply();
 });
 
 test.concurrent('two phones at one master: each page keeps to its own supply', async () => {
-  const mac = macOf('F5:A1');
-  async function atSlave(desk: Awaited<ReturnType<typeof openPerson>>, name: string, volts: string) {
+  const mac = getMac('F5:A1');
+  async function openSlave(desk: Awaited<ReturnType<typeof openPerson>>, name: string, volts: string) {
     const { page } = desk;
-    const cell = (id: string) => page.getByTestId('supply').getByTestId(id);
+    const getElement = (id: string) => page.getByTestId('supply').getByTestId(id);
     await page.getByRole('tab', { name: 'Workshop' }).click();
     await page.getByTestId(`tile-${mac}`).click(tileCorner);
     await desk.tap(`Details Slave ${name}`);
-    await reads(cell('V-SET'), volts);
-    return cell;
+    await reads(getElement('V-SET'), volts);
+    return getElement;
   }
-  const one = await openPerson();
+  const firstPhone = await openPerson();
   // Only a master on the broker tells both phones the same.
-  await one.phone({ lan: { devices: [] } });
-  const cell = await atSlave(one, '002', '48.00');
-  const other = await atSlave(await openPerson({ beside: one }), '007', '24.00');
-  await other('lock').click();
-  await cell('I-SET').click();
-  await one.keyIn('1.5');
-  await one.device(mac, { slave: { address: 2, registers: { 21: 4 } } });
-  await one.device(mac, { slave: { address: 7, registers: { 21: 5 } } });
-  await Promise.all([reads(cell('EXTRACT-M'), 'M4'), reads(other('EXTRACT-M'), 'M5')]);
-  await Promise.all([reads(cell('I-SET'), '1.50'), reads(other('I-SET'), '1.500')]);
-  expect((await one.published(`APPWT${mac}`)).filter(text => text.includes('I-SET'))).toHaveLength(1);
-  expect((await one.published(`APPWT${mac}`)).join()).toContain('"method":"I-SET","param":150,"add":2');
+  await firstPhone.phone({ lan: { devices: [] } });
+  const getFirstElement = await openSlave(firstPhone, '002', '48.00');
+  const getSecondElement = await openSlave(await openPerson({ beside: firstPhone }), '007', '24.00');
+  await getSecondElement('lock').click();
+  await getFirstElement('I-SET').click();
+  await firstPhone.keyIn('1.5');
+  await firstPhone.device(mac, { slave: { address: 2, registers: { 21: 4 } } });
+  await firstPhone.device(mac, { slave: { address: 7, registers: { 21: 5 } } });
+  await Promise.all([reads(getFirstElement('EXTRACT-M'), 'M4'), reads(getSecondElement('EXTRACT-M'), 'M5')]);
+  await Promise.all([reads(getFirstElement('I-SET'), '1.50'), reads(getSecondElement('I-SET'), '1.500')]);
+  expect((await firstPhone.published(`APPWT${mac}`)).filter(text => text.includes('I-SET'))).toHaveLength(1);
+  expect((await firstPhone.published(`APPWT${mac}`)).join()).toContain('"method":"I-SET","param":150,"add":2');
 });

@@ -8,31 +8,31 @@ const frostGuard = 'A4:C1:38:00:00:07';
 const floorHeating = 'A4:C1:38:00:00:05';
 const guestRoom = 'A4:C1:38:00:00:06';
 
-async function openThermostat(mac: string, before?: object) {
+async function openThermostat(mac: string, initialState?: object) {
   const desk = await openPerson({ height: 1400 });
   const { page } = desk;
-  const scripts: number[] = [];
+  const webChartPositions: number[] = [];
   page.on('response', answer => {
     if (answer.url().endsWith('.js'))
       void answer.text().then(
-        text => scripts.push(text.indexOf('myChart')),
+        text => webChartPositions.push(text.indexOf('myChart')),
         () => 0,
       );
   });
-  await desk.device(mac, { hold: true, ...before });
-  const enter = () => page.getByTestId(`tile-${mac}`).click();
+  await desk.device(mac, { hold: true, ...initialState });
+  const openScreen = () => page.getByTestId(`tile-${mac}`).click();
   return {
     ...desk,
-    scripts,
-    enter,
+    webChartPositions,
+    openScreen,
     choose: (name: string) => page.getByRole('radio', { name, exact: true }).click(),
-    isOn: (role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) =>
+    waitForControl: (role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) =>
       page.getByRole(role, { name, exact: true, checked }).waitFor(),
-    async key(testID: string, text: string) {
+    async enterNumber(testID: string, text: string) {
       await page.getByTestId(testID).click();
       await desk.keyIn(text);
     },
-    commands: async (method: string) =>
+    getCommands: async (method: string) =>
       (await desk.published(`APPWT${mac}`))
         .filter(text => text.includes(`"${method}"`))
         .map(text => text.split(',')[1]),
@@ -41,42 +41,42 @@ async function openThermostat(mac: string, before?: object) {
 
 test.concurrent('a base thermostat: its bus is put right, then every control changes it', async () => {
   const desk = await openThermostat(frostGuard);
-  const { page, key, tap, choose, isOn } = desk;
-  await desk.enter();
+  const { page, enterNumber, tap, choose, waitForControl } = desk;
+  await desk.openScreen();
   await page.getByRole('alert').getByText('Modbus error').waitFor();
-  await key('address', '2');
+  await enterNumber('address', '2');
   await reads(page.getByTestId('address'), '2');
   await desk.device(frostGuard, { reading: 3.25 });
   await reads(page.getByTestId('reading'), /^3\.[23]℃$/);
   await reads(page.getByTestId('work-state'), '(Heating)');
   expect(await page.getByText('Modbus error').count()).toBe(0);
 
-  await key('setPoint', '111');
+  await enterNumber('setPoint', '111');
   await desk.toast('Between -40~110');
-  await key('setPoint', '-2.5');
+  await enterNumber('setPoint', '-2.5');
   await reads(page.getByTestId('setPoint'), '-2.5');
-  expect(await desk.commands('stemp')).toEqual(['"param":"-2.5"']);
-  await key('hysteresis', '3');
+  expect(await desk.getCommands('stemp')).toEqual(['"param":"-2.5"']);
+  await enterNumber('hysteresis', '3');
   await reads(page.getByTestId('hysteresis'), '3.0');
-  await key('delay', '1200');
+  await enterNumber('delay', '1200');
   await reads(page.getByTestId('delay'), '1200');
   await choose('Cool');
-  await isOn('radio', 'Cool');
+  await waitForControl('radio', 'Cool');
   for (const [role, name, checked] of [
     ['switch', 'Delay', true],
     ['switch', 'Buzzer', false],
     ['checkbox', 'Low Temp', true],
   ] as const) {
     await page.getByRole(role, { name }).click();
-    await isOn(role, name, checked);
+    await waitForControl(role, name, checked);
   }
-  await key('low', '4');
+  await enterNumber('low', '4');
   await page.getByRole('img', { name: /low/i }).waitFor();
 
-  await key('high', '3');
+  await enterNumber('high', '3');
   await page.getByRole('checkbox', { name: 'High Temp' }).click();
   await page.getByRole('img', { name: /high/i }).waitFor();
-  await key('high', '60');
+  await enterNumber('high', '60');
   await page.getByRole('img', { name: /high/i }).waitFor({ state: 'detached' });
 
   await tap('Temp offset');
@@ -127,56 +127,60 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await reads(page.getByTestId('baudRate'), '56000');
   await page.getByRole('alert').getByText('Modbus error').waitFor();
   // Neither the start nor this page has loaded the web chart.
-  expect([desk.scripts.length > 0, desk.scripts.some(at => at >= 0), desk.errors]).toEqual([true, false, []]);
+  expect([desk.webChartPositions.length > 0, desk.webChartPositions.some(at => at >= 0), desk.errors]).toEqual([
+    true,
+    false,
+    [],
+  ]);
 });
 
 test.concurrent('the second family: its chart at two openings, the LAN, and an outage', async () => {
   const desk = await openThermostat(floorHeating, { reading: 20 });
   const { page } = desk;
   const chart = page.getByTestId('line-chart');
-  const times = () => chart.getByText(/^\d+\/\d+ /).allTextContents();
-  const asked: URLSearchParams[] = [];
+  const readChartTimes = () => chart.getByText(/^\d+\/\d+ /).allTextContents();
+  const logQueries: URLSearchParams[] = [];
   let emptyPages = 0;
   page.on('response', answer => {
     if (!answer.url().includes('/logstores/')) return;
-    asked.push(new URL(answer.url()).searchParams);
+    logQueries.push(new URL(answer.url()).searchParams);
     void answer.text().then(
       text => (emptyPages += Number(text === '[]')),
       () => 0,
     );
   });
-  await desk.enter();
+  await desk.openScreen();
   await soon(() => expect(emptyPages).toBe(1));
-  await desk.key('setPoint', '23.5');
+  await desk.enterNumber('setPoint', '23.5');
   await reads(page.getByTestId('setPoint'), '23.5');
-  expect(await desk.commands('stemp')).toEqual(['"param":23.5']);
+  expect(await desk.getCommands('stemp')).toEqual(['"param":23.5']);
 
   // The last pages are drawn only once they are stored; this draws them now.
   await desk.tap('Restore');
-  const whole = await times();
+  const allTimes = await readChartTimes();
   await page.getByTestId('range-slider').click({ position: { x: 70, y: 20 } });
-  await soon(async () => expect((await times())[0]).not.toBe(whole[0]));
+  await soon(async () => expect((await readChartTimes())[0]).not.toBe(allTimes[0]));
   await desk.tap('Cut');
   await desk.tap('Restore');
-  await soon(async () => expect(await times()).toEqual(whole));
+  await soon(async () => expect(await readChartTimes()).toEqual(allTimes));
   await chart.hover({ position: { x: 5, y: 100 } });
   await page.mouse.down();
-  await soon(async () => expect(await times()).toEqual([...whole, whole[0]]));
+  await soon(async () => expect(await readChartTimes()).toEqual([...allTimes, allTimes[0]]));
   await page.mouse.up();
 
   await desk.back();
   await chart.waitFor({ state: 'detached' });
   await desk.phone({ lan: { devices: [{ mac: floorHeating, ip: '10.0.0.77', port: 5000 }] } });
   // The log holds its answer back: what is drawn now is the phone's own.
-  let release = () => {};
-  const held = new Promise<void>(resolve => (release = resolve));
-  await page.route('**/logstores/**', route => held.then(() => route.continue()));
-  asked.length = 0;
-  await desk.enter();
-  await soon(async () => expect((await times()).at(-1)).toBe(whole.at(-1)));
-  release();
+  let releaseLog = () => {};
+  const logReleased = new Promise<void>(resolve => (releaseLog = resolve));
+  await page.route('**/logstores/**', route => logReleased.then(() => route.continue()));
+  logQueries.length = 0;
+  await desk.openScreen();
+  await soon(async () => expect((await readChartTimes()).at(-1)).toBe(allTimes.at(-1)));
+  releaseLog();
   await soon(() => expect(emptyPages).toBe(2));
-  expect(Number(asked[0]!.get('to')) - Number(asked[0]!.get('from'))).toBeLessThan(300);
+  expect(Number(logQueries[0]!.get('to')) - Number(logQueries[0]!.get('from'))).toBeLessThan(300);
 
   // While datagrams come, a report on the broker changes everything but the reading.
   const param = [0, 'A', 0, 55, 'C', 'H', 31, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1, 0, 0];
@@ -194,8 +198,8 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   await desk.choose('Manual');
   await readsOfLoss(page);
   await desk.breakBroker(0);
-  await soon(async () => expect(await desk.commands('find')).not.toEqual([]));
-  expect(await desk.commands('oprate')).toEqual([]);
+  await soon(async () => expect(await desk.getCommands('find')).not.toEqual([]));
+  expect(await desk.getCommands('oprate')).toEqual([]);
   await desk.choose('Manual');
   await page.getByTestId('relay').waitFor();
 });
@@ -204,7 +208,7 @@ test.concurrent('with a log that refuses, each mode still counts the delays and 
   const desk = await openThermostat(frostGuard, { bus: { address: 1 } });
   const { page, tap, button, choose } = desk;
   await desk.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
-  await desk.enter();
+  await desk.openScreen();
   for (const [command, otherMode] of [
     ['Release', 'Manual'],
     ['Off', 'Auto'],
@@ -226,7 +230,7 @@ test.concurrent('with a log that refuses, each mode still counts the delays and 
     await desk.back();
     await button('Circle 1').waitFor();
     await choose(otherMode);
-    await desk.isOn('radio', otherMode);
+    await desk.waitForControl('radio', otherMode);
   }
   await reads(page.getByTestId('line-chart'), /^--$/);
   expect(desk.errors).toEqual([]);
@@ -235,7 +239,7 @@ test.concurrent('with a log that refuses, each mode still counts the delays and 
 test.concurrent('offline it shows its chart and leads to its settings; online and silent it closes', async () => {
   const desk = await openThermostat(guestRoom);
   const { page } = desk;
-  await desk.enter();
+  await desk.openScreen();
   await page.getByTestId('high').click();
   await desk.button('Confirm').waitFor();
   await desk.device(guestRoom, { online: false });
@@ -244,7 +248,7 @@ test.concurrent('offline it shows its chart and leads to its settings; online an
   await desk.back();
   await page.getByTestId('line-chart').waitFor({ state: 'detached' });
 
-  await desk.enter();
+  await desk.openScreen();
   await page.getByText('The device is offline').waitFor();
   await page.getByTestId('line-chart').getByText(/^avg /).last().waitFor();
   await page.getByTestId('header-button').click();
@@ -254,7 +258,7 @@ test.concurrent('offline it shows its chart and leads to its settings; online an
 
   await desk.device(guestRoom, { online: true });
   await desk.device(guestRoom, { silent: true });
-  await desk.enter();
+  await desk.openScreen();
   await page.getByTestId('loading').waitFor();
   await page.getByText('Operation timeout').waitFor();
   await page.getByTestId('line-chart').waitFor({ state: 'detached' });

@@ -9,22 +9,22 @@ const floor = 'A4:C1:38:00:00:05';
 const propagator = 'A4:C1:38:00:00:1D';
 const tank = 'A4:C1:38:00:01:0B';
 
-function settingsOf(page: Page) {
-  const row = (id: string) => page.getByTestId('settings-page').getByTestId(id);
+function createSettingsHelpers(page: Page) {
+  const getRow = (id: string) => page.getByTestId('settings-page').getByTestId(id);
   return {
-    row,
+    getRow,
     /** Through a door, until that shows, and back. */
-    async visit(id: string, shown: Locator) {
-      await row(id).click();
-      const sign = shown.filter({ visible: true }).first();
-      await sign.waitFor();
+    async visitSubpage(id: string, elementOnPage: Locator) {
+      await getRow(id).click();
+      const visibleElement = elementOnPage.filter({ visible: true }).first();
+      await visibleElement.waitFor();
       await page.getByTestId('back').last().click();
-      await shown.first().waitFor({ state: 'detached' });
+      await elementOnPage.first().waitFor({ state: 'detached' });
     },
-    async turn(id: string, on: boolean) {
-      await isOn(row(id), !on);
-      await row(id).click();
-      await isOn(row(id), on);
+    async setSwitch(id: string, on: boolean) {
+      await isOn(getRow(id), !on);
+      await getRow(id).click();
+      await isOn(getRow(id), on);
     },
   };
 }
@@ -35,7 +35,11 @@ async function openInGreenhouse(mac: string, language: 'en' | 'zh') {
   await page.getByText('Greenhouse', { exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click();
   await page.getByTestId('reading').getByText(/\d/).first().waitFor();
-  return { ...person, ...settingsOf(page), toSettings: () => page.getByTestId('header-button').last().click() };
+  return {
+    ...person,
+    ...createSettingsHelpers(page),
+    openSettings: () => page.getByTestId('header-button').last().click(),
+  };
 }
 
 async function openThermostat() {
@@ -43,55 +47,55 @@ async function openThermostat() {
   const { page } = person;
   await page.getByTestId(`tile-${floor}`).getByText('客厅地暖').click();
   await page.getByTestId('reading').waitFor();
-  const toSettings = () => page.getByTestId('header-button').last().click();
-  return { ...person, ...settingsOf(page), toSettings };
+  const openSettings = () => page.getByTestId('header-button').last().click();
+  return { ...person, ...createSettingsHelpers(page), openSettings };
 }
 
 test.concurrent('a thermostat is set, and its screen follows; then it is renamed and deleted', async () => {
   const person = await openThermostat();
-  const { page, row, turn, tap, back, toSettings } = person;
-  const hottest = async () => {
+  const { page, getRow, setSwitch, tap, back, openSettings } = person;
+  const readHighestLabel = async () => {
     const labels = await page.getByTestId('line-chart').locator('text').allTextContents();
     return Math.max(...labels.map(Number).filter(Number.isFinite));
   };
-  await soon(async () => expect(await hottest()).toBeGreaterThan(10));
-  expect(await hottest()).toBeLessThan(50);
-  await toSettings();
+  await soon(async () => expect(await readHighestLabel()).toBeGreaterThan(10));
+  expect(await readHighestLabel()).toBeLessThan(50);
+  await openSettings();
 
-  await turn('unit-F', true);
-  await turn('led', false);
-  await turn('mode-M', true);
-  await turn('notice', true);
-  for (const channel of ['wechatNotice', 'phoneNotice', 'smsNotice', 'emailNotice']) await turn(channel, true);
-  await turn('smsNotice', false);
-  await isOn(row('emailNotice'), true);
+  await setSwitch('unit-F', true);
+  await setSwitch('led', false);
+  await setSwitch('mode-M', true);
+  await setSwitch('notice', true);
+  for (const channel of ['wechatNotice', 'phoneNotice', 'smsNotice', 'emailNotice']) await setSwitch(channel, true);
+  await setSwitch('smsNotice', false);
+  await isOn(getRow('emailNotice'), true);
   await person.picture('thermostat-settings');
 
   await person.device(floor, { silent: true });
-  await row('led').click();
+  await getRow('led').click();
   await page.getByTestId('busy-close').click();
-  await isOn(row('led'), false);
+  await isOn(getRow('led'), false);
   await person.device(floor, { silent: false });
 
-  await person.visit('smsNotice-icon', page.getByText('Receive SMS phone number'));
-  await person.visit('log', page.getByTestId('startTime'));
-  await person.visit('share', page.getByText('The device is not shared to any user'));
+  await person.visitSubpage('smsNotice-icon', page.getByText('Receive SMS phone number'));
+  await person.visitSubpage('log', page.getByTestId('startTime'));
+  await person.visitSubpage('share', page.getByText('The device is not shared to any user'));
 
-  await row('name').click();
+  await getRow('name').click();
   await person.fill('Name:', 'Floor (east)');
   await tap('Confirm');
   await soon(async () => expect((await person.log()).some(({ text }) => text?.includes('Floor (east)'))).toBe(true));
   await back();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await page.getByTestId('reading').getByText(/℉|°F/).waitFor();
-  await soon(async () => expect(await hottest()).toBeGreaterThan(50));
+  await soon(async () => expect(await readHighestLabel()).toBeGreaterThan(50));
   await back();
 
   await page.getByTestId(`tile-${floor}`).getByText('Floor (east)').click();
   await page.getByTestId('reading').waitFor();
-  await toSettings();
-  await isOn(row('phoneNotice'), true);
-  await row('delete').click();
+  await openSettings();
+  await isOn(getRow('phoneNotice'), true);
+  await getRow('delete').click();
   await tap('Confirm');
   await person.toast(/./);
   await page.getByTestId('reading').waitFor({ state: 'detached' });
@@ -102,15 +106,15 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
 
 test.concurrent('both firmwares fail once, and are then replaced from the page', async () => {
   const person = await openThermostat();
-  const { page, row, tap, toast } = person;
-  const refreshes = async () => (await person.published(`PowerRefresh${floor}`)).length;
+  const { page, getRow, tap, toast } = person;
+  const countRefreshes = async () => (await person.published(`PowerRefresh${floor}`)).length;
   const upgrade = async (id: string) => {
-    await row(id).click();
+    await getRow(id).click();
     await tap('Ok');
   };
-  await person.toSettings();
+  await person.openSettings();
 
-  await reads(row('firmware'), /^Temp Firmware Version1\.0\.7Last 1\.2\.0$/);
+  await reads(getRow('firmware'), /^Temp Firmware Version1\.0\.7Last 1\.2\.0$/);
   // The list has asked on that topic too.
   await person.clearLog();
   await person.device(floor, { fail: { stage: 2, err: 9 } });
@@ -119,16 +123,16 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await upgrade('firmware');
   await person.cover(/Start upgrade/);
   await person.picture('thermostat-settings-upgrade');
-  await reads(row('firmware'), /^Temp Firmware Version1\.2\.0Is last$/);
-  await soon(async () => expect(await refreshes()).toBe(1));
+  await reads(getRow('firmware'), /^Temp Firmware Version1\.2\.0Is last$/);
+  await soon(async () => expect(await countRefreshes()).toBe(1));
 
   await person.device(floor, { fail: { stage: 2, err: 7 } });
   await upgrade('wifi');
   await toast('upgrade fails, error code: 7');
   await upgrade('wifi');
   await toast('Upgrade completed');
-  await reads(row('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
-  expect(await refreshes()).toBe(2);
+  await reads(getRow('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
+  expect(await countRefreshes()).toBe(2);
 
   // Older modules report where the screen beneath listens too.
   await person.device(floor, {
@@ -141,20 +145,20 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
 
 test.concurrent("a regulator's page that opens during an outage gets its record, and the device takes every setting", async () => {
   const person = await openInGreenhouse(propagator, 'zh');
-  const { page, field, row, turn, visit } = person;
+  const { page, field, getRow, setSwitch, visitSubpage } = person;
   await person.breakBroker(2);
-  await person.toSettings();
-  await reads(row('zone'), /^时区东八区$/);
+  await person.openSettings();
+  await reads(getRow('zone'), /^时区东八区$/);
 
-  await row('zone').click();
+  await getRow('zone').click();
   await page.getByRole('radio', { name: '东九区' }).click();
-  await reads(row('zone'), /^时区东九区$/);
-  await turn('unit-1', true);
-  await turn('beep', false);
-  await turn('lock', true);
-  await row('rate').click();
+  await reads(getRow('zone'), /^时区东九区$/);
+  await setSwitch('unit-1', true);
+  await setSwitch('beep', false);
+  await setSwitch('lock', true);
+  await getRow('rate').click();
   await page.getByRole('radio', { name: '115200' }).click();
-  await reads(row('rate'), /^波特率:115200$/);
+  await reads(getRow('rate'), /^波特率:115200$/);
 
   await field('设备地址').fill('248');
   await expect(field('设备地址').inputValue()).resolves.toBe('1');
@@ -162,26 +166,26 @@ test.concurrent("a regulator's page that opens during an outage gets its record,
   await page.keyboard.press('Enter');
   await soon(async () => expect(await field('设备地址').inputValue()).toBe('12'));
 
-  await row('city').click();
+  await getRow('city').click();
   await page.getByRole('textbox').last().fill('上海');
   await page.getByTestId('city').filter({ hasText: '上海' }).first().click();
-  await reads(row('city'), /^城市上海$/);
+  await reads(getRow('city'), /^城市上海$/);
   const addresses = (await person.published(`APPWT${propagator}`)).filter(text => text.includes('SlaveAdd'));
   expect(addresses).toEqual([expect.stringContaining('"param":12,')]);
 
-  await visit('records', page.getByTestId('row'));
+  await visitSubpage('records', page.getByTestId('row'));
   await person.setCredits(propagator, 100);
-  await visit('frequency', page.getByTestId('interval'));
-  await visit('wifi', page.getByText('固件升级'));
+  await visitSubpage('frequency', page.getByTestId('interval'));
+  await visitSubpage('wifi', page.getByText('固件升级'));
   expect(person.faults()).toEqual([]);
 });
 
 test.concurrent("a level controller's page sets its mode and leads to its own logs", async () => {
-  const { page, turn, visit, toSettings, back, errors } = await openInGreenhouse(tank, 'en');
-  await toSettings();
-  await turn('mode-M', true);
-  await visit('log', page.getByTestId('startTime'));
-  await visit('records', page.getByTestId('row'));
+  const { page, setSwitch, visitSubpage, openSettings, back, errors } = await openInGreenhouse(tank, 'en');
+  await openSettings();
+  await setSwitch('mode-M', true);
+  await visitSubpage('log', page.getByTestId('startTime'));
+  await visitSubpage('records', page.getByTestId('row'));
   await back();
   await page.getByTestId('relay').waitFor();
   expect(errors).toEqual([]);

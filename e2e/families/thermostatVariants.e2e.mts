@@ -4,51 +4,51 @@ import { expect, test } from 'vitest';
 import { soon } from '../desk.mts';
 import { drag, holds, openPerson, reads, readsOfLoss } from '../person.mts';
 
-async function openDevice(number: string, category: string, before: object = { hold: true }, ip?: string) {
-  const mac = `A4:C1:38:00:${number}`;
+async function openDevice(macEnd: string, category: string, initialState: object = { hold: true }, ip?: string) {
+  const mac = `A4:C1:38:00:${macEnd}`;
   const desk = await openPerson({ height: 2000 });
   const { page } = desk;
-  await desk.device(mac, before);
+  await desk.device(mac, initialState);
   if (ip) await desk.phone({ lan: { devices: [{ mac, ip, port: 5000 }] } });
   await page.getByRole('tab', { name: category, exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click();
-  const control = (role: 'switch' | 'checkbox' | 'radio', name: string, checked?: boolean) =>
+  const getControl = (role: 'switch' | 'checkbox' | 'radio', name: string, checked?: boolean) =>
     page.getByRole(role, { name, exact: true, checked });
   return {
     ...desk,
-    set: (patch: object) => desk.device(mac, patch),
+    setDevice: (patch: object) => desk.device(mac, patch),
     /** Taps a control, and waits for the device to say so. */
-    async turn(role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) {
-      await control(role, name, !checked).click();
-      await control(role, name, checked).waitFor();
+    async setControl(role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) {
+      await getControl(role, name, !checked).click();
+      await getControl(role, name, checked).waitFor();
     },
-    async type(testID: string, text: string, shown = text) {
+    async enterText(testID: string, text: string, displayedText = text) {
       await page.getByTestId(testID).fill(text);
       await page.keyboard.press('Enter');
-      await holds(page.getByTestId(testID), shown);
+      await holds(page.getByTestId(testID), displayedText);
     },
-    commands: async (method: RegExp) =>
+    getCommands: async (method: RegExp) =>
       (await desk.published(`APPWT${mac}`)).filter(text => method.test(text)).map(text => text.split(/, ?"time"/)[0]),
     /** Saves a delay and a loop for the relay, and finds both counted. */
-    async addTimers() {
+    async addDelayAndLoop() {
       await desk.tap('Delay');
       await desk.tap('Add');
-      await control('radio', 'Off').click();
+      await getControl('radio', 'Off').click();
       await desk.tap('Save');
       await page.getByTestId('entry').waitFor();
       await desk.back();
       await desk.button('Delay 1').waitFor();
       await desk.tap('Circle');
-      await control('radio', 'Off').click();
+      await getControl('radio', 'Off').click();
       await page.getByTestId('zhouQi-hours').click();
-      await control('radio', '01').click();
+      await getControl('radio', '01').click();
       await desk.tap('Save');
       await desk.toast(/./);
       await desk.back();
       await desk.button('Circle 1').waitFor();
     },
     /** The open dialog outlasts the device's absence, and is left by its cross. Back with the device, it is left by its cross. */
-    async loseDevice() {
+    async testOutageDuringDialog() {
       await page.getByRole('dialog').waitFor();
       await desk.device(mac, { online: false });
       await page.getByText('The device is offline').waitFor();
@@ -66,56 +66,56 @@ async function openDevice(number: string, category: string, before: object = { h
 
 test.concurrent('heat and cool: a typed value goes out with the keyboard, or when the next field is typed in', async () => {
   const desk = await openDevice('00:1B', 'Greenhouse');
-  const { page, turn, type } = desk;
-  await desk.set({ reading: 25 });
+  const { page, setControl, enterText } = desk;
+  await desk.setDevice({ reading: 25 });
   await reads(page.getByTestId('work-state'), '(In refrigeration)');
   await desk.typeInto(page.getByTestId('hysteresis'), '9');
   await desk.typeInto(page.getByTestId('setPoint'), '31。55');
-  await desk.set({ reading: 18 });
+  await desk.setDevice({ reading: 18 });
   await reads(page.getByTestId('reading'), '18.0℃');
   const sent = ['{"method":"btemp","param":9', '{"method":"stemp","param":31.5'];
-  expect(await desk.commands(/temp/)).toEqual(sent.slice(0, 1));
+  expect(await desk.getCommands(/temp/)).toEqual(sent.slice(0, 1));
   await page.getByText('Threshold').click();
-  await soon(async () => expect(await desk.commands(/temp/)).toEqual(sent));
+  await soon(async () => expect(await desk.getCommands(/temp/)).toEqual(sent));
   await holds(page.getByTestId('setPoint'), '31.5');
   await reads(page.getByTestId('work-state'), '(Heating)');
-  await type('delay', '15');
-  await type('high', '17', '17.0');
-  await turn('switch', 'LED:', false);
+  await enterText('delay', '15');
+  await enterText('high', '17', '17.0');
+  await setControl('switch', 'LED:', false);
   await desk.tap('Temp offset');
   await desk.fill('Offset', '9');
-  await desk.loseDevice();
+  await desk.testOutageDuringDialog();
   await desk.tap('Temp offset');
   await holds(desk.field('Offset'), '0');
   await desk.fill('Offset', '1.5');
   await desk.tap('Confirm');
   await reads(page.getByTestId('reading'), '19.5℃');
-  await turn('radio', 'Manual');
-  await turn('switch', 'Cool');
-  await turn('checkbox', 'High Temp');
+  await setControl('radio', 'Manual');
+  await setControl('switch', 'Cool');
+  await setControl('checkbox', 'High Temp');
   await page.getByRole('switch', { name: 'Heat', exact: true }).click();
   await desk.toast(/In alarm or emergency stop state/);
   await desk.visitSettings();
-  expect([await desk.commands(/temp/), desk.errors]).toEqual([sent, []]);
+  expect([await desk.getCommands(/temp/), desk.errors]).toEqual([sent, []]);
 });
 
 test.concurrent('the program: its segments, its stop, and an outage', async () => {
   const desk = await openDevice('01:06', 'Greenhouse', { hold: true, online: false });
-  const { page, turn, type } = desk;
+  const { page, setControl, enterText } = desk;
   await page.getByText('The device is offline').waitFor();
-  await desk.set({ online: true });
+  await desk.setDevice({ online: true });
   await holds(page.getByTestId('step1'), '1.5');
-  await type('step2', '0.3');
-  await type('hours2', '5');
-  await type('minutes2', '45');
-  await turn('switch', '第二段');
-  await type('preAlarm', '55', '55.0');
-  await desk.set({ reading: 60 });
+  await enterText('step2', '0.3');
+  await enterText('hours2', '5');
+  await enterText('minutes2', '45');
+  await setControl('switch', '第二段');
+  await enterText('preAlarm', '55', '55.0');
+  await desk.setDevice({ reading: 60 });
   await page.getByText('温度过高').waitFor();
-  await turn('radio', 'Cool');
+  await setControl('radio', 'Cool');
   await page.getByText('温度减少').first().waitFor();
   await page.getByTestId('stop').click();
-  await desk.loseDevice();
+  await desk.testOutageDuringDialog();
   await page.getByTestId('stop').click();
   await desk.tap('Confirm');
   await reads(page.getByTestId('stop'), 'Stop work');
@@ -132,9 +132,9 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
   await page.getByRole('switch', { name: '第三段' }).click();
   await readsOfLoss(page);
   await desk.breakBroker(0);
-  await soon(async () => expect(await desk.commands(/rTempList/)).not.toEqual([]), 20_000);
-  expect(await desk.commands(/WListEnable/)).toEqual([]);
-  await desk.set({ reading: 33 });
+  await soon(async () => expect(await desk.getCommands(/rTempList/)).not.toEqual([]), 20_000);
+  expect(await desk.getCommands(/WListEnable/)).toEqual([]);
+  await desk.setDevice({ reading: 33 });
   await reads(page.getByTestId('reading'), '33.0℃');
   await desk.back();
   await page.getByTestId('tile-A4:C1:38:00:01:06').getByText('33').waitFor();
@@ -142,14 +142,14 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
 
 test.concurrent('the relay thermostat: both modes, its doors, and the record of its runs', async () => {
   const desk = await openDevice('01:08', 'Greenhouse');
-  const { page, turn, type } = desk;
-  await type('setPoint', '26', '26.0');
+  const { page, setControl, enterText } = desk;
+  await enterText('setPoint', '26', '26.0');
   await reads(page.getByTestId('fact'), '设定值:26℃');
-  await turn('switch', 'Delay');
+  await setControl('switch', 'Delay');
   await desk.tap('Temp Reserve');
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
-  await desk.set({ state: { 0: 0, 1: 'M' } });
+  await desk.setDevice({ state: { 0: 0, 1: 'M' } });
   // Whoever taps has seen that it is off now.
   await page.waitForTimeout(500);
   await page.getByTestId('relay').click();
@@ -157,12 +157,12 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await page.getByRole('button', { name: /^Timer/ }).click();
   await page.getByText('Timer list').waitFor();
   await desk.back();
-  await desk.addTimers();
+  await desk.addDelayAndLoop();
   await page.getByTestId('power-on').click();
   await page.getByRole('dialog').getByText('Open').click();
   await reads(page.getByTestId('power-on'), 'Open');
   await desk.tap('Inching');
-  await desk.loseDevice();
+  await desk.testOutageDuringDialog();
   await desk.tap('Inching');
   await page.getByRole('switch', { name: 'Close/Open:' }).click();
   await desk.fill('Keep time: s', '5');
@@ -179,11 +179,11 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
     .first()
     .waitFor();
   // Older periods are drawn as they come near.
-  const lastDrawn = () => page.getByTestId('period').last().textContent();
-  const before = await lastDrawn();
+  const readLastPeriod = () => page.getByTestId('period').last().textContent();
+  const before = await readLastPeriod();
   await soon(async () => {
     await page.getByTestId('timeline').evaluate(list => void (list.scrollTop = list.scrollHeight));
-    expect(await lastDrawn()).not.toBe(before);
+    expect(await readLastPeriod()).not.toBe(before);
   });
   expect(desk.errors).toEqual([]);
 });
@@ -194,49 +194,49 @@ test.concurrent('without the broker the reading of the LAN shows', async () => {
   await reads(reading, /\d/);
   await soon(async () => expect(await desk.published('appport')).not.toEqual([]));
   await desk.breakBroker(60);
-  await desk.set({ reading: 77 });
+  await desk.setDevice({ reading: 77 });
   await reads(reading, '77.0℃');
 });
 
 test.concurrent('the level controller', async () => {
   const desk = await openDevice('01:0B', 'Greenhouse', { hold: true, reading: 42.5 });
-  const { page, turn, tap } = desk;
+  const { page, setControl, tap } = desk;
   await reads(page.getByTestId('reading'), /^43%$/);
   await reads(page.getByTestId('work-state'), '工作中');
   await page.getByTestId('setPoint').click();
   for (const key of ['2', '0', 'Confirm']) await tap(key);
   await reads(page.getByTestId('setPoint'), '20%');
   await reads(page.getByTestId('work-state'), '停止工作');
-  expect(await desk.commands(/stemp/)).toEqual(['{"method":"stemp","param":"20"']);
-  await turn('radio', '递减');
-  await turn('checkbox', '上限');
+  expect(await desk.getCommands(/stemp/)).toEqual(['{"method":"stemp","param":"20"']);
+  await setControl('radio', '递减');
+  await setControl('checkbox', '上限');
   await reads(page.getByTestId('baudRate'), '9600');
   await tap('液位预约');
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
-  await turn('radio', 'Manual');
-  await desk.addTimers();
+  await setControl('radio', 'Manual');
+  await desk.addDelayAndLoop();
   await desk.visitSettings();
   expect(desk.errors).toEqual([]);
 });
 
 test.concurrent('the heating pad still follows its device after a look at the zones', async () => {
   const desk = await openDevice('00:0A', 'Home', { state: { 3: 0 } });
-  const { page, turn } = desk;
+  const { page, setControl } = desk;
   await page.getByText('3th sensor not connected').waitFor();
-  await turn('switch', 'sleep');
+  await setControl('switch', 'sleep');
   await drag(page.getByTestId('temp'), 1.05);
-  await soon(async () => expect(await desk.commands(/s_temp/)).toEqual(['{"method":"s_temp","param":80']));
-  await turn('switch', 'shutdown');
+  await soon(async () => expect(await desk.getCommands(/s_temp/)).toEqual(['{"method":"s_temp","param":80']));
+  await setControl('switch', 'shutdown');
   await reads(page.getByTestId('fact'), /remainder0[01]:/);
   await desk.tap('real-time');
   await reads(page.getByTestId('zones'), /(\d+℃){7}/);
   await desk.back();
   for (const degrees of [45, 46]) {
-    await desk.set({ state: { 2: degrees } });
+    await desk.setDevice({ state: { 2: degrees } });
     await reads(page.getByTestId('temp-value'), `${degrees}℃`);
   }
-  expect([await desk.commands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);
+  expect([await desk.getCommands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);
 
   await desk.tap('upgrade');
   await desk.toast('Upgrade completed');

@@ -12,12 +12,12 @@ import { RingProgress } from '../../src/widgets/marks/RingProgress';
 import { Text } from '../../src/widgets/Text';
 import { colors } from '../../src/widgets/theme';
 import { exhibit, type Exhibit } from '../exhibit';
-import { Owner, told } from '../owner';
+import { WithState, showCall } from '../owner';
 
-const hues = [undefined, colors.teal, colors.violet] as const;
+const colorChoices = [undefined, colors.teal, colors.violet] as const;
 
 /** A supply whose voltage is turned up and down, a sample a second. */
-const traceOf = (count: number, options: TraceOptions) =>
+const createTrace = (count: number, options: TraceOptions) =>
   Array.from({ length: count }, (_, n) => n).reduce(
     (trace, n) =>
       pushData(
@@ -35,7 +35,7 @@ export const charts: Exhibit[] = [
       progress: [0.4, 0, 0.75, 1],
       size: [undefined, 96, 240],
       thickness: [undefined, 4, 30],
-      color: hues,
+      color: colorChoices,
       trackColor: [undefined, colors.goodSoft],
       centerColor: [undefined, colors.accentSoft],
     },
@@ -50,11 +50,11 @@ export const charts: Exhibit[] = [
     {
       percent: [41, undefined, '0.3', 105],
       strokeWidth: [undefined, 4, 14],
-      ringActiveColor: hues,
-      ringBgColor: [undefined, colors.rim],
-      percentTextColor: hues,
-      labelTextColor: hues,
-      valueTextColor: hues,
+      ringActiveColor: colorChoices,
+      ringBgColor: [undefined, colors.border],
+      percentTextColor: colorChoices,
+      labelTextColor: colorChoices,
+      valueTextColor: colorChoices,
       percentFontSize: [undefined, 11, 24],
       labelFontSize: [undefined, 11, 24],
       valueFontSize: [undefined, 13, 34],
@@ -75,7 +75,7 @@ export const charts: Exhibit[] = [
     },
     chosen => <ArcProgressCard {...chosen} />,
   ),
-  exhibit('HeatArc', { share: [0.5, 0, 1], size: [240, 160], thickness: [18, 8] }, chosen => (
+  exhibit('HeatArc', { fraction: [0.5, 0, 1], size: [240, 160], thickness: [18, 8] }, chosen => (
     <View style={{ width: chosen.size, height: chosen.size }}>
       <HeatArc {...chosen} />
     </View>
@@ -89,8 +89,8 @@ export const charts: Exhibit[] = [
       currentPaddingRatio: [undefined, 0.5, 1],
       smoothEnable: [undefined, false],
       showUnit: [undefined, true],
-      voltageColor: hues,
-      currentColor: hues,
+      voltageColor: colorChoices,
+      currentColor: colorChoices,
       xTickCount: [undefined, 2, 5],
       xGridCount: [undefined, 5],
       yTickCount: [undefined, 4],
@@ -107,21 +107,21 @@ export const charts: Exhibit[] = [
       daoChuShuJu: [true, false],
     },
     ({ samples, maxDataCount, voltagePaddingRatio, currentPaddingRatio, daoChuShuJu, ...chosen }) => (
-      <Owner of={{ voltage: true, current: true }}>
-        {(shown, show) => (
+      <WithState initial={{ voltage: true, current: true }}>
+        {(visibleLines, setVisibleLines) => (
           <VoltAmpChart
             {...chosen}
             showUnit={chosen.showUnit ?? chosen.topUnitMargin !== undefined}
-            trace={traceOf(samples, { maxDataCount, voltagePaddingRatio, currentPaddingRatio })}
+            trace={createTrace(samples, { maxDataCount, voltagePaddingRatio, currentPaddingRatio })}
             formats={{ voltage: formatVoltage, current: formatChartCurrent }}
-            showVoltage={shown.voltage}
-            showCurrent={shown.current}
-            onToggleVoltage={() => show({ ...shown, voltage: !shown.voltage })}
-            onToggleCurrent={() => show({ ...shown, current: !shown.current })}
-            daoChuShuJu={daoChuShuJu ? told('daoChuShuJu') : undefined}
+            showVoltage={visibleLines.voltage}
+            showCurrent={visibleLines.current}
+            onToggleVoltage={() => setVisibleLines({ ...visibleLines, voltage: !visibleLines.voltage })}
+            onToggleCurrent={() => setVisibleLines({ ...visibleLines, current: !visibleLines.current })}
+            daoChuShuJu={daoChuShuJu ? showCall('daoChuShuJu') : undefined}
           />
         )}
-      </Owner>
+      </WithState>
     ),
   ),
   exhibit(
@@ -132,7 +132,7 @@ export const charts: Exhibit[] = [
       periodCount: [undefined, 6],
       height: [undefined, 20],
       lineWidth: [undefined, 1, 6],
-      color: hues,
+      color: colorChoices,
       showLine: [undefined, false],
     },
     chosen => (
@@ -146,8 +146,8 @@ export const charts: Exhibit[] = [
     {
       progress: [40, 0, 100, 150],
       height: [undefined, 20],
-      barColor: [undefined, colors.rim],
-      fillColor: hues,
+      barColor: [undefined, colors.border],
+      fillColor: colorChoices,
       running: [undefined, true],
     },
     chosen => <ProgressBar {...chosen} />,
@@ -161,12 +161,12 @@ export const charts: Exhibit[] = [
       showHighlight: [undefined, false],
       containerStyle: [undefined, 'narrow'],
     },
-    ({ colors: named, containerStyle, ...chosen }) => (
+    ({ colors: colorNames, containerStyle, ...chosen }) => (
       <ProgressBar
         {...chosen}
         running
         height={20}
-        colors={named && [colors.good, colors.accent].slice(named === 'one' ? 1 : 0)}
+        colors={colorNames && [colors.good, colors.accent].slice(colorNames === 'one' ? 1 : 0)}
         containerStyle={containerStyle && { width: '50%' }}
       />
     ),

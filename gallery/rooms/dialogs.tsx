@@ -1,7 +1,7 @@
 /** What lies above a page: the keypad, dialogs, sheets and toasts. */
 import { useEffect, useRef, useState } from 'react';
 
-import { ValueEdit, type ValueQuestion } from '../../src/devices/kit/entry/ValueEdit';
+import { ValueEdit, type ValueEditRequest } from '../../src/devices/kit/entry/ValueEdit';
 import { ValueEditDialog } from '../../src/devices/kit/entry/ValueEditDialog';
 import { alert } from '../../src/shell/alerts';
 import { Button } from '../../src/widgets/buttons/Button';
@@ -11,14 +11,14 @@ import { CustomModal, WaitModal, type WaitModalHandle } from '../../src/widgets/
 import { toast } from '../../src/widgets/overlay/overlays';
 import { Sheet } from '../../src/widgets/overlay/Sheet';
 import { SliderDialog, ValueDialog } from '../../src/widgets/overlay/valueDialogs';
-import { Picture } from '../../src/widgets/Picture';
+import { Icon } from '../../src/widgets/Icon';
 import { Text } from '../../src/widgets/Text';
 import { exhibit, type Exhibit } from '../exhibit';
-import { Opened, Owner, told } from '../owner';
+import { WithOpenButton, WithState, showCall } from '../owner';
 
-const rates = [9600, 19200, 115200].map(value => ({ label: String(value), value }));
+const baudRates = [9600, 19200, 115200].map(value => ({ label: String(value), value }));
 
-const answer = { onConfirm: told('onConfirm'), onCancel: told('onCancel') };
+const answerHandlers = { onConfirm: showCall('onConfirm'), onCancel: showCall('onCancel') };
 
 export const dialogs: Exhibit[] = [
   exhibit(
@@ -34,7 +34,7 @@ export const dialogs: Exhibit[] = [
       frequency: [false, true],
     },
     ({ units, ...chosen }) => (
-      <Opened>
+      <WithOpenButton>
         {(visible, close) =>
           visible ? (
             <WenDuKeyboard
@@ -42,17 +42,17 @@ export const dialogs: Exhibit[] = [
               title="Set"
               units={units === 'none' ? undefined : ['Hz', 'KHz']}
               onConfirm={(...entry) => {
-                told('onConfirm')(...entry);
+                showCall('onConfirm')(...entry);
                 close();
               }}
               onClose={(...entry) => {
-                told('onClose')(...entry);
+                showCall('onClose')(...entry);
                 close();
               }}
             />
           ) : null
         }
-      </Opened>
+      </WithOpenButton>
     ),
   ),
   exhibit(
@@ -63,97 +63,99 @@ export const dialogs: Exhibit[] = [
       danger: [false, true],
       busy: [false, true],
       onOutside: ['none', 'closes'],
-      titleCloses: [false, true],
+      closeOnTitlePress: [false, true],
     },
     ({ onOutside, ...chosen }) => (
-      <Opened>
+      <WithOpenButton>
         {(visible, close) => (
           <CustomModal
             {...chosen}
-            {...answer}
+            {...answerHandlers}
             visible={visible}
             button1="No"
             button2="Yes"
             onCancel={close}
-            onOutside={onOutside === 'closes' ? close : undefined}
+            onPressOutside={onOutside === 'closes' ? close : undefined}
             onBack={close}
           >
             It can be added again.
           </CustomModal>
         )}
-      </Opened>
+      </WithOpenButton>
     ),
   ),
   exhibit('alert', { buttons: ['yes and no', 'one'], danger: [false, true] }, ({ buttons, danger }) => (
     <Button
       text="alert"
       onPress={() => {
-        const yes = { text: 'Yes', danger, onPress: told('onPress') };
-        alert('Delete?', 'It can be added again.', buttons === 'one' ? [yes] : [{ text: 'No' }, yes]);
+        const yesButton = { text: 'Yes', danger, onPress: showCall('onPress') };
+        alert('Delete?', 'It can be added again.', buttons === 'one' ? [yesButton] : [{ text: 'No' }, yesButton]);
       }}
     />
   )),
   exhibit('toast', { ms: [1000, 3000], place: ['middle', 'top'] }, ({ ms, place }) => (
     <Button text="toast" onPress={() => toast('Saved', ms, place)} />
   )),
-  exhibit('WaitModal', {}, () => <Opened>{(visible, close) => <Waiting visible={visible} onClose={close} />}</Opened>),
-  exhibit('ChoiceDialog', { marked: [undefined, 19200], titleCloses: [false, true] }, chosen => (
-    <Opened>
+  exhibit('WaitModal', {}, () => (
+    <WithOpenButton>{(visible, close) => <WaitModalDemo visible={visible} onClose={close} />}</WithOpenButton>
+  )),
+  exhibit('ChoiceDialog', { selected: [undefined, 19200], closeOnTitlePress: [false, true] }, chosen => (
+    <WithOpenButton>
       {(visible, close) => (
         <ChoiceDialog
           {...chosen}
           visible={visible}
           title="Baud rate"
-          choices={rates}
+          choices={baudRates}
           onChoice={value => {
-            told('onChoice')(value);
+            showCall('onChoice')(value);
             close();
           }}
           onClose={close}
         />
       )}
-    </Opened>
+    </WithOpenButton>
   )),
   exhibit('SliderDialog', { button: [undefined, 'Save'], max: [100, 5], busy: [false, true] }, chosen => (
-    <Opened>
+    <WithOpenButton>
       {(visible, close) => (
-        <Owner of={3}>
-          {(value, keep) => (
+        <WithState initial={3}>
+          {(value, setValue) => (
             <SliderDialog
               {...chosen}
               visible={visible}
               title="Backlight"
               value={value}
-              text={`${value}%`}
-              onChange={keep}
+              valueText={`${value}%`}
+              onChange={setValue}
               onConfirm={close}
               onClose={close}
             />
           )}
-        </Owner>
+        </WithState>
       )}
-    </Opened>
+    </WithOpenButton>
   )),
   exhibit(
     'ValueDialog',
     { button: [undefined, 'Save'], warning: [undefined, 'From 0 to 50'], busy: [false, true] },
     chosen => (
-      <Opened>
+      <WithOpenButton>
         {(visible, close) => (
-          <Owner of="25.5">
-            {(value, keep) => (
+          <WithState initial="25.5">
+            {(value, setValue) => (
               <ValueDialog
                 {...chosen}
                 visible={visible}
                 title="Upper limit"
-                field={{ label: 'Temperature', unit: '℃', value, onChangeText: keep }}
+                field={{ label: 'Temperature', unit: '℃', value, onChangeText: setValue }}
                 onConfirm={close}
                 onClose={close}
               />
             )}
-          </Owner>
+          </WithState>
         )}
-      </Opened>
+      </WithOpenButton>
     ),
   ),
   exhibit(
@@ -168,11 +170,11 @@ export const dialogs: Exhibit[] = [
       sliderTopLimit: [undefined, 580],
     },
     chosen => (
-      <Opened>
+      <WithOpenButton>
         {/* It takes its question when it opens. */}
         {(visible, close) =>
           visible && (
-            <Edited
+            <ValueEditDemo
               key={JSON.stringify(chosen)}
               {...chosen}
               showSlider={chosen.showSlider || Boolean(chosen.sliderLowerLimit ?? chosen.sliderTopLimit)}
@@ -180,11 +182,11 @@ export const dialogs: Exhibit[] = [
             />
           )
         }
-      </Opened>
+      </WithOpenButton>
     ),
   ),
   exhibit('Sheet', { onConfirm: ['none', 'closes'], action: ['none', 'adds'] }, ({ onConfirm, action }) => (
-    <Opened>
+    <WithOpenButton>
       {(visible, close) => (
         <Sheet
           visible={visible}
@@ -192,17 +194,17 @@ export const dialogs: Exhibit[] = [
           onClose={close}
           onConfirm={onConfirm === 'closes' ? close : undefined}
           action={
-            action === 'adds' ? { label: 'Add', icon: <Picture name="add" />, onPress: told('onPress') } : undefined
+            action === 'adds' ? { label: 'Add', icon: <Icon name="add" />, onPress: showCall('onPress') } : undefined
           }
         >
           <Text>Monday</Text>
         </Sheet>
       )}
-    </Opened>
+    </WithOpenButton>
   )),
 ];
 
-function Waiting({ visible, onClose }: { visible: boolean; onClose: () => void }) {
+function WaitModalDemo({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const modal = useRef<WaitModalHandle>(null);
   useEffect(() => {
     if (visible) modal.current?.showModalWithCountdown(30);
@@ -210,24 +212,24 @@ function Waiting({ visible, onClose }: { visible: boolean; onClose: () => void }
   return <WaitModal ref={modal} modalShow={visible} onClose={onClose} />;
 }
 
-interface EditedProps extends Omit<ValueQuestion, 'name' | 'value' | 'options' | 'onSubmit'> {
+interface ValueEditDemoProps extends Omit<ValueEditRequest, 'name' | 'value' | 'options' | 'onSubmit'> {
   options: string;
   onClose: () => void;
 }
-function Edited({ options, onClose, ...question }: EditedProps) {
+function ValueEditDemo({ options, onClose, ...question }: ValueEditDemoProps) {
   const [edit] = useState(() => {
-    const opened = Object.assign(new ValueEdit({ later: () => () => undefined }), { close: onClose });
-    opened.init({
+    const valueEdit = Object.assign(new ValueEdit({ runAfter: () => () => undefined }), { close: onClose });
+    valueEdit.init({
       ...question,
       name: 'Frequency',
       value: '433',
       options: options === 'none' ? undefined : ['Hz', 'Khz'].map((label, value) => ({ label, value })),
       onSubmit(...entry) {
-        told('onSubmit')(...entry);
+        showCall('onSubmit')(...entry);
         onClose();
       },
     });
-    return opened;
+    return valueEdit;
   });
   return <ValueEditDialog edit={edit} />;
 }

@@ -4,18 +4,18 @@ import { View } from 'react-native';
 import { AddButton } from '../../src/widgets/buttons/AddButton';
 import { Button } from '../../src/widgets/buttons/Button';
 import { FloatingButton } from '../../src/widgets/buttons/FloatingButton';
-import { Tool } from '../../src/widgets/buttons/Tool';
+import { IconButton } from '../../src/widgets/buttons/IconButton';
 import { ChoiceTiles } from '../../src/widgets/entry/ChoiceTiles';
 import { Field } from '../../src/widgets/entry/Field';
 import { NumberField, ValueBox } from '../../src/widgets/entry/NumberField';
 import { Radio, RadioGroup } from '../../src/widgets/entry/RadioGroup';
-import { Segments } from '../../src/widgets/entry/Segments';
+import { SegmentedControl } from '../../src/widgets/entry/SegmentedControl';
 import { Switch } from '../../src/widgets/entry/Switch';
-import { Tick } from '../../src/widgets/entry/Tick';
+import { Checkbox } from '../../src/widgets/entry/Checkbox';
 import { Text } from '../../src/widgets/Text';
 import { colors } from '../../src/widgets/theme';
 import { exhibit, type Exhibit } from '../exhibit';
-import { Owner, told } from '../owner';
+import { WithState, showCall } from '../owner';
 
 const days = [
   { label: 'Monday', value: 1 },
@@ -23,10 +23,10 @@ const days = [
   { label: 'Wednesday', value: 3 },
 ];
 
-const star =
+const starIconUri =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24'%3E%3Cpath fill='white' d='M12 2l3 7h7l-6 4 3 8-7-5-7 5 3-8-6-4h7z'/%3E%3C/svg%3E";
 
-const green = { false: colors.rim, true: colors.good };
+const greenTrack = { false: colors.border, true: colors.good };
 
 const buttons = [
   exhibit(
@@ -34,22 +34,22 @@ const buttons = [
     {
       text: ['Save', 'Remove this device from the account of everybody who shares it'],
       tone: ['main', 'quiet', 'danger', 'delete'],
-      picture: [undefined, 'add'],
+      icon: [undefined, 'add'],
       disabled: [false, true],
       busy: [false, true],
-      apart: [undefined, 2000],
+      debounce: [undefined, 2000],
     },
-    chosen => <Button {...chosen} onPress={told('onPress')} />,
+    chosen => <Button {...chosen} onPress={showCall('onPress')} />,
   ),
   exhibit(
     'Tool',
-    { picture: ['edit', 'settings'], size: [22, 36] },
-    chosen => <Tool {...chosen} label="Edit" onPress={told('onPress')} />,
+    { icon: ['edit', 'settings'], size: [22, 36] },
+    chosen => <IconButton {...chosen} label="Edit" onPress={showCall('onPress')} />,
     { small: true },
   ),
   exhibit('AddButton', {}, () => (
     <View style={{ height: 120 }}>
-      <AddButton onPress={told('onPress')} />
+      <AddButton onPress={showCall('onPress')} />
     </View>
   )),
   exhibit(
@@ -61,9 +61,9 @@ const buttons = [
           // It takes its place when it is first drawn.
           key={JSON.stringify(chosen)}
           {...chosen}
-          icon={icon === 'an address' ? star : icon}
+          icon={icon === 'an address' ? starIconUri : icon}
           label="Weather"
-          onPress={told('onPress')}
+          onPress={showCall('onPress')}
         />
       </View>
     ),
@@ -75,42 +75,42 @@ const fields = [
     'Field',
     {
       placeholder: [undefined, 'As printed on its back', 'Letters and digits, at least eight of them'],
-      picture: [undefined, 'lock'],
+      icon: [undefined, 'lock'],
       secret: [false, true],
-      bare: [false, true],
+      hideLabel: [false, true],
       inCard: [false, true],
       last: [false, true],
-      before: ['none', 'a word'],
-      behind: ['none', 'a word'],
+      prefix: ['none', 'a word'],
+      suffix: ['none', 'a word'],
     },
-    ({ before, behind, ...chosen }) => (
-      <Owner of="">
-        {(value, keep) => (
+    ({ prefix, suffix, ...chosen }) => (
+      <WithState initial="">
+        {(value, setValue) => (
           <Field
             {...chosen}
             label="Password"
             value={value}
-            onChangeText={keep}
-            before={before === 'a word' && <Text>+86</Text>}
-            behind={behind === 'a word' && <Text>60 s</Text>}
+            onChangeText={setValue}
+            prefix={prefix === 'a word' && <Text>+86</Text>}
+            suffix={suffix === 'a word' && <Text>60 s</Text>}
           />
         )}
-      </Owner>
+      </WithState>
     ),
   ),
   exhibit(
     'ValueBox',
     { value: ['26.5', undefined], unit: ['℃', undefined], disabled: [false, true] },
-    chosen => <ValueBox {...chosen} label="Temperature" onPress={told('onPress')} />,
+    chosen => <ValueBox {...chosen} label="Temperature" onPress={showCall('onPress')} />,
     { small: true },
   ),
   exhibit(
     'NumberField',
     { unit: ['℃', undefined], readOnly: [false, true] },
     chosen => (
-      <Owner of="26.5">
-        {(value, keep) => <NumberField {...chosen} label="Temperature" value={value} onChangeText={keep} />}
-      </Owner>
+      <WithState initial="26.5">
+        {(value, setValue) => <NumberField {...chosen} label="Temperature" value={value} onChangeText={setValue} />}
+      </WithState>
     ),
     { small: true },
   ),
@@ -130,24 +130,26 @@ const switches = [
       thumbHeight: [undefined, 10],
       style: ['none', 'with a margin'],
     },
-    ({ on: first, trackColor, style, ...chosen }) => (
-      <Owner key={String(first)} of={first}>
-        {(on, keep) => (
+    ({ on: initialOn, trackColor, style, ...chosen }) => (
+      <WithState key={String(initialOn)} initial={initialOn}>
+        {(on, setValue) => (
           <Switch
             {...chosen}
             label="Delay"
             on={on}
-            onPress={() => keep(!on)}
-            trackColor={trackColor === 'green' ? green : undefined}
+            onPress={() => setValue(!on)}
+            trackColor={trackColor === 'green' ? greenTrack : undefined}
             style={style === 'none' ? undefined : { marginLeft: 40 }}
           />
         )}
-      </Owner>
+      </WithState>
     ),
     { small: true },
   ),
   exhibit('Tick', { text: ['Remember me', ''] }, chosen => (
-    <Owner of={false}>{(on, keep) => <Tick {...chosen} on={on} onPress={() => keep(!on)} />}</Owner>
+    <WithState initial={false}>
+      {(on, setValue) => <Checkbox {...chosen} on={on} onPress={() => setValue(!on)} />}
+    </WithState>
   )),
   exhibit(
     'Radio',
@@ -169,7 +171,7 @@ const switches = [
         {...chosen}
         rightContent={rightContent === 'a word' && <Text>3 s</Text>}
         labelStyle={labelStyle === 'bold' && { fontWeight: '700' }}
-        onSelect={told('onSelect')}
+        onSelect={showCall('onSelect')}
       />
     ),
   ),
@@ -199,7 +201,7 @@ const switches = [
                 rightContent: <Text>{n + 1}</Text>,
               }))
         }
-        onChange={told('onChange')}
+        onChange={showCall('onChange')}
       />
     ),
   ),
@@ -207,25 +209,27 @@ const switches = [
     'Segments',
     { small: [false, true], inPairs: [false, true], tight: [false, true], disabled: [false, true] },
     chosen => (
-      <Owner of={1}>
-        {(marked, keep) => <Segments {...chosen} label="Day" choices={days} marked={marked} onChoice={keep} />}
-      </Owner>
+      <WithState initial={1}>
+        {(selected, setValue) => (
+          <SegmentedControl {...chosen} label="Day" choices={days} selected={selected} onChoice={setValue} />
+        )}
+      </WithState>
     ),
   ),
   exhibit('ChoiceTiles', {}, () => (
-    <Owner of="sun">
-      {(marked, keep) => (
+    <WithState initial="sun">
+      {(selected, setValue) => (
         <ChoiceTiles
           label="Light"
           choices={[
-            { label: 'Steady', value: 'sun', picture: 'skySun', color: colors.accent },
-            { label: 'With the music', value: 'music', picture: 'music', color: colors.violet },
+            { label: 'Steady', value: 'sun', icon: 'skySun', color: colors.accent },
+            { label: 'With the music', value: 'music', icon: 'music', color: colors.violet },
           ]}
-          marked={marked}
-          onChoice={keep}
+          selected={selected}
+          onChoice={setValue}
         />
       )}
-    </Owner>
+    </WithState>
   )),
 ];
 

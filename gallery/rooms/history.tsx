@@ -6,53 +6,53 @@ import { HistoryCard } from '../../src/devices/kit/history/HistoryCard';
 import { ChartRangeSlider } from '../../src/widgets/charts/ChartRangeSlider';
 import { ChartWebView } from '../../src/widgets/charts/ChartWebView';
 import { LineChartClass } from '../../src/widgets/charts/LineChartClass';
-import type { Pair, Series } from '../../src/widgets/charts/series';
+import type { IndexRange, Series } from '../../src/widgets/charts/series';
 import { TrendChart } from '../../src/widgets/charts/TrendChart';
 import { trendOption } from '../../src/widgets/charts/trendOption';
-import { useColumn } from '../../src/widgets/column';
+import { usePageSize } from '../../src/widgets/usePageSize';
 import { Text } from '../../src/widgets/Text';
-import { colors, gutter, space } from '../../src/widgets/theme';
+import { colors, gutter, cardPadding } from '../../src/widgets/theme';
 import { exhibit, type Exhibit } from '../exhibit';
-import { Owner, told } from '../owner';
+import { WithState, showCall } from '../owner';
 
-const seriesOf = (count: number): Series => {
+const createSeries = (count: number): Series => {
   const hours = Array.from({ length: count }, (_, at) => at);
   return {
     labels: hours.map(at => `12/${1 + Math.floor(at / 24)} ${String(at % 24).padStart(2, '0')}:00:00`),
     values: hours.map(at => Math.round(210 + 50 * Math.sin(at / 5) + 9 * Math.sin(at * 3)) / 10),
   };
 };
-const samples = { 'two days': seriesOf(48), 'one sample': seriesOf(1), none: seriesOf(0) };
-const some = Object.keys(samples) as (keyof typeof samples)[];
-const days = samples['two days'];
-const fromZero = (_least: number, most: number) => [0, most + 8] as const;
-const inks = [undefined, colors.cool, colors.violet] as const;
+const samples = { 'two days': createSeries(48), 'one sample': createSeries(1), none: createSeries(0) };
+const seriesNames = Object.keys(samples) as (keyof typeof samples)[];
+const twoDays = samples['two days'];
+const boundsFromZero = (_least: number, max: number) => [0, max + 8] as const;
+const colorChoices = [undefined, colors.cool, colors.violet] as const;
 
 /** Hands down the room inside a form's card. */
-const Wide = ({ children }: { children: (width: number) => ReactNode }) =>
-  children(useColumn().width - 2 * (gutter + space));
+const WithCardWidth = ({ children }: { children: (width: number) => ReactNode }) =>
+  children(usePageSize().width - 2 * (gutter + cardPadding));
 
-const windowOf = (series: Series) => {
+const createWindow = (series: Series) => {
   const window = new ChartWindow();
-  window.replace(series);
+  window.setFullSeries(series);
   window.setChartOption(series);
   return window;
 };
 const windows = {
-  'two days': windowOf(days),
-  'one sample': windowOf(samples['one sample']),
-  none: windowOf(samples.none),
+  'two days': createWindow(twoDays),
+  'one sample': createWindow(samples['one sample']),
+  none: createWindow(samples.none),
 };
 
 export const history: Exhibit[] = [
   exhibit(
     'LineChartClass',
     {
-      series: some,
+      series: seriesNames,
       height: [150, 90, 260],
       markerFontSize: [12, 8],
       averageFontSize: [13, 9],
-      lineColor: inks,
+      lineColor: colorChoices,
       backgroundColor: [colors.card, colors.accentSoft],
       showMarkPoint: [true, false],
       showAverageLine: [true, false],
@@ -60,11 +60,11 @@ export const history: Exhibit[] = [
       showArea: [true, false],
       areaTopOpacity: [0.35, 0.8],
       showProbe: [true, false],
-      probeLineColor: inks,
+      probeLineColor: colorChoices,
       probeTextColor: [colors.text, colors.violet],
     },
     ({ series, ...chosen }) => (
-      <Wide>{width => <LineChartClass {...chosen} series={samples[series]} width={width} />}</Wide>
+      <WithCardWidth>{width => <LineChartClass {...chosen} series={samples[series]} width={width} />}</WithCardWidth>
     ),
   ),
   exhibit(
@@ -75,31 +75,31 @@ export const history: Exhibit[] = [
       step: [1, 0, 6],
       data: [true, false],
       sliderLength: [200, 320],
-      lineColor: inks,
+      lineColor: colorChoices,
       trackColor: [colors.line, colors.tealSoft],
     },
     ({ data, ...chosen }) => (
-      <Owner<Pair> of={[chosen.min, chosen.max]}>
-        {(values, keep) => (
+      <WithState<IndexRange> initial={[chosen.min, chosen.max]}>
+        {(values, setValues) => (
           <>
             <ChartRangeSlider
               {...chosen}
               values={values}
-              data={data ? days.values : undefined}
-              onValuesChange={keep}
-              onValuesChangeFinish={told('onValuesChangeFinish')}
+              data={data ? twoDays.values : undefined}
+              onValuesChange={setValues}
+              onValuesChangeFinish={showCall('onValuesChangeFinish')}
             />
             <Text>{values.join(' to ')}</Text>
           </>
         )}
-      </Owner>
+      </WithState>
     ),
   ),
   exhibit(
     'HistoryCard',
-    { series: some, title: [undefined, 'Trend'], plainSlider: [false, true], withoutSlider: [false, true] },
+    { series: seriesNames, title: [undefined, 'Trend'], plainSlider: [false, true], withoutSlider: [false, true] },
     chosen => <HistoryCard {...chosen} window={windows[chosen.series]} />,
-    { ownGround: true },
+    { hasOwnBackground: true },
   ),
   exhibit(
     'ChartWebView',
@@ -109,22 +109,22 @@ export const history: Exhibit[] = [
       backgroundColor: ['transparent', colors.accentSoft],
       nestedScrollEnabled: [undefined, true],
     },
-    chosen => <ChartWebView {...chosen} option={trendOption(days)} onPress={told('onPress')} />,
+    chosen => <ChartWebView {...chosen} option={trendOption(twoDays)} onPress={showCall('onPress')} />,
   ),
   exhibit(
     'TrendChart',
-    { series: some, height: [170, 250], bounds: ['roomy', 'from zero'] },
+    { series: seriesNames, height: [170, 250], bounds: ['roomy', 'from zero'] },
     ({ bounds, ...chosen }) => (
-      <Wide>
+      <WithCardWidth>
         {width => (
           <TrendChart
             height={chosen.height}
             series={samples[chosen.series]}
             width={width}
-            bounds={bounds === 'roomy' ? undefined : fromZero}
+            bounds={bounds === 'roomy' ? undefined : boundsFromZero}
           />
         )}
-      </Wide>
+      </WithCardWidth>
     ),
   ),
 ];

@@ -6,45 +6,48 @@ import LoadingPage from '../../src/accounts/signIn/LoadingPage';
 import { ClockIcons } from '../../src/devices/clock/ClockIcons';
 import { RotatingArrow } from '../../src/devices/clock/weather/RotatingArrow';
 import { PowerIcons } from '../../src/devices/group/PowerIcons';
-import { WorkPicture } from '../../src/devices/kit/page/WorkPicture';
+import { WorkStateIcon } from '../../src/devices/kit/page/WorkStateIcon';
 import * as ble from '../../src/widgets/bluetooth/BleIcons';
-import { RadarScan, SignalStrength } from '../../src/widgets/bluetooth/bleScan';
+import { RadarScan, SignalStrength } from '../../src/widgets/bluetooth/RadarScan';
 import { AuroraStyleView } from '../../src/widgets/brand/AuroraStyleView';
 import { VelmoraxLoading } from '../../src/widgets/brand/VelmoraxLoading';
-import { Empty } from '../../src/widgets/Empty';
+import { EmptyState } from '../../src/widgets/EmptyState';
 import { Instruction } from '../../src/widgets/Instruction';
 import { Badge } from '../../src/widgets/marks/Badge';
 import { Pill } from '../../src/widgets/marks/Pill';
-import { Picture } from '../../src/widgets/Picture';
-import { pictures } from '../../src/widgets/pictures';
+import { Icon } from '../../src/widgets/Icon';
+import { icons } from '../../src/widgets/icons';
 import { colors, tones } from '../../src/widgets/theme';
 import { exhibit, type Exhibit } from '../exhibit';
-import { told } from '../owner';
+import { showCall } from '../owner';
 
 const small = { small: true };
-const keysOf = <T extends object>(of: T) => Object.keys(of) as (keyof T & string)[];
+const listKeys = <T extends object>(object: T) => Object.keys(object) as (keyof T & string)[];
 
 /** Their own colour is white. */
 const whiteIcons = new Set(['PauseIcon', 'BatchIcon', 'TabBatchIcon', 'ModeListIcon', 'ModeGridIcon', 'ModeCardIcon']);
 
-const icons = (name: string, set: Readonly<Record<string, ComponentType<{ size?: number; color?: string }>>>) =>
+const createIconSetExhibit = (
+  name: string,
+  iconComponents: Readonly<Record<string, ComponentType<{ size?: number; color?: string }>>>,
+) =>
   exhibit(
     name,
-    { icon: Object.keys(set), size: [undefined, 48], color: [undefined, colors.teal] },
+    { icon: Object.keys(iconComponents), size: [undefined, 48], color: [undefined, colors.teal] },
     ({ icon, ...chosen }) => {
-      const Icon = set[icon]!;
+      const IconInSet = iconComponents[icon]!;
       return (
-        <View style={[styles.icon, !chosen.color && whiteIcons.has(icon) && styles.dark]}>
-          <Icon {...chosen} />
+        <View style={[styles.icon, !chosen.color && whiteIcons.has(icon) && styles.darkBackground]}>
+          <IconInSet {...chosen} />
         </View>
       );
     },
     small,
   );
 
-const { readRssi: _, rssiLevel: __, ...BleIcons } = ble;
+const { parseRssi: _, rssiLevel: __, ...BleIcons } = ble;
 
-const found = [
+const foundDevices = [
   { id: 'A4:C1', name: 'Velmorax speaker', rssi: -48 },
   { id: 'B7:09', name: 'Kitchen', rssi: -63 },
   { id: 'C2:5E', name: 'A module with quite a long name', rssi: -81 },
@@ -53,11 +56,11 @@ const found = [
 export const marks: Exhibit[] = [
   exhibit(
     'Picture',
-    { name: keysOf(pictures), size: [24, 48], color: [undefined, colors.accent] },
-    chosen => <Picture {...chosen} />,
+    { name: listKeys(icons), size: [24, 48], color: [undefined, colors.accent] },
+    chosen => <Icon {...chosen} />,
     small,
   ),
-  icons('BleIcons', BleIcons),
+  createIconSetExhibit('BleIcons', BleIcons),
   exhibit(
     'SignalIcon',
     {
@@ -69,34 +72,34 @@ export const marks: Exhibit[] = [
     chosen => <BleIcons.SignalIcon {...chosen} />,
     small,
   ),
-  icons('PowerIcons', PowerIcons),
-  icons('ClockIcons', ClockIcons),
+  createIconSetExhibit('PowerIcons', PowerIcons),
+  createIconSetExhibit('ClockIcons', ClockIcons),
   exhibit(
     'WorkPicture',
     {
-      picture: ['heat', 'heatOff', 'cool', 'coolOff', 'humidify', 'dehumidify', 'pump', 'standby'],
-      active: [undefined, 'warm', 'cool'],
+      icon: ['heat', 'heatOff', 'cool', 'coolOff', 'humidify', 'dehumidify', 'pump', 'standby'],
+      activity: [undefined, 'warm', 'cool'],
       size: [32, 64],
       color: [undefined, colors.accent],
     },
-    chosen => <WorkPicture {...chosen} />,
+    chosen => <WorkStateIcon {...chosen} />,
     small,
   ),
   exhibit(
     'Badge',
-    { tone: keysOf(tones), holds: ['picture', 'text'], size: [undefined, 52] },
-    ({ holds, ...chosen }) => <Badge {...chosen} {...(holds === 'text' ? { text: 'V' } : { picture: 'supply' })} />,
+    { tone: listKeys(tones), holds: ['picture', 'text'], size: [undefined, 52] },
+    ({ holds, ...chosen }) => <Badge {...chosen} {...(holds === 'text' ? { text: 'V' } : { icon: 'supply' })} />,
     small,
   ),
-  exhibit('Pill', { tone: keysOf(tones), text: ['Bound', '已绑定'] }, chosen => <Pill {...chosen} />, small),
-  exhibit('Empty', { picture: ['devices', 'search'], hint: [true, false] }, ({ picture, hint }) => (
-    <Empty picture={picture} lines={['No devices here', ...(hint ? ['Add one with the button below'] : [])]} />
+  exhibit('Pill', { tone: listKeys(tones), text: ['Bound', '已绑定'] }, chosen => <Pill {...chosen} />, small),
+  exhibit('Empty', { icon: ['devices', 'search'], hint: [true, false] }, ({ icon, hint }) => (
+    <EmptyState icon={icon} lines={['No devices here', ...(hint ? ['Add one with the button below'] : [])]} />
   )),
   exhibit(
     'Instruction',
-    { picture: ['bluetooth', 'phone'] },
+    { icon: ['bluetooth', 'phone'] },
     chosen => <Instruction {...chosen} text="Hold the button for three seconds, until the light flashes." />,
-    { ownGround: true },
+    { hasOwnBackground: true },
   ),
   exhibit(
     'VelmoraxLoading',
@@ -105,7 +108,7 @@ export const marks: Exhibit[] = [
       text: ['Velmorax', 'V'],
       size: [28, 56],
       color: [undefined, colors.teal],
-      dimColor: [undefined, colors.rim],
+      dimColor: [undefined, colors.border],
       duration: [undefined, 3000],
       gap: [2, 12],
       lift: [undefined, 0, 30],
@@ -115,7 +118,7 @@ export const marks: Exhibit[] = [
       style: [undefined, 'padded'],
     },
     ({ variant, fullscreen, textStyle, style, ...chosen }) => (
-      <View style={styles.stage}>
+      <View style={styles.animationBox}>
         <VelmoraxLoading
           {...chosen}
           // Each of these two colours has its own form to be seen in.
@@ -128,7 +131,7 @@ export const marks: Exhibit[] = [
     ),
   ),
   exhibit('LoadingPage', {}, () => (
-    <View style={styles.stage}>
+    <View style={styles.animationBox}>
       <LoadingPage />
     </View>
   )),
@@ -141,7 +144,7 @@ export const marks: Exhibit[] = [
     'RotatingArrow',
     { angle: [0, 45, 180, 360] },
     chosen => (
-      <View style={styles.turning}>
+      <View style={styles.arrowBox}>
         <RotatingArrow {...chosen} />
       </View>
     ),
@@ -153,9 +156,9 @@ export const marks: Exhibit[] = [
     ({ devices, ...chosen }) => (
       <RadarScan
         {...chosen}
-        devices={found.slice(0, devices)}
+        devices={foundDevices.slice(0, devices)}
         emptyText="Nothing found"
-        onPressDevice={told('onPressDevice')}
+        onPressDevice={showCall('onPressDevice')}
       />
     ),
   ),
@@ -169,8 +172,8 @@ export const marks: Exhibit[] = [
 
 const styles = StyleSheet.create({
   icon: { alignSelf: 'flex-start', padding: 6, borderRadius: 8 },
-  dark: { backgroundColor: colors.accent },
-  stage: { height: 140, justifyContent: 'center' },
+  darkBackground: { backgroundColor: colors.accent },
+  animationBox: { height: 140, justifyContent: 'center' },
   tile: { width: 96, height: 96 },
-  turning: { width: 64, height: 64, alignItems: 'center', justifyContent: 'center' },
+  arrowBox: { width: 64, height: 64, alignItems: 'center', justifyContent: 'center' },
 });

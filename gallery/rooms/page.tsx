@@ -1,11 +1,11 @@
 /** The pieces that pages are made of, and whole pages. */
 import { View } from 'react-native';
 
-import { generations } from '../../src/devices/kit/dataGroups/DataGroupForm';
+import { supplyGenerations } from '../../src/devices/kit/dataGroups/DataGroupForm';
 import { DataGroupPage } from '../../src/devices/kit/dataGroups/DataGroupPage';
 import { StepTimeline } from '../../src/devices/firmware/UpgradeProgress';
-import { AlarmMark, BigReading, CalibrateMark } from '../../src/devices/kit/page/BigReading';
-import { Fact } from '../../src/devices/kit/page/Fact';
+import { AlarmIcon, BigReading, CalibrateIconButton } from '../../src/devices/kit/page/BigReading';
+import { ReadOnlyValue } from '../../src/devices/kit/page/ReadOnlyValue';
 import { SplitReading } from '../../src/devices/kit/page/SplitReading';
 import { TileGrid } from '../../src/devices/kit/page/TileGrid';
 import { DataGroupEditor } from '../../src/devices/power/dataGroups/DataGroupEditor';
@@ -19,52 +19,52 @@ import { colors } from '../../src/widgets/theme';
 import { Touch } from '../../src/widgets/Touch';
 import { ReliableWebView } from '../../src/widgets/web/ReliableWebView';
 import { exhibit, type Exhibit } from '../exhibit';
-import { told } from '../owner';
+import { showCall } from '../owner';
 
 const small = { small: true };
-const ownGround = { ownGround: true };
+const ownBackground = { hasOwnBackground: true };
 const readings = ['21.5', undefined, '-3', '1234.56'] as const;
 
-const ownPage = {
+const samplePage = {
   html: `<button onclick="ReactNativeWebView.postMessage('hello')">A page of our own</button>`,
 };
 
 /** Plays the ad network's views: a tap on a word is what the network tells. */
-const playedAd = (props: Record<string, unknown>) => (
+const MockAd = (props: Record<string, unknown>) => (
   <View style={[props['style'] as object, { flexDirection: 'row', gap: 10, backgroundColor: colors.coolSoft }]}>
-    {Object.entries(props).map(([name, tell]) =>
-      typeof tell === 'function' ? (
-        <Touch key={name} onPress={() => (tell as () => void)()}>
+    {Object.entries(props).map(([name, handler]) =>
+      typeof handler === 'function' ? (
+        <Touch key={name} onPress={() => (handler as () => void)()}>
           <Text>{name.replace(/on(Banner|Feed)/, '')}</Text>
         </Touch>
       ) : null,
     )}
   </View>
 );
-const tellsAll = <const Name extends string>(...names: Name[]) =>
-  Object.fromEntries(names.map(name => [name, told(name)])) as Record<Name, () => void>;
-const bannerEvents = tellsAll('onAdLoad', 'onAdShow', 'onAdError', 'onAdClick', 'onAdClose');
-const feedEvents = tellsAll('onFeedLoad', 'onFeedShow', 'onFeedError', 'onFeedClick', 'onFeedClose');
-const beneath = <Text style={{ height: 60 }}>What the ad covers</Text>;
-adModule.views = { OrvikBannerView: playedAd, OrvikFeedView: playedAd };
+const createHandlers = <const Name extends string>(...names: Name[]) =>
+  Object.fromEntries(names.map(name => [name, showCall(name)])) as Record<Name, () => void>;
+const bannerEvents = createHandlers('onAdLoad', 'onAdShow', 'onAdError', 'onAdClick', 'onAdClose');
+const feedEvents = createHandlers('onFeedLoad', 'onFeedShow', 'onFeedError', 'onFeedClick', 'onFeedClose');
+const coveredContent = <Text style={{ height: 60 }}>What the ad covers</Text>;
+adModule.views = { OrvikBannerView: MockAd, OrvikFeedView: MockAd };
 
 /** Of a supply: each with its number in it. */
-const groups = Array.from({ length: 10 }, (_, group): readonly number[] =>
+const dataGroups = Array.from({ length: 10 }, (_, group): readonly number[] =>
   [1200, 1500, 1000, 1500, 1600, 1500, 0, 30, 0, 0, 80, 1, 60].with(0, 1200 + group),
 );
-const supply = new DataGroupEditor(
+const supplyEditor = new DataGroupEditor(
   { key: 'gallery', params: { powerReadParam: Array(41).fill(0) } } as never,
-  generations.second,
+  supplyGenerations.second,
 );
 // Plays the broker and the supply behind it, which stores what is submitted.
 mqttClient.isConnected = () => true;
 mqttClient.publish = (_, text) => {
-  const { ground, param = groups[ground]! } = JSON.parse(text) as { ground: number; param?: readonly number[] };
-  groups[ground] = param;
-  supply.form.replied({ param }, 1);
+  const { ground, param = dataGroups[ground]! } = JSON.parse(text) as { ground: number; param?: readonly number[] };
+  dataGroups[ground] = param;
+  supplyEditor.form.applyReply({ param }, 1);
   return true;
 };
-supply.form.select(0);
+supplyEditor.form.selectGroup(0);
 
 export const page: Exhibit[] = [
   exhibit(
@@ -73,12 +73,12 @@ export const page: Exhibit[] = [
       label: ['Alarm', 'A name that is too long for one line of a narrow phone'],
       detail: [undefined, 'Above 30 °C'],
       value: [undefined, 'On', 3],
-      picture: ['alarm', undefined],
-      tile: [undefined, true],
+      icon: ['alarm', undefined],
+      iconTile: [undefined, true],
       onPress: [true, false],
       last: [undefined, true],
     },
-    ({ onPress, ...chosen }) => <Row {...chosen} onPress={onPress ? told('onPress') : undefined} />,
+    ({ onPress, ...chosen }) => <Row {...chosen} onPress={onPress ? showCall('onPress') : undefined} />,
   ),
   exhibit(
     'TileGrid',
@@ -95,10 +95,10 @@ export const page: Exhibit[] = [
         columns={columns}
         tiles={(['clock', 'timer', 'loop', 'log', 'share', 'alarm', 'settings'] as const)
           .slice(0, tiles)
-          .map(picture => ({ ...chosen, picture, label: picture, onPress: told(picture) }))}
+          .map(icon => ({ ...chosen, icon, label: icon, onPress: showCall(icon) }))}
       />
     ),
-    ownGround,
+    ownBackground,
   ),
   exhibit(
     'BigReading',
@@ -110,19 +110,23 @@ export const page: Exhibit[] = [
     'Marks of a reading',
     { mark: ['calibrate', 'alarm'] },
     ({ mark }) =>
-      mark === 'alarm' ? <AlarmMark label="Alarm" /> : <CalibrateMark label="Calibrate" onPress={told('onPress')} />,
+      mark === 'alarm' ? (
+        <AlarmIcon label="Alarm" />
+      ) : (
+        <CalibrateIconButton label="Calibrate" onPress={showCall('onPress')} />
+      ),
     small,
   ),
   exhibit(
     'SplitReading',
-    { value: readings, unit: ['℃', '%'], large: [48, 34], small: [19, 13] },
+    { value: readings, unit: ['℃', '%'], largeFontSize: [48, 34], smallFontSize: [19, 13] },
     chosen => <SplitReading {...chosen} />,
     small,
   ),
   exhibit(
     'Fact',
     { name: ['Output Time'], value: ['0:12:38', '--'], small: [undefined, true] },
-    chosen => <Fact {...chosen} />,
+    chosen => <ReadOnlyValue {...chosen} />,
     small,
   ),
   exhibit(
@@ -138,7 +142,7 @@ export const page: Exhibit[] = [
         ]}
       />
     ),
-    ownGround,
+    ownBackground,
   ),
   exhibit(
     'ReliableWebView',
@@ -148,21 +152,21 @@ export const page: Exhibit[] = [
         <ReliableWebView
           {...chosen}
           uri={`${settings.manualSite}?lang=en`}
-          source={source === 'html' ? ownPage : undefined}
+          source={source === 'html' ? samplePage : undefined}
           containerStyle={containerStyle === 'framed' && { padding: 8, backgroundColor: colors.accentSoft }}
-          onMessage={told('onMessage')}
+          onMessage={showCall('onMessage')}
         />
       </View>
     ),
   ),
   exhibit('OrvikBanner', { adWidth: [300, 0], adHeight: [60] }, chosen => (
     <OrvikBanner {...chosen} {...bannerEvents} codeId="1">
-      {beneath}
+      {coveredContent}
     </OrvikBanner>
   )),
   exhibit('OrvikFeed', { adWidth: [300, 0], adHeight: [60], adNum: [1, 3] }, chosen => (
     <OrvikFeed {...chosen} {...feedEvents} codeId="2">
-      {beneath}
+      {coveredContent}
     </OrvikFeed>
   )),
   exhibit(
@@ -170,9 +174,9 @@ export const page: Exhibit[] = [
     { theme: ['light', 'dark'] },
     chosen => (
       <View style={{ height: 860 }}>
-        <DataGroupPage {...chosen} form={supply.form} />
+        <DataGroupPage {...chosen} form={supplyEditor.form} />
       </View>
     ),
-    ownGround,
+    ownBackground,
   ),
 ];

@@ -8,16 +8,16 @@ import { HueBarColorPicker } from '../../src/widgets/color/HueBarColorPicker';
 import type { ColorPickerHandle } from '../../src/widgets/color/usePickedColor';
 import { Countdown } from '../../src/widgets/countdown/Countdown';
 import { TimeCountdown } from '../../src/widgets/countdown/TimeCountdown';
-import { Picture } from '../../src/widgets/Picture';
+import { Icon } from '../../src/widgets/Icon';
 import { DragSlider } from '../../src/widgets/slider/DragSlider';
 import { Slider } from '../../src/widgets/slider/Slider';
-import { UprightSlider } from '../../src/widgets/slider/UprightSlider';
+import { VerticalSlider } from '../../src/widgets/slider/VerticalSlider';
 import { colors } from '../../src/widgets/theme';
 import { DateTimePicker, type DateTimePickerHandle } from '../../src/widgets/wheels/DateTimePicker';
 import { WeekButtons } from '../../src/widgets/wheels/WeekButtons';
 import { WheelColumn } from '../../src/widgets/wheels/WheelColumn';
 import { exhibit, type Exhibit } from '../exhibit';
-import { Opened, Owner, told } from '../owner';
+import { WithOpenButton, WithState, showCall } from '../owner';
 
 /** The same for all that lie. */
 const sliderOptions = {
@@ -25,7 +25,7 @@ const sliderOptions = {
   maximumValue: [100, 50],
   step: [1, 0, 0.1, 25],
   disabled: [false, true],
-  bare: [false, true],
+  thumbOnly: [false, true],
   minimumTrackTintColor: [undefined, colors.good],
   maximumTrackTintColor: [undefined, colors.coolSoft],
   trackHeight: [undefined, 2, 20],
@@ -38,46 +38,46 @@ const sliderOptions = {
   style: ['none', 'narrow'],
 } as const;
 
-const square = { borderRadius: 0 };
-const lookOf = (chosen: { [option in 'trackStyle' | 'thumbStyle' | 'thumbImage' | 'style']: string }) => ({
-  trackStyle: chosen.trackStyle === 'square' && square,
-  thumbStyle: chosen.thumbStyle === 'square' && square,
-  thumbImage: chosen.thumbImage === 'sun' && <Picture name="skySun" size={30} color={colors.accent} />,
+const squareCorners = { borderRadius: 0 };
+const createStyleProps = (chosen: { [option in 'trackStyle' | 'thumbStyle' | 'thumbImage' | 'style']: string }) => ({
+  trackStyle: chosen.trackStyle === 'square' && squareCorners,
+  thumbStyle: chosen.thumbStyle === 'square' && squareCorners,
+  thumbImage: chosen.thumbImage === 'sun' && <Icon name="skySun" size={30} color={colors.accent} />,
   style: chosen.style === 'narrow' && { width: '50%' },
 });
-const sliding = {
-  onSlidingStart: told('onSlidingStart'),
-  onSlidingComplete: told('onSlidingComplete'),
+const slidingHandlers = {
+  onSlidingStart: showCall('onSlidingStart'),
+  onSlidingComplete: showCall('onSlidingComplete'),
 };
 
 const trackSliders = [
   exhibit('Slider', { ...sliderOptions, defaultValue: [30, 80] }, chosen => (
-    <Slider key={chosen.defaultValue} label="Duty" {...chosen} {...lookOf(chosen)} {...sliding} />
+    <Slider key={chosen.defaultValue} label="Duty" {...chosen} {...createStyleProps(chosen)} {...slidingHandlers} />
   )),
   exhibit('DragSlider', { ...sliderOptions, value: [undefined, 50], defaultValue: [30, 80] }, chosen => (
-    <DragSlider key={chosen.defaultValue} label="Duty" {...chosen} {...lookOf(chosen)} {...sliding} />
+    <DragSlider key={chosen.defaultValue} label="Duty" {...chosen} {...createStyleProps(chosen)} {...slidingHandlers} />
   )),
   exhibit(
     'UprightSlider',
-    { height: [160, 90], step: [1, 10], disabled: [false, true], bare: [false, true] },
-    chosen => <UprightSlider label="1 kHz" maximumValue={100} defaultValue={40} {...chosen} {...sliding} />,
+    { height: [160, 90], step: [1, 10], disabled: [false, true], thumbOnly: [false, true] },
+    chosen => <VerticalSlider label="1 kHz" maximumValue={100} defaultValue={40} {...chosen} {...slidingHandlers} />,
     { small: true },
   ),
 ];
 
 const wheels = [
   exhibit('WheelColumn', { last: [23, 59], rows: [3, 5], rowHeight: [40, 60], onBlank: [false, true] }, chosen => (
-    <Owner<number | undefined> of={8}>
-      {(value, keep) => (
+    <WithState<number | undefined> initial={8}>
+      {(value, setValue) => (
         <WheelColumn
           {...chosen}
           label="Hour"
           value={value}
-          onChange={keep}
-          onBlank={chosen.onBlank ? () => keep(undefined) : undefined}
+          onChange={setValue}
+          onBlank={chosen.onBlank ? () => setValue(undefined) : undefined}
         />
       )}
-    </Owner>
+    </WithState>
   )),
   exhibit(
     'DateTimePicker',
@@ -89,7 +89,7 @@ const wheels = [
       words: ['none', 'Chinese'],
     },
     ({ value, words, ...chosen }) => (
-      <Opened>
+      <WithOpenButton>
         {(show, close) => (
           <DateTimePicker
             key={value}
@@ -97,52 +97,52 @@ const wheels = [
             mode={chosen.showSecond ? 'time' : chosen.mode}
             show={show}
             value={value && new Date(2024, 1, 29, 18, 30, 15)}
-            words={words === 'none' ? undefined : { cancel: '取消', confirm: '确定' }}
+            buttonTexts={words === 'none' ? undefined : { cancel: '取消', confirm: '确定' }}
             onChange={date => {
-              told('onChange')(date.toString().slice(0, 24));
+              showCall('onChange')(date.toString().slice(0, 24));
               close();
             }}
             closeEvent={close}
           />
         )}
-      </Opened>
+      </WithOpenButton>
     ),
   ),
-  exhibit('DateTimePicker by its ref', {}, () => <OpenedByRef />),
+  exhibit('DateTimePicker by its ref', {}, () => <PickerOpenedByRef />),
   exhibit('WeekButtons', {}, () => (
-    <Owner<number[]> of={[1, 2]}>
-      {(chosen, keep) => (
+    <WithState<number[]> initial={[1, 2]}>
+      {(days, setDays) => (
         <WeekButtons
-          days={chosen}
-          onToggle={day => keep(chosen.includes(day) ? chosen.filter(one => one !== day) : [...chosen, day])}
+          days={days}
+          onToggle={day => setDays(days.includes(day) ? days.filter(otherDay => otherDay !== day) : [...days, day])}
         />
       )}
-    </Owner>
+    </WithState>
   )),
   exhibit('TimeCountdown', { seconds: [3700, 5, undefined], idle: ['--', 'Off'] }, ({ seconds, idle }) => (
-    <Counting key={seconds} seconds={idle === 'Off' ? undefined : seconds} idle={idle} />
+    <RunningCountdown key={seconds} seconds={idle === 'Off' ? undefined : seconds} idle={idle} />
   )),
 ];
 
-function OpenedByRef() {
+function PickerOpenedByRef() {
   const picker = useRef<DateTimePickerHandle>(null);
   return (
     <>
       <Button text="openPicker" onPress={() => picker.current?.openPicker()} />
-      <DateTimePicker ref={picker} mode="time" onChange={told('onChange')} closeEvent={told('closeEvent')} />
+      <DateTimePicker ref={picker} mode="time" onChange={showCall('onChange')} closeEvent={showCall('closeEvent')} />
     </>
   );
 }
 
 /** Begins anew with each form. */
-function Counting({ seconds, idle }: { seconds: number | undefined; idle: string }) {
+function RunningCountdown({ seconds, idle }: { seconds: number | undefined; idle: string }) {
   const [countdown] = useState(() => new Countdown());
   useEffect(() => {
     countdown.show(seconds);
     countdown.start();
     return () => countdown.stop();
   }, [countdown, seconds]);
-  return <TimeCountdown countdown={countdown} idle={idle} />;
+  return <TimeCountdown countdown={countdown} idleText={idle} />;
 }
 
 const colorOptions = {
@@ -157,18 +157,18 @@ const colorOptions = {
   row: [false, true],
   style: ['none', 'grey'],
 } as const;
-const colorLookOf = ({ palette, style }: { palette: string; style: string }) => ({
+const createColorStyleProps = ({ palette, style }: { palette: string; style: string }) => ({
   palette: palette === 'greys' ? ['#ffffff', '#aaa', '#555', '#000000'] : undefined,
   style: style === 'grey' && { backgroundColor: colors.page },
 });
-const colorCalls = {
-  onKaiguanPress: told('onKaiguanPress'),
-  onInteractionStart: told('onInteractionStart'),
-  onColorChangeComplete: told('onColorChangeComplete'),
+const colorHandlers = {
+  onKaiguanPress: showCall('onKaiguanPress'),
+  onInteractionStart: showCall('onInteractionStart'),
+  onColorChangeComplete: showCall('onColorChangeComplete'),
 };
 
 /** What their owner may call. */
-function Called({ children }: { children: (ref: Ref<ColorPickerHandle>) => ReactNode }) {
+function WithPickerButtons({ children }: { children: (ref: Ref<ColorPickerHandle>) => ReactNode }) {
   const picker = useRef<ColorPickerHandle>(null);
   return (
     <>
@@ -200,24 +200,24 @@ const pickers = [
       thumbSize: [32, 120],
     },
     chosen => (
-      <Called>
+      <WithPickerButtons>
         {ref => (
           <View style={{ height: 560 }}>
             <ColorPicker
               {...chosen}
               discrete={chosen.discrete || chosen.discreteLength !== 10}
-              {...colorLookOf(chosen)}
-              {...colorCalls}
+              {...createColorStyleProps(chosen)}
+              {...colorHandlers}
               ref={ref}
             />
           </View>
         )}
-      </Called>
+      </WithPickerButtons>
     ),
   ),
   exhibit('HueBarColorPicker', colorOptions, chosen => (
     <View style={{ height: chosen.row ? 420 : 300 }}>
-      <HueBarColorPicker {...chosen} {...colorLookOf(chosen)} {...colorCalls} />
+      <HueBarColorPicker {...chosen} {...createColorStyleProps(chosen)} {...colorHandlers} />
     </View>
   )),
 ];

@@ -1,9 +1,9 @@
 /** A radio that is on, and finds nobody. A device that is asked for by its id takes the link, and says nothing. */
-const { playNativeModule } = require('../play');
+const { mockNativeModule } = require('../play');
 
-const listens = () => ({ remove() {} });
-const hearEnd = new Set();
-playNativeModule('BleManager', {
+const addListener = () => ({ remove() {} });
+const disconnectListeners = new Set();
+mockNativeModule('BleManager', {
   start: (_options, done) => done(),
   checkState: done => done('on'),
   scan: (_options, done) => done(),
@@ -11,7 +11,7 @@ playNativeModule('BleManager', {
   connect: (_id, _options, done) => done(),
   disconnect(peripheral, _force, done) {
     done();
-    for (const tell of hearEnd) tell({ peripheral });
+    for (const listener of disconnectListeners) listener({ peripheral });
   },
   requestMTU: (_id, mtu, done) => done(null, mtu),
   getMaximumWriteValueLengthForWithoutResponse: (_id, done) => done(null, 509),
@@ -19,11 +19,11 @@ playNativeModule('BleManager', {
   startNotification: (_id, _service, _characteristic, done) => done(),
   stopNotification: (_id, _service, _characteristic, done) => done(),
   write: (_id, _service, _characteristic, _bytes, _longest, done) => done(),
-  onDidUpdateState: listens,
-  onDiscoverPeripheral: listens,
+  onDidUpdateState: addListener,
+  onDiscoverPeripheral: addListener,
   onDisconnectPeripheral(listener) {
-    hearEnd.add(listener);
-    return { remove: () => hearEnd.delete(listener) };
+    disconnectListeners.add(listener);
+    return { remove: () => disconnectListeners.delete(listener) };
   },
-  onDidUpdateValueForCharacteristic: listens,
+  onDidUpdateValueForCharacteristic: addListener,
 });

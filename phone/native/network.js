@@ -13,17 +13,17 @@ jest.requireActual('expo/src/winter/FormData').installFormDataPatch(FormData);
 const sockets = new Map();
 Object.assign(NativeModules.WebSocketModule, {
   connect(url, protocols, _options, id) {
-    const tell = (event, data) => DeviceEventEmitter.emit(`websocket${event}`, { id, ...data });
+    const emit = (event, data) => DeviceEventEmitter.emit(`websocket${event}`, { id, ...data });
     const socket = new Socket(url, protocols ?? [])
-      .on('open', () => tell('Open', { protocol: socket.protocol }))
+      .on('open', () => emit('Open', { protocol: socket.protocol }))
       .on('message', (data, binary) =>
-        tell('Message', {
+        emit('Message', {
           type: binary ? 'binary' : 'text',
           data: Buffer.from(data).toString(binary ? 'base64' : 'utf8'),
         }),
       )
-      .on('close', code => tell('Closed', { code }))
-      .on('error', ({ message }) => tell('Failed', { message }));
+      .on('close', code => emit('Closed', { code }))
+      .on('error', ({ message }) => emit('Failed', { message }));
     sockets.set(id, socket);
   },
   send: (text, id) => sockets.get(id).send(text),
@@ -34,16 +34,16 @@ Object.assign(NativeModules.WebSocketModule, {
 modules.ExpoFetchModule = {
   NativeResponse: class extends SharedObject {
     get status() {
-      return this.answer.statusCode;
+      return this.incomingMessage.statusCode;
     }
     get _rawHeaders() {
-      return Object.entries(this.answer.headers);
+      return Object.entries(this.incomingMessage.headers);
     }
     async arrayBuffer() {
-      return Uint8Array.from(Buffer.concat(await this.answer.toArray())).buffer;
+      return Uint8Array.from(Buffer.concat(await this.incomingMessage.toArray())).buffer;
     }
     async text() {
-      return Buffer.concat(await this.answer.toArray()).toString();
+      return Buffer.concat(await this.incomingMessage.toArray()).toString();
     }
   },
   NativeRequest: class {
@@ -51,7 +51,7 @@ modules.ExpoFetchModule = {
       this.response = response;
     }
     async start(url, { method, headers }, body) {
-      this.response.answer = await new Promise((resolve, reject) => {
+      this.response.incomingMessage = await new Promise((resolve, reject) => {
         this.request = http.request(url, { method, headers: Object.fromEntries(headers) }, resolve);
         this.request.on('error', reject).end(body);
       });

@@ -1,11 +1,11 @@
 /** The secure store, databases, and the ways out for files. */
 const { Platform } = require('react-native');
 
-const { playExpoModule } = require('../play');
+const { mockExpoModule } = require('../play');
 
 const secrets = new Map();
 jest.mock('expo-secure-store/build/ExpoSecureStore', () => globalThis.expo.modules.ExpoSecureStore);
-playExpoModule('ExpoSecureStore', {
+mockExpoModule('ExpoSecureStore', {
   getValueWithKeyAsync: async key => secrets.get(key) ?? null,
   setValueWithKeyAsync: async (value, key) => void secrets.set(key, value),
   deleteValueWithKeyAsync: async key => void secrets.delete(key),
@@ -31,5 +31,5 @@ jest.mock('expo-sqlite', () => {
     }),
   };
 });
-playExpoModule('ExpoSharing', { shareAsync: async () => {} });
-if (Platform.OS === 'android') playExpoModule('PhoneDownloads', { save: async () => {} });
+mockExpoModule('ExpoSharing', { shareAsync: async () => {} });
+if (Platform.OS === 'android') mockExpoModule('PhoneDownloads', { save: async () => {} });

@@ -1,10 +1,10 @@
 /** The system's version, its permissions, and the views that are native throughout. */
 const { Platform } = require('react-native');
 
-const { playExpoModule, playNativeModule } = require('../play');
+const { mockExpoModule, mockNativeModule } = require('../play');
 
-playNativeModule('RNCWebViewModule', {});
-playNativeModule('RNPermissions', {
+mockNativeModule('RNCWebViewModule', {});
+mockNativeModule('RNPermissions', {
   check: async () => 'granted',
   checkMultiple: async names => Object.fromEntries(names.map(name => [name, 'denied'])),
   request: async () => 'granted',
@@ -12,9 +12,9 @@ playNativeModule('RNPermissions', {
   requestMultiple: async names => Object.fromEntries(names.map(name => [name, 'granted'])),
 });
 jest.mock('expo-clipboard/build/ExpoClipboard', () => globalThis.expo.modules.ExpoClipboard);
-playExpoModule('ExpoClipboard', { setStringAsync: async () => true });
+mockExpoModule('ExpoClipboard', { setStringAsync: async () => true });
 jest.mock('../../node_modules/expo-location/build/ExpoLocation', () => globalThis.expo.modules.ExpoLocation);
-playExpoModule('ExpoLocation', {
+mockExpoModule('ExpoLocation', {
   getForegroundPermissionsAsync: async () => ({ granted: true }),
   hasServicesEnabledAsync: async () => true,
 });

@@ -1,15 +1,15 @@
 /** A phone in a Wi-Fi where no device answers. */
-const { playExpoModule, playNativeModule } = require('../play');
+const { mockExpoModule, mockNativeModule } = require('../play');
 
 const wifi = { type: 'wifi', isConnected: true, details: { ssid: 'Home', frequency: 2412, ipAddress: '127.0.0.1' } };
-playNativeModule('RNCNetInfo', {
+mockNativeModule('RNCNetInfo', {
   getCurrentState: async () => wifi,
   configure() {},
   addListener() {},
   removeListeners() {},
 });
 
-playExpoModule('PhoneNet', {
+mockExpoModule('PhoneNet', {
   open: async port => ({ socket: 1, port: port || 50_000 }),
   send: async () => {},
   burst: async () => {},

@@ -1,7 +1,7 @@
 /** What the sandbox begins with: four accounts, and the virtual devices in their hands. */
 import { settings } from '../../src/shell/settings.ts';
-import { catalogue, kinds } from './credits/catalogue.mts';
-import { FRIENDS, RECEIVED, Store, type Account, type Binding } from './store.mts';
+import { catalogue, creditTypes } from './credits/catalogue.mts';
+import { FRIEND_CATEGORY, RECEIVED_CATEGORY, Store, type Account, type Binding } from './store.mts';
 import { DELAY, ENABLED, LOOP, minuteOf, WEEKLY } from './timers/record.mts';
 import type { VirtualDevice } from '../types.mts';
 
@@ -10,7 +10,7 @@ export const MAIN = { phone: '+86-13800138000', password: '123456' };
 
 export function seedStore(devices: VirtualDevice[]) {
   const store = new Store();
-  store.built = devices;
+  store.knownDevices = devices;
   const main = store.addAccount(MAIN.phone, MAIN.password);
   const friend = store.addAccount('+86-13800138001', '123456');
   const abroad = store.addAccount('+1-owner@example.com', '123456');
@@ -18,13 +18,16 @@ export function seedStore(devices: VirtualDevice[]) {
   store.addCategory(abroad, 'My devices');
 
   for (const device of devices) {
-    if (device.category === FRIENDS) {
-      store.bind(device, store.category(friend, FRIENDS));
+    if (device.category === FRIEND_CATEGORY) {
+      store.bindDevice(device, store.findOrAddCategory(friend, FRIEND_CATEGORY));
       continue;
     }
     // A device in the category of received ones belongs to the friend, who shares it.
-    const from = device.category === RECEIVED ? store.bind(device, store.category(friend, FRIENDS)) : undefined;
-    const binding = store.bind(device, store.category(main, device.category), from);
+    const ownerBinding =
+      device.category === RECEIVED_CATEGORY
+        ? store.bindDevice(device, store.findOrAddCategory(friend, FRIEND_CATEGORY))
+        : undefined;
+    const binding = store.bindDevice(device, store.findOrAddCategory(main, device.category), ownerBinding);
     if (!store.timers.length) addTimers(store, binding);
   }
   addCredits(store, main);
@@ -35,33 +38,33 @@ export function seedStore(devices: VirtualDevice[]) {
 function addCredits({ ledger, bindings }: Store, account: Account) {
   const { thermostatModeProductId: heating, powerSupplyClassId } = settings.products;
   const supply = bindings.find(b => b.device.record.productClassifyBusinessId === powerSupplyClassId)!.device.record;
-  ledger.add(account, kinds.logs, supply.productBusinessId, 8600);
-  ledger.add(account, kinds.logs, heating, 52_400);
-  ledger.add(account, kinds.voice, heating, 18);
-  ledger.add(account, kinds.sms, heating, 112);
-  for (let age = 23; age > 0; age--) {
-    const offer = catalogue[(age * 5) % catalogue.length]!;
-    ledger.order(account, heating, offer, Date.now() - age * 1_111_111_000).paid = age % 5 !== 2;
+  ledger.addCredits(account, creditTypes.logs, supply.productBusinessId, 8600);
+  ledger.addCredits(account, creditTypes.logs, heating, 52_400);
+  ledger.addCredits(account, creditTypes.voice, heating, 18);
+  ledger.addCredits(account, creditTypes.sms, heating, 112);
+  for (let daysAgo = 23; daysAgo > 0; daysAgo--) {
+    const offer = catalogue[(daysAgo * 5) % catalogue.length]!;
+    ledger.placeOrder(account, heating, offer, Date.now() - daysAgo * 1_111_111_000).isPaid = daysAgo % 5 !== 2;
   }
 }
 
 /** The first device has a record of each kind, so that its counts show something. None is due for many hours. */
 function addTimers(store: Store, { id }: Binding) {
-  const inHours = (hours: number) => (minuteOf(Date.now()) + hours * 60) * 60_000;
+  const timeInHours = (hours: number) => (minuteOf(Date.now()) + hours * 60) * 60_000;
   const records = [
-    { type: WEEKLY, xingQi: '01111100', kaiShiTime: inHours(-2), zhiXingCommandBusinessid: 'command-on' },
+    { type: WEEKLY, xingQi: '01111100', kaiShiTime: timeInHours(-2), zhiXingCommandBusinessid: 'command-on' },
     {
       type: DELAY,
       yanShiTian: '1',
       yanShiXiaoShi: '2',
       yanShiFenZhong: '0',
-      kaiShiTime: inHours(0),
-      zhiXingTime: inHours(26),
+      kaiShiTime: timeInHours(0),
+      zhiXingTime: timeInHours(26),
       zhiXingCommandBusinessid: 'command-off',
     },
     {
       type: LOOP,
-      kaiShiTime: inHours(48),
+      kaiShiTime: timeInHours(48),
       kaiShiZhiXingCommandid: 'command-on',
       suiHouZhiXingCommandid: 'command-off',
       zhouQiShiChang: '1|75',
@@ -70,7 +73,7 @@ function addTimers(store: Store, { id }: Binding) {
   ];
   for (const record of records)
     store.timers.push({
-      businessId: store.id('timer'),
+      businessId: store.createId('timer'),
       userDeviceBusinessId: id,
       state: ENABLED,
       fenLu: '',

@@ -1,7 +1,7 @@
 /** What the cloud remembers: accounts, their categories, and which account holds which device. */
 import type { DeviceRecord } from '../../src/devices/record.ts';
 import type { VirtualDevice } from '../types.mts';
-import { Ledger } from './credits/ledger.mts';
+import { Ledger } from './credits/Ledger.mts';
 import type { TimerRecord } from './timers/record.mts';
 
 export interface Account {
@@ -16,7 +16,7 @@ export interface Account {
   /** A sub-account has a name, and manages those categories of its parent that it was granted. */
   parent?: Account;
   userName?: string;
-  granted: Set<Category>;
+  grantedCategories: Set<Category>;
   /** The user's WeChat ids: one given by the app, one by the maker's service account. */
   wxOpenId: string | null;
   gzhOpenId: string | null;
@@ -37,7 +37,7 @@ export interface Binding {
   nickName: string;
   channels?: DeviceRecord[];
   /** The owner's binding, when the device is only shared with this account. */
-  from?: Binding;
+  sharedFrom?: Binding;
 }
 
 /** A receiver of a device's alarms, or an alarm that goes out on a channel: `type` says which list it is on. */
@@ -49,22 +49,22 @@ interface Property {
 }
 
 /** The category that collects what others share; it shows itself only while it holds a device. */
-export const RECEIVED = '接收到的分享设备';
+export const RECEIVED_CATEGORY = '接收到的分享设备';
 
 /** Seeds of this category belong to the second account alone. */
-export const FRIENDS = '我的设备';
+export const FRIEND_CATEGORY = '我的设备';
 
 export function unpair({ pairing }: VirtualDevice) {
-  if (pairing) pairing.applicant.pairing = pairing.asked.pairing = undefined;
+  if (pairing) pairing.applicant.pairing = pairing.recipient.pairing = undefined;
 }
 
 /** What the back end hands out of a device that an account holds. */
-export function deviceRecord({ id, device, nickName, channels, from }: Binding): DeviceRecord {
-  const owner = from && { shareUserPhone: from.category.owner.phone };
+export function toDeviceRecord({ id, device, nickName, channels, sharedFrom }: Binding): DeviceRecord {
+  const owner = sharedFrom && { shareUserPhone: sharedFrom.category.owner.phone };
   const { guJianBanBen, guJianDownLoadUrl } = device.record;
-  const forAll = { guJianBanBen, guJianDownLoadUrl, share: Boolean(from), ...owner };
-  const childDevices = channels?.map(channel => ({ ...channel, ...forAll }));
-  return { ...device.record, businessId: id, nickName, childDevices, ...forAll };
+  const commonFields = { guJianBanBen, guJianDownLoadUrl, share: Boolean(sharedFrom), ...owner };
+  const childDevices = channels?.map(channel => ({ ...channel, ...commonFields }));
+  return { ...device.record, businessId: id, nickName, childDevices, ...commonFields };
 }
 
 export class Store {
@@ -72,78 +72,86 @@ export class Store {
   categories: Category[] = [];
   bindings: Binding[] = [];
   /** All that the maker has built, in an account or not. */
-  built: VirtualDevice[] = [];
+  knownDevices: VirtualDevice[] = [];
   timers: TimerRecord[] = [];
   properties: Property[] = [];
   /** The notice channels that are switched on, each as the device's id, a blank and the channel's flag. */
-  readonly noticesOn = new Set<string>();
+  readonly enabledNotices = new Set<string>();
   readonly ledger = new Ledger();
   readonly tokens = new Map<string, Account>();
   /** The last verification code sent to each number or address. */
   readonly codes = new Map<string, string>();
   #ids = 0;
 
-  id(kind: string) {
+  createId(kind: string) {
     return `${kind}-${++this.#ids}`;
   }
 
   addAccount(phone: string, password: string, more?: Pick<Account, 'visitor' | 'parent' | 'userName'>) {
-    const id = this.id('user');
-    const account: Account = { id, phone, password, granted: new Set(), wxOpenId: null, gzhOpenId: null, ...more };
+    const id = this.createId('user');
+    const account: Account = {
+      id,
+      phone,
+      password,
+      grantedCategories: new Set(),
+      wxOpenId: null,
+      gzhOpenId: null,
+      ...more,
+    };
     this.accounts.push(account);
     return account;
   }
 
-  account(phone: string) {
+  findAccount(phone: string) {
     return this.accounts.find(a => a.phone === phone && !a.cancelled);
   }
 
   /** Ends an account with all that it holds; a sub-account leaves no trace. */
-  cancel(account: Account) {
-    for (const child of this.accounts.filter(a => a.parent === account)) this.cancel(child);
+  cancelAccount(account: Account) {
+    for (const child of this.accounts.filter(a => a.parent === account)) this.cancelAccount(child);
     account.cancelled = true;
     if (account.parent) this.accounts = this.accounts.filter(a => a !== account);
     for (const [token, owner] of this.tokens) if (owner === account) this.tokens.delete(token);
-    for (const binding of this.bindings) if (binding.category.owner === account) this.release(binding);
+    for (const binding of this.bindings) if (binding.category.owner === account) this.releaseBinding(binding);
     this.categories = this.categories.filter(c => c.owner !== account);
   }
 
   addCategory(owner: Account, name: string) {
-    const id = this.id('category');
+    const id = this.createId('category');
     const category = { id, name, owner, sort: this.#ids };
     this.categories.push(category);
     return category;
   }
 
   /** The owner's category of that name, made when missing. */
-  category(owner: Account, name: string) {
+  findOrAddCategory(owner: Account, name: string) {
     return this.categories.find(c => c.owner === owner && c.name === name) ?? this.addCategory(owner, name);
   }
 
-  categoriesOf(account: Account) {
-    const all = this.categories.filter(c => (account.parent ? account.granted.has(c) : c.owner === account));
+  listCategories(account: Account) {
+    const all = this.categories.filter(c => (account.parent ? account.grantedCategories.has(c) : c.owner === account));
     return all
-      .filter(c => c.name !== RECEIVED || this.bindings.some(b => b.category === c))
+      .filter(c => c.name !== RECEIVED_CATEGORY || this.bindings.some(b => b.category === c))
       .toSorted((a, b) => a.sort - b.sort);
   }
 
   /** A shared device, and each of its channels, comes under the name that its owner has given it. */
-  bind(device: VirtualDevice, category: Category, from?: Binding) {
-    const id = this.id('device');
-    const { nickName, childDevices } = from ? deviceRecord(from) : device.record;
+  bindDevice(device: VirtualDevice, category: Category, sharedFrom?: Binding) {
+    const id = this.createId('device');
+    const { nickName, childDevices } = sharedFrom ? toDeviceRecord(sharedFrom) : device.record;
     const channels = childDevices?.map((c, i) => ({ ...c, businessId: `${id}-${i + 1}` }));
-    const binding = { id, device, category, nickName, channels, from };
+    const binding = { id, device, category, nickName, channels, sharedFrom };
     this.bindings.push(binding);
     return binding;
   }
 
-  holds(device: VirtualDevice) {
+  isBound(device: VirtualDevice) {
     return this.bindings.some(b => b.device === device);
   }
 
   /** Ends a hold on a device, and with an owner's hold all that was shared from it. */
-  release(binding: Binding) {
-    if (!binding.from) unpair(binding.device);
-    this.bindings = this.bindings.filter(b => b !== binding && b.from !== binding);
+  releaseBinding(binding: Binding) {
+    if (!binding.sharedFrom) unpair(binding.device);
+    this.bindings = this.bindings.filter(b => b !== binding && b.sharedFrom !== binding);
   }
 }

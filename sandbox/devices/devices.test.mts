@@ -3,13 +3,13 @@ import { expect, test, vi } from 'vitest';
 
 import { settings } from '../../src/shell/settings.ts';
 import type { VirtualDevice } from '../types.mts';
-import { testDevices } from './testDevices.mts';
+import { setUpDeviceTests } from './setUpDeviceTests.mts';
 
-const desk = testDevices();
-const { find, reports, tell } = desk;
+const simulation = setUpDeviceTests();
+const { find, reports, send } = simulation;
 
 test('every class and product that the app knows has a device', () => {
-  const records = desk.devices.map(({ record }) => record);
+  const records = simulation.devices.map(({ record }) => record);
   const missing = Object.entries(settings.products)
     .filter(([, id]) => !records.some(r => r.productClassifyBusinessId === id || r.productBusinessId === id))
     .map(([name]) => name);
@@ -52,12 +52,14 @@ const answers = [
   ["Grandma's heating pad", 'PROWT', 'param.20', 3],
 ] as const;
 
-test.each(answers)('%s answers the list on "%s" only', (name, word, path, value) => {
+test.each(answers)('%s answers the list on "%s" only', (name, topicName, path, value) => {
   const device = find(name);
-  for (const [ask, query] of queries) tell(device, ask, query);
+  for (const [ask, query] of queries) send(device, ask, query);
   expect(reports(device, 'returnisonline')).toEqual([{ isOnLine: true, version: expect.stringMatching(/^V1/) }]);
-  expect(reports(device, word)[0]).toHaveProperty(path, value);
-  const others = desk.said.filter(({ topic }) => !topic.includes('returnisonline') && !topic.includes(word));
+  expect(reports(device, topicName)[0]).toHaveProperty(path, value);
+  const others = simulation.published.filter(
+    ({ topic }) => !topic.includes('returnisonline') && !topic.includes(topicName),
+  );
   expect(others).toEqual([]);
 });
 
@@ -93,63 +95,64 @@ const orders = [
   ['床头天气钟', 'APPWT', '{"method":"city","param":["上海","Shanghai"],"time":1}', 'param.5', 'Shanghai'],
 ] as const;
 
-test.each(orders)('%s obeys on %s to %s', (name, word, text, path, value) => {
-  tell(find(name), word, text);
-  expect(desk.said).toHaveLength(1);
-  expect(JSON.parse(desk.said[0]!.text)).toHaveProperty(path, value);
+test.each(orders)('%s obeys on %s to %s', (name, topicName, text, path, value) => {
+  send(find(name), topicName, text);
+  expect(simulation.published).toHaveLength(1);
+  expect(JSON.parse(simulation.published[0]!.text)).toHaveProperty(path, value);
 });
 
 test('a device answers after 50 to 200 ms, takes commands in order, starts afresh, and ignores what it cannot read', () => {
   const lamp = find('Living room lamp');
   const words = Array.from({ length: 20 }, (_, i) => (i % 2 ? 'close' : 'open'));
-  for (const word of words) lamp.hear(`ServerProducerToClient${lamp.mac}`, `{"method":"operate","switch":"${word}"}`);
+  for (const topicName of words)
+    lamp.receive(`ServerProducerToClient${lamp.mac}`, `{"method":"operate","switch":"${topicName}"}`);
   vi.advanceTimersByTime(49);
-  expect(desk.said).toEqual([]);
+  expect(simulation.published).toEqual([]);
   vi.advanceTimersByTime(151);
   expect(reports(lamp, 'returnnowstatus').map(r => r['switch'])).toEqual(words);
 
-  desk.open();
-  tell(find('Living room lamp'), 'findnowstatus', '{}');
+  simulation.open();
+  send(find('Living room lamp'), 'findnowstatus', '{}');
   expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
 
-  desk.said = [];
+  simulation.published = [];
   for (const text of ['', '{', '[1]', '{"method":}', '{"method":"constructor"}', '{"method":"operate"} x', 'null'])
-    tell(find('Living room lamp'), 'ServerProducerToClient', text);
-  tell(find('Rack supply 3'), 'APPWT', '{"method":"ONOFF","param":0,"add":4,"time":1}');
-  expect(desk.said).toEqual([]);
+    send(find('Living room lamp'), 'ServerProducerToClient', text);
+  send(find('Rack supply 3'), 'APPWT', '{"method":"ONOFF","param":0,"add":4,"time":1}');
+  expect(simulation.published).toEqual([]);
 });
 
 test('an inching relay opens again, and a PC takes its time to start and to stop, also when the clock is moved there', () => {
   const lamp = find('卧室调光灯');
-  tell(lamp, 'setselflock', '{"method":"update","MAC":"<mac>","param":["1","125"]}');
+  send(lamp, 'setselflock', '{"method":"update","MAC":"<mac>","param":["1","125"]}');
   expect(reports(lamp, 'returnselflock')).toEqual([{ param: [1, 125] }]);
-  tell(lamp, 'ServerProducerToClient', '{"method":"operate","MAC":"<mac>","switch":"open"}');
-  desk.clock.moveAhead(124_000);
+  send(lamp, 'ServerProducerToClient', '{"method":"operate","MAC":"<mac>","switch":"open"}');
+  simulation.clock.advance(124_000);
   expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
   vi.advanceTimersByTime(1000);
   expect(reports(lamp, 'returnnowstatus').at(-1)).toEqual({ switch: 'close' });
 
   const stick = find('Study PC');
   for (const method of ['poweron', 'softoff', 'forceoff', 'poweron', 'restart']) {
-    tell(stick, 'ServerProducerToClient', `{"method":"${method}","param":""}`);
+    send(stick, 'ServerProducerToClient', `{"method":"${method}","param":""}`);
     vi.advanceTimersByTime(3000);
   }
   const states = () => reports(stick, 'ClientProducerToServer').map(r => r.param[0]);
   expect(states()).toEqual([2, 1, 3, 0, 0, 2, 1, 5, 1]);
 
-  tell(stick, 'ServerProducerToClient', '{"method":"wself","param":["1","30"]}');
-  desk.said = [];
-  desk.clock.moveAhead(29 * 60_000);
+  send(stick, 'ServerProducerToClient', '{"method":"wself","param":["1","30"]}');
+  simulation.published = [];
+  simulation.clock.advance(29 * 60_000);
   expect(states()).toEqual([]);
-  desk.clock.moveAhead(2 * 60_000);
+  simulation.clock.advance(2 * 60_000);
   expect(states()).toEqual([3, 0]);
 });
 
 test('a thermostat drives its reading, and says so every few seconds', () => {
   const heater = find('Guest room heater');
   const readings = (relay: string) => {
-    tell(heater, 'APPWT', `{"method":"relay","param":"${relay}","time":1}`);
-    desk.said = [];
+    send(heater, 'APPWT', `{"method":"relay","param":"${relay}","time":1}`);
+    simulation.published = [];
     vi.advanceTimersByTime(60_000);
     return reports(heater, 'PROWT').map(r => Number(r.param[3]));
   };
@@ -163,8 +166,8 @@ test('a thermostat drives its reading, and says so every few seconds', () => {
 test('a command or its answer can be lost, while other texts arrive', () => {
   const motor = find('Band saw');
   const duties = (...texts: string[]) => {
-    desk.said = [];
-    for (const text of texts) tell(motor, 'APPWT', `{"method":${text},"time":1}`);
+    simulation.published = [];
+    for (const text of texts) send(motor, 'APPWT', `{"method":${text},"time":1}`);
     return reports(motor, 'PROWT').map(r => r.param[3]);
   };
   motor.misses = { times: 2, of: ['duty', 'dir'] };
@@ -176,10 +179,12 @@ test('a command or its answer can be lost, while other texts arrive', () => {
 });
 
 test('a room begins where it is held, so its history goes on without a jump', () => {
-  const rooms = desk.devices.filter(({ role, online }) => online && /thermostat|hygrostat|level|cold|multi/.test(role));
+  const rooms = simulation.devices.filter(
+    ({ role, online }) => online && /thermostat|hygrostat|level|cold|multi/.test(role),
+  );
   const readings = () => {
-    desk.said = [];
-    for (const device of rooms) device.report();
+    simulation.published = [];
+    for (const device of rooms) device.reportState();
     return rooms.map(device => {
       const { param } = reports(device, 'PROWT')[0]!;
       return param.map((channel, i) => Number(Array.isArray(channel) ? channel[0] : i === 3 && channel));
@@ -197,8 +202,8 @@ test('a room begins where it is held, so its history goes on without a jump', ()
 test('a device that leaves the broker is silent there, and reports when it is back', () => {
   const lamp = find('Living room lamp');
   lamp.online = false;
-  tell(lamp, 'findnowstatus', '{}');
-  expect(desk.said).toMatchObject([{ topic: `returnisonline${lamp.mac}`, retain: true }]);
+  send(lamp, 'findnowstatus', '{}');
+  expect(simulation.published).toMatchObject([{ topic: `returnisonline${lamp.mac}`, retain: true }]);
   expect(reports(lamp, 'returnisonline')).toMatchObject([{ isOnLine: false }]);
   lamp.online = true;
   vi.advanceTimersByTime(200);
@@ -209,7 +214,7 @@ test('a device that leaves the broker is silent there, and reports when it is ba
 test('a module keeps settings of its own, and tells them all after each text', () => {
   const heater = find('客厅地暖');
   for (const text of ['"rd"', '"wechat","param":1', '"UTC","param":5.5', '"UTC","param":undefined'])
-    tell(heater, 'wifimodulewrite', `{"method":${text}}`);
+    send(heater, 'wifimodulewrite', `{"method":${text}}`);
   expect(reports(heater, 'wifimodulereturn')).toEqual([
     { UTC: 8, wechat: 0 },
     { UTC: 8, wechat: 1 },
@@ -227,7 +232,7 @@ const stages = (device: VirtualDevice) => [...new Set(reports(device, 'ClientPro
 
 test('upgrades take their time and end in the new version', () => {
   const lamp = find('Living room lamp');
-  tell(lamp, 'ServerProducerToClient', moduleUpgrade('update', lamp));
+  send(lamp, 'ServerProducerToClient', moduleUpgrade('update', lamp));
   vi.advanceTimersByTime(6500);
   expect(reports(lamp, 'ClientProducerToServer')[4]).toEqual({ method: 'update', code: 2, percent: 4, err: 0 });
   expect(stages(lamp)).toEqual([2, 3]);
@@ -237,41 +242,41 @@ test('upgrades take their time and end in the new version', () => {
   expect(reports(lamp, 'returnisonline').at(-1)).toEqual({ isOnLine: true, version: lamp.record.guJianBanBen });
 
   const extractor = find('Dust extractor');
-  tell(extractor, 'ServerProducerToClient', moduleUpgrade('upload', extractor));
+  send(extractor, 'ServerProducerToClient', moduleUpgrade('upload', extractor));
   vi.advanceTimersByTime(6500);
   expect(reports(extractor, 'ClientProducerToServer')).toEqual([
     { method: 'upload', param: 2 },
     { param: [1, 2, 1, 0, 5, 0, 0, 0] },
   ]);
 
-  for (const [name, model, place, word, codes] of [
+  for (const [name, model, position, topicName, codes] of [
     ['Bench supply', 12010, 33, 'PROWT', [0, 1, 2, 3, 4, 5, 10]],
     ['Battery charger', 12010, 33, 'PowerRead', [1, 2, 3, 4, 5, 6, 7]],
     ['Garage frost guard', 1101, 21, 'PROWT', [1, 2, 3, 4, 5, 6, 7]],
     ['单路信号源', 1202, 1, 'PROWT', [0, 1, 2, 3, 4, 5, 10]],
   ] as const) {
     const device = find(name);
-    tell(device, 'ServerProducerToClient', chipUpgrade(model));
+    send(device, 'ServerProducerToClient', chipUpgrade(model));
     vi.advanceTimersByTime(10_000);
     expect(stages(device)).toEqual(codes);
-    expect(reports(device, word).at(-1)!.param[place]).toBe(120);
+    expect(reports(device, topicName).at(-1)!.param[position]).toBe(120);
   }
 });
 
 test('an upgrade fails once where it is told to, fails for a wrong address, and can fall silent', () => {
   const supply = find('Bench supply');
-  const last = () => reports(supply, 'ClientProducerToServer').at(-1);
+  const getLastReport = () => reports(supply, 'ClientProducerToServer').at(-1);
   const upgrade = (text: string) => {
-    desk.said = [];
-    tell(supply, 'ServerProducerToClient', text);
+    simulation.published = [];
+    send(supply, 'ServerProducerToClient', text);
     vi.advanceTimersByTime(12_000);
   };
   supply.fail = { stage: 4, err: 9 };
   upgrade(chipUpgrade(12010));
-  expect(last()).toMatchObject({ method: 'iap', code: 4, err: 9 });
+  expect(getLastReport()).toMatchObject({ method: 'iap', code: 4, err: 9 });
   supply.fail = { stage: 2, err: 5 };
   upgrade(moduleUpgrade('update', supply));
-  expect(last()).toMatchObject({ method: 'update', code: 2, err: 5 });
+  expect(getLastReport()).toMatchObject({ method: 'update', code: 2, err: 5 });
   expect(reports(supply, 'returnupdate')).toEqual([{ update: 5 }]);
   upgrade('{"method":"update","MAC":"<mac>","codeurl":"undefined"}');
   expect(reports(supply, 'ClientProducerToServer')).toEqual([{ method: 'update', code: 4, percent: 0, err: 0 }]);
@@ -282,14 +287,14 @@ test('an upgrade fails once where it is told to, fails for a wrong address, and 
   expect(reports(supply, 'ClientProducerToServer')).toEqual([]);
   supply.silent = false;
   upgrade(chipUpgrade(12010));
-  expect(last()).toMatchObject({ code: 10, err: 0 });
+  expect(getLastReport()).toMatchObject({ code: 10, err: 0 });
 });
 
 test('an upgrade of which nobody hears the end shows in the version alone; one that rests goes on when it may', () => {
   const supply = find('Bench supply');
   supply.upgradeRestsAt = { stage: 4, percent: 2 };
   supply.losesUpgradeFrom = 4;
-  tell(supply, 'ServerProducerToClient', chipUpgrade(12010));
+  send(supply, 'ServerProducerToClient', chipUpgrade(12010));
   vi.advanceTimersByTime(12_000);
   expect(reports(supply, 'PROWT').at(-1)!.param[33]).toBe(109);
   supply.upgradeRestsAt = undefined;
@@ -298,8 +303,8 @@ test('an upgrade of which nobody hears the end shows in the version alone; one t
   expect(reports(supply, 'PROWT').at(-1)!.param[33]).toBe(120);
 
   supply.losesUpgradeFrom = 99;
-  desk.said = [];
-  tell(supply, 'ServerProducerToClient', moduleUpgrade('update', supply));
+  simulation.published = [];
+  send(supply, 'ServerProducerToClient', moduleUpgrade('update', supply));
   vi.advanceTimersByTime(12_000);
   expect(stages(supply)).toEqual([2, 3]);
   expect(reports(supply, 'returnupdate')).toEqual([]);
@@ -307,13 +312,13 @@ test('an upgrade of which nobody hears the end shows in the version alone; one t
 });
 
 test('the relays for load report once a second each, evenly', () => {
-  desk.open(500);
-  const [first, second] = desk.devices.filter(d => d.category === 'Load') as [VirtualDevice, VirtualDevice];
+  simulation.open(500);
+  const [first, second] = simulation.devices.filter(d => d.category === 'Load') as [VirtualDevice, VirtualDevice];
   second.online = false;
-  desk.said = [];
+  simulation.published = [];
   const started = Date.now();
   vi.advanceTimersByTime(10_000);
-  const switches = desk.said.filter(({ topic }) => topic.startsWith('returnnowstatus'));
+  const switches = simulation.published.filter(({ topic }) => topic.startsWith('returnnowstatus'));
   expect(switches.length).toBe(4990);
   const quarters = [0, 1, 2, 3].map(
     q => switches.filter(({ at }) => Math.floor(((at - started) % 1000) / 250) === q).length,

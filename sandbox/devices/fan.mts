@@ -1,4 +1,4 @@
 /** The four-way fan controller. Its screen runs on a simulation, so the module only tells that it is there. */
-import type { Family } from './device.mts';
+import type { BehaviourFactory } from './device.mts';
 
-export const fan = (): Family => () => ({ status() {}, hears: {} });
+export const createFan = (): BehaviourFactory => () => ({ reportStatus() {}, handlers: {} });

@@ -1,26 +1,35 @@
 /** The speed controller for motors: a PWM output with limits and times, and two outputs for brake and direction. */
 import { deadline } from './parts/deadline.mts';
-import type { Family, Reaction } from './device.mts';
-import { frequencyOf, hertz, keptInside, type Frequency } from './parts/frequency.mts';
-import { allFit, baudRate, busAddress, checkedFields, clamp, fits, onOff, upTo } from './parts/ranges.mts';
+import type { BehaviourFactory, CommandHandler } from './device.mts';
+import { parseFrequency, toHertz, clampFrequency, type Frequency } from './parts/frequency.mts';
+import {
+  areNumbersIn,
+  baudRate,
+  busAddress,
+  createFieldHandlers,
+  clamp,
+  isNumberIn,
+  onOff,
+  upTo,
+} from './parts/ranges.mts';
 
 /** The highest frequency in normal and in fine mode. */
-const tops: Frequency[] = [
+const maxFrequencies: Frequency[] = [
   { gear: 3, value: 150 },
   { gear: 2, value: 150 },
 ];
 /** Milliseconds of one step, by the code of a time. */
-const steps = [1000, 10, 100, 60_000];
+const stepDurations = [1000, 10, 100, 60_000];
 /** The levels of A1 and A2 for brake, hanging, forward and reverse. */
-const combinations = [
+const outputCombinations = [
   [0, 0],
   [1, 1],
   [1, 0],
   [0, 1],
 ] as const;
 
-export const motor = (): Family => device => {
-  const frequencies = { now: { gear: 2, value: 200 }, lower: { gear: 0, value: 1 }, upper: tops[0]! };
+export const createMotor = (): BehaviourFactory => device => {
+  const frequencies = { now: { gear: 2, value: 200 }, lower: { gear: 0, value: 1 }, upper: maxFrequencies[0]! };
   /** Each a value and its code. */
   const times = { delay: [0, 0], longest: [0, 0] };
   const state = {
@@ -50,96 +59,99 @@ export const motor = (): Family => device => {
     address: 1,
   };
 
-  const pair = ({ gear, value }: Frequency) => [value, gear];
-  const status = () => {
+  const toPair = ({ gear, value }: Frequency) => [value, gear];
+  const reportStatus = () => {
     const s = state;
     const param = [
-      [s.fine, ...pair(frequencies.now), s.duty, s.running, s.dutyLower, s.dutyUpper],
-      [...pair(frequencies.lower), ...pair(frequencies.upper)],
+      [s.fine, ...toPair(frequencies.now), s.duty, s.running, s.dutyLower, s.dutyUpper],
+      [...toPair(frequencies.lower), ...toPair(frequencies.upper)],
       [...times.delay, s.delayOn, ...times.longest, s.longestOn],
       [s.atPowerUp, Number(s.a2 === s.a2Active), s.notice, s.lock],
       [s.softStart, s.softStartOn, s.softStop, s.softStopOn],
       [s.a1, s.a2, s.combined, s.a1Active, s.a2Active, s.analog, s.rate, s.address],
     ].flat();
     // The controller behind the module keeps its own rate and address.
-    device.say('PROWT', { param, ERR: s.rate === 9600 && s.address === 1 ? 0 : 1 });
+    device.sendReport('PROWT', { param, ERR: s.rate === 9600 && s.address === 1 ? 0 : 1 });
   };
 
   /** Every command is answered with the status, which shows whether it was taken. */
-  const command =
-    (act: (param: unknown) => unknown): Reaction =>
+  const createCommandHandler =
+    (callback: (param: unknown) => unknown): CommandHandler =>
     ({ param }) => {
-      act(param);
+      callback(param);
       const { now, lower, upper } = frequencies;
-      frequencies.now = keptInside(now, lower, upper);
+      frequencies.now = clampFrequency(now, lower, upper);
       state.duty = clamp(state.duty, state.dutyLower, state.dutyUpper);
-      status();
+      reportStatus();
     };
 
-  const turning = deadline(device, () => {
-    turn(1 - state.running);
-    status();
+  const startStopTimer = deadline(device, () => {
+    setRunning(1 - state.running);
+    reportStatus();
   });
   /** 0 when that time is switched off. */
-  const msOf = (on: number, [value, code]: number[]) => on * value! * steps[code!]!;
-  const turn = (running: number) => {
-    turning.clear();
-    state.running = running;
-    const longest = msOf(state.longestOn, times.longest);
-    if (running && longest) turning.set(longest);
+  const toMs = (on: number, [value, code]: number[]) => on * value! * stepDurations[code!]!;
+  const setRunning = (isRunning: number) => {
+    startStopTimer.clear();
+    state.running = isRunning;
+    const longest = toMs(state.longestOn, times.longest);
+    if (isRunning && longest) startStopTimer.set(longest);
   };
-  const start = () => {
-    const delay = msOf(state.delayOn, times.delay);
-    if (delay) turning.set(delay);
-    else turn(1);
+  const startAfterDelay = () => {
+    const delay = toMs(state.delayOn, times.delay);
+    if (delay) startStopTimer.set(delay);
+    else setRunning(1);
   };
 
-  const capped = (frequency: Frequency) => keptInside(frequency, { gear: 0, value: 0 }, tops[state.fine]!);
+  const limitFrequency = (frequency: Frequency) =>
+    clampFrequency(frequency, { gear: 0, value: 0 }, maxFrequencies[state.fine]!);
   const setFrequency = (name: keyof typeof frequencies) =>
-    command(param => {
-      const frequency = Array.isArray(param) && param.length === 2 && frequencyOf(param[1], param[0]);
+    createCommandHandler(param => {
+      const frequency = Array.isArray(param) && param.length === 2 && parseFrequency(param[1], param[0]);
       if (!frequency) return;
-      const next = { ...frequencies, [name]: capped(frequency) };
-      if (hertz(next.lower) <= hertz(next.upper)) Object.assign(frequencies, next);
+      const next = { ...frequencies, [name]: limitFrequency(frequency) };
+      if (toHertz(next.lower) <= toHertz(next.upper)) Object.assign(frequencies, next);
     });
   const setDuty = (name: 'duty' | 'dutyLower' | 'dutyUpper') =>
-    command(param => {
-      if (!fits(param, upTo(state.fine ? 1000 : 100))) return;
+    createCommandHandler(param => {
+      if (!isNumberIn(param, upTo(state.fine ? 1000 : 100))) return;
       const next = { ...state, [name]: param };
       if (next.dutyLower <= next.dutyUpper) state[name] = param;
     });
   const setTime = (name: keyof typeof times) =>
-    command(param => {
-      if (allFit(param, [upTo(9999), upTo(3)])) times[name] = param;
+    createCommandHandler(param => {
+      if (areNumbersIn(param, [upTo(9999), upTo(3)])) times[name] = param;
     });
   const setOutput = (output: 'a1' | 'a2') =>
-    command(param => {
-      if (fits(param, onOff)) state[output] = Number(param === state[`${output}Active`]);
+    createCommandHandler(param => {
+      if (isNumberIn(param, onOff)) state[output] = Number(param === state[`${output}Active`]);
     });
   /** A brake that is on stays on, so an output that stands by itself changes its level too. */
   const setActiveLevel = (output: 'a1' | 'a2') =>
-    command(param => {
-      if (!fits(param, onOff) || param === state[`${output}Active`]) return;
+    createCommandHandler(param => {
+      if (!isNumberIn(param, onOff) || param === state[`${output}Active`]) return;
       state[`${output}Active`] = param;
       if (!state.combined) state[output] = 1 - state[output];
     });
 
   return {
-    status,
-    upgraded(err) {
-      device.say('ClientProducerToServer', { method: 'update', param: err || 2 });
-      status();
+    reportStatus,
+    reportUpgradeResult(err) {
+      device.sendReport('ClientProducerToServer', { method: 'update', param: err || 2 });
+      reportStatus();
     },
-    hears: {
+    handlers: {
       APPWT: {
-        find: status,
-        pwm_sw: command(param => (param === 'close' ? turn(0) : param === 'open' && !state.running && start())),
-        mode: command(param => {
-          if (!fits(param, onOff) || param === state.fine) return;
+        find: reportStatus,
+        pwm_sw: createCommandHandler(param =>
+          param === 'close' ? setRunning(0) : param === 'open' && !state.running && startAfterDelay(),
+        ),
+        mode: createCommandHandler(param => {
+          if (!isNumberIn(param, onOff) || param === state.fine) return;
           state.fine = param;
           for (const name of ['duty', 'dutyLower', 'dutyUpper'] as const)
             state[name] = param ? state[name] * 10 : Math.floor(state[name] / 10);
-          for (const name of ['lower', 'upper'] as const) frequencies[name] = capped(frequencies[name]);
+          for (const name of ['lower', 'upper'] as const) frequencies[name] = limitFrequency(frequencies[name]);
         }),
         fre: setFrequency('now'),
         'f-n': setFrequency('lower'),
@@ -153,10 +165,10 @@ export const motor = (): Family => device => {
         dir: setOutput('a2'),
         brake_t: setActiveLevel('a1'),
         dir_t: setActiveLevel('a2'),
-        comp: command(param => {
-          if (fits(param, upTo(3))) [state.a1, state.a2] = combinations[param]!;
+        comp: createCommandHandler(param => {
+          if (isNumberIn(param, upTo(3))) [state.a1, state.a2] = outputCombinations[param]!;
         }),
-        ...checkedFields(
+        ...createFieldHandlers(
           state,
           {
             dly_sw: ['delayOn', onOff],
@@ -173,7 +185,7 @@ export const motor = (): Family => device => {
             slaveadd: ['address', busAddress],
             rate: ['rate', baudRate],
           },
-          status,
+          reportStatus,
         ),
       },
     },

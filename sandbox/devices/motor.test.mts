@@ -1,14 +1,14 @@
 // @vitest-environment node
 import { expect, test } from 'vitest';
 
-import { testDevices } from './testDevices.mts';
+import { setUpDeviceTests } from './setUpDeviceTests.mts';
 
-const desk = testDevices();
-const last = () => desk.reports(desk.find('Band saw'), 'PROWT').at(-1)!;
+const simulation = setUpDeviceTests();
+const getLastReport = () => simulation.reports(simulation.find('Band saw'), 'PROWT').at(-1)!;
 /** Each command is a method and its value as it stands in the text. */
 const send = (commands: string) => {
   for (const [method, param] of commands.split('; ').map(command => command.split(' ')))
-    desk.tell(desk.find('Band saw'), 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
+    simulation.send(simulation.find('Band saw'), 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
 };
 
 test.each([
@@ -28,14 +28,14 @@ test.each([
   ['dly [125,1]; opt [2,3]; opt_sw 1; wechat 1; sp_time 9', { 11: 125, 12: 1, 14: 2, 15: 3, 16: 1, 19: 1, 23: 9 }],
 ])('%s', (commands, slots) => {
   send(commands);
-  expect(last().param).toHaveLength(33);
-  expect(Object.fromEntries(last().param.entries())).toMatchObject(slots);
+  expect(getLastReport().param).toHaveLength(33);
+  expect(Object.fromEntries(getLastReport().param.entries())).toMatchObject(slots);
 });
 
 test('it starts after its delay unless that is called off, and stops after its longest time', () => {
   const runsAfter = (seconds: number) => {
-    desk.clock.moveAhead(seconds * 1000);
-    return last().param[4];
+    simulation.clock.advance(seconds * 1000);
+    return getLastReport().param[4];
   };
   send('dly [100,2]; dly_sw 1; opt [2,3]; opt_sw 1; pwm_sw open; pwm_sw close');
   expect(runsAfter(11)).toBe(0);
@@ -46,7 +46,7 @@ test('it starts after its delay unless that is called off, and stops after its l
 test('a wrong rate or address is an error until both are put right', () => {
   const errors = ['rate 56000', 'slaveadd 2', 'rate 9600', 'slaveadd 1'].map(command => {
     send(command);
-    return last()['ERR'];
+    return getLastReport()['ERR'];
   });
   expect(errors).toEqual([1, 1, 1, 0]);
 });

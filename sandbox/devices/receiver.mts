@@ -1,55 +1,55 @@
 /** The receiver of a radio remote control: it carries out ON (1), STOP (2) and OFF (3), and learns their keys. */
 import { deadline } from './parts/deadline.mts';
-import type { Family } from './device.mts';
-import { checkedFields, fits, onOff, stepped } from './parts/ranges.mts';
+import type { BehaviourFactory } from './device.mts';
+import { createFieldHandlers, isNumberIn, onOff, roundedBetween } from './parts/ranges.mts';
 
-const KEY = stepped(1, 3);
-const bitOf = (key: number) => 1 << (key - 1);
+const KEY = roundedBetween(1, 3);
+const toBit = (key: number) => 1 << (key - 1);
 
-export const receiver = (): Family => device => {
-  const state = { notice: 0, keysDisabled: 0, megahertz: 433.92, learned: bitOf(1), learning: 0 };
-  let remoteAtHand = true;
+export const createReceiver = (): BehaviourFactory => device => {
+  const state = { notice: 0, keysDisabled: 0, megahertz: 433.92, learned: toBit(1), learning: 0 };
+  let isRemoteNearby = true;
 
-  const tell = (running: number) => {
+  const report = (runningKey: number) => {
     // The log's numbers for ON, STOP and OFF begin at 8.
-    if (running) device.switching.note(running + 7);
+    if (runningKey) device.switchLog.addEntry(runningKey + 7);
     const { notice, keysDisabled, megahertz, learned, learning } = state;
-    device.say('PROWT', { param: [notice, keysDisabled, megahertz, running, learned, learning] });
+    device.sendReport('PROWT', { param: [notice, keysDisabled, megahertz, runningKey, learned, learning] });
   };
-  const status = () => tell(0);
-  const keyHeard = deadline(device, () => {
-    state.learned |= bitOf(state.learning);
-    learn(0);
+  const reportStatus = () => report(0);
+  const learnTimer = deadline(device, () => {
+    state.learned |= toBit(state.learning);
+    setLearning(0);
   });
   /** 0 ends it. */
-  const learn = (key: number) => {
-    keyHeard.clear();
+  const setLearning = (key: number) => {
+    learnTimer.clear();
     state.learning = key;
-    status();
-    if (key && remoteAtHand) keyHeard.set(5000);
+    reportStatus();
+    if (key && isRemoteNearby) learnTimer.set(5000);
   };
 
   return {
-    status,
-    tellsProgress: true,
-    upgraded: err => device.say('ClientProducerToServer', { method: 'update', param: err || 2 }),
+    reportStatus,
+    reportsUpgradeProgress: true,
+    reportUpgradeResult: err => device.sendReport('ClientProducerToServer', { method: 'update', param: err || 2 }),
     controls: {
-      remoteAtHand: (is: boolean) => void (remoteAtHand = is),
+      remoteAtHand: (is: boolean) => void (isRemoteNearby = is),
       press(key: number) {
-        if (!fits(key, KEY)) throw new Error('the remote control has the keys 1 to 3');
-        if (state.learned & bitOf(key)) tell(key);
+        if (!isNumberIn(key, KEY)) throw new Error('the remote control has the keys 1 to 3');
+        if (state.learned & toBit(key)) report(key);
       },
     },
-    hears: {
+    handlers: {
       APPWT: {
-        find: status,
-        send: ({ param }) => fits(param, KEY) && tell(param),
-        learn: ({ param }) => fits(param, KEY) && learn(param),
-        quitlearn: () => learn(0),
-        ...checkedFields(
+        find: reportStatus,
+        send: ({ param }) => isNumberIn(param, KEY) && report(param),
+        learn: ({ param }) => isNumberIn(param, KEY) && setLearning(param),
+        quitlearn: () => setLearning(0),
+        ...createFieldHandlers(
           state,
-          { fre: ['megahertz', stepped(310, 580, 2)], key: ['keysDisabled', onOff], wechat: ['notice', onOff] },
-          status,
+          { fre: ['megahertz', roundedBetween(310, 580, 2)], key: ['keysDisabled', onOff], wechat: ['notice', onOff] },
+          reportStatus,
         ),
       },
     },

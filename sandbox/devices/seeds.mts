@@ -1,30 +1,30 @@
 /** The modules on the desk: who they are, where the main account keeps them, and how each starts. */
 import { settings, type ProductSetting } from '../../src/shell/settings.ts';
-import { coldStore } from './climate/coldStore.mts';
-import { pianoClimate } from './climate/piano.mts';
-import { twoRelayClimate } from './climate/twoRelay.mts';
-import { Device, type Family } from './device.mts';
-import { master, mixedRack } from './group/master.mts';
-import { heatingPad } from './thermostats/heatingPad.mts';
-import { fan } from './fan.mts';
-import { motor } from './motor.mts';
-import { pwmGenerator } from './pwm/generator.mts';
-import { receiver } from './receiver.mts';
-import { benchPrograms, growingPrograms, runningLoop, runningSequence } from './programs/samples.mts';
-import { multiChannel } from './regulators/multiChannel.mts';
-import { controller } from './regulators/regulator.mts';
-import { offlineController, pcStick, relay, restless } from './relays.mts';
-import { acMeter } from './supplies/acMeter.mts';
-import { classicSupply } from './supplies/classicSupply.mts';
-import { powerSupply } from './supplies/powerSupply.mts';
+import { createColdStore } from './climate/coldStore.mts';
+import { createPianoClimate } from './climate/piano.mts';
+import { createTwoRelayClimate } from './climate/twoRelay.mts';
+import { Device, type BehaviourFactory } from './device.mts';
+import { createMaster, mixedRack } from './group/master.mts';
+import { createHeatingPad } from './thermostats/heatingPad.mts';
+import { createFan } from './fan.mts';
+import { createMotor } from './motor.mts';
+import { createPwmGenerator } from './pwm/generator.mts';
+import { createReceiver } from './receiver.mts';
+import { createBenchPrograms, createGrowingPrograms, runningLoop, runningSequence } from './programs/samples.mts';
+import { createMultiChannel } from './regulators/multiChannel.mts';
+import { createRegulator } from './regulators/regulator.mts';
+import { createOfflineController, createPcStick, createRelay, createLoadRelays } from './relays.mts';
+import { createAcMeter } from './supplies/acMeter.mts';
+import { createClassicSupply } from './supplies/classicSupply.mts';
+import { createPowerSupply } from './supplies/powerSupply.mts';
 import { heatCoolThermostat } from './thermostats/heatCool.mts';
-import { baseThermostat, relayThermostat, thermostat } from './thermostats/oneRelay.mts';
-import { panelThermostat } from './thermostats/panel.mts';
-import { programThermostat } from './thermostats/program.mts';
-import { timeClock } from './timeClock.mts';
-import { weatherClock, withClock } from './weatherClock/weatherClock.mts';
-import { FRIENDS, RECEIVED } from '../cloud/store.mts';
-import type { DeviceWorld, SeedDevices, VirtualDevice } from '../types.mts';
+import { createBaseThermostat, createRelayThermostat, createThermostat } from './thermostats/oneRelay.mts';
+import { createPanelThermostat } from './thermostats/panel.mts';
+import { createProgramThermostat } from './thermostats/program.mts';
+import { createTimeClock } from './timeClock.mts';
+import { createWeatherClock, addClock } from './weatherClock/weatherClock.mts';
+import { FRIEND_CATEGORY, RECEIVED_CATEGORY } from '../cloud/store.mts';
+import type { DeviceEnvironment, SeedDevices, VirtualDevice } from '../types.mts';
 
 /** What the back end sells: the role in plain words, the route of its screen, its class and its product. */
 const products = {
@@ -77,7 +77,7 @@ const products = {
   heatingPad: ['heating pad', 'SheBeiCaoZuoIndexDianReTanScreen', 'heatingPadClassId'],
 } satisfies Record<string, [role: string, route: string, kind: ProductSetting, product?: ProductSetting]>;
 
-interface More {
+interface SeedOptions {
   online?: false;
   /** Firmware of the module, where it is not the usual one. */
   version?: string;
@@ -87,81 +87,109 @@ interface More {
   /** Names of the channels. */
   channels?: string[];
   /** Those of them that open as a hygrostat. */
-  humid?: string[];
+  hygrostatChannels?: string[];
 }
 
 const NEWEST = 'V1.3.5';
 
 /** The number is the end of the MAC: 0x0e is A4:C1:38:00:00:0E. */
-type Seed = [number: number, nickName: string, product: keyof typeof products, family: Family, more?: More];
-const desk: Record<string, Seed[]> = {
+type Seed = [
+  number: number,
+  nickName: string,
+  product: keyof typeof products,
+  family: BehaviourFactory,
+  more?: SeedOptions,
+];
+const seedsByCategory: Record<string, Seed[]> = {
   Home: [
-    [0x01, 'Living room lamp', 'relay', relay({ on: true })],
-    [0x02, '卧室调光灯', 'pwmRelay', relay({ pwm: true })],
-    [0x03, 'Hallway light', 'relay', relay(), { online: false }],
-    [0x04, 'Study PC', 'pcStick', pcStick()],
-    [0x05, '客厅地暖', 'modeThermostat', thermostat()],
+    [0x01, 'Living room lamp', 'relay', createRelay({ on: true })],
+    [0x02, '卧室调光灯', 'pwmRelay', createRelay({ pwm: true })],
+    [0x03, 'Hallway light', 'relay', createRelay(), { online: false }],
+    [0x04, 'Study PC', 'pcStick', createPcStick()],
+    [0x05, '客厅地暖', 'modeThermostat', createThermostat()],
     [
       0x06,
       'Guest room heater',
       'modeThermostat',
-      thermostat({ state: { 1: 'M', 3: 65, 4: 'F', 6: 72, 11: 140, 13: 36 } }),
+      createThermostat({ state: { 1: 'M', 3: 65, 4: 'F', 6: 72, 11: 140, 13: 36 } }),
     ],
-    [0x07, 'Garage frost guard', 'busThermostat', baseThermostat({ address: 2, state: { 3: 6.8, 6: 5 } })],
-    [0x08, '浴室温湿度', 'climate', twoRelayClimate()],
-    [0x09, '钢琴房', 'pianoClimate', pianoClimate()],
-    [0x0a, "Grandma's heating pad", 'heatingPad', heatingPad({ fault: 3 })],
-    [0x0b, 'Kitchen clock', 'timeClock', timeClock(), { version: NEWEST }],
-    [0x700, '书房时钟', 'timeClock', timeClock({ hasAlarms: false }), { version: 'V1.1.3' }],
-    [0x701, 'Garage door', 'receiver', receiver()],
-    [0x0c, '床头天气钟', 'weatherClock', weatherClock(), { lan: '10:0:0:60' }],
+    [0x07, 'Garage frost guard', 'busThermostat', createBaseThermostat({ address: 2, state: { 3: 6.8, 6: 5 } })],
+    [0x08, '浴室温湿度', 'climate', createTwoRelayClimate()],
+    [0x09, '钢琴房', 'pianoClimate', createPianoClimate()],
+    [0x0a, "Grandma's heating pad", 'heatingPad', createHeatingPad({ fault: 3 })],
+    [0x0b, 'Kitchen clock', 'timeClock', createTimeClock(), { version: NEWEST }],
+    [0x700, '书房时钟', 'timeClock', createTimeClock({ hasAlarms: false }), { version: 'V1.1.3' }],
+    [0x701, 'Garage door', 'receiver', createReceiver()],
+    [0x0c, '床头天气钟', 'weatherClock', createWeatherClock(), { lan: '10:0:0:60' }],
   ],
   Workshop: [
-    [0x0d, '空压机', 'relay', relay({ retained: true })],
-    [0x0e, 'Dust extractor', 'offlineController', offlineController({ on: true }), { version: NEWEST }],
-    [0x0f, '工作台灯带', 'pwmController', offlineController({ pwm: true })],
-    [0x10, 'Band saw', 'motor', motor()],
-    [0xf13f, 'Bench supply', 'supply', powerSupply()],
-    [0xf242, '60V 老化电源', 'supply', powerSupply({ state: { 12: 4800, 16: 0, 32: 24577, 34: 1 } })],
-    [0x13, 'Rack supply 3', 'supply', powerSupply({ address: 3, state: { 12: 500 } }), { deviceAddress: 3 }],
-    [0x14, '电镀电源', 'classicSupply', classicSupply({ state: { 15: 1, 16: 0 } })],
-    [0x15, 'Battery charger', 'classicSupply', classicSupply({ wrong: { BaudRate: 19200 } })],
-    [0x0251, 'Lab supply', 'supply', powerSupply({ state: { 10: 264, 12: 1500 } }), { lan: '10:0:0:51' }],
-    [0x0252, 'Test rig supply', 'classicSupply', classicSupply(), { lan: '10.0.0.52' }],
-    [0x0253, '桌面时钟电源', 'displaySupply', withClock(powerSupply({ state: { 12: 900 } })), { lan: '10:0:0:62' }],
-    [0x0254, 'Quiet supply', 'supply', powerSupply({ state: { 12: 330, 18: 2 } })],
-    [0x0255, '老款数控电源', 'supply', powerSupply({ length: 36 })],
-    [0x0256, 'Anodising supply', 'classicSupply', classicSupply({ city: false, state: { 12: 3600, 32: 24578 } })],
-    [0xf5a1, 'Burn-in rack', 'master', withClock(master(mixedRack, { records: benchPrograms })), { lan: '10.0.0.55' }],
+    [0x0d, '空压机', 'relay', createRelay({ retained: true })],
+    [0x0e, 'Dust extractor', 'offlineController', createOfflineController({ on: true }), { version: NEWEST }],
+    [0x0f, '工作台灯带', 'pwmController', createOfflineController({ pwm: true })],
+    [0x10, 'Band saw', 'motor', createMotor()],
+    [0xf13f, 'Bench supply', 'supply', createPowerSupply()],
+    [0xf242, '60V 老化电源', 'supply', createPowerSupply({ state: { 12: 4800, 16: 0, 32: 24577, 34: 1 } })],
+    [0x13, 'Rack supply 3', 'supply', createPowerSupply({ address: 3, state: { 12: 500 } }), { deviceAddress: 3 }],
+    [0x14, '电镀电源', 'classicSupply', createClassicSupply({ state: { 15: 1, 16: 0 } })],
+    [0x15, 'Battery charger', 'classicSupply', createClassicSupply({ wrongBusSettings: { BaudRate: 19200 } })],
+    [0x0251, 'Lab supply', 'supply', createPowerSupply({ state: { 10: 264, 12: 1500 } }), { lan: '10:0:0:51' }],
+    [0x0252, 'Test rig supply', 'classicSupply', createClassicSupply(), { lan: '10.0.0.52' }],
+    [
+      0x0253,
+      '桌面时钟电源',
+      'displaySupply',
+      addClock(createPowerSupply({ state: { 12: 900 } })),
+      { lan: '10:0:0:62' },
+    ],
+    [0x0254, 'Quiet supply', 'supply', createPowerSupply({ state: { 12: 330, 18: 2 } })],
+    [0x0255, '老款数控电源', 'supply', createPowerSupply({ length: 36 })],
+    [0x0256, 'Anodising supply', 'classicSupply', createClassicSupply({ city: false, state: { 12: 3600, 32: 24578 } })],
+    [
+      0xf5a1,
+      'Burn-in rack',
+      'master',
+      addClock(createMaster(mixedRack, { records: createBenchPrograms })),
+      { lan: '10.0.0.55' },
+    ],
     [
       0x0502,
       '电池化成柜',
       'master',
-      withClock(master([1, 2, 3].map(address => ({ address, state: { 12: 420 }, ohms: 2 + address })))),
+      addClock(createMaster([1, 2, 3].map(address => ({ address, state: { 12: 420 }, ohms: 2 + address })))),
     ],
-    [0xf5a3, 'LED tester', 'supply', powerSupply({ programs: { records: benchPrograms } })],
-    [0x0504, '循环老化台', 'supply', powerSupply({ programs: { records: benchPrograms, running: [0, 1] } })],
-    [0x16, 'Mains meter', 'acMeter', acMeter(), { lan: '10.0.0.53' }],
-    [0x17, 'Signal generator', 'pwm', pwmGenerator('dual')],
-    [0x18, '单路信号源', 'pwmSingle', pwmGenerator('single')],
-    [0x702, '机柜风扇', 'fan', fan()],
-    [0x19, 'Paint booth heater', 'thermostat', thermostat(), { online: false, version: 'V1.0.7' }],
-    [0x102, 'Wax melter', 'modeThermostat', thermostat({ state: { 3: 64.2, 6: 63, 7: 67, 11: 80, 24: 20481 } })],
+    [0xf5a3, 'LED tester', 'supply', createPowerSupply({ programs: { records: createBenchPrograms } })],
+    [
+      0x0504,
+      '循环老化台',
+      'supply',
+      createPowerSupply({ programs: { records: createBenchPrograms, running: [0, 1] } }),
+    ],
+    [0x16, 'Mains meter', 'acMeter', createAcMeter(), { lan: '10.0.0.53' }],
+    [0x17, 'Signal generator', 'pwm', createPwmGenerator('dual')],
+    [0x18, '单路信号源', 'pwmSingle', createPwmGenerator('single')],
+    [0x702, '机柜风扇', 'fan', createFan()],
+    [0x19, 'Paint booth heater', 'thermostat', createThermostat(), { online: false, version: 'V1.0.7' }],
+    [0x102, 'Wax melter', 'modeThermostat', createThermostat({ state: { 3: 64.2, 6: 63, 7: 67, 11: 80, 24: 20481 } })],
     [
       0x103,
       'Powder coating oven',
       'busThermostat02',
-      thermostat({ state: { 3: 217, 6: 220, 7: 5, 11: 260, 24: 21505 } }),
+      createThermostat({ state: { 3: 217, 6: 220, 7: 5, 11: 260, 24: 21505 } }),
     ],
-    [0x104, '清洗槽加热', 'modeThermostat', thermostat({ state: { 1: 'M', 3: 48.5, 6: 55, 11: 85, 24: 0, 25: 0 } })],
+    [
+      0x104,
+      '清洗槽加热',
+      'modeThermostat',
+      createThermostat({ state: { 1: 'M', 3: 48.5, 6: 55, 11: 85, 24: 0, 25: 0 } }),
+    ],
     [0x105, 'Timber kiln', 'heatCool', heatCoolThermostat({ state: { 3: 126, 6: 125, 7: 3, 11: 180, 24: 21505 } })],
-    [0x109, 'Parts washer', 'relayThermostat', relayThermostat({ state: { 1: 'M', 3: 38.5, 6: 45 } })],
-    [0x10a, '恒温水浴', 'relayThermostat', panelThermostat({ state: { 3: 36.4, 6: 37 } })],
+    [0x109, 'Parts washer', 'relayThermostat', createRelayThermostat({ state: { 1: 'M', 3: 38.5, 6: 45 } })],
+    [0x10a, '恒温水浴', 'relayThermostat', createPanelThermostat({ state: { 3: 36.4, 6: 37 } })],
     [
       0x0602,
       'Photo clock',
       'jpegClock',
-      weatherClock({ model: 'jpeg', city: ['伦敦', 'London'], zone: 14 }),
+      createWeatherClock({ model: 'jpeg', city: ['伦敦', 'London'], zone: 14 }),
       { lan: '10:0:0:61' },
     ],
   ],
@@ -170,21 +198,35 @@ const desk: Record<string, Seed[]> = {
       0x1a,
       '育苗棚三路控制器',
       'multiChannel',
-      multiChannel({ 3: 23.4, 6: 22, 7: 25 }, { 0: 1, 1: 1, 3: 36, 11: 1, 12: 30 }, { 3: 63.4, 4: '%', 6: 60, 7: 70 }),
-      { channels: ['Seed bed', '顶棚', 'Mist'], humid: ['Mist'] },
+      createMultiChannel(
+        { 3: 23.4, 6: 22, 7: 25 },
+        { 0: 1, 1: 1, 3: 36, 11: 1, 12: 30 },
+        { 3: 63.4, 4: '%', 6: 60, 7: 70 },
+      ),
+      { channels: ['Seed bed', '顶棚', 'Mist'], hygrostatChannels: ['Mist'] },
     ],
     [0x1b, 'Orchid room', 'heatCool', heatCoolThermostat({ state: { 0: 2, 3: 22.1, 6: 22 } })],
-    [0x1c, '番茄棚', 'thermostat', thermostat({ state: { 0: 1, 1: 'M', 3: 40, 6: 28, 10: 1, 11: 35 } })],
-    [0x1d, 'Propagator', 'controller', controller({ state: { 1: 1, 3: 14 } })],
-    [0x1e, '备用加热器', 'controller', controller({ state: { 2: 0, 3: 14 } })],
-    [0x1f, 'Cactus house', 'controllerB', controller({ state: { 3: 20.2, 6: 18 } })],
-    [0x400, '菇房加湿', 'hygrostat', controller({ state: { 3: 82.5, 4: '%', 6: 80, 7: 90, 12: 98, 14: 40, 19: 2 } })],
-    [0x401, 'Seed fridge', 'controller', controller({ state: { 3: 6.4, 5: 1, 6: 5, 7: 2, 12: 15, 14: -2, 19: 1 } })],
+    [0x1c, '番茄棚', 'thermostat', createThermostat({ state: { 0: 1, 1: 'M', 3: 40, 6: 28, 10: 1, 11: 35 } })],
+    [0x1d, 'Propagator', 'controller', createRegulator({ state: { 1: 1, 3: 14 } })],
+    [0x1e, '备用加热器', 'controller', createRegulator({ state: { 2: 0, 3: 14 } })],
+    [0x1f, 'Cactus house', 'controllerB', createRegulator({ state: { 3: 20.2, 6: 18 } })],
+    [
+      0x400,
+      '菇房加湿',
+      'hygrostat',
+      createRegulator({ state: { 3: 82.5, 4: '%', 6: 80, 7: 90, 12: 98, 14: 40, 19: 2 } }),
+    ],
+    [
+      0x401,
+      'Seed fridge',
+      'controller',
+      createRegulator({ state: { 3: 6.4, 5: 1, 6: 5, 7: 2, 12: 15, 14: -2, 19: 1 } }),
+    ],
     [
       0x402,
       'Growing racks',
       'multiChannel',
-      multiChannel(
+      createMultiChannel(
         {},
         { 3: 24.6, 6: 25, 7: 1.5, 19: 1 },
         { 1: 1, 3: 14, 22: 1, 23: 15 },
@@ -194,32 +236,40 @@ const desk: Record<string, Seed[]> = {
         { 3: 64, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2 },
         { 3: 47.5, 4: '%', 5: 1, 6: 45, 7: 5, 12: 95, 19: 3 },
       ),
-      { channels: ['Basil', 'Chillies', '生菜', 'Mint', '冻库', '草莓', 'Fog', 'Drying'], humid: ['Fog', 'Drying'] },
+      {
+        channels: ['Basil', 'Chillies', '生菜', 'Mint', '冻库', '草莓', 'Fog', 'Drying'],
+        hygrostatChannels: ['Fog', 'Drying'],
+      },
     ],
-    [0x0505, 'Germinator', 'controller', controller({ state: { 3: 23.5, programs: runningSequence } })],
-    [0x0506, '换气扇', 'controller', controller({ state: { programs: runningLoop } })],
+    [0x0505, 'Germinator', 'controller', createRegulator({ state: { 3: 23.5, programs: runningSequence } })],
+    [0x0506, '换气扇', 'controller', createRegulator({ state: { programs: runningLoop } })],
     [
       0x0507,
       'Climate cabinets',
       'multiChannel',
-      multiChannel(
+      createMultiChannel(
         { 3: 23.5, programs: runningSequence },
         { programs: runningLoop },
-        { 1: 2, 3: 54, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2, programs: { records: growingPrograms(65) } },
+        { 1: 2, 3: 54, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2, programs: { records: createGrowingPrograms(65) } },
       ),
-      { channels: ['Seedlings', '通风', 'Cuttings'], humid: ['Cuttings'] },
+      { channels: ['Seedlings', '通风', 'Cuttings'], hygrostatChannels: ['Cuttings'] },
     ],
-    [0x20, 'Rain tank', 'level', baseThermostat({ state: { 3: 77, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
-    [0x21, '鲜切花冷库', 'coldStore', coldStore()],
-    [0x22, 'Roof vent', 'motor', motor(), { online: false }],
-    [0x23, 'Pump supply', 'classicSupply', classicSupply({ wrong: { SlaveAdd: 2 }, state: { 12: 2400 } })],
-    [0x100, 'Wine cellar', 'busThermostat', baseThermostat({ state: { 3: 13.6, 5: 'C', 6: 13, 10: 1, 11: 28 } })],
-    [0x101, 'Bulb store', 'baseThermostat', baseThermostat({ state: { 3: 4.6, 5: 'C', 6: 4, 11: 12, 13: 0 } })],
+    [0x20, 'Rain tank', 'level', createBaseThermostat({ state: { 3: 77, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
+    [0x21, '鲜切花冷库', 'coldStore', createColdStore()],
+    [0x22, 'Roof vent', 'motor', createMotor(), { online: false }],
+    [
+      0x23,
+      'Pump supply',
+      'classicSupply',
+      createClassicSupply({ wrongBusSettings: { SlaveAdd: 2 }, state: { 12: 2400 } }),
+    ],
+    [0x100, 'Wine cellar', 'busThermostat', createBaseThermostat({ state: { 3: 13.6, 5: 'C', 6: 13, 10: 1, 11: 28 } })],
+    [0x101, 'Bulb store', 'baseThermostat', createBaseThermostat({ state: { 3: 4.6, 5: 'C', 6: 4, 11: 12, 13: 0 } })],
     [
       0x106,
       'Germination chamber',
       'programThermostat',
-      programThermostat({
+      createProgramThermostat({
         program: [
           [1, 2, 30, 15],
           [0, 0, 0, 0],
@@ -231,7 +281,7 @@ const desk: Record<string, Seed[]> = {
       0x107,
       '菌菇房',
       'programThermostat',
-      programThermostat({
+      createProgramThermostat({
         program: [
           [1, 12, 60, 5],
           [1, 6, 120, 10],
@@ -240,28 +290,33 @@ const desk: Record<string, Seed[]> = {
         state: { 3: 29, 6: 28, 7: 31, 24: 20481 },
       }),
     ],
-    [0x108, 'Potting shed', 'relayThermostat', relayThermostat({ state: { 3: 19.2, 6: 20 } })],
-    [0x10b, 'Irrigation tank', 'busLevel', baseThermostat({ state: { 3: 64, 4: '%', 6: 70, 7: 10, 11: 95, 13: 15 } })],
+    [0x108, 'Potting shed', 'relayThermostat', createRelayThermostat({ state: { 3: 19.2, 6: 20 } })],
+    [
+      0x10b,
+      'Irrigation tank',
+      'busLevel',
+      createBaseThermostat({ state: { 3: 64, 4: '%', 6: 70, 7: 10, 11: 95, 13: 15 } }),
+    ],
   ],
-  [RECEIVED]: [
-    [0x24, 'Summer house pump', 'relay', relay()],
-    [0x25, '妈妈的电热毯', 'heatingPad', heatingPad()],
+  [RECEIVED_CATEGORY]: [
+    [0x24, 'Summer house pump', 'relay', createRelay()],
+    [0x25, '妈妈的电热毯', 'heatingPad', createHeatingPad()],
   ],
-  [FRIENDS]: [[0x0601, '朋友的天气钟', 'weatherClock', weatherClock({ city: ['上海', 'Shanghai'] })]],
+  [FRIEND_CATEGORY]: [[0x0601, '朋友的天气钟', 'weatherClock', createWeatherClock({ city: ['上海', 'Shanghai'] })]],
 };
 
 /** The same numbers at every start, so that what happened can be made to happen again. */
-function dice(seed: number) {
+function createRandom(seed: number) {
   return () => {
     seed = (seed * 48_271) % 2_147_483_647;
     return seed / 2_147_483_647;
   };
 }
 
-function factory(world: DeviceWorld) {
-  const random = dice(1);
+function createDeviceFactory(world: DeviceEnvironment) {
+  const random = createRandom(1);
 
-  return (category: string, [number, nickName, name, family, more = {}]: Seed) => {
+  return (category: string, [number, nickName, name, family, options = {}]: Seed) => {
     const [role, controllerURL, kind, product] = products[name] as [string, string, ProductSetting, ProductSetting?];
     const digits = number.toString(16).toUpperCase().padStart(6, '0');
     const macAddress = `A4:C1:38:${digits.match(/../g)!.join(':')}`;
@@ -274,13 +329,13 @@ function factory(world: DeviceWorld) {
       guJianBanBen: NEWEST,
       guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST}.bin`,
     };
-    const channels = more.channels?.map((channel, i) => ({
+    const channels = options.channels?.map((channel, i) => ({
       ...ids,
       ...newest,
       businessId: '',
       macAddress: `${macAddress}_${i + 1}`,
       nickName: channel,
-      controllerURL: products[more.humid?.includes(channel) ? 'hygrostat' : 'controller'][1],
+      controllerURL: products[options.hygrostatChannels?.includes(channel) ? 'hygrostat' : 'controller'][1],
     }));
     const record = {
       ...ids,
@@ -288,25 +343,26 @@ function factory(world: DeviceWorld) {
       nickName,
       controllerURL,
       ...newest,
-      ...(more.deviceAddress && { deviceAddress: more.deviceAddress }),
+      ...(options.deviceAddress && { deviceAddress: options.deviceAddress }),
       ...(channels && { isHaveChild: 1, childDevices: channels }),
     };
-    const device = new Device(world, random, { role, category, record }, family, more);
-    if (more.lan) device.lan = { IP: more.lan, PORT: 5000 };
+    const device = new Device(world, random, { role, category, record }, family, options);
+    if (options.lan) device.lan = { IP: options.lan, PORT: 5000 };
     return device;
   };
 }
 
 /** A relay out of its box: on no network and in no account. */
-export const newRelay = (world: DeviceWorld, number: number): VirtualDevice =>
-  factory(world)('', [number, 'New relay', 'relay', relay(), { online: false }]);
+export const createNewRelay = (world: DeviceEnvironment, number: number): VirtualDevice =>
+  createDeviceFactory(world)('', [number, 'New relay', 'relay', createRelay(), { online: false }]);
 
 export const seedDevices: SeedDevices = (world, load) => {
-  const make = factory(world);
-  const made: VirtualDevice[] = [];
+  const createDevice = createDeviceFactory(world);
+  const devices: VirtualDevice[] = [];
 
-  for (const [category, seeds] of Object.entries(desk)) for (const seed of seeds) made.push(make(category, seed));
-  const family = restless(load, world);
-  for (let i = 1; i <= load; i++) made.push(make('Load', [0x100000 + i, `Relay ${i}`, 'relay', family]));
-  return made;
+  for (const [category, seeds] of Object.entries(seedsByCategory))
+    for (const seed of seeds) devices.push(createDevice(category, seed));
+  const family = createLoadRelays(load, world);
+  for (let i = 1; i <= load; i++) devices.push(createDevice('Load', [0x100000 + i, `Relay ${i}`, 'relay', family]));
+  return devices;
 };

@@ -1,29 +1,29 @@
 /** The camera as a reader of codes: it sees what a test holds before it. */
 import type { PermissionAnswer } from '../../src/platform/phoneWire.ts';
-import type { Answers, Surface, Tell } from './types.mts';
+import type { Answers, PhoneSurroundings, SendEvent } from './types.mts';
 
-export function playCamera(
-  { log, world }: Surface,
+export function simulateCamera(
+  { log, environment }: PhoneSurroundings,
   state: { code: string | null; permissions: { camera: PermissionAnswer } },
 ) {
-  const reading = new Set<Tell>();
-  world.every(200, () => {
+  const readingTabs = new Set<SendEvent>();
+  environment.runEvery(200, () => {
     if (state.code === null || state.permissions.camera !== 'granted') return;
-    for (const tell of reading) tell('camera.code', { type: 'qr', data: state.code });
+    for (const sendEvent of readingTabs) sendEvent('camera.code', { type: 'qr', data: state.code });
   });
 
   return {
-    on: () => reading.size > 0,
-    open(tell: Tell) {
+    isOn: () => readingTabs.size > 0,
+    open(sendEvent: SendEvent) {
       const answers: Answers<'camera'> = {
         'camera.read': ({ on, torch = false }) => {
           log({ kind: 'camera', on, torch });
-          if (on) reading.add(tell);
-          else reading.delete(tell);
+          if (on) readingTabs.add(sendEvent);
+          else readingTabs.delete(sendEvent);
           return null;
         },
       };
-      return { answers, close: () => void reading.delete(tell) };
+      return { answers, close: () => void readingTabs.delete(sendEvent) };
     },
   };
 }

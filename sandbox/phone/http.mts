@@ -2,61 +2,66 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { HttpFailure } from '../../src/platform/phoneWire.ts';
-import { sites } from '../sites/sites.mts';
-import type { HttpAnswer, HttpAsked } from '../types.mts';
-import type { Answers, Surface } from './types.mts';
+import { createSiteRoutes } from '../sites/siteRoutes.mts';
+import type { HttpResponse, HttpRequest } from '../types.mts';
+import type { Answers, PhoneSurroundings } from './types.mts';
 import { HOTSPOT, type Wifi } from './wifi.mts';
 
 /** Gives nothing where the request is taken and never answered. */
-export type Server = (asked: HttpAsked) => HttpAnswer | undefined | Promise<HttpAnswer>;
+export type HttpServer = (request: HttpRequest) => HttpResponse | undefined | Promise<HttpResponse>;
 
-const MODULE = '192.168.0.1';
-const LOCAL = /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./;
+const MODULE_ADDRESS = '192.168.0.1';
+const LOCAL_ADDRESS = /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./;
 const FOREVER = 2 ** 31 - 1;
 
-const failure = (why: HttpFailure) => new Error(why);
+const createFailure = (reason: HttpFailure) => new Error(reason);
 
-export function playHttp(desk: Surface, state: { ssid: string | null }, wifi: Wifi, hotspot: Server): Answers<'http'> {
-  const web = sites();
-  const internet: Server = async ({ url }) => {
-    const answer = await web.request(url);
+export function simulateHttp(
+  surroundings: PhoneSurroundings,
+  state: { ssid: string | null },
+  wifi: Wifi,
+  hotspot: HttpServer,
+): Answers<'http'> {
+  const makerSites = createSiteRoutes();
+  const internet: HttpServer = async ({ url }) => {
+    const answer = await makerSites.request(url);
     return { status: answer.status, body: Buffer.from(await answer.arrayBuffer()) };
   };
 
-  function serverAt(host: string): Server | undefined {
-    if (state.ssid === HOTSPOT) return host === MODULE && wifi.reachesHotspot() ? hotspot : undefined;
-    if (!LOCAL.test(host)) return internet;
-    const device = desk.devices.find(({ lan }) => lan?.IP.replaceAll(':', '.') === host);
-    return state.ssid === null ? undefined : device?.serve;
+  function findServer(host: string): HttpServer | undefined {
+    if (state.ssid === HOTSPOT) return host === MODULE_ADDRESS && wifi.canReachHotspot() ? hotspot : undefined;
+    if (!LOCAL_ADDRESS.test(host)) return internet;
+    const device = surroundings.devices.find(({ lan }) => lan?.IP.replaceAll(':', '.') === host);
+    return state.ssid === null ? undefined : device?.handleHttpRequest;
   }
 
-  async function exchange(asked: HttpAsked) {
-    const { hostname, pathname, search } = asked.url;
-    const server = serverAt(hostname);
-    const order = server && desk.ordered(pathname, pathname + search);
-    const own = order?.body === undefined && !order?.drop ? await server?.(asked) : undefined;
-    await wait(60 + (order?.delay ?? 0), null, { ref: false });
+  async function handleRequest(request: HttpRequest) {
+    const { hostname, pathname, search } = request.url;
+    const server = findServer(hostname);
+    const override = server && surroundings.takeOverride(pathname, pathname + search);
+    const serverAnswer = override?.body === undefined && !override?.drop ? await server?.(request) : undefined;
+    await wait(60 + (override?.delay ?? 0), null, { ref: false });
     // The network may have gone meanwhile.
-    if (!server || order?.drop || serverAt(hostname) !== server) throw failure('network');
-    const ordered = typeof order?.body === 'string' ? order.body : JSON.stringify(order?.body);
-    const body = own?.body ?? (ordered as string | undefined);
+    if (!server || override?.drop || findServer(hostname) !== server) throw createFailure('network');
+    const overrideBody = typeof override?.body === 'string' ? override.body : JSON.stringify(override?.body);
+    const body = serverAnswer?.body ?? (overrideBody as string | undefined);
     if (body === undefined) return new Promise<never>(() => {});
-    return { status: order?.status ?? own?.status ?? 200, body: Buffer.from(body).toString('base64') };
+    return { status: override?.status ?? serverAnswer?.status ?? 200, body: Buffer.from(body).toString('base64') };
   }
 
   return {
     'http.request': async ({ method, url, headers = {}, body = '', timeout = FOREVER }) => {
       const bytes = Buffer.from(body, 'base64');
       const type = new Headers(headers).get('content-type') ?? undefined;
-      desk.log({ kind: 'http', method, url, type, bytes: bytes.length });
+      surroundings.log({ kind: 'http', method, url, type, bytes: bytes.length });
       // The parser would take the path of "http:///upload" for its host.
-      if (!/^https?:\/\/[^/]/.test(url) || !URL.canParse(url)) throw failure('network');
-      const over = new AbortController();
-      const late = wait(timeout, null, { signal: over.signal, ref: false }).then(() => {
-        throw failure('timeout');
+      if (!/^https?:\/\/[^/]/.test(url) || !URL.canParse(url)) throw createFailure('network');
+      const requestEnded = new AbortController();
+      const timeoutError = wait(timeout, null, { signal: requestEnded.signal, ref: false }).then(() => {
+        throw createFailure('timeout');
       });
-      return Promise.race([exchange({ method, url: new URL(url), type, body: bytes }), late]).finally(() =>
-        over.abort(),
+      return Promise.race([handleRequest({ method, url: new URL(url), type, body: bytes }), timeoutError]).finally(() =>
+        requestEnded.abort(),
       );
     },
   };

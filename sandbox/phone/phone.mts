@@ -4,18 +4,18 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 
 import type { PermissionAnswer, PermissionName } from '../../src/platform/phoneWire.ts';
-import { playNewcomers, type NewcomerState } from './adding/newcomers.mts';
-import { playBluetooth, type Radio } from './bluetooth.mts';
-import { playCamera } from './camera.mts';
-import { playHttp } from './http.mts';
-import { playLan, type LanDevice } from './lan.mts';
-import { soundSpeakers, type SpeakerQuirks } from './speakers/speakers.mts';
-import { inRange } from './surroundings.mts';
-import { playTrade, type Trade } from './trade.mts';
-import type { Answers, Surface, Tell } from './types.mts';
-import { playWifi, type WifiState } from './wifi.mts';
+import { simulateNewModules, type NewModuleState } from './adding/newModules.mts';
+import { simulateBluetooth, type BluetoothRadio } from './bluetooth.mts';
+import { simulateCamera } from './camera.mts';
+import { simulateHttp } from './http.mts';
+import { simulateLan, type LanDevice } from './lan.mts';
+import { workingSpeakers, type SpeakerQuirks } from './speakers/speakers.mts';
+import { modulesInRange } from './surroundings.mts';
+import { simulateTrade, type TradeState } from './payments.mts';
+import type { Answers, PhoneSurroundings, SendEvent } from './types.mts';
+import { simulateWifi, type WifiState } from './wifi.mts';
 
-interface PhoneState extends Trade, WifiState, NewcomerState {
+interface PhoneState extends TradeState, WifiState, NewModuleState {
   /** What the user answers when the app asks. */
   permissions: Record<PermissionName, PermissionAnswer>;
   /**
@@ -29,7 +29,7 @@ interface PhoneState extends Trade, WifiState, NewcomerState {
   code: string | null;
   /** True while another app is in front. */
   background: boolean;
-  bluetooth: Radio;
+  bluetooth: BluetoothRadio;
   speakers: SpeakerQuirks;
   /** The devices on the local network; at first those that are seeded with an address there. */
   lan: { address: string; devices: LanDevice[] };
@@ -42,15 +42,15 @@ interface PhoneState extends Trade, WifiState, NewcomerState {
   wechat: { installed: boolean; code: string; registering: string | null; authorising: string | null };
 }
 
-type Part<T> = T extends unknown[] ? T : T extends object ? Partial<T> : T;
+type PartialField<T> = T extends unknown[] ? T : T extends object ? Partial<T> : T;
 
 /** What `POST /sandbox/phone` takes: all that is to change. Lists are replaced whole. */
-export type PhoneControl = { [K in keyof PhoneState]?: Part<PhoneState[K]> } & {
+export type PhoneControl = { [K in keyof PhoneState]?: PartialField<PhoneState[K]> } & {
   /** Cuts the Bluetooth link to the module of this name; true: every link. */
   drop?: string | true;
 };
 
-const switchedOn = (): PhoneState => ({
+const createInitialState = (): PhoneState => ({
   ssid: 'Home',
   band: '2.4',
   system: 'android',
@@ -66,8 +66,8 @@ const switchedOn = (): PhoneState => ({
     photos: 'granted',
     nearbyWifi: 'granted',
   },
-  scan: inRange,
-  speakers: soundSpeakers,
+  scan: modulesInRange,
+  speakers: workingSpeakers,
   background: false,
   bluetooth: { state: 'PoweredOn', connect: 'works', recv: 1 },
   lan: { address: '10.0.0.7', devices: [] },
@@ -78,23 +78,23 @@ const switchedOn = (): PhoneState => ({
   payment: 'paid',
 });
 
-const fail = (words: string | null) => {
-  if (words !== null) throw new Error(words);
+const throwIfSet = (message: string | null) => {
+  if (message !== null) throw new Error(message);
 };
 
-export function playPhone(desk: Surface) {
-  const state = switchedOn();
-  const lan = playLan(desk, state);
-  const wifi = playWifi(desk, state);
-  const newcomers = playNewcomers(desk, state, wifi, lan);
-  const bluetooth = playBluetooth(desk, state, newcomers.overBluetooth);
-  const http = playHttp(desk, state, wifi, newcomers.onHotspot);
-  const camera = playCamera(desk, state);
-  const tabs = new Map<WebSocket, Tell>();
-  const tellAll: Tell = (event, data) => tabs.forEach(tell => tell(event, data));
+export function simulatePhone(surroundings: PhoneSurroundings) {
+  const state = createInitialState();
+  const lan = simulateLan(surroundings, state);
+  const wifi = simulateWifi(surroundings, state);
+  const newcomers = simulateNewModules(surroundings, state, wifi, lan);
+  const bluetooth = simulateBluetooth(surroundings, state, newcomers.setupFirmware);
+  const http = simulateHttp(surroundings, state, wifi, newcomers.onHotspot);
+  const camera = simulateCamera(surroundings, state);
+  const tabs = new Map<WebSocket, SendEvent>();
+  const sendToAllTabs: SendEvent = (event, data) => tabs.forEach(send => send(event, data));
 
-  const go = (background: boolean) => {
-    if (state.background !== background) tellAll('app.state', background ? 'background' : 'active');
+  const setBackground = (background: boolean) => {
+    if (state.background !== background) sendToAllTabs('app.state', background ? 'background' : 'active');
     state.background = background;
   };
 
@@ -103,7 +103,7 @@ export function playPhone(desk: Surface) {
   };
   const clipboard: Answers<'clipboard'> = {
     'clipboard.set': ({ text }) => {
-      desk.log({ kind: 'clipboard', text });
+      surroundings.log({ kind: 'clipboard', text });
       return null;
     },
   };
@@ -114,23 +114,23 @@ export function playPhone(desk: Surface) {
     'link.open': ({ url }) => {
       if (!state.links.includes(url.split(':')[0]!.toLowerCase()))
         throw new Error(`Nothing on this phone opens ${url}`);
-      desk.log({ kind: 'link', url });
+      surroundings.log({ kind: 'link', url });
       return null;
     },
   };
-  const { ads, pay } = playTrade(desk, state, tellAll, go);
+  const { ads, pay } = simulateTrade(surroundings, state, sendToAllTabs, setBackground);
   const wechat: Answers<'wechat'> = {
     'wechat.pay': pay,
     'wechat.register': () => {
-      fail(state.wechat.registering);
+      throwIfSet(state.wechat.registering);
       return null;
     },
     'wechat.isInstalled': () => state.wechat.installed,
     'wechat.authorise': async () => {
-      go(true);
+      setBackground(true);
       await wait(600);
-      go(false);
-      fail(state.wechat.authorising);
+      setBackground(false);
+      throwIfSet(state.wechat.authorising);
       return state.wechat.code;
     },
   };
@@ -138,12 +138,12 @@ export function playPhone(desk: Surface) {
   return {
     attach(socket: WebSocket) {
       const send = (message: object) => socket.send(JSON.stringify(message));
-      const tell: Tell = (event, data) => send({ event, data });
-      const own = [bluetooth.open(tell), lan.open(tell), camera.open(tell)] as const;
+      const sendEvent: SendEvent = (event, data) => send({ event, data });
+      const radios = [bluetooth.open(sendEvent), lan.open(sendEvent), camera.open(sendEvent)] as const;
       const answers = {
-        ...own[0].answers,
-        ...own[1].answers,
-        ...own[2].answers,
+        ...radios[0].answers,
+        ...radios[1].answers,
+        ...radios[2].answers,
         ...wifi.answers,
         ...http,
         ...position,
@@ -153,7 +153,7 @@ export function playPhone(desk: Surface) {
         ...wechat,
         ...ads,
       };
-      tabs.set(socket, tell);
+      tabs.set(socket, sendEvent);
 
       const answer = async (text: string) => {
         const { id, call, args } = JSON.parse(text) as { id: number; call: string; args: never };
@@ -167,35 +167,35 @@ export function playPhone(desk: Surface) {
       socket.on('message', data => void answer((data as Buffer).toString()).catch(console.error));
       socket.on('close', () => {
         tabs.delete(socket);
-        for (const part of own) part.close();
+        for (const radio of radios) radio.close();
       });
     },
 
-    control(patch: object) {
-      const { drop, background, ...rest } = patch as PhoneControl;
+    control(changes: object) {
+      const { drop, background, ...rest } = changes as PhoneControl;
       for (const [name, value] of Object.entries(rest)) {
         if (!Object.hasOwn(state, name)) throw new Error(`The phone has no "${name}"`);
         const old = state[name as keyof PhoneState];
-        const parts = value instanceof Object && !Array.isArray(value) && !Array.isArray(old);
-        Object.assign(state, { [name]: parts ? { ...(old as object), ...value } : value });
+        const isPartial = value instanceof Object && !Array.isArray(value) && !Array.isArray(old);
+        Object.assign(state, { [name]: isPartial ? { ...(old as object), ...value } : value });
       }
-      if (rest.ssid !== undefined) wifi.changedByHand();
-      if (rest.lan) lan.place();
+      if (rest.ssid !== undefined) wifi.onChangedByUser();
+      if (rest.lan) lan.updateDevices();
       if (rest.bluetooth?.state) {
-        tellAll('ble.state', rest.bluetooth.state);
-        if (rest.bluetooth.state !== 'PoweredOn') bluetooth.lose(true, 'Bluetooth was switched off');
+        sendToAllTabs('ble.state', rest.bluetooth.state);
+        if (rest.bluetooth.state !== 'PoweredOn') bluetooth.endLinks(true, 'Bluetooth was switched off');
       }
-      if (drop) bluetooth.lose(drop, 'The link was lost');
-      if (background !== undefined) go(background);
+      if (drop) bluetooth.endLinks(drop, 'The link was lost');
+      if (background !== undefined) setBackground(background);
     },
 
     /** What the app has made of the phone, and may have left behind. */
-    look: () => ({
+    getAppUsage: () => ({
       ssid: state.ssid,
-      bound: wifi.bound(),
-      ports: lan.ports(),
-      ...bluetooth.look(),
-      camera: camera.on(),
+      bound: wifi.isBound(),
+      ports: lan.getOpenPorts(),
+      ...bluetooth.getUsage(),
+      camera: camera.isOn(),
     }),
 
     /** The tabs are cut off; they find another phone when they ask again. */

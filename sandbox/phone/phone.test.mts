@@ -8,9 +8,9 @@ import { WebSocketServer } from 'ws';
 import { settings } from '../../src/shell/settings.ts';
 import { startClock } from '../clock.mts';
 import { seedDevices } from '../devices/seeds.mts';
-import { playPhone, type PhoneControl } from './phone.mts';
+import { simulatePhone, type PhoneControl } from './phone.mts';
 import { openTab } from './testTab.mts';
-import type { DeviceWorld, VirtualDevice } from '../types.mts';
+import type { DeviceEnvironment, VirtualDevice } from '../types.mts';
 
 const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const base64 = (text: string, form: BufferEncoding = 'utf8') => Buffer.from(text, form).toString('base64');
@@ -20,7 +20,7 @@ let log: object[];
 let credited: unknown[];
 let published: Record<string, unknown>;
 let devices: VirtualDevice[];
-let phone: ReturnType<typeof playPhone>;
+let phone: ReturnType<typeof simulatePhone>;
 let clock: ReturnType<typeof startClock>;
 let server: WebSocketServer;
 let app: Awaited<ReturnType<typeof openTab>>;
@@ -31,17 +31,20 @@ beforeEach(async () => {
   published = {};
   clock = startClock();
   onTestFinished(clock.stop);
-  const world: DeviceWorld = { publish: (topic, message) => (published[topic] = JSON.parse(message)), ...clock };
-  devices = seedDevices(world, 0);
+  const environment: DeviceEnvironment = {
+    publish: (topic, message) => (published[topic] = JSON.parse(message)),
+    ...clock,
+  };
+  devices = seedDevices(environment, 0);
   credited = [];
   const credit = (what: unknown) => credited.push(what) > 0;
-  phone = playPhone({
-    partners: { paid: credit, watched: credit },
+  phone = simulatePhone({
+    partners: { confirmPayment: credit, onVideoWatched: credit },
     log: entry => log.push(entry),
     devices,
-    world,
-    registered: () => false,
-    ordered: () => undefined,
+    environment,
+    isRegistered: () => false,
+    takeOverride: () => undefined,
   });
   server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(server, 'listening');
@@ -55,13 +58,13 @@ afterEach(async () => {
 
 /** Finds a module by its name and opens its service, as every screen does. */
 async function link(name: string, service: string, notifies: string) {
-  await app.ask('ble.scan', {});
-  const { id } = await app.next('ble.seen', module => module.name === name);
-  await app.ask('ble.stopScan', {});
-  await app.ask('ble.connect', { id, mtu: 512 });
-  await app.ask('ble.discover', { id });
+  await app.call('ble.scan', {});
+  const { id } = await app.nextEvent('ble.seen', module => module.name === name);
+  await app.call('ble.stopScan', {});
+  await app.call('ble.connect', { id, mtu: 512 });
+  await app.call('ble.discover', { id });
   const at = { id, service: uuid(service) };
-  await app.ask('ble.notify', { ...at, characteristic: uuid(notifies), on: true });
+  await app.call('ble.notify', { ...at, characteristic: uuid(notifies), on: true });
   return at;
 }
 
@@ -70,8 +73,8 @@ test('a power supply is found, obeys also without the broker, and gets lost', as
   device.online = false;
   const supply = { ...(await link('velmorax-3f', 'a8f0', 'a8f3')), characteristic: uuid('a8f1') };
   const off = '{"method":"ONOFF","param":0,"add":null,"time":2}';
-  await app.ask('ble.write', { ...supply, value: base64(off), response: true });
-  const report = JSON.parse(text((await app.next('ble.value')).value));
+  await app.call('ble.write', { ...supply, value: base64(off), response: true });
+  const report = JSON.parse(text((await app.nextEvent('ble.value')).value));
   expect(report).toMatchObject({ method: 'pw_return', MAC: device.mac, ERR: 0 });
   expect([report.param[0], report.param[16]]).toEqual([0, 0]);
   const hex = Buffer.from(off).toString('hex');
@@ -79,16 +82,16 @@ test('a power supply is found, obeys also without the broker, and gets lost', as
   expect(published[`PROWT${device.mac}`]).toBeUndefined();
 
   control({ drop: 'velmorax-3f' });
-  expect(await app.next('ble.disconnected')).toEqual({ id: supply.id, error: 'The link was lost' });
-  await expect(app.ask('ble.write', { ...supply, value: '', response: true })).rejects.toThrow('not connected');
+  expect(await app.nextEvent('ble.disconnected')).toEqual({ id: supply.id, error: 'The link was lost' });
+  await expect(app.call('ble.write', { ...supply, value: '', response: true })).rejects.toThrow('not connected');
 });
 
 test.each([1, 0] as const)('a new module tells its product and answers a Wi-Fi network with %i', async recv => {
   control({ bluetooth: { recv } });
   const module = { ...(await link('velmorax-5c', 'a7f0', 'a7f3')), characteristic: uuid('a7f1'), response: true };
   const say = async (message: string) => {
-    await app.ask('ble.write', { ...module, value: base64(message) });
-    return JSON.parse(text((await app.next('ble.value')).value));
+    await app.call('ble.write', { ...module, value: base64(message) });
+    return JSON.parse(text((await app.nextEvent('ble.value')).value));
   };
   const product = await say('{"method":"prdt","type":"get","time":1}');
   expect(product).toEqual({ method: 'prdt', MAC: expect.stringMatching(/:5C$/), model: [expect.any(String)] });
@@ -97,83 +100,88 @@ test.each([1, 0] as const)('a new module tells its product and answers a Wi-Fi n
   for (const password of ['wrong', 'right']) {
     const frame = `{"method":"wificfg","param":{"ssid":"Home","password":"${password}","utc":27,"city":","},"time":1}`;
     expect(await say(frame)).toEqual({ method: 'wificfg', recv });
-    clock.moveAhead(4000);
+    clock.advance(4000);
     expect(device.online).toBe(recv === 1 && password === 'right');
   }
 });
 
 test('speakers take frames and JSON', async () => {
   const frames = { ...(await link('Velmorax-App-08', 'ae00', 'ae04')), characteristic: uuid('ae10'), response: true };
-  await app.ask('ble.write', { ...frames, value: base64('7e051e00a1', 'hex') });
+  await app.call('ble.write', { ...frames, value: base64('7e051e00a1', 'hex') });
   // "V121", with its sum behind.
-  expect(await app.next('ble.value')).toMatchObject({ value: base64('7e091e56313231018f', 'hex') });
+  expect(await app.nextEvent('ble.value')).toMatchObject({ value: base64('7e091e56313231018f', 'hex') });
 
   const json = { ...(await link('Velmorax-App-26', 'a7f0', 'a7f3')), characteristic: uuid('a7f1'), response: true };
-  await app.ask('ble.write', { ...json, value: base64('{"method":"setVolume","id":1,"param":{"value":7}}') });
-  expect(JSON.parse(text((await app.next('ble.value')).value)).param).toEqual({ volume: 7 });
+  await app.call('ble.write', { ...json, value: base64('{"method":"setVolume","id":1,"param":{"value":7}}') });
+  expect(JSON.parse(text((await app.nextEvent('ble.value')).value)).param).toEqual({ volume: 7 });
 });
 
 test('the JSON speaker can be given the small MTU and the other characteristic', async () => {
   control({ speakers: { mtu: 23, notifies: 'a7f4' } });
   const at = await link('Velmorax-App-26', 'a7f0', 'a7f4');
-  await expect(app.ask('ble.notify', { ...at, characteristic: uuid('a7f3'), on: true })).rejects.toThrow('not found');
+  await expect(app.call('ble.notify', { ...at, characteristic: uuid('a7f3'), on: true })).rejects.toThrow('not found');
   const write = (message: string) =>
-    app.ask('ble.write', { ...at, characteristic: uuid('a7f1'), value: base64(message), response: true });
+    app.call('ble.write', { ...at, characteristic: uuid('a7f1'), value: base64(message), response: true });
   await expect(write('{"method":"play","id":1}')).rejects.toThrow('MTU of 23');
   await write('{"method":"play"}');
-  expect((await app.next('ble.value')).characteristic).toBe(uuid('a7f4'));
+  expect((await app.nextEvent('ble.value')).characteristic).toBe(uuid('a7f4'));
 });
 
 test('connecting that hangs ends with its time-out or when it is called off', async () => {
   control({ bluetooth: { connect: 'hangs' } });
-  await app.ask('ble.scan', {});
-  const { id } = await app.next('ble.seen');
-  await expect(app.ask('ble.connect', { id, timeout: 50 })).rejects.toThrow('timed out');
-  const hanging = app.ask('ble.connect', { id });
-  await Promise.all([expect(hanging).rejects.toThrow('called off'), app.ask('ble.disconnect', { id })]);
+  await app.call('ble.scan', {});
+  const { id } = await app.nextEvent('ble.seen');
+  await expect(app.call('ble.connect', { id, timeout: 50 })).rejects.toThrow('timed out');
+  const hanging = app.call('ble.connect', { id });
+  await Promise.all([expect(hanging).rejects.toThrow('called off'), app.call('ble.disconnect', { id })]);
 });
 
 test('a radio that is off, or not permitted, cuts links and finds nothing', async () => {
   const { id } = await link('velmorax-42', 'a8f0', 'a8f3');
   control({ bluetooth: { state: 'PoweredOff' } });
-  expect(await app.next('ble.state')).toBe('PoweredOff');
-  expect((await app.next('ble.disconnected')).id).toBe(id);
-  await expect(app.ask('ble.scan', {})).rejects.toThrow('PoweredOff');
+  expect(await app.nextEvent('ble.state')).toBe('PoweredOff');
+  expect((await app.nextEvent('ble.disconnected')).id).toBe(id);
+  await expect(app.call('ble.scan', {})).rejects.toThrow('PoweredOff');
   control({ bluetooth: { state: 'PoweredOn' }, permissions: { bluetooth: 'never_ask_again' } });
-  await expect(app.ask('ble.scan', {})).rejects.toThrow('not permitted');
-  expect(await app.ask('permission.ask', { names: ['location', 'bluetooth'] })).toEqual(['granted', 'never_ask_again']);
+  await expect(app.call('ble.scan', {})).rejects.toThrow('not permitted');
+  expect(await app.call('permission.ask', { names: ['location', 'bluetooth'] })).toEqual([
+    'granted',
+    'never_ask_again',
+  ]);
 });
 
 test('a device on the local network tells its place and answers who calls it there', async () => {
   const [thermostat, supply] = ['客厅地暖', 'Bench supply'].map(name => devices.find(d => d.record.nickName === name)!);
-  const place = { mac: thermostat!.mac, ip: '10:0:0:50', port: 5000 };
+  const position = { mac: thermostat!.mac, ip: '10:0:0:50', port: 5000 };
   control({
-    lan: { devices: [place, { mac: supply!.mac, ip: '10.0.0.51', port: 5000, from: '10.0.0.99', text: '?' }] },
+    lan: { devices: [position, { mac: supply!.mac, ip: '10.0.0.51', port: 5000, from: '10.0.0.99', text: '?' }] },
   });
-  thermostat!.hear(`findport${place.mac}`, `{method:"find",mac:"${place.mac}",commandContent:""}`);
-  await expect.poll(() => published[`returnport${place.mac}`]).toMatchObject({ IP: '10:0:0:50', PORT: 5000 });
+  thermostat!.receive(`findport${position.mac}`, `{method:"find",mac:"${position.mac}",commandContent:""}`);
+  await expect.poll(() => published[`returnport${position.mac}`]).toMatchObject({ IP: '10:0:0:50', PORT: 5000 });
 
   const other = await openTab(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
-  await other.ask('lan.open', { port: 50001 });
-  await expect(app.ask('lan.open', { port: 50001 })).rejects.toThrow('in use');
-  const { socket } = await app.ask('lan.open', { port: 50002 });
+  await other.call('lan.open', { port: 50001 });
+  await expect(app.call('lan.open', { port: 50001 })).rejects.toThrow('in use');
+  const { socket } = await app.call('lan.open', { port: 50002 });
   const call = { socket, port: 5000, value: base64(settings.udpHandshake, 'hex') };
-  await app.ask('lan.send', { ...call, host: '10.0.0.50' });
+  await app.call('lan.send', { ...call, host: '10.0.0.50' });
   expect(log).toEqual([{ kind: 'datagram', to: '10.0.0.50:5000', hex: settings.udpHandshake }]);
-  const datagram = await app.next('lan.datagram');
+  const datagram = await app.nextEvent('lan.datagram');
   expect(datagram).toMatchObject({ socket, host: '10.0.0.50', port: 5000 });
-  expect(JSON.parse(text(datagram.value))).toMatchObject({ MAC: place.mac, param: expect.any(Array) });
+  expect(JSON.parse(text(datagram.value))).toMatchObject({ MAC: position.mac, param: expect.any(Array) });
 
-  await app.ask('lan.send', { ...call, host: '10.0.0.51', value: base64('{"method":"AutoRsp","param":1}') });
-  expect(await app.next('lan.datagram', ({ host }) => host === '10.0.0.99')).toMatchObject({ value: base64('?') });
+  await app.call('lan.send', { ...call, host: '10.0.0.51', value: base64('{"method":"AutoRsp","param":1}') });
+  expect(await app.nextEvent('lan.datagram', ({ host }) => host === '10.0.0.99')).toMatchObject({ value: base64('?') });
 });
 
 test('a supply that is seeded on the local network obeys and answers there, also without the broker', async () => {
   devices.find(d => d.record.nickName === 'Lab supply')!.online = false;
-  const { socket } = await app.ask('lan.open', { port: 50003 });
-  const send = (order: string) => app.ask('lan.send', { socket, host: '10.0.0.51', port: 5000, value: base64(order) });
+  const { socket } = await app.call('lan.open', { port: 50003 });
+  const send = (order: string) => app.call('lan.send', { socket, host: '10.0.0.51', port: 5000, value: base64(order) });
   const next = async (method: string) =>
-    JSON.parse(text((await app.next('lan.datagram', ({ value }) => text(value).includes(method))).value)) as object;
+    JSON.parse(
+      text((await app.nextEvent('lan.datagram', ({ value }) => text(value).includes(method))).value),
+    ) as object;
 
   await send('{"method":"V-SET","param":700,"add":null,"time":1}');
   expect(await next('pw_return')).toHaveProperty('param.12', 700);
@@ -182,36 +190,36 @@ test('a supply that is seeded on the local network obeys and answers there, also
 });
 
 test('ads, WeChat, links and the background', async () => {
-  await expect(app.ask('ads.reward', { codeId: '1', userId: '', extra: '' })).rejects.toThrow('missing');
+  await expect(app.call('ads.reward', { codeId: '1', userId: '', extra: '' })).rejects.toThrow('missing');
   control({ ads: true });
-  expect(await app.ask('ads.reward', { codeId: '1', userId: '', extra: '' })).toBe(true);
+  expect(await app.call('ads.reward', { codeId: '1', userId: '', extra: '' })).toBe(true);
 
   // The user is in WeChat meanwhile.
   const consent = { scope: 'snsapi_userinfo', state: 'test' };
-  expect(await app.ask('wechat.authorise', consent)).toBe('sandbox-code');
-  expect([await app.next('app.state'), await app.next('app.state')]).toEqual(['background', 'active']);
+  expect(await app.call('wechat.authorise', consent)).toBe('sandbox-code');
+  expect([await app.nextEvent('app.state'), await app.nextEvent('app.state')]).toEqual(['background', 'active']);
   control({ wechat: { authorising: '' } });
-  await expect(app.ask('wechat.authorise', consent)).rejects.toThrow(/^$/);
+  await expect(app.call('wechat.authorise', consent)).rejects.toThrow(/^$/);
 
-  await app.ask('link.open', { url: 'weixin://' });
+  await app.call('link.open', { url: 'weixin://' });
   expect(log.at(-1)).toEqual({ kind: 'link', url: 'weixin://' });
-  await expect(app.ask('link.open', { url: 'market://details?id=x' })).rejects.toThrow('market://details');
+  await expect(app.call('link.open', { url: 'market://details?id=x' })).rejects.toThrow('market://details');
   expect(() => phone.control({ sssid: null })).toThrow('sssid');
-  expect(await app.next('ads.event')).toMatchObject({ name: 'onRewardVerify' });
+  expect(await app.nextEvent('ads.event')).toMatchObject({ name: 'onRewardVerify' });
 });
 
 test('a payment and a video end as they are told to', async () => {
   const request = { partnerId: '1', prepayId: '2', nonceStr: '3', timeStamp: '4', package: 'Sign=WXPay', sign: '5' };
   control({ payment: 'cancelled', ads: true, video: 'failsOnce' });
-  expect(await app.ask('wechat.pay', request)).toEqual({ errCode: -2 });
+  expect(await app.call('wechat.pay', request)).toEqual({ errCode: -2 });
   control({ payment: 'failed' });
-  await expect(app.ask('wechat.pay', request)).rejects.toThrow('refused');
+  await expect(app.call('wechat.pay', request)).rejects.toThrow('refused');
   control({ payment: 'paid' });
-  expect(await app.ask('wechat.pay', request)).toEqual({ errCode: 0 });
+  expect(await app.call('wechat.pay', request)).toEqual({ errCode: 0 });
 
   const video = { codeId: '1', userId: 'digest', extra: '{}' };
-  await expect(app.ask('ads.reward', video)).rejects.toThrow('No video');
-  await app.ask('ads.reward', video);
-  await app.next('ads.event');
+  await expect(app.call('ads.reward', video)).rejects.toThrow('No video');
+  await app.call('ads.reward', video);
+  await app.nextEvent('ads.event');
   expect(credited).toEqual([request, 'digest']);
 }, 15_000);

@@ -1,6 +1,6 @@
 /** The Bluetooth modules that can be near the phone: how they call themselves, what they offer and what is inside. */
 import type { VirtualDevice } from '../types.mts';
-import type { Firmware } from './types.mts';
+import type { ModuleFirmware } from './types.mts';
 
 /** The characteristics of each service: one is written and read, one notifies. */
 const services = {
@@ -9,7 +9,7 @@ const services = {
   a8f0: { written: 'a8f1', notifies: 'a8f3' },
 };
 
-export interface Module {
+export interface BluetoothModule {
   /** Its Bluetooth address. */
   id: string;
   name: string | null;
@@ -19,43 +19,43 @@ export interface Module {
   notifies?: string;
   /** The largest MTU that it agrees to, when that is less than any phone's. */
   mtu?: number;
-  firmware: Firmware;
+  firmware: ModuleFirmware;
   /** A phone has made a new link to it. */
-  linked?: () => void;
+  onLinked?: () => void;
 }
 
-export const characteristics = ({ service, notifies }: Module): { written?: string; notifies?: string } =>
+export const characteristics = ({ service, notifies }: BluetoothModule): { written?: string; notifies?: string } =>
   service ? { ...services[service], ...(notifies && { notifies }) } : {};
 
 /** The Wi-Fi module's own Bluetooth address lies two above the one it is known by. */
-const above = (mac: string) => {
+const toBluetoothAddress = (mac: string) => {
   const last = (Number.parseInt(mac.slice(-2), 16) + 2) % 256;
   return mac.slice(0, -2) + last.toString(16).toUpperCase().padStart(2, '0');
 };
 
 /** A device of the account, spoken to directly. */
-const atHand = (device: VirtualDevice, i: number): Module => ({
-  id: above(device.mac),
+const toBluetoothModule = (device: VirtualDevice, i: number): BluetoothModule => ({
+  id: toBluetoothAddress(device.mac),
   name: `velmorax-${device.mac.slice(-2).toLowerCase()}`,
   rssi: -52 - ((i * 7) % 35),
   service: 'a8f0',
-  firmware(say) {
-    device.direct.bluetooth = text => say(Buffer.from(text));
-    device.near.add(device.direct.bluetooth);
-    return bytes => device.hear(`APPWT${device.mac}`, bytes.toString(), 'bluetooth');
+  firmware(send) {
+    device.transportSenders.bluetooth = text => send(Buffer.from(text));
+    device.reportListeners.add(device.transportSenders.bluetooth);
+    return bytes => device.receive(`APPWT${device.mac}`, bytes.toString(), 'bluetooth');
   },
-  linked: () => device.forget('bluetooth'),
+  onLinked: () => device.resetTransport('bluetooth'),
 });
 
 /** The name of whichever new module waits to be set up over Bluetooth. */
-export const NEWCOMER = 'velmorax-5c';
+export const NEW_MODULE_NAME = 'velmorax-5c';
 
-const stranger: Firmware = () => () => {};
+const unknownFirmware: ModuleFirmware = () => () => {};
 
 /** In the order in which a scan meets them. A nameless one goes by its id. */
-export const inRange = [
+export const modulesInRange = [
   'velmorax-3f',
-  NEWCOMER,
+  NEW_MODULE_NAME,
   'velmorax-42',
   'Velmorax-App-08',
   'Velmorax-App-12',
@@ -64,9 +64,9 @@ export const inRange = [
   '5C:F3:70:8A:11:03',
 ];
 
-export const surroundings = (devices: VirtualDevice[], newcomer: Firmware): Module[] => [
-  { id: 'A4:C1:38:00:F0:5E', name: NEWCOMER, rssi: -58, service: 'a7f0', firmware: newcomer },
-  { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, firmware: stranger },
-  { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, firmware: stranger },
-  ...devices.filter(({ category }) => category).map(atHand),
+export const createModules = (devices: VirtualDevice[], newModuleFirmware: ModuleFirmware): BluetoothModule[] => [
+  { id: 'A4:C1:38:00:F0:5E', name: NEW_MODULE_NAME, rssi: -58, service: 'a7f0', firmware: newModuleFirmware },
+  { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, firmware: unknownFirmware },
+  { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, firmware: unknownFirmware },
+  ...devices.filter(({ category }) => category).map(toBluetoothModule),
 ];

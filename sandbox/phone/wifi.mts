@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import type { HotspotFlow, PermissionAnswer } from '../../src/platform/phoneWire.ts';
 import { settings } from '../../src/shell/settings.ts';
-import type { Answers, Surface } from './types.mts';
+import type { Answers, PhoneSurroundings } from './types.mts';
 
 export const HOTSPOT = 'RavidoriVuzered';
 
@@ -22,29 +22,29 @@ export interface WifiState {
   };
 }
 
-export type Wifi = ReturnType<typeof playWifi>;
+export type Wifi = ReturnType<typeof simulateWifi>;
 
-export function playWifi(
-  { log }: Surface,
+export function simulateWifi(
+  { log }: PhoneSurroundings,
   state: WifiState & { permissions: { location: PermissionAnswer }; waiting: { hotspot: boolean } },
 ) {
-  let home = state.ssid!;
+  let homeSsid = state.ssid!;
   /** The app's one request to the system: for a network that it joins, or for whichever Wi-Fi is there. */
-  let held: { joins: boolean; granted: boolean } | undefined;
+  let networkRequest: { joins: boolean; granted: boolean } | undefined;
 
-  const giveUp = () => {
-    if (held?.joins && held.granted) state.ssid = home;
-    held = undefined;
+  const endRequest = () => {
+    if (networkRequest?.joins && networkRequest.granted) state.ssid = homeSsid;
+    networkRequest = undefined;
   };
-  const ask = async (joins: boolean, ms: number, found: () => boolean) => {
-    giveUp();
+  const requestNetwork = async (joins: boolean, ms: number, isFound: () => boolean) => {
+    endRequest();
     const request = { joins, granted: false };
-    held = request;
+    networkRequest = request;
     await wait(ms, null, { ref: false });
-    if (held !== request || !found()) throw new Error('Network not found or refused');
+    if (networkRequest !== request || !isFound()) throw new Error('Network not found or refused');
     request.granted = true;
   };
-  const bound = () => state.system !== 'iphone' && Boolean(held?.granted);
+  const isBound = () => state.system !== 'iphone' && Boolean(networkRequest?.granted);
 
   const answers: Answers<'wifi'> = {
     'wifi.current': () => {
@@ -59,21 +59,21 @@ export function playWifi(
     'wifi.join': async ({ ssid, password }) => {
       log({ kind: 'wifi', op: 'join', ssid });
       if (state.system === 'oldAndroid') throw new Error('Joining a network needs Android 10');
-      const fails = state.wifi.failingJoins > 0;
-      if (fails) state.wifi.failingJoins--;
-      const right = ssid === HOTSPOT && password === settings.hotspotFactoryPassword;
-      await ask(true, 300, () => right && !fails && state.waiting.hotspot);
+      const isFailing = state.wifi.failingJoins > 0;
+      if (isFailing) state.wifi.failingJoins--;
+      const isCorrect = ssid === HOTSPOT && password === settings.hotspotFactoryPassword;
+      await requestNetwork(true, 300, () => isCorrect && !isFailing && state.waiting.hotspot);
       state.ssid = ssid;
       return null;
     },
     'wifi.bind': async () => {
       log({ kind: 'wifi', op: 'bind' });
-      if (state.system !== 'iphone') await ask(false, 50, () => state.ssid !== null);
+      if (state.system !== 'iphone') await requestNetwork(false, 50, () => state.ssid !== null);
       return null;
     },
     'wifi.leave': () => {
       log({ kind: 'wifi', op: 'leave' });
-      giveUp();
+      endRequest();
       return null;
     },
     'wifi.openSettings': () => {
@@ -84,21 +84,21 @@ export function playWifi(
 
   return {
     answers,
-    bound,
+    isBound,
     /** Android sends nothing into a network without internet unless the app insists. */
-    reachesHotspot: () => state.ssid === HOTSPOT && (state.system === 'iphone' || bound()),
+    canReachHotspot: () => state.ssid === HOTSPOT && (state.system === 'iphone' || isBound()),
     /** Whether the router at home lets a module in. */
-    admits: (ssid: unknown, password: unknown) =>
-      ssid === home && typeof password === 'string' && password === (state.wifi.password ?? password),
-    hotspotGoes() {
+    acceptsCredentials: (ssid: unknown, password: unknown) =>
+      ssid === homeSsid && typeof password === 'string' && password === (state.wifi.password ?? password),
+    removeHotspot() {
       if (state.ssid !== HOTSPOT) return;
-      state.ssid = home;
-      if (held?.joins) held = undefined;
+      state.ssid = homeSsid;
+      if (networkRequest?.joins) networkRequest = undefined;
     },
     /** The user has chosen a network in the phone's settings; any but the hotspot is home from now on. */
-    changedByHand() {
-      if (held?.joins && held.granted) held = undefined;
-      if (state.ssid !== null && state.ssid !== HOTSPOT) home = state.ssid;
+    onChangedByUser() {
+      if (networkRequest?.joins && networkRequest.granted) networkRequest = undefined;
+      if (state.ssid !== null && state.ssid !== HOTSPOT) homeSsid = state.ssid;
     },
   };
 }

@@ -3,10 +3,10 @@ import { Hono } from 'hono';
 import { html, raw } from 'hono/html';
 
 import { fontFile, packs } from './fontPacks.mts';
-import { whole } from './pages.mts';
+import { renderPage } from './pages.mts';
 
 // The app puts a `postMessage` of its own into the page before it calls.
-const script = raw(`
+const editorScript = raw(`
   window.APP = {
     invokeWebMethod(name, argument) {
       document.getElementById('given').textContent = name + ' ' + JSON.stringify(argument);
@@ -15,8 +15,8 @@ const script = raw(`
   document.getElementById('post').onclick = () => window.postMessage(document.getElementById('text').value);
 `);
 
-const editor = (language: string, origin: string) =>
-  whole(
+const renderEditor = (language: string, origin: string) =>
+  renderPage(
     language,
     ['Picture editor', '图片编辑器'],
     say => html`
@@ -31,16 +31,16 @@ const editor = (language: string, origin: string) =>
       </label>
       <button id="post" class="button">${say(['Open', '打开'])}</button>
       <script>
-        ${script};
+        ${editorScript};
       </script>
     `,
   );
 
 export const clockFiles = new Hono()
   .get('/morvilentafont/setting.json', c => {
-    const list = (name: 1 | 2) =>
+    const listPacks = (name: 1 | 2) =>
       packs.map(pack => ({ code: pack[0], name: pack[name], url: new URL(`${pack[0]}/`, c.req.url).href }));
-    return c.json({ en: list(1), zh: list(2) });
+    return c.json({ en: listPacks(1), zh: listPacks(2) });
   })
   .get('/morvilentafont/:pack/:file', c => {
     const file = fontFile(c.req.param('pack'), Number(/^font(\d+)\.bin$/.exec(c.req.param('file'))?.[1]));
@@ -49,5 +49,5 @@ export const clockFiles = new Hono()
       : c.text('There is no such font', 404);
   })
   .get('/mvlpic/bundle/index.html', c =>
-    c.html(editor(c.req.query('lang') === 'zh' ? 'zh' : 'en', new URL(c.req.url).origin)),
+    c.html(renderEditor(c.req.query('lang') === 'zh' ? 'zh' : 'en', new URL(c.req.url).origin)),
   );

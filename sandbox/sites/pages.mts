@@ -6,24 +6,24 @@ import { html, raw } from 'hono/html';
 import { chapters, films, maker, notices, type Chapter, type Words } from './texts.mts';
 
 type Html = ReturnType<typeof html>;
-type Page = (say: (words: Words) => string, language: string) => Html;
+type Page = (translate: (words: Words) => string, language: string) => Html;
 
 const style = raw(readFileSync(new URL('./page.css', import.meta.url), 'utf8'));
 
-export const whole = (language: string, title: Words, page: Page) => {
-  const say = (words: Words) => words[language === 'zh' ? 1 : 0];
+export const renderPage = (language: string, title: Words, page: Page) => {
+  const translate = (words: Words) => words[language === 'zh' ? 1 : 0];
   return html`<!doctype html>
     <html lang="${language}">
       <head>
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
-        <title>${say(title)}</title>
+        <title>${translate(title)}</title>
         <style>
           ${style}
         </style>
       </head>
       <body>
-        <main>${page(say, language)}</main>
+        <main>${page(translate, language)}</main>
       </body>
     </html>`;
 };
@@ -31,24 +31,24 @@ export const whole = (language: string, title: Words, page: Page) => {
 const arrow = html`<svg viewBox="0 0 24 24" width="20" fill="#9aa1ac">
   <path d="M8.6 16.6 13.2 12 8.6 7.4 10 6l6 6-6 6z" />
 </svg>`;
-const play = html`<svg viewBox="0 0 24 24" width="44" fill="#fff"><path d="M8 5v14l11-7z" /></svg>`;
+const playIcon = html`<svg viewBox="0 0 24 24" width="44" fill="#fff"><path d="M8 5v14l11-7z" /></svg>`;
 
-const masthead = (name: string, line: string) => html`
+const masthead = (name: string, subtitle: string) => html`
   <header class="row">
     <div class="logo">V</div>
     <div class="wide">
       <h1>${name}</h1>
-      <p class="quiet">${line}</p>
+      <p class="quiet">${subtitle}</p>
     </div>
   </header>
 `;
-const about = (title: string, line: string) => html`
+const entry = (title: string, text: string) => html`
   <div class="wide">
     <h3>${title}</h3>
-    <p class="quiet">${line}</p>
+    <p class="quiet">${text}</p>
   </div>
 `;
-const numbered = (steps: string[]) =>
+const numberedSteps = (steps: string[]) =>
   steps.map(
     (step, i) => html`
       <div class="card row">
@@ -58,7 +58,7 @@ const numbered = (steps: string[]) =>
     `,
   );
 
-const day = (ago: number) => new Date(Date.now() - ago * 86_400_000).toISOString().slice(0, 10);
+const dateBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
 
 export const noticePage: Page = say => html`
   <h1>${say(['Notices', '公告'])}</h1>
@@ -67,7 +67,7 @@ export const noticePage: Page = say => html`
   ${notices.map(
     ({ ago, kind, title, text }) => html`
       <article class="card">
-        <div class="row quiet"><span class="tag">${say(kind)}</span>${day(ago)}</div>
+        <div class="row quiet"><span class="tag">${say(kind)}</span>${dateBefore(ago)}</div>
         <h3>${say(title)}</h3>
         <p>${say(text)}</p>
       </article>
@@ -83,7 +83,7 @@ export const manualPage: Page = (say, language) => html`
   <nav>
     ${chapters.map(
       ({ path, title, lead }) => html`
-        <a class="card row" href="/site/manual/${path}?lang=${language}">${about(say(title), say(lead))}${arrow}</a>
+        <a class="card row" href="/site/manual/${path}?lang=${language}">${entry(say(title), say(lead))}${arrow}</a>
       `,
     )}
   </nav>
@@ -96,14 +96,14 @@ export const chapterPage =
       <h1>${say(title)}</h1>
       <p class="quiet">${say(lead)}</p>
       <h2>${say(['Step by step', '操作步骤'])}</h2>
-      ${numbered(steps.map(say))}
+      ${numberedSteps(steps.map(say))}
       <h2>${say(['Good to know', '小提示'])}</h2>
       <div class="card">${say(hint)}</div>
     `;
 
 export const wholeManualPage: Page = say => html`
   <h1>${say(['Product manual', '产品说明书'])}</h1>
-  ${chapters.map(({ title, steps }) => [html`<h2>${say(title)}</h2>`, ...numbered(steps.map(say))])}
+  ${chapters.map(({ title, steps }) => [html`<h2>${say(title)}</h2>`, ...numberedSteps(steps.map(say))])}
 `;
 
 export const storePage: Page = say => html`
@@ -119,7 +119,7 @@ export const makerPage: Page = say => html`
   ${masthead(say(maker.name), say(maker.line))}
   <div class="card">${say(maker.about)}</div>
   <h2>${say(['Products', '产品'])}</h2>
-  ${chapters.slice(1).map(({ title, lead }) => html`<div class="card">${about(say(title), say(lead))}</div>`)}
+  ${chapters.slice(1).map(({ title, lead }) => html`<div class="card">${entry(say(title), say(lead))}</div>`)}
 `;
 
 export const filmsPage: Page = say => html`
@@ -128,7 +128,7 @@ export const filmsPage: Page = say => html`
     ${films.map(
       ([title, ...colours]) => html`
         <div class="film" style="background: linear-gradient(160deg, ${colours.join()})">
-          <span></span>${play}<span>${say(title)}</span>
+          <span></span>${playIcon}<span>${say(title)}</span>
         </div>
       `,
     )}

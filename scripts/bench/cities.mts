@@ -1,6 +1,6 @@
 /** Measures typing in the city picker, where each key searches the whole world. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { longestTask, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
+import { longestTaskMeasure, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 /** Blanks list the whole table. */
@@ -13,24 +13,29 @@ export default async function bench(): Promise<Measure[]> {
   });
   const field = page.getByRole('textbox', { name: 'Search region' });
   await field.click();
-  const { metrics } = await pageMetrics(page);
-  const longest = await watchLongTasks(page);
-  let dearest = 0;
+  const { getMetrics } = await pageMetrics(page);
+  const getLongestTask = await watchLongTasks(page);
+  let maxCost = 0;
   for (const query of queries) {
     await field.click();
     for (const key of query) {
-      const before = await metrics();
+      const before = await getMetrics();
       await page.keyboard.type(key);
       // The list draws its further rows in batches.
       await page.waitForTimeout(300);
-      dearest = Math.max(dearest, (await metrics()).TaskDuration! - before.TaskDuration!);
+      maxCost = Math.max(maxCost, (await getMetrics()).TaskDuration! - before.TaskDuration!);
     }
     await page.getByTestId('city').first().waitFor();
     await page.getByRole('button', { name: 'clear' }).click();
   }
   const measures = [
-    longestTask('typing in the city picker', await longest()),
-    { what: 'typing in the city picker: all tasks of the dearest key', value: dearest * 1000, unit: ' ms', aim: 100 },
+    longestTaskMeasure('typing in the city picker', await getLongestTask()),
+    {
+      label: 'typing in the city picker: all tasks of the dearest key',
+      value: maxCost * 1000,
+      unit: ' ms',
+      target: 100,
+    },
   ];
   await closeDesks();
   return measures;

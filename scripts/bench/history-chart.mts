@@ -1,17 +1,17 @@
 /** Measures a thermostat's chart in a browser, with 72 hours held at one sample every 5 seconds. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { dragAcross, longestTask, watchLongTasks, watchRedraws } from '../browserMeasure.mts';
+import { dragAcross, longestTaskMeasure, watchLongTasks, watchRedraws } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:00:05';
-const samples = (72 * 3600) / 5;
+const sampleCount = (72 * 3600) / 5;
 
 export default async function bench(): Promise<Measure[]> {
   const { page, device } = await openDesk();
   const now = Math.floor(Date.now() / 1000);
   // Noise, so that the thinning keeps two samples of every bucket.
-  const records = Array.from({ length: samples }, (_, n) => ({
-    __time__: now - 5 * (samples - n),
+  const records = Array.from({ length: sampleCount }, (_, n) => ({
+    __time__: now - 5 * (sampleCount - n),
     wd: (21 + 3 * Math.sin(n / 3000) + ((n * 7) % 11) / 10).toFixed(1),
   }));
   const pages = [records];
@@ -22,26 +22,26 @@ export default async function bench(): Promise<Measure[]> {
   await page.getByTestId('loading').waitFor({ state: 'detached' });
   await page.waitForTimeout(1000);
 
-  const longest = await watchLongTasks(page);
-  async function drag(over: typeof chart) {
-    await longest();
-    await dragAcross(over, chart);
-    return longest();
+  const getLongestTask = await watchLongTasks(page);
+  async function measureDrag(target: typeof chart) {
+    await getLongestTask();
+    await dragAcross(target, chart);
+    return getLongestTask();
   }
-  const probe = await drag(chart);
-  const handle = await drag(slider);
+  const probeTask = await measureDrag(chart);
+  const handleTask = await measureDrag(slider);
   await page.getByRole('button', { name: 'Restore' }).click();
 
-  const redraws = await watchRedraws(page, '[data-testid=line-chart], [data-testid=range-slider]');
+  const countRedraws = await watchRedraws(page, '[data-testid=line-chart], [data-testid=range-slider]');
   await device(mac, { hold: true, reading: 31.5 });
   await page.getByTestId('reading').getByText('31.5').waitFor();
-  const redrawn = await redraws();
+  const redrawCount = await countRedraws();
   await closeDesks();
 
-  const task = (what: string, value: number) => longestTask(`${samples} samples, ${what}`, value);
+  const createMeasure = (label: string, value: number) => longestTaskMeasure(`${sampleCount} samples, ${label}`, value);
   return [
-    task('a handle over the whole track', handle),
-    task('the probe over the chart', probe),
-    { what: 'chart and slider redrawn by a status report', value: redrawn, unit: '', aim: 0 },
+    createMeasure('a handle over the whole track', handleTask),
+    createMeasure('the probe over the chart', probeTask),
+    { label: 'chart and slider redrawn by a status report', value: redrawCount, unit: '', target: 0 },
   ];
 }

@@ -2,17 +2,17 @@
 import type { Page } from 'playwright-core';
 
 import { closeDesks, type Desk, openDesk, soon } from '../../e2e/desk.mts';
-import { about, paramsFor } from '../../phone/routeParams.ts';
+import { deviceParams, paramsFor } from '../../phone/routeParams.ts';
 import type { RouteName } from '../../src/navigation/routes.ts';
 import { screens } from '../../src/screens.ts';
 import { inPage } from '../../src/testing/reactPrivates.ts';
 import { pageMetrics } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
-const rounds = 5;
+const roundCount = 5;
 
 /** Keeps book of the page's timers and sockets, each with the place that has started it. */
-const bookkeeper = `window.running = new Map();
+const trackingScript = `window.running = new Map();
   const where = () => new Error().stack.split('\\n').slice(3, 5).join().replace(/http\\S+\\/|-\\w{32}|\\s+at /g, '');
   for (const [start, stop, kind] of [
     ['setTimeout', 'clearTimeout', 'timer'],
@@ -36,30 +36,30 @@ const bookkeeper = `window.running = new Map();
   }`;
 
 /** A script that gives the nearest property of this name above an element. */
-const above = (selector: string, name: string) =>
+const propAboveScript = (selector: string, name: string) =>
   `${inPage.propAbove}(document.querySelector('${selector}'), '${name}')`;
 
 /**
  * The routes of the screens that have closed and can't be collected. Whatever still listens for a screen, to events,
  * the broker or a radio, holds on to it.
  */
-async function closedButHeld(page: Page): Promise<string[]> {
-  const browser = await page.context().newCDPSession(page);
-  const { result } = await browser.send('Runtime.evaluate', {
-    expression: `Object.getPrototypeOf(Object.getPrototypeOf(${above('[data-testid^=tile-]', 'screen')}))`,
+async function findLeakedScreens(page: Page): Promise<string[]> {
+  const cdp = await page.context().newCDPSession(page);
+  const { result } = await cdp.send('Runtime.evaluate', {
+    expression: `Object.getPrototypeOf(Object.getPrototypeOf(${propAboveScript('[data-testid^=tile-]', 'screen')}))`,
   });
-  const { objects } = await browser.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
-  const held = await browser.send('Runtime.callFunctionOn', {
+  const { objects } = await cdp.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
+  const response = await cdp.send('Runtime.callFunctionOn', {
     objectId: objects.objectId,
     functionDeclaration: `function () {
       if (!this.some(screen => screen.phase === 'open')) throw new Error('not even the list is found');
-      return this.filter(screen => screen.phase === 'closed').map(screen => screen.place.key.split('-')[0]);
+      return this.filter(screen => screen.phase === 'closed').map(screen => screen.navigation.key.split('-')[0]);
     }`,
     returnByValue: true,
   });
-  await browser.detach();
-  if (held.exceptionDetails) throw new Error(held.result.description);
-  return held.result.value as string[];
+  await cdp.detach();
+  if (response.exceptionDetails) throw new Error(response.result.description);
+  return response.result.value as string[];
 }
 
 interface Snapshot {
@@ -68,35 +68,36 @@ interface Snapshot {
 }
 
 /** Bytes of the heap that are the engine's compiled code, of which it makes more the more often a function has run. */
-async function compiledCode(page: Page): Promise<number> {
-  const browser = await page.context().newCDPSession(page);
+async function measureCompiledCode(page: Page): Promise<number> {
+  const cdp = await page.context().newCDPSession(page);
   const chunks: string[] = [];
-  browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
-  await browser.send('HeapProfiler.takeHeapSnapshot');
-  await browser.detach();
+  cdp.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
+  await cdp.send('HeapProfiler.takeHeapSnapshot');
+  await cdp.detach();
   const { snapshot, nodes } = JSON.parse(chunks.join('')) as Snapshot;
   const { node_fields: fields, node_types: types } = snapshot.meta;
   const [type, size, code] = [fields.indexOf('type'), fields.indexOf('self_size'), types[0].indexOf('code')];
   let sum = 0;
-  for (let at = 0; at < nodes.length; at += fields.length) if (nodes[at + type] === code) sum += nodes[at + size]!;
+  for (let index = 0; index < nodes.length; index += fields.length)
+    if (nodes[index + type] === code) sum += nodes[index + size]!;
   return sum;
 }
 
-const phoneOf = async ({ url }: Desk) =>
+const getPhoneState = async ({ url }: Desk) =>
   (await (await fetch(`${url}/sandbox/phone`)).json()) as { ports: number[]; links: string[]; camera: boolean };
 
 interface Visit {
   route: RouteName;
   params: object;
   /** The screen stays until it has this. */
-  gets?: 'links' | 'ports';
+  expectedConnection?: 'links' | 'ports';
 }
 
-async function visitsOf(desk: Desk): Promise<Visit[]> {
+async function createVisits(desk: Desk): Promise<Visit[]> {
   const records = (await desk.devices()).map(({ record }) => record);
-  const named = (name: string, gets: Visit['gets']): Visit => {
+  const createDeviceVisit = (name: string, expectedConnection: Visit['expectedConnection']): Visit => {
     const record = records.find(({ nickName }) => nickName === name)!;
-    return { route: record.controllerURL as RouteName, params: about(record), gets };
+    return { route: record.controllerURL as RouteName, params: deviceParams(record), expectedConnection };
   };
   // The list stays beneath all, and no stack holds the speakers' console.
   const routes = (Object.keys(screens) as RouteName[]).filter(
@@ -105,122 +106,123 @@ async function visitsOf(desk: Desk): Promise<Visit[]> {
       !['WoDeSheBeiIndexScreen', 'BlueYinXiangLiScreen'].includes(route),
   );
   return [
-    named('Bench supply', 'links'),
-    named('Lab supply', 'ports'),
-    named('Burn-in rack', 'ports'),
+    createDeviceVisit('Bench supply', 'links'),
+    createDeviceVisit('Lab supply', 'ports'),
+    createDeviceVisit('Burn-in rack', 'ports'),
     ...routes.map((route): Visit => ({
       route,
       params: paramsFor(route, records),
-      gets: /^BlueYinXiang.*Control/.test(route) ? 'links' : undefined,
+      expectedConnection: /^BlueYinXiang.*Control/.test(route) ? 'links' : undefined,
     })),
   ];
 }
 
 /** What is in `now` more often than in `before`. */
-const added = (now: string[], before: string[]) => {
-  const known = [...before];
-  return now.filter(one => !known.includes(one) || !known.splice(known.indexOf(one), 1));
+const findAdded = (current: string[], previous: string[]) => {
+  const remaining = [...previous];
+  return current.filter(one => !remaining.includes(one) || !remaining.splice(remaining.indexOf(one), 1));
 };
 
 /** Whatever a report has begun is over in a moment, and a loop is there each time, also when it starts a new timer. */
-async function alwaysRunning(page: Page): Promise<string[]> {
-  const now = () => page.evaluate<string[]>('[...running.values()]');
-  let always = await now();
-  for (let look = 0; look < 5; look++) {
+async function findConstantlyRunning(page: Page): Promise<string[]> {
+  const getRunning = () => page.evaluate<string[]>('[...running.values()]');
+  let constantlyRunning = await getRunning();
+  for (let check = 0; check < 5; check++) {
     await page.waitForTimeout(170);
-    always = added(always, added(always, await now()));
+    constantlyRunning = findAdded(constantlyRunning, findAdded(constantlyRunning, await getRunning()));
   }
-  return always;
+  return constantlyRunning;
 }
 
-const megabytes = (all: number[]) => `${all.map(bytes => (bytes / 1e6).toFixed(1)).join(', ')} MB`;
+const formatMegabytes = (sizes: number[]) => `${sizes.map(bytes => (bytes / 1e6).toFixed(1)).join(', ')} MB`;
 
 export default async function bench(): Promise<Measure[]> {
   const desk = await openDesk();
   const { page } = desk;
-  await page.addInitScript(bookkeeper);
+  await page.addInitScript(trackingScript);
   await page.reload();
   await page
     .getByTestId(/^tile-/)
     .first()
     .waitFor();
-  const navigation = above('[data-testid^=tab-]', 'navigation');
-  const { heap, metrics } = await pageMetrics(page);
+  const navigationScript = propAboveScript('[data-testid^=tab-]', 'navigation');
+  const { getHeapSize, getMetrics } = await pageMetrics(page);
 
-  let lastHeard = 0;
-  const heard = () => (lastHeard = Date.now());
-  page.on('request', heard);
-  page.on('requestfinished', heard);
+  let lastRequestTime = 0;
+  const onRequest = () => (lastRequestTime = Date.now());
+  page.on('request', onRequest);
+  page.on('requestfinished', onRequest);
 
-  const until = (what: 'links' | 'ports', some: boolean) =>
+  const waitForConnections = (kind: 'links' | 'ports', isExpected: boolean) =>
     soon(async () => {
-      if ((await phoneOf(desk))[what].length > 0 !== some) throw new Error(`${some ? 'no' : 'left over:'} ${what}`);
+      if ((await getPhoneState(desk))[kind].length > 0 !== isExpected)
+        throw new Error(`${isExpected ? 'no' : 'left over:'} ${kind}`);
     }, 20_000);
-  const visit = async ({ route, params, gets }: Visit) => {
+  const openAndClose = async ({ route, params, expectedConnection }: Visit) => {
     // The screen before it may still be sliding out.
-    if (gets) await until(gets, false);
+    if (expectedConnection) await waitForConnections(expectedConnection, false);
     await desk.open(route, params);
     // Until its code and its first answers are there. Large code runs for a while before it asks for anything.
     do {
       await page.waitForTimeout(250);
       await page.evaluate('new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)))');
-    } while (Date.now() - lastHeard < 150);
-    if (gets) await until(gets, true);
-    await page.evaluate(`${navigation}.popToTop()`);
+    } while (Date.now() - lastRequestTime < 150);
+    if (expectedConnection) await waitForConnections(expectedConnection, true);
+    await page.evaluate(`${navigationScript}.popToTop()`);
   };
-  const atRest = async () => {
+  const measureAtRest = async () => {
     // React keeps what it has drawn last, and a field that had the focus when its page went.
-    await visit({ route: 'GuanYuWoMenScreen', params: {} });
+    await openAndClose({ route: 'GuanYuWoMenScreen', params: {} });
     await page.evaluate(`document.getElementById('root').dispatchEvent(new FocusEvent('focusout', { bubbles: true }))`);
     // Longer than what may outlive its screen: a toast, or a write that the user has asked for.
     await page.waitForTimeout(6000);
     return {
-      heap: await heap(),
-      listeners: (await metrics()).JSEventListeners!,
-      running: await alwaysRunning(page),
+      heap: await getHeapSize(),
+      listeners: (await getMetrics()).JSEventListeners!,
+      running: await findConstantlyRunning(page),
     };
   };
 
-  const visits = await visitsOf(desk);
-  const start = await atRest();
-  const after = [];
-  const code: number[] = [];
-  for (let round = 0; round < rounds; round++) {
-    for (const one of visits) await visit(one);
-    after.push(await atRest());
-    if (round === 0 || round === rounds - 1) code.push(await compiledCode(page));
+  const visits = await createVisits(desk);
+  const start = await measureAtRest();
+  const measurements = [];
+  const codeSizes: number[] = [];
+  for (let round = 0; round < roundCount; round++) {
+    for (const visit of visits) await openAndClose(visit);
+    measurements.push(await measureAtRest());
+    if (round === 0 || round === roundCount - 1) codeSizes.push(await measureCompiledCode(page));
   }
-  const [first, last] = [after[0]!, after.at(-1)!];
-  const { ports, links, camera } = await phoneOf(desk);
-  const held = await closedButHeld(page);
+  const [first, last] = [measurements[0]!, measurements.at(-1)!];
+  const { ports, links, camera } = await getPhoneState(desk);
+  const leakedScreens = await findLeakedScreens(page);
   await closeDesks();
 
-  const none = (what: string, left: unknown[]): Measure => ({
-    what: `${what} left`,
-    value: left.length,
+  const createLeakMeasure = (label: string, leftovers: unknown[]): Measure => ({
+    label: `${label} left`,
+    value: leftovers.length,
     unit: '',
-    aim: 0,
-    note: [...new Set(left)].join('; '),
+    target: 0,
+    note: [...new Set(leftovers)].join('; '),
   });
   return [
-    none(
-      `${visits.length} screens opened and closed ${rounds} times: timers and sockets`,
-      added(last.running, start.running),
+    createLeakMeasure(
+      `${visits.length} screens opened and closed ${roundCount} times: timers and sockets`,
+      findAdded(last.running, start.running),
     ),
-    none('LAN sockets, Bluetooth links and cameras', [...ports, ...links, ...(camera ? ['camera'] : [])]),
-    none('closed screens that a listener holds', held),
+    createLeakMeasure('LAN sockets, Bluetooth links and cameras', [...ports, ...links, ...(camera ? ['camera'] : [])]),
+    createLeakMeasure('closed screens that a listener holds', leakedScreens),
     {
-      what: "the page's listeners, more than after the first round",
+      label: "the page's listeners, more than after the first round",
       value: last.listeners - first.listeners,
       unit: '',
-      aim: 0,
+      target: 0,
     },
     {
-      what: "heap without the engine's compiled code, against that after the first round",
-      value: (last.heap - code[1]!) / (first.heap - code[0]!),
+      label: "heap without the engine's compiled code, against that after the first round",
+      value: (last.heap - codeSizes[1]!) / (first.heap - codeSizes[0]!),
       unit: ' times',
-      aim: 1.1,
-      note: `the whole ${(last.heap / first.heap).toFixed(2)} times: ${megabytes(after.map(({ heap: all }) => all))}, of which code ${megabytes(code)}`,
+      target: 1.1,
+      note: `the whole ${(last.heap / first.heap).toFixed(2)} times: ${formatMegabytes(measurements.map(({ heap: all }) => all))}, of which code ${formatMegabytes(codeSizes)}`,
     },
   ];
 }

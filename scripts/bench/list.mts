@@ -2,91 +2,93 @@
 import { connectAsync } from 'mqtt';
 
 import { closeDesks, openDesk, soon } from '../../e2e/desk.mts';
-import { longestTask, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
+import { longestTaskMeasure, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
 import { type Measure, median } from '../measure.mts';
 
-const devices = 500;
+const deviceCount = 500;
 const seconds = 20;
-const taps = 21;
+const tapCount = 21;
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 export default async function bench(): Promise<Measure[]> {
-  const { page, url, log, clearLog, ...desk } = await openDesk({ load: devices });
-  const many = (await desk.devices()).slice(-devices);
+  const { page, url, log, clearLog, ...desk } = await openDesk({ load: deviceCount });
+  const manyDevices = (await desk.devices()).slice(-deviceCount);
   await page.getByRole('tab', { selected: true, name: 'Home' }).waitFor();
   const names = await page.getByRole('tablist').first().getByRole('tab').allTextContents();
   await page.getByRole('tab', { name: names.at(-2)! }).click();
-  await page.getByTestId(`toggle-${many[0]!.mac}`).waitFor();
+  await page.getByTestId(`toggle-${manyDevices[0]!.mac}`).waitFor();
   const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`, { protocolVersion: 4 });
   // The questions to so many devices are answered first.
   await wait(8000);
 
-  const { metrics, heap } = await pageMetrics(page);
+  const { getMetrics, getHeapSize } = await pageMetrics(page);
   await page.evaluate(`Object.assign(window, { taps: [] });
     addEventListener('click', event => taps.push(performance.timeOrigin + event.timeStamp), true)`);
 
-  const end = new AbortController();
-  const talk = (async () => {
-    for (let second = 0; !end.signal.aborted; second++) {
-      const next = Date.now() + 1000;
-      for (const { mac } of many)
+  const abortController = new AbortController();
+  const reporting = (async () => {
+    for (let second = 0; !abortController.signal.aborted; second++) {
+      const nextReportTime = Date.now() + 1000;
+      for (const { mac } of manyDevices)
         broker.publish(`returnnowstatus${mac}`, `{"MAC":"${mac}","switch":"${second % 2 ? 'open' : 'close'}"}`, {
           qos: 1,
         });
-      await wait(next - Date.now());
+      await wait(nextReportTime - Date.now());
     }
   })();
   await wait(2000);
-  const memory = await heap();
-  const longestSince = await watchLongTasks(page);
-  const before = await metrics();
+  const heapBefore = await getHeapSize();
+  const getLongestTask = await watchLongTasks(page);
+  const metricsBefore = await getMetrics();
   await wait(seconds * 1000);
-  const after = await metrics();
-  const longest = await longestSince();
-  const memoryAfter = await heap();
+  const metricsAfter = await getMetrics();
+  const longest = await getLongestTask();
+  const heapAfter = await getHeapSize();
 
   await clearLog();
-  for (let tap = 0; tap < taps; tap++) {
+  for (let tap = 0; tap < tapCount; tap++) {
     // A finger stays for a moment.
-    await page.getByTestId(`toggle-${many[tap % 4]!.mac}`).click({ delay: 60 });
+    await page.getByTestId(`toggle-${manyDevices[tap % 4]!.mac}`).click({ delay: 60 });
     await wait(150 + (tap % 5) * 40);
   }
-  const tapped = await page.evaluate<number[]>('taps');
-  const arrived = () =>
+  const tapTimes = await page.evaluate<number[]>('taps');
+  const getCommands = () =>
     log().then(entries => entries.filter(({ topic }) => topic?.startsWith('ServerProducerToClient')));
   // These relays switch by themselves, and what has just turned takes no tap.
   await soon(async () => {
-    if ((await arrived()).length < taps / 2) throw new Error('commands are missing');
+    if ((await getCommands()).length < tapCount / 2) throw new Error('commands are missing');
   });
   await wait(500);
-  const commands = await arrived();
-  end.abort();
-  await talk;
+  const commands = await getCommands();
+  abortController.abort();
+  await reporting;
   await broker.endAsync();
   await closeDesks();
 
-  const ofDevices = `${devices} devices, each with a report a second`;
+  const scenario = `${deviceCount} devices, each with a report a second`;
   return [
     {
-      what: `${ofDevices}: main thread busy`,
-      value: (100 * (after.TaskDuration! - before.TaskDuration!)) / (after.Timestamp! - before.Timestamp!),
+      label: `${scenario}: main thread busy`,
+      value:
+        (100 * (metricsAfter.TaskDuration! - metricsBefore.TaskDuration!)) /
+        (metricsAfter.Timestamp! - metricsBefore.Timestamp!),
       unit: ' %',
-      aim: 10,
+      target: 10,
     },
-    longestTask(ofDevices, longest),
+    longestTaskMeasure(scenario, longest),
     {
-      what: `${ofDevices}: memory after ${seconds} s against before`,
-      value: memoryAfter / memory,
+      label: `${scenario}: memory after ${seconds} s against before`,
+      value: heapAfter / heapBefore,
       unit: ' times',
-      aim: 1.1,
-      note: `${(memoryAfter / 1e6).toFixed(1)} MB`,
+      target: 1.1,
+      note: `${(heapAfter / 1e6).toFixed(1)} MB`,
     },
     {
-      what: `${ofDevices}: from a tap to the command at the broker`,
-      value: median(commands.map(({ at }) => at - tapped.findLast(tap => tap <= at)!)),
+      label: `${scenario}: from a tap to the command at the broker`,
+      value: median(commands.map(({ at }) => at - tapTimes.findLast(tap => tap <= at)!)),
       unit: ' ms',
-      aim: 3,
+      target: 3,
     },
   ];
 }

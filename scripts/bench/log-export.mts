@@ -3,17 +3,22 @@ import { readFile } from 'node:fs/promises';
 
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
 import { inPage } from '../../src/testing/reactPrivates.ts';
-import { longestTask, watchLongTasks } from '../browserMeasure.mts';
+import { longestTaskMeasure, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
-const rows = 20_000;
+const rowCount = 20_000;
 
 export default async function bench(): Promise<Measure[]> {
   // The export is of the day so far, which early in the morning could not hold as many: it is evening there.
-  const ahead = ((32 - new Date().getUTCHours()) % 24) - 12;
-  const { page, open } = await openDesk({ timezone: `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}` });
+  const timezoneOffset = ((32 - new Date().getUTCHours()) % 24) - 12;
+  const { page, open } = await openDesk({
+    timezone: `Etc/GMT${timezoneOffset > 0 ? '-' : '+'}${Math.abs(timezoneOffset)}`,
+  });
   const now = Math.floor(Date.now() / 1000);
-  const records = Array.from({ length: rows }, (_, n) => ({ __time__: now - n, wd: (20 + (n % 50) / 10).toFixed(1) }));
+  const records = Array.from({ length: rowCount }, (_, n) => ({
+    __time__: now - n,
+    wd: (20 + (n % 50) / 10).toFixed(1),
+  }));
   await page.route('**/logstores/**', route => {
     const query = new URL(route.request().url()).searchParams;
     const offset = Number(query.get('offset'));
@@ -29,21 +34,23 @@ export default async function bench(): Promise<Measure[]> {
   await page.waitForTimeout(1000);
 
   // React gives an element new properties whenever its component has run, also where nothing changes on the page.
-  const drawnWith = `[...document.querySelectorAll('[data-testid=chart], [data-testid=row]')]
+  const elementPropsScript = `[...document.querySelectorAll('[data-testid=chart], [data-testid=row]')]
     .map(${inPage.propsOf})`;
-  const watched = await page.evaluate<number>(`(window.before = ${drawnWith}).length`);
-  if (watched < 21) throw new Error('the chart or the rows are missing');
-  const longest = await watchLongTasks(page);
+  const elementCount = await page.evaluate<number>(`(window.before = ${elementPropsScript}).length`);
+  if (elementCount < 21) throw new Error('the chart or the rows are missing');
+  const getLongestTask = await watchLongTasks(page);
   const download = page.waitForEvent('download', { timeout: 120_000 });
   await page.getByRole('button', { name: 'Data export' }).click();
   const text = await readFile(await (await download).path(), 'utf8');
-  if (text.split('\r\n').length !== rows + 3) throw new Error('the file is not whole');
-  const task = await longest();
-  const redrawn = await page.evaluate<number>(`${drawnWith}.filter((props, n) => props !== before[n]).length`);
+  if (text.split('\r\n').length !== rowCount + 3) throw new Error('the file is not whole');
+  const task = await getLongestTask();
+  const redrawCount = await page.evaluate<number>(
+    `${elementPropsScript}.filter((props, n) => props !== before[n]).length`,
+  );
   await closeDesks();
 
   return [
-    longestTask(`an export of ${rows} rows`, task),
-    { what: 'chart and rows redrawn by its progress', value: redrawn, unit: '', aim: 0 },
+    longestTaskMeasure(`an export of ${rowCount} rows`, task),
+    { label: 'chart and rows redrawn by its progress', value: redrawCount, unit: '', target: 0 },
   ];
 }

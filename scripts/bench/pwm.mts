@@ -2,11 +2,11 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
-import { longestTask, watchLongTasks } from '../browserMeasure.mts';
+import { longestTaskMeasure, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:00:17';
-const [reports, moves] = [40, 200];
+const [reportCount, moveCount] = [40, 200];
 
 export default async function bench(): Promise<Measure[]> {
   const { page, device } = await openDesk();
@@ -17,25 +17,25 @@ export default async function bench(): Promise<Measure[]> {
   await device(mac, { silent: true });
   const { x, y, width } = (await slider.boundingBox())!;
 
-  const longest = await watchLongTasks(page);
+  const getLongestTask = await watchLongTasks(page);
   await page.mouse.down();
-  const drag = page.mouse.move(x + width, y + 20, { steps: moves });
-  const began = Date.now();
-  for (let n = 1; n <= reports; n++) {
+  const drag = page.mouse.move(x + width, y + 20, { steps: moveCount });
+  const startTime = Date.now();
+  for (let n = 1; n <= reportCount; n++) {
     const channel = [3, 20, 500 + n, 0, 1, 100 * n, 0, 0, 300 + n];
     const param = [1, 1, 0, 0, ...channel, ...channel, 1, 0, 0, 0, 10, 0, 0, 60 * n];
     const text = JSON.stringify({ method: 'pwm_return', param });
     await Promise.all([
       device(mac, { publish: { topic: `PROWT${mac}`, text } }),
-      sleep(Math.max(0, began + 100 * n - Date.now())),
+      sleep(Math.max(0, startTime + 100 * n - Date.now())),
     ]);
   }
-  const rate = (1000 * reports) / (Date.now() - began);
+  const rate = (1000 * reportCount) / (Date.now() - startTime);
   await drag;
   await page.getByTestId('CH1-FREQ').getByText('150KHz').waitFor();
-  await page.getByTestId('run-time').getByText(`00:${reports}`).waitFor();
+  await page.getByTestId('run-time').getByText(`00:${reportCount}`).waitFor();
   await page.mouse.up();
-  const task = await longest();
+  const task = await getLongestTask();
   await closeDesks();
-  return [longestTask(`a frequency slider dragged over its track at ${rate.toFixed(0)} reports a second`, task)];
+  return [longestTaskMeasure(`a frequency slider dragged over its track at ${rate.toFixed(0)} reports a second`, task)];
 }

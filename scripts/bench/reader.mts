@@ -1,8 +1,8 @@
 /** Measures the tolerant reader on what devices send. */
 import json5 from 'json5';
 
-import { parseRelaxedJson } from '../../src/shell/links/relaxedJson.ts';
-import { compare, type Measure } from '../measure.mts';
+import { parseRelaxedJson } from '../../src/shell/links/parseRelaxedJson.ts';
+import { measureCalls, type Measure } from '../measure.mts';
 
 const reports = Array.from({ length: 500 }, (_, n) => ({
   MAC: `A4:C1:38:00:00:${n % 99}`,
@@ -15,21 +15,31 @@ const strict = JSON.stringify(reports);
 const relaxed = strict.replaceAll(/"(\w+)":/g, '$1:').replaceAll('"', "'");
 
 export default async function bench(): Promise<Measure[]> {
-  const ms = compare({
+  const durations = measureCalls({
     engine: () => JSON.parse(strict) as unknown,
     strict: () => parseRelaxedJson(strict),
     relaxed: () => parseRelaxedJson(relaxed),
     json5: () => json5.parse(relaxed),
   });
   return [
-    { what: 'tolerant reader against JSON.parse, strict text', value: ms.strict! / ms.engine!, unit: ' times', aim: 5 },
-    { what: 'tolerant reader against JSON.parse, bare keys', value: ms.relaxed! / ms.engine!, unit: ' times', aim: 5 },
     {
-      what: 'tolerant reader against json5, bare keys',
-      value: ms.json5! / ms.relaxed!,
+      label: 'tolerant reader against JSON.parse, strict text',
+      value: durations.strict! / durations.engine!,
+      unit: ' times',
+      target: 5,
+    },
+    {
+      label: 'tolerant reader against JSON.parse, bare keys',
+      value: durations.relaxed! / durations.engine!,
+      unit: ' times',
+      target: 5,
+    },
+    {
+      label: 'tolerant reader against json5, bare keys',
+      value: durations.json5! / durations.relaxed!,
       unit: ' times faster',
-      aim: 10,
-      atLeast: true,
+      target: 10,
+      isMinimum: true,
     },
   ];
 }

@@ -1,6 +1,6 @@
 /** Measures a master's list in a browser with a full bus and a list every second: at rest, scrolled and searched. */
 import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
-import { longestOwnTask } from '../browserMeasure.mts';
+import { measureLongestTask } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:F5:A1';
@@ -16,16 +16,16 @@ export default async function bench(): Promise<Measure[]> {
   await page.waitForTimeout(2000);
   await device(mac, { online: false });
 
-  const atRest = await longestOwnTask(page, '247 slaves and a list every second', async () => {
+  const idleTask = await measureLongestTask(page, '247 slaves and a list every second', async () => {
     await page.waitForTimeout(5000);
     await device(mac, { slave: { address: 1, registers: { 15: 2 } } });
     await page.waitForFunction(`document.querySelector('[data-testid=slave-1]').textContent.includes('OCP')`);
   });
 
   await page.mouse.move(200, 500);
-  const atEnd = `document.querySelector('[data-testid=slave-247]') !== null`;
-  const scrolled = await longestOwnTask(page, '247 slaves, scrolled to the end', async () => {
-    for (let turns = 0; !(await page.evaluate(atEnd)); turns++) {
+  const isAtEndScript = `document.querySelector('[data-testid=slave-247]') !== null`;
+  const scrollTask = await measureLongestTask(page, '247 slaves, scrolled to the end', async () => {
+    for (let turns = 0; !(await page.evaluate(isAtEndScript)); turns++) {
       if (turns > 400) throw new Error('the last slave never came');
       await page.mouse.wheel(0, 200);
       await page.waitForTimeout(30);
@@ -33,7 +33,7 @@ export default async function bench(): Promise<Measure[]> {
   });
 
   await page.locator('[data-testid=slaves] input').focus();
-  const searched = await longestOwnTask(page, '247 slaves, searched', async () => {
+  const searchTask = await measureLongestTask(page, '247 slaves, searched', async () => {
     for (const query of ['1', '20', '13', '9', 'slave 2']) {
       await page.keyboard.type(query, { delay: 250 });
       for (const _ of query) await page.keyboard.press('Backspace', { delay: 250 });
@@ -41,5 +41,5 @@ export default async function bench(): Promise<Measure[]> {
   });
   await closeDesks();
 
-  return [atRest, scrolled, searched];
+  return [idleTask, scrollTask, searchTask];
 }

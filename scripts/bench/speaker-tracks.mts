@@ -1,36 +1,36 @@
 /** Measures a further page of tracks in a speaker's sheet that holds a thousand. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { longestTask, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
+import { longestTaskMeasure, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
 import { type Measure, median } from '../measure.mts';
 
-const [held, pageSize, measured] = [1000, 20, 5];
+const [loadedTrackCount, pageSize, measuredPageCount] = [1000, 20, 5];
 
 export default async function bench(): Promise<Measure[]> {
   const { page, open, phone } = await openDesk();
-  await phone({ speakers: { tracks: held + (measured + 1) * pageSize } });
+  await phone({ speakers: { tracks: loadedTrackCount + (measuredPageCount + 1) * pageSize } });
   await open('BlueYinXiangJsonControlScreen', { lianJieMAC: 'A4:C1:38:00:F3:26' });
   await page.getByText('U disk music list').click();
   const sheet = page.getByTestId('tracks');
-  const shows = (place: number) => sheet.getByText(String(place), { exact: true }).waitFor();
-  const loadUpTo = async (place: number) => {
+  const waitForTrack = (position: number) => sheet.getByText(String(position), { exact: true }).waitFor();
+  const loadUpTo = async (position: number) => {
     await sheet.getByText('Click and load more').click();
-    await shows(place);
+    await waitForTrack(position);
   };
-  await shows(pageSize);
-  for (let place = 2 * pageSize; place <= held; place += pageSize) await loadUpTo(place);
+  await waitForTrack(pageSize);
+  for (let position = 2 * pageSize; position <= loadedTrackCount; position += pageSize) await loadUpTo(position);
 
-  const { metrics } = await pageMetrics(page);
-  const longest = await watchLongTasks(page);
+  const { getMetrics } = await pageMetrics(page);
+  const getLongestTask = await watchLongTasks(page);
   const tasks: number[] = [];
   const costs: number[] = [];
-  for (let n = 1; n <= measured; n++) {
-    const before = await metrics();
-    await loadUpTo(held + n * pageSize);
-    tasks.push(await longest());
-    costs.push(1000 * ((await metrics()).TaskDuration! - before.TaskDuration!));
+  for (let n = 1; n <= measuredPageCount; n++) {
+    const before = await getMetrics();
+    await loadUpTo(loadedTrackCount + n * pageSize);
+    tasks.push(await getLongestTask());
+    costs.push(1000 * ((await getMetrics()).TaskDuration! - before.TaskDuration!));
   }
   await closeDesks();
-  const task = longestTask(`a further page after ${held} tracks`, Math.max(...tasks));
-  const together = `all tasks of one page together take ${median(costs).toFixed(0)} ms`;
-  return [{ ...task, note: task.note ? `${task.note}; ${together}` : together }];
+  const task = longestTaskMeasure(`a further page after ${loadedTrackCount} tracks`, Math.max(...tasks));
+  const totalNote = `all tasks of one page together take ${median(costs).toFixed(0)} ms`;
+  return [{ ...task, note: task.note ? `${task.note}; ${totalNote}` : totalNote }];
 }

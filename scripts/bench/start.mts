@@ -10,13 +10,13 @@ import { startSandbox } from '../../sandbox/server.mts';
 import { type Measure, median } from '../measure.mts';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
-const rounds = 9;
+const roundCount = 9;
 
 /** Builds the empty app once; it changes with the toolkit only. */
-function emptyApp(): string {
+function buildEmptyApp(): string {
   const folder = `${root}dist-yardstick`;
-  const out = `${folder}/web`;
-  if (existsSync(`${out}/index.html`)) return out;
+  const outputFolder = `${folder}/web`;
+  if (existsSync(`${outputFolder}/index.html`)) return outputFolder;
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(folder);
   cpSync(`${root}babel.config.js`, `${folder}/babel.config.js`);
@@ -52,50 +52,58 @@ registerRootComponent(() => (
     env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' },
     stdio: 'ignore',
   });
-  return out;
+  return outputFolder;
 }
 
 /** ms from the first byte asked for until the element is there, and the bytes of script that were loaded by then. */
-async function start(browser: Browser, url: string, element: string) {
+async function measureStart(browser: Browser, url: string, testId: string) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' });
   const page = await context.newPage();
   await page.addInitScript(`new MutationObserver(() => {
-    if (window.usable || !document.querySelector('[data-testid="${element}"]')) return;
+    if (window.usable || !document.querySelector('[data-testid="${testId}"]')) return;
     requestAnimationFrame(() => (window.usable ??= performance.now()));
   }).observe(document, { childList: true, subtree: true });`);
   await page.goto(url);
   await page.waitForFunction('window.usable');
-  const found = await page.evaluate<{ ms: number; bytes: number }>(`({
+  const result = await page.evaluate<{ ms: number; bytes: number }>(`({
     ms: window.usable,
     bytes: performance.getEntries()
       .filter(entry => entry.name.endsWith('.js') && entry.responseEnd <= window.usable)
       .reduce((sum, entry) => sum + entry.decodedBodySize, 0),
   })`);
   await context.close();
-  return found;
+  return result;
 }
 
 export default async function bench(): Promise<Measure[]> {
-  const app = await startSandbox({ port: 0, webRoot: `${root}dist-web` });
-  const empty = await startSandbox({ port: 0, webRoot: emptyApp() });
+  const appServer = await startSandbox({ port: 0, webRoot: `${root}dist-web` });
+  const emptyAppServer = await startSandbox({ port: 0, webRoot: buildEmptyApp() });
   const browser = await chromium.launch({ executablePath: findChromium() });
-  const ours: { ms: number; bytes: number }[] = [];
-  const theirs: typeof ours = [];
-  for (let round = 0; round < rounds; round++) {
-    ours.push(await start(browser, app.url, 'visitor'));
-    theirs.push(await start(browser, empty.url, 'usable'));
+  const appStarts: { ms: number; bytes: number }[] = [];
+  const emptyAppStarts: typeof appStarts = [];
+  for (let round = 0; round < roundCount; round++) {
+    appStarts.push(await measureStart(browser, appServer.url, 'visitor'));
+    emptyAppStarts.push(await measureStart(browser, emptyAppServer.url, 'usable'));
   }
   await browser.close();
-  await Promise.all([app.stop(), empty.stop()]);
-  const [ms, emptyMs] = [ours, theirs].map(all => median(all.map(one => one.ms))) as [number, number];
+  await Promise.all([appServer.stop(), emptyAppServer.stop()]);
+  const [ms, emptyMs] = [appStarts, emptyAppStarts].map(starts => median(starts.map(one => one.ms))) as [
+    number,
+    number,
+  ];
   return [
     {
-      what: 'start until the sign-in screen can be used, against an empty app with stack and tabs',
+      label: 'start until the sign-in screen can be used, against an empty app with stack and tabs',
       value: ms / emptyMs,
       unit: ' times',
-      aim: 1.6,
+      target: 1.6,
       note: `${ms.toFixed(0)} against ${emptyMs.toFixed(0)} ms`,
     },
-    { what: 'script loaded until then', value: median(ours.map(one => one.bytes)) / 1e6, unit: ' MB', aim: 1.5 },
+    {
+      label: 'script loaded until then',
+      value: median(appStarts.map(one => one.bytes)) / 1e6,
+      unit: ' MB',
+      target: 1.5,
+    },
   ];
 }

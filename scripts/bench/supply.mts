@@ -6,10 +6,10 @@ export default () =>
     name: 'a supply',
     mac: 'A4:C1:38:00:02:54',
     reading: 'voltage',
-    textOf: volts => `${(volts / 100).toFixed(2)}V`,
-    report: (volts, n) => ({
+    formatReading: volts => `${(volts / 100).toFixed(2)}V`,
+    createReport: (volts, n) => ({
       method: 'pw_return',
       param: Object.assign(Array<number>(41).fill(1), [volts, 500 + n, 600 + n], { 23: 4000 }),
     }),
-    addRow: 'screen.recording.add({ voltage: n % 3000, current: n % 5000, power: n, input: 3600 }, 1)',
+    addRowScript: 'screen.recording.add({ voltage: n % 3000, current: n % 5000, power: n, input: 3600 }, 1)',
   });

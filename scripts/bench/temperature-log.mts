@@ -5,22 +5,22 @@ import { join } from 'node:path';
 
 import sqlite, { type Database } from 'node-sqlite3-wasm';
 
-import type { SqlValue } from '../../src/platform/storage/sql.ts';
-import { type Sample, temperatureLog } from '../../src/shell/temperatureLog.ts';
+import type { SqlValue } from '../../src/platform/storage/openDatabase.ts';
+import { type Sample, createTemperatureLog } from '../../src/shell/temperatureLog.ts';
 import { type Measure, median } from '../measure.mts';
 
 const minutes = 72 * 60;
 const devices = Array.from({ length: 10 }, (_, n) => `device ${n}`);
 /** Charts store what they fetch in batches of this size. */
-const batch = 200;
+const batchSize = 200;
 const samples: Sample[] = Array.from({ length: minutes }, (_, minute) => ({
   time: `2024/3/5 07:${minute % 60}:00`,
   dataValue: 20 + Math.sin(minute / 500) * 5,
   timeStemp: 1_700_000_000 + minute * 60,
 }));
 
-async function started(db: Database) {
-  const log = temperatureLog(async () => ({
+async function openLog(db: Database) {
+  const log = createTemperatureLog(async () => ({
     run: async (statement: string, values: SqlValue[] = []) => db.run(statement, values),
     all: async <Row,>(statement: string, values: SqlValue[] = []) => db.all(statement, values) as Row[],
   }));
@@ -29,19 +29,19 @@ async function started(db: Database) {
   return log;
 }
 
-async function throughLog(db: Database): Promise<number> {
-  const log = await started(db);
+async function measureLog(db: Database): Promise<number> {
+  const log = await openLog(db);
   const start = performance.now();
   for (const device of devices) {
-    for (let at = 0; at < minutes; at += batch)
-      await log.batchInsertTemperature(device, 'WSD', samples.slice(at, at + batch));
+    for (let offset = 0; offset < minutes; offset += batchSize)
+      await log.batchInsertTemperature(device, 'WSD', samples.slice(offset, offset + batchSize));
     await log.queryTemperatureByRange(device, 'WSD', 0, 2_000_000_000);
   }
   return performance.now() - start;
 }
 
-async function plain(db: Database): Promise<number> {
-  await started(db);
+async function measurePlainSql(db: Database): Promise<number> {
+  await openLog(db);
   const start = performance.now();
   db.run('BEGIN');
   const insert = db.prepare(
@@ -63,25 +63,26 @@ async function plain(db: Database): Promise<number> {
 
 export default async function benchTemperatureLog(): Promise<Measure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'temperature-log-'));
-  const say = console.log;
+  const originalLog = console.log;
   console.log = () => undefined;
   const times: [log: number, bare: number][] = [];
-  const timed = async (measure: (db: Database) => Promise<number>) => {
+  const measureOnNewDatabase = async (measure: (db: Database) => Promise<number>) => {
     const db = new sqlite.Database(join(folder, `${times.length}-${measure.name}.db`));
     const time = await measure(db);
     db.close();
     return time;
   };
-  for (let run = 0; run < 7; run++) times.push([await timed(throughLog), await timed(plain)]);
-  console.log = say;
+  for (let run = 0; run < 7; run++)
+    times.push([await measureOnNewDatabase(measureLog), await measureOnNewDatabase(measurePlainSql)]);
+  console.log = originalLog;
   rmSync(folder, { recursive: true });
   const value = median(times.map(([log]) => log)) / median(times.map(([, bare]) => bare));
   return [
     {
-      what: 'temperature log, 72 hours of ten devices, against one plain transaction',
+      label: 'temperature log, 72 hours of ten devices, against one plain transaction',
       value,
       unit: ' times',
-      aim: 1.3,
+      target: 1.3,
     },
   ];
 }

@@ -1,14 +1,14 @@
 /** What a page that changes something about an account begins with: a picture, and what the page does. */
 import { StyleSheet, View } from 'react-native';
 
-import { Picture, type PictureName } from '../widgets/Picture';
+import { Icon, type IconName } from '../widgets/Icon';
 import { Text } from '../widgets/Text';
 import { colors, font } from '../widgets/theme';
 
-export const PageHead = ({ picture, title, danger }: { picture: PictureName; title: string; danger?: boolean }) => (
+export const PageHead = ({ icon, title, danger }: { icon: IconName; title: string; danger?: boolean }) => (
   <View style={styles.head}>
     <View style={[styles.disc, danger && styles.danger]}>
-      <Picture name={picture} size={32} color={danger ? colors.bad : colors.accent} />
+      <Icon name={icon} size={32} color={danger ? colors.bad : colors.accent} />
     </View>
     <Text role="heading" style={styles.title}>
       {title}

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 
-import { speak } from '../shell/i18n';
-import { cutAccount, dottedEmailAddress, isAccountValid, subAccountLogin } from './account';
-import { countryName, countryTable, nameOf, searchCountries } from './forms/countries';
+import { setLanguage } from '../shell/i18n';
+import { splitAccount, strictEmailPattern, isAccountValid, subAccountLogin } from './account';
+import { countryName, countryTable, localizedName, searchCountries } from './forms/countries';
 
 test('only the first hyphen parts the dial code from the account', () => {
-  expect(cutAccount('+1-anne-marie@mail.example')).toEqual({ dialCode: '+1', account: 'anne-marie@mail.example' });
-  expect(cutAccount('13800138000')).toEqual({ dialCode: '', account: '13800138000' });
+  expect(splitAccount('+1-anne-marie@mail.example')).toEqual({ dialCode: '+1', account: 'anne-marie@mail.example' });
+  expect(splitAccount('13800138000')).toEqual({ dialCode: '', account: '13800138000' });
   expect([subAccountLogin('x-login-1'), subAccountLogin('login')]).toEqual(['login', '']);
 });
 
@@ -31,20 +31,20 @@ test.each([
   ['+1', ' a b@c.com', true, true],
 ])('%s %s can be an account: %s, %s', (dialCode, text, registration, recovery) => {
   expect(isAccountValid(dialCode, text)).toBe(registration);
-  expect(isAccountValid(dialCode, text, dottedEmailAddress)).toBe(recovery);
+  expect(isAccountValid(dialCode, text, strictEmailPattern)).toBe(recovery);
 });
 
 test('countries: their order, what a search finds, and who names a shared code', () => {
-  speak('en');
+  setLanguage('en');
   const [first, ...others] = countryTable.map(({ en }) => en.toLowerCase());
   expect([first, others]).toEqual(['china', others.toSorted()]);
 
-  const found = (text: string) => searchCountries(text).map(nameOf);
-  expect(found('中国')).toEqual(['China', 'Hongkong', 'Macao', 'Taiwan']);
-  expect(found('44')).toEqual(['Angola', 'Bermuda', 'Guernsey', 'Isle of Man', 'Jersey', 'United Kiongdom']);
-  expect([found('china'), found('  ').length]).toEqual([[], countryTable.length]);
+  const findNames = (text: string) => searchCountries(text).map(localizedName);
+  expect(findNames('中国')).toEqual(['China', 'Hongkong', 'Macao', 'Taiwan']);
+  expect(findNames('44')).toEqual(['Angola', 'Bermuda', 'Guernsey', 'Isle of Man', 'Jersey', 'United Kiongdom']);
+  expect([findNames('china'), findNames('  ').length]).toEqual([[], countryTable.length]);
 
   expect(['+1', '+7', '+44', '+999'].map(countryName)).toEqual(['USA', 'Russia', 'United Kiongdom', undefined]);
-  speak('zh');
+  setLanguage('zh');
   expect(countryName('+44')).toBe('英国');
 });

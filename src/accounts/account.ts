@@ -1,10 +1,10 @@
 /** An account as users type it and as the back end names it: "+86-13800138000", "+1-owner@example.com". */
 
-import { maybeText, recordsOf, text } from '../shell/backEnd/records';
+import { asOptionalText, parseRecords, asText } from '../shell/backEnd/records';
 import type { ApiResult } from '../shell/backEnd/rest';
 
 /** Accounts under this dial code are mobile numbers; under every other one they are e-mail addresses. */
-export const numberCode = '+86';
+export const mobileDialCode = '+86';
 
 export interface Account {
   dialCode: string;
@@ -12,9 +12,11 @@ export interface Account {
 }
 
 /** Only the first hyphen divides: an address may hold more. Without one there is no dial code. */
-export function cutAccount(stored: string): Account {
-  const at = stored.indexOf('-');
-  return at < 0 ? { dialCode: '', account: stored } : { dialCode: stored.slice(0, at), account: stored.slice(at + 1) };
+export function splitAccount(stored: string): Account {
+  const hyphenIndex = stored.indexOf('-');
+  return hyphenIndex < 0
+    ? { dialCode: '', account: stored }
+    : { dialCode: stored.slice(0, hyphenIndex), account: stored.slice(hyphenIndex + 1) };
 }
 
 export const joinAccount = ({ dialCode, account }: Account): string => `${dialCode}-${account}`;
@@ -23,21 +25,21 @@ export const joinAccount = ({ dialCode, account }: Account): string => `${dialCo
 export const subAccountLogin = (stored: string): string => stored.split('-')[1] ?? '';
 
 /** An account as it is sent: numbers are written in groups, and whoever copies one brings its blanks along. */
-export const bareAccount = (typed: string): string => typed.replace(/\s/g, '');
+export const withoutSpaces = (typed: string): string => typed.replace(/\s/g, '');
 
-const mobileNumber = /^(1\d{10}|09\d{8})$/;
+const mobileNumberPattern = /^(1\d{10}|09\d{8})$/;
 
 /** What browsers take for an address: it needs no dot behind the "@". */
-export const emailAddress =
+export const emailPattern =
   /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d]([a-z\d-]{0,61}[a-z\d])?(\.[a-z\d]([a-z\d-]{0,61}[a-z\d])?)*$/i;
 
 /** Stricter about the domain, and it knows quoted names and numeric domains. */
-export const dottedEmailAddress =
+export const strictEmailPattern =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 
 /** Whether a typed text can be an account under a dial code. Its blanks don't count. */
-export const isAccountValid = (dialCode: string, typed: string, email = emailAddress): boolean =>
-  (dialCode === numberCode ? mobileNumber : email).test(bareAccount(typed));
+export const isAccountValid = (dialCode: string, typed: string, accountPattern = emailPattern): boolean =>
+  (dialCode === mobileDialCode ? mobileNumberPattern : accountPattern).test(withoutSpaces(typed));
 
 /** The signed-in account as the back end tells of it. */
 export interface CurUserInfo {
@@ -51,10 +53,10 @@ export interface CurUserInfo {
 }
 
 /** What an answer says of it. */
-export const curUserOf = (answer: ApiResult | undefined): CurUserInfo | undefined =>
-  recordsOf<CurUserInfo>([answer?.result], {
-    phone: text,
-    wxOpenId: maybeText,
-    gzhOpenId: maybeText,
-    parentBusinessId: maybeText,
+export const parseCurrentUser = (answer: ApiResult | undefined): CurUserInfo | undefined =>
+  parseRecords<CurUserInfo>([answer?.result], {
+    phone: asText,
+    wxOpenId: asOptionalText,
+    gzhOpenId: asOptionalText,
+    parentBusinessId: asOptionalText,
   })[0];

@@ -1,63 +1,95 @@
 /** Every call of the back end that accounts make, and how each differs: what it sends, and what tells that the sign-in has expired. */
 import type { Endpoint } from '../shell/backEnd/rest';
 
-const lang = ['lang'];
-const question = { signInAgain: 'never', isRepeatable: true } as const;
-const account = ['dianHuaQuHao', 'phone'];
-const newPassword = ['newpassword', 'qrnewpassword'];
+const langQuery = ['lang'];
+const readOnlyOptions = { signInExpiryField: 'never', isRepeatable: true } as const;
+const accountParams = ['dianHuaQuHao', 'phone'];
+const newPasswordParams = ['newpassword', 'qrnewpassword'];
 /** A code that was sent to the account proves whose it is. */
-const proven = { query: lang, tenant: true, signInAgain: 'msgChinese', isUnseen: true } as const;
-const changeAccount = { ...proven, path: '/api/user/changeAccount', signInAgain: 'msg' } as const;
-const change = ['type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode'];
-const granted = ['classifyBusinessId', 'childBusinessId'];
+const verifiedByCode = {
+  query: langQuery,
+  sendsTenantId: true,
+  signInExpiryField: 'msgChinese',
+  hasNoVisibleResult: true,
+} as const;
+const changeAccountOptions = { ...verifiedByCode, path: '/api/user/changeAccount', signInExpiryField: 'msg' } as const;
+const changeAccountParams = ['type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode'];
+const categoryGrantQuery = ['classifyBusinessId', 'childBusinessId'];
 
 export const endpoints = {
   // Getting in
-  setLanguage: { ...question, path: '/api/user/setLanguage', query: lang, token: false },
+  setLanguage: { ...readOnlyOptions, path: '/api/user/setLanguage', query: langQuery, sendsToken: false },
   login: {
     path: '/api/user/login',
-    query: lang,
-    params: [...account, 'password', 'locale'],
-    tenant: true,
-    token: false,
-    signInAgain: 'msg',
+    query: langQuery,
+    params: [...accountParams, 'password', 'locale'],
+    sendsTenantId: true,
+    sendsToken: false,
+    signInExpiryField: 'msg',
     isRepeatable: true,
   },
   /** Succeeds when nobody has the account. */
-  getUserByAccount: { ...question, path: '/api/user/getUserByAccount', query: ['account', 'tenantId'] },
-  sendMsgCode: { path: '/api/code/sendMsgCode', query: lang, params: account, tenant: true, signInAgain: 'msgChinese' },
-  register: { ...proven, path: '/api/user/register', params: [...account, 'msgCode', 'region', 'password'] },
-  getBackPassword: { ...proven, path: '/api/user/getBackPassword', params: [...account, 'msgCode', ...newPassword] },
+  getUserByAccount: { ...readOnlyOptions, path: '/api/user/getUserByAccount', query: ['account', 'tenantId'] },
+  sendMsgCode: {
+    path: '/api/code/sendMsgCode',
+    query: langQuery,
+    params: accountParams,
+    sendsTenantId: true,
+    signInExpiryField: 'msgChinese',
+  },
+  register: {
+    ...verifiedByCode,
+    path: '/api/user/register',
+    params: [...accountParams, 'msgCode', 'region', 'password'],
+  },
+  getBackPassword: {
+    ...verifiedByCode,
+    path: '/api/user/getBackPassword',
+    params: [...accountParams, 'msgCode', ...newPasswordParams],
+  },
 
   // One's own account
   getCurUserInfo: { path: '/api/user/getCurUserInfo', params: [], isRepeatable: true },
-  updatePassword: { path: '/api/user/updatePassword', params: ['oldpassword', ...newPassword], isUnseen: true },
-  logout: { path: '/api/user/logout', field: 'param', params: [], signInAgain: 'never' },
-  cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], isUnseen: true },
+  updatePassword: {
+    path: '/api/user/updatePassword',
+    params: ['oldpassword', ...newPasswordParams],
+    hasNoVisibleResult: true,
+  },
+  logout: { path: '/api/user/logout', field: 'param', params: [], signInExpiryField: 'never' },
+  cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], hasNoVisibleResult: true },
 
   // Its change to another number or address, whose page reads refusals in its own way
-  getCurUserInfoForChange: { path: '/api/user/getCurUserInfo', query: lang, params: [], signInAgain: 'either' },
+  getCurUserInfoForChange: {
+    path: '/api/user/getCurUserInfo',
+    query: langQuery,
+    params: [],
+    signInExpiryField: 'either',
+  },
   sendMsgCodeForChange: {
     path: '/api/code/sendMsgCode',
-    query: lang,
-    params: account,
-    tenant: true,
-    signInAgain: 'msg',
+    query: langQuery,
+    params: accountParams,
+    sendsTenantId: true,
+    signInExpiryField: 'msg',
   },
-  changePhone: { ...changeAccount, params: [...change, 'newPhone'] },
-  changeMailbox: { ...changeAccount, params: [...change, 'mailbox'] },
+  changePhone: { ...changeAccountOptions, params: [...changeAccountParams, 'newPhone'] },
+  changeMailbox: { ...changeAccountOptions, params: [...changeAccountParams, 'mailbox'] },
 
   // Sub-accounts and the categories that they manage
   queryChildUserDeviceClassify: { path: '/api/user/queryChildUserDeviceClassify', params: [] },
-  createChildUser: { path: '/api/user/createChildUser', query: ['childName', 'password', 'nickName'], isUnseen: true },
+  createChildUser: {
+    path: '/api/user/createChildUser',
+    query: ['childName', 'password', 'nickName'],
+    hasNoVisibleResult: true,
+  },
   updateChildUser: {
     path: '/api/user/updateChildUser',
     query: ['childName', 'childBusinessId', 'password', 'nickName'],
-    isUnseen: true,
+    hasNoVisibleResult: true,
   },
   deleteChildUser: { path: '/api/user/deleteChildUser', query: ['businessId'], params: [] },
-  createChildUserDeviceClassify: { path: '/api/user/createChildUserDeviceClassify', query: granted },
-  deleteChildUserDeviceClassify: { path: '/api/user/deleteChildUserDeviceClassify', query: granted },
+  createChildUserDeviceClassify: { path: '/api/user/createChildUserDeviceClassify', query: categoryGrantQuery },
+  deleteChildUserDeviceClassify: { path: '/api/user/deleteChildUserDeviceClassify', query: categoryGrantQuery },
 
   // WeChat, and messages to the maker
   updateUserOpenId: { path: '/api/user/updateUserOpenId', params: ['wxOpenId', 'wxUnionid'] },
@@ -65,7 +97,7 @@ export const endpoints = {
     path: '/api/user/createLiuYan',
     query: ['lianXiFangShi', 'yiJian'],
     text: '',
-    plain: true,
-    signInAgain: 'msgChinese',
+    isUnencrypted: true,
+    signInExpiryField: 'msgChinese',
   },
 } satisfies Record<string, Endpoint>;

@@ -1,7 +1,7 @@
 /** What the back end says of one device that is bound to the account or shared with it, and what the app makes of it. */
 import type { RouteName } from '../navigation/routes';
-import type { Place } from '../navigation/Screen';
-import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../shell/backEnd/records';
+import type { ScreenNavigation } from '../navigation/Screen';
+import { type Fields, asOptionalNumber, asOptionalText, parseRecords, asText } from '../shell/backEnd/records';
 import { settings } from '../shell/settings';
 
 export interface DeviceRecord {
@@ -29,24 +29,24 @@ export interface DeviceRecord {
 }
 
 const fields: Fields<DeviceRecord> = {
-  businessId: text,
-  macAddress: text,
-  nickName: text,
-  controllerURL: text,
-  productClassifyBusinessId: text,
-  productBusinessId: text,
-  isHaveChild: maybeNumber,
-  childDevices: list => (Array.isArray(list) ? devicesOf(list) : undefined),
+  businessId: asText,
+  macAddress: asText,
+  nickName: asText,
+  controllerURL: asText,
+  productClassifyBusinessId: asText,
+  productBusinessId: asText,
+  isHaveChild: asOptionalNumber,
+  childDevices: list => (Array.isArray(list) ? parseDevices(list) : undefined),
   share: value => (value === undefined ? undefined : Boolean(value)),
-  shareUserPhone: maybeText,
-  deviceAddress: maybeNumber,
-  guJianBanBen: maybeText,
-  guJianDownLoadUrl: maybeText,
-  guJianVersion: maybeText,
+  shareUserPhone: asOptionalText,
+  deviceAddress: asOptionalNumber,
+  guJianBanBen: asOptionalText,
+  guJianDownLoadUrl: asOptionalText,
+  guJianVersion: asOptionalText,
 };
 
 /** The records in an answer of the back end. */
-export const devicesOf = (result: unknown): DeviceRecord[] => recordsOf(result, fields);
+export const parseDevices = (result: unknown): DeviceRecord[] => parseRecords(result, fields);
 
 /** What the list hands to a device's screen. */
 export interface DeviceParams {
@@ -83,12 +83,13 @@ const byId = new Map([...classes].reverse().map(name => [products[name], name]))
 export const speakerProduct = 'blue-device-product';
 
 /** Nothing for a product that this app is too old for. */
-export const classOf = (record: DeviceRecord): DeviceClass | undefined =>
+export const deviceClassOf = (record: DeviceRecord): DeviceClass | undefined =>
   byId.get(record.productClassifyBusinessId) ?? (record.productBusinessId === speakerProduct ? 'speaker' : undefined);
 
 /** Opens the screen that the back end chose for the product. */
-export function openDevice(place: Place, record: DeviceRecord): void {
-  if (classOf(record) === 'speaker') return place.navigate('BlueYinXiangScreen', { lianJieMAC: record.businessId });
+export function openDevice(navigation: ScreenNavigation, record: DeviceRecord): void {
+  if (deviceClassOf(record) === 'speaker')
+    return navigation.navigate('BlueYinXiangScreen', { lianJieMAC: record.businessId });
   const params = { shebeiValue: record, fname: '', title: record.nickName } satisfies Partial<DeviceParams>;
-  place.navigate(record.controllerURL as RouteName, params);
+  navigation.navigate(record.controllerURL as RouteName, params);
 }

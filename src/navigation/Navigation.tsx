@@ -5,14 +5,14 @@ import { runInAction } from 'mobx';
 import { useEffect, useRef, useState } from 'react';
 import { Easing, StyleSheet } from 'react-native';
 
-import { onBackKey } from '../platform/input/backKey';
-import { unpacked } from '../shell/routeParams';
-import { screens as known } from '../widgets/overlay/overlays';
+import { onBackKey } from '../platform/input/onBackKey';
+import { unpackParams } from '../shell/routeParams';
+import { screens as overlayScreens } from '../widgets/overlay/overlays';
 import { type HeaderKind, headers } from './headers';
-import { type CodeOf, screenOf } from './screenOf';
+import { type GetLoader, routeComponent } from './routeComponent';
 import { headerOf, isOpenable, type RouteName, routes } from './routes';
 import { ScreenHeader } from './ScreenHeader';
-import { endSlides, slideBegan } from './slide';
+import { endSlides, onSlideStart } from './slides';
 import { tabBarNavigation } from './tabBarNavigation';
 
 const Stack = createStackNavigator();
@@ -20,11 +20,11 @@ const Stack = createStackNavigator();
  * No tap counts while a page slides. The way back is over before a practised hand has found its next aim; a page that opens
  * has its code and first answers to wait for.
  */
-const slide = (duration: number) =>
+const slideAnimation = (duration: number) =>
   ({ animation: 'timing', config: { duration, easing: Easing.out(Easing.cubic) } }) as const;
-const registered = Object.keys(routes).filter(isOpenable);
+const stackRouteNames = Object.keys(routes).filter(isOpenable);
 
-function optionsOf(name: RouteName): StackNavigationOptions {
+function routeOptions(name: RouteName): StackNavigationOptions {
   const kind: HeaderKind | null = headers[headerOf(name)];
   if (!kind) return { headerShown: false };
   return {
@@ -32,51 +32,57 @@ function optionsOf(name: RouteName): StackNavigationOptions {
       <ScreenHeader
         name={name}
         kind={kind}
-        params={(unpacked(route.params) ?? {}) as Record<string, unknown>}
+        params={(unpackParams(route.params) ?? {}) as Record<string, unknown>}
         onBack={back && (() => navigation.goBack())}
       />
     ),
   };
 }
 
-interface Tree {
-  routes?: readonly { key?: string; state?: Tree }[];
+interface NavigationTree {
+  routes?: readonly { key?: string; state?: NavigationTree }[];
 }
-const keysOf = (tree: Tree | undefined): string[] =>
-  (tree?.routes ?? []).flatMap(({ key, state }) => [key ?? '', ...keysOf(state)]);
+const collectRouteKeys = (tree: NavigationTree | undefined): string[] =>
+  (tree?.routes ?? []).flatMap(({ key, state }) => [key ?? '', ...collectRouteKeys(state)]);
 
 /** Drawn anew under another key at every sign-in and sign-out; what it reads, it reads then. */
-export default function Navigation({ codeOf }: { codeOf: CodeOf }) {
-  const container = useNavigationContainerRef<ParamListBase>();
-  const [TabBarNavigation] = useState(() => tabBarNavigation(codeOf));
-  const top = useRef<string>(undefined);
-  const changed = () => {
-    const stack = container.getRootState();
+export default function Navigation({ getLoader }: { getLoader: GetLoader }) {
+  const navigationRef = useNavigationContainerRef<ParamListBase>();
+  const [TabBarNavigation] = useState(() => tabBarNavigation(getLoader));
+  const topScreenKey = useRef<string>(undefined);
+  const handleNavigationChange = () => {
+    const rootState = navigationRef.getRootState();
     runInAction(() => {
-      known.front = container.getCurrentRoute()?.key;
-      known.open = new Set(keysOf(stack));
+      overlayScreens.front = navigationRef.getCurrentRoute()?.key;
+      overlayScreens.open = new Set(collectRouteKeys(rootState));
     });
-    const before = top.current;
-    top.current = stack?.routes[stack.index]?.key;
+    const previousTop = topScreenKey.current;
+    topScreenKey.current = rootState?.routes[rootState.index]?.key;
     // Only this stack slides: a tab is there at once.
-    if (before && top.current && before !== top.current) slideBegan(before, top.current);
+    if (previousTop && topScreenKey.current && previousTop !== topScreenKey.current)
+      onSlideStart(previousTop, topScreenKey.current);
   };
   useEffect(() => endSlides, []);
   useEffect(
     () =>
       onBackKey(() => {
-        if (!container.isReady() || !container.canGoBack()) return false;
-        container.goBack();
+        if (!navigationRef.isReady() || !navigationRef.canGoBack()) return false;
+        navigationRef.goBack();
         return true;
       }),
-    [container],
+    [navigationRef],
   );
   return (
-    <NavigationContainer ref={container} onReady={changed} onStateChange={changed} documentTitle={{ enabled: false }}>
+    <NavigationContainer
+      ref={navigationRef}
+      onReady={handleNavigationChange}
+      onStateChange={handleNavigationChange}
+      documentTitle={{ enabled: false }}
+    >
       <Stack.Navigator
         screenOptions={{
           animation: 'slide_from_right',
-          transitionSpec: { open: slide(300), close: slide(200) },
+          transitionSpec: { open: slideAnimation(300), close: slideAnimation(200) },
           cardStyle: styles.card,
           // An iPhone's finger at the edge, which draws the page back. By itself it may be so far in that it takes the
           // thumb of a slider at its least.
@@ -84,8 +90,13 @@ export default function Navigation({ codeOf }: { codeOf: CodeOf }) {
         }}
       >
         <Stack.Screen name="Navigation" component={TabBarNavigation} options={{ headerShown: false }} />
-        {registered.map(name => (
-          <Stack.Screen key={name} name={name} component={screenOf(name, codeOf(name))} options={optionsOf(name)} />
+        {stackRouteNames.map(name => (
+          <Stack.Screen
+            key={name}
+            name={name}
+            component={routeComponent(name, getLoader(name))}
+            options={routeOptions(name)}
+          />
         ))}
       </Stack.Navigator>
     </NavigationContainer>

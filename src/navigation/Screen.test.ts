@@ -1,24 +1,24 @@
 import { expect, test } from 'vitest';
 
-import { openScreen, testBackEnd } from '../testing/desk';
+import { openScreen, mockBackEnd } from '../testing/mocks';
 import { Screen } from './Screen';
 
 test('who asked before the newest request gets its answer too, and waits for no other', async () => {
   const answers: ((answer: object) => void)[] = [];
-  testBackEnd({ '/list': () => new Promise<object>(resolve => answers.push(resolve)) });
+  mockBackEnd({ '/list': () => new Promise<object>(resolve => answers.push(resolve)) });
   const page = openScreen(class extends Screen {}, {});
-  const told: unknown[] = [];
-  const read = async (reader: string) => told.push([reader, (await page.askToRead({ path: '/list' }))?.result]);
-  const readers = [read('first'), read('second')];
+  const results: unknown[] = [];
+  const load = async (caller: string) => results.push([caller, (await page.loadAnswer({ path: '/list' }))?.result]);
+  const loads = [load('first'), load('second')];
   await expect.poll(() => answers.length).toBe(2);
   answers[1]!({ result: 'new' });
-  await Promise.all(readers);
+  await Promise.all(loads);
   answers[0]!({ result: 'old' });
-  readers.push(read('third'));
+  loads.push(load('third'));
   await expect.poll(() => answers.length).toBe(3);
   answers[2]!({ result: 'newest' });
-  await Promise.all(readers);
-  expect(told).toEqual([
+  await Promise.all(loads);
+  expect(results).toEqual([
     ['first', 'new'],
     ['second', 'new'],
     ['third', 'newest'],

@@ -5,9 +5,9 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { phone } from '../platform/phone';
 import { t } from '../shell/i18n';
-import { Picture } from '../widgets/Picture';
+import { Icon } from '../widgets/Icon';
 import { Text } from '../widgets/Text';
-import { bandGround, bandShade, colors, font, gutter } from '../widgets/theme';
+import { headerBackground, headerShade, colors, font, gutter } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import type { HeaderButton, HeaderKind } from './headers';
 import { type RouteName, routeTitle } from './routes';
@@ -20,33 +20,37 @@ export function HeaderBand({
   left,
   right,
   plain,
-  narrow = !right,
+  narrowSides = !right,
 }: {
   title: string;
   left?: ReactNode;
   right?: ReactNode;
   plain?: boolean;
   /** Neither side holds a text, so the title may have their room. */
-  narrow?: boolean;
+  narrowSides?: boolean;
 }) {
   const { top } = useSafeAreaInsets();
   return (
     // A phone with a deep notch needs more than the fixed height.
     <View
-      style={[styles.band, { height: Math.max(headerHeight, top + 50), paddingTop: top }, !plain && styles.picture]}
+      style={[
+        styles.band,
+        { height: Math.max(headerHeight, top + 50), paddingTop: top },
+        !plain && styles.backgroundPicture,
+      ]}
     >
-      <View style={[styles.side, narrow && styles.narrow]}>{left}</View>
+      <View style={[styles.side, narrowSides && styles.narrow]}>{left}</View>
       <Text role="heading" numberOfLines={2} style={styles.title}>
         {title}
       </Text>
-      <View style={[styles.side, narrow && styles.narrow, styles.end]}>{right}</View>
+      <View style={[styles.side, narrowSides && styles.narrow, styles.rightSide]}>{right}</View>
     </View>
   );
 }
 
 export const BackArrow = ({ onPress }: { onPress: () => void }) => (
-  <Touch label={t('返回')} onPress={onPress} style={styles.arrow} testID="back">
-    <Picture name="back" size={32} color={colors.card} />
+  <Touch label={t('返回')} onPress={onPress} style={styles.backArrow} testID="back">
+    <Icon name="back" size={32} color={colors.card} />
   </Touch>
 );
 
@@ -58,7 +62,7 @@ interface ScreenHeaderProps {
 }
 
 export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) {
-  const given = kind.title === 'param' ? (params.title as string | undefined) : undefined;
+  const titleParam = kind.title === 'param' ? (params.title as string | undefined) : undefined;
   const left = kind.left ? (
     <Touch onPress={onBack} style={styles.button}>
       <Text style={[styles.buttonText, styles.atLeft]}>{t(kind.left)}</Text>
@@ -68,33 +72,33 @@ export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) 
   ) : null;
   return (
     <HeaderBand
-      title={kind.title === 'none' ? '' : (given ?? routeTitle(name))}
+      title={kind.title === 'none' ? '' : (titleParam ?? routeTitle(name))}
       plain={kind.plain}
-      narrow={!kind.right || (!kind.left && !!kind.right.picture)}
+      narrowSides={!kind.right || (!kind.left && !!kind.right.icon)}
       left={left}
-      right={kind.right && <Right button={kind.right} params={params} />}
+      right={kind.right && <RightButton button={kind.right} params={params} />}
     />
   );
 }
 
-function Right({ button, params }: { button: HeaderButton; params: Record<string, unknown> }) {
-  const { text, picture, bold, call } = button;
-  const content = picture ? (
-    <Picture
-      name={picture === 'byOrder' ? (params.sort === 2 ? 'byTime' : 'bySequence') : picture}
+function RightButton({ button, params }: { button: HeaderButton; params: Record<string, unknown> }) {
+  const { text, icon, bold, callbackName } = button;
+  const content = icon ? (
+    <Icon
+      name={icon === 'byOrder' ? (params.sort === 2 ? 'byTime' : 'bySequence') : icon}
       size={24}
       color={colors.card}
     />
   ) : (
     <Text style={[styles.buttonText, styles.atRight, bold && styles.bold]}>{t(text)}</Text>
   );
-  if (!call) return <View style={styles.button}>{content}</View>;
-  const press = () => {
-    const callback = params[call];
+  if (!callbackName) return <View style={styles.button}>{content}</View>;
+  const onPress = () => {
+    const callback = params[callbackName];
     if (typeof callback === 'function') (callback as () => void)();
   };
   return (
-    <Touch label={t(text)} onPress={press} style={styles.button} testID="header-button">
+    <Touch label={t(text)} onPress={onPress} style={styles.button} testID="header-button">
       {content}
     </Touch>
   );
@@ -102,12 +106,12 @@ function Right({ button, params }: { button: HeaderButton; params: Record<string
 
 const styles = StyleSheet.create({
   band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accent },
-  picture: bandGround,
+  backgroundPicture: headerBackground,
   side: { width: 88, alignItems: 'flex-start' },
   narrow: { width: 56 },
-  end: { alignItems: 'flex-end' },
+  rightSide: { alignItems: 'flex-end' },
   title: { flex: 1, textAlign: 'center', color: colors.card, fontSize: font.title, fontWeight: '700' },
-  arrow: { width: 56, height: 50, paddingLeft: 10, justifyContent: 'center' },
+  backArrow: { width: 56, height: 50, paddingLeft: 10, justifyContent: 'center' },
   button: { minWidth: 50, height: 50, paddingHorizontal: gutter, alignItems: 'center', justifyContent: 'center' },
   buttonText: {
     paddingHorizontal: 10,
@@ -116,7 +120,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     color: colors.card,
     fontSize: font.small,
-    backgroundColor: bandShade,
+    backgroundColor: headerShade,
   },
   // In line with the cards below on its outer side; the title has the room on the other.
   atLeft: { marginRight: -8 },

@@ -8,7 +8,7 @@ import { keyboard } from '../platform/input/keyboard';
 import { emit } from '../shell/events';
 import { globals } from '../shell/globals';
 import { t } from '../shell/i18n';
-import { Picture } from '../widgets/Picture';
+import { Icon } from '../widgets/Icon';
 import { Text } from '../widgets/Text';
 import { colors, font } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
@@ -16,21 +16,21 @@ import { tabOf } from './tabs';
 
 export function TabBar({ state, navigation }: BottomTabBarProps) {
   const { bottom } = useSafeAreaInsets();
-  const [typing, setTyping] = useState(false);
-  useEffect(() => keyboard.onShown(shown => setTyping(shown)), []);
-  const signedIn = globals.isSignedIn === 'true';
-  if (typing || (state.index === 0 && !signedIn)) return null;
+  const [isKeyboardShown, setKeyboardShown] = useState(false);
+  useEffect(() => keyboard.onVisibilityChange(shown => setKeyboardShown(shown)), []);
+  const isSignedIn = globals.isSignedIn === 'true';
+  if (isKeyboardShown || (state.index === 0 && !isSignedIn)) return null;
   return (
     <View role="tablist" style={[styles.bar, { paddingBottom: bottom, height: 58 + bottom }]}>
       {state.routes.map(({ key, name }, n) => {
-        const { label, picture } = tabOf(name);
+        const { label, icon } = tabOf(name);
         const text = t(label);
         if (name === 'Plus')
           return (
             <View key={key} style={styles.tab}>
               <Touch label={text} onPress={() => emit('tianJiaSheBei')} style={styles.plus} testID="add-device">
                 <View style={styles.plusDisc}>
-                  <Picture name={picture} size={24} color={colors.card} />
+                  <Icon name={icon} size={24} color={colors.card} />
                 </View>
                 <Text numberOfLines={1} style={styles.plusText}>
                   {text}
@@ -38,17 +38,25 @@ export function TabBar({ state, navigation }: BottomTabBarProps) {
               </Touch>
             </View>
           );
-        const on = state.index === n;
-        const press = () => {
+        const isSelected = state.index === n;
+        const onPress = () => {
           const event = navigation.emit({ type: 'tabPress', target: key, canPreventDefault: true });
-          if (!on && !event.defaultPrevented) navigation.navigate(name);
+          if (!isSelected && !event.defaultPrevented) navigation.navigate(name);
         };
         return (
-          <Touch key={key} role="tab" on={on} label={text} onPress={press} style={styles.tab} testID={`tab-${name}`}>
-            {signedIn ? <Picture name={picture} size={25} color={colors.quiet} /> : null}
+          <Touch
+            key={key}
+            role="tab"
+            on={isSelected}
+            label={text}
+            onPress={onPress}
+            style={styles.tab}
+            testID={`tab-${name}`}
+          >
+            {isSignedIn ? <Icon name={icon} size={25} color={colors.quiet} /> : null}
             <Text
               numberOfLines={1}
-              style={[styles.label, { color: on ? colors.accentDeep : colors.quiet }, on && styles.on]}
+              style={[styles.label, { color: isSelected ? colors.accentDeep : colors.quiet }, isSelected && styles.on]}
             >
               {text}
             </Text>

@@ -1,17 +1,17 @@
 /** The kinds of screen header: where the title comes from, and the buttons with what they call. */
 import type { TextKey } from '../shell/i18n';
-import type { PictureName } from '../widgets/Picture';
+import type { IconName } from '../widgets/Icon';
 
 /** Callbacks that a screen puts into its own route parameters; looked up at the tap, and without one nothing happens. */
-type HeaderCall = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
+type HeaderCallbackName = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
 
 export interface HeaderButton {
   /** The button's text, or what a screen reader says of its picture. */
   text: TextKey;
-  picture?: PictureName | 'byOrder';
+  icon?: IconName | 'byOrder';
   bold?: true;
   /** Without it the text is a mere label. */
-  call?: HeaderCall;
+  callbackName?: HeaderCallbackName;
 }
 
 export interface HeaderKind {
@@ -24,12 +24,12 @@ export interface HeaderKind {
   plain?: true;
 }
 
-const bin: HeaderButton = { text: '删除', picture: 'delete', call: 'navigateCaoZuoPress' };
-const gear: HeaderButton = { text: 'LANYA设置', picture: 'settings', call: 'navigateCaoZuoPress' };
-const confirm = (text: TextKey): HeaderKind => ({
+const deleteButton: HeaderButton = { text: '删除', icon: 'delete', callbackName: 'navigateCaoZuoPress' };
+const settingsButton: HeaderButton = { text: 'LANYA设置', icon: 'settings', callbackName: 'navigateCaoZuoPress' };
+const confirmHeader = (text: TextKey): HeaderKind => ({
   title: 'table',
   left: 'SC1000321',
-  right: { text, bold: true, call: 'handleCustomButtonPress' },
+  right: { text, bold: true, callbackName: 'handleCustomButtonPress' },
 });
 
 export const headers = {
@@ -39,18 +39,18 @@ export const headers = {
   table: { title: 'table' },
   param: { title: 'param' },
   plain: { title: 'none', plain: true },
-  delete: { title: 'param', right: bin },
-  settings: { title: 'param', right: gear },
-  fanSettings: { title: 'param', right: { ...gear, call: 'navigateSortPress' } },
-  groupSettings: { title: 'table', right: gear },
+  delete: { title: 'param', right: deleteButton },
+  settings: { title: 'param', right: settingsButton },
+  fanSettings: { title: 'param', right: { ...settingsButton, callbackName: 'navigateSortPress' } },
+  groupSettings: { title: 'table', right: settingsButton },
   /** The picture follows the route parameter `sort`: 2 is the order of time. */
-  order: { title: 'table', right: { text: '切换为按时间排序', picture: 'byOrder', call: 'navigateSortPress' } },
-  weather: { title: 'param', right: { text: 'LANYA设置', call: 'navigateCaoZuoPress' } },
-  alarmSave: confirm('SC100019'),
-  alarm: confirm('确认'),
-  upload: { title: 'table', right: { text: '上传', bold: true, call: 'handleCustomButtonPress' } },
-  categoryOrder: { title: 'table', right: { text: '分类管理', picture: 'reorder', call: 'navigateCaoZuoPress' } },
-  categoryDelete: { title: 'table', right: bin },
+  order: { title: 'table', right: { text: '切换为按时间排序', icon: 'byOrder', callbackName: 'navigateSortPress' } },
+  weather: { title: 'param', right: { text: 'LANYA设置', callbackName: 'navigateCaoZuoPress' } },
+  alarmSave: confirmHeader('SC100019'),
+  alarm: confirmHeader('确认'),
+  upload: { title: 'table', right: { text: '上传', bold: true, callbackName: 'handleCustomButtonPress' } },
+  categoryOrder: { title: 'table', right: { text: '分类管理', icon: 'reorder', callbackName: 'navigateCaoZuoPress' } },
+  categoryDelete: { title: 'table', right: deleteButton },
   label: { title: 'param', right: { text: '保存' } },
 } satisfies Record<string, HeaderKind | null>;
 

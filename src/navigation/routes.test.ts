@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 
 import { globals } from '../shell/globals';
-import { speak } from '../shell/i18n';
+import { setLanguage } from '../shell/i18n';
 import { isOpenable, routeTitle } from './routes';
 
 test('titles follow the language of the moment, one the account', () => {
-  speak('en');
+  setLanguage('en');
   expect(routeTitle('WoDeSheBeiIndexScreen')).toBe('Devices');
   expect(routeTitle('SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen')).toBe('Solar Cell MPPT');
   expect(routeTitle('FenDuanWenKongYeWeDingZhiScreen')).toBe('液位预约');
@@ -14,7 +14,7 @@ test('titles follow the language of the moment, one the account', () => {
   expect(routeTitle('GengHuanZhangHaoScreen')).toBe('Change phone number');
   globals.curUserPhone = '';
   expect(globals.curHouDuanYuYan).toBe('en_US');
-  speak('zh');
+  setLanguage('zh');
   expect(routeTitle('WoDeSheBeiIndexScreen')).toBe('我的设备');
 });
 

@@ -9,7 +9,7 @@ interface Route {
   title: TextKey | { text: string } | (() => TextKey);
   header: HeaderName;
   /** What the header says in place of the title. */
-  fixed?: TextKey;
+  headerTitle?: TextKey;
 }
 
 /** The account decides: a Chinese number, else an e-mail address. */
@@ -78,16 +78,16 @@ export const routes = {
   SheBeiCaoZuoIndexDianYuanCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
   SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
   SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANDIANCHI智能电池充电', header: 'table', fixed: 'DIANYUANDIANCHI智能电池充电' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANDIANCHI智能电池充电', header: 'table', fixed: 'DIANYUANDIANCHIMPPT' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', fixed: 'DIANYUANAI序列控制' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', fixed: 'DIANYUANAI序列控制' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', fixed: 'DIANYUANAI序列编辑' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', fixed: 'DIANYUANAI序列动作' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', fixed: 'DIANYUANAI电压电流扫描' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', fixed: 'DIANYUANAI扫描编辑' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', fixed: 'DIANYUANAI区间工作' },
-  SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', fixed: 'DIANYUANAI区间编辑' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANDIANCHI智能电池充电', header: 'table', headerTitle: 'DIANYUANDIANCHI智能电池充电' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANDIANCHI智能电池充电', header: 'table', headerTitle: 'DIANYUANDIANCHIMPPT' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI序列控制' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI序列控制' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI序列编辑' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI序列动作' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI电压电流扫描' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI扫描编辑' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI区间工作' },
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI区间编辑' },
   SheBeiCaoZuoIndexDianYuanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
   SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
   SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
@@ -130,18 +130,18 @@ export const routes = {
   BlueYinXiangLiScreen: { table: 'WeSheBeiRouters', title: 'L0000013', header: 'none' },
   SheBeiCaoZuoIndexWeatherScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'weather' },
   SheBeiCaoZuoIndexWeather2Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'weather' },
-  SheBeiCaoZuoIndexWeatherLocationScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'WEATHER搜索地区' },
-  SheBeiCaoZuoIndexWeatherNightLightScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'WEATHER小夜灯' },
-  SheBeiCaoZuoIndexWeatherAlarmScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'SHOUSHI闹钟' },
-  SheBeiCaoZuoIndexWeatherAlarmEditScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'alarmSave', fixed: 'WEATHER编辑闹钟' },
-  SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'alarm', fixed: 'WEATHER编辑闹钟' },
-  SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'alarm', fixed: 'WEATHER编辑闹钟' },
-  SheBeiCaoZuoIndexWeatherTomatoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'WEATHER番茄时钟' },
-  SheBeiCaoZuoIndexWeatherTomatoClockScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'WEATHER番茄时钟' },
-  SheBeiCaoZuoIndexWeatherInteractionScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'WEATHER互动' },
-  SheBeiCaoZuoIndexWeatherThemeScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'WEATHER主题' },
-  SheBeiCaoZuoIndexWeatherImageCropperScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'upload', fixed: '图片上传' },
-  SheBeiCaoZuoIndexWeatherConfigScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', fixed: 'LANYA设置' },
+  SheBeiCaoZuoIndexWeatherLocationScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER搜索地区' },
+  SheBeiCaoZuoIndexWeatherNightLightScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER小夜灯' },
+  SheBeiCaoZuoIndexWeatherAlarmScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'SHOUSHI闹钟' },
+  SheBeiCaoZuoIndexWeatherAlarmEditScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'alarmSave', headerTitle: 'WEATHER编辑闹钟' },
+  SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'alarm', headerTitle: 'WEATHER编辑闹钟' },
+  SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'alarm', headerTitle: 'WEATHER编辑闹钟' },
+  SheBeiCaoZuoIndexWeatherTomatoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER番茄时钟' },
+  SheBeiCaoZuoIndexWeatherTomatoClockScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER番茄时钟' },
+  SheBeiCaoZuoIndexWeatherInteractionScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER互动' },
+  SheBeiCaoZuoIndexWeatherThemeScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER主题' },
+  SheBeiCaoZuoIndexWeatherImageCropperScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'upload', headerTitle: '图片上传' },
+  SheBeiCaoZuoIndexWeatherConfigScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'LANYA设置' },
   SheBeiCaoZuoIndexDianReTanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
   SheBeiCaoZuoIndexDianReTanBedScreen: { table: 'WeSheBeiRouters', title: 'DIANRETAN实时温度', header: 'table' },
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
@@ -155,18 +155,18 @@ export const routes = {
   SheBeiCaoZuoIndexDuoLuScreen: { table: 'WeSheBeiRouters', title: 'DUOLU多通道', header: 'settings' },
   SheBeiCaoZuoIndexLengKuScreen: { table: 'WeSheBeiRouters', title: 'DUOLU多通道', header: 'settings' },
   SheBeiCaoZuoIndexLengKuTuBiaoScreen: { table: 'WeSheBeiRouters', title: 'LENGKU温度曲线', header: 'table' },
-  SheBeiCaoZuoIndexWenDuCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', fixed: 'WENDUAI序列温控' },
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', fixed: 'WENDUAI序列温控' },
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', fixed: 'DIANYUANAI序列编辑' },
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', fixed: 'WENDUAI序列温控' },
-  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', fixed: 'WENDUAI曲线温控' },
-  SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', fixed: 'WENDUAI曲线温控' },
-  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', fixed: 'WENDUAI区间温控' },
-  SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', fixed: 'WENDUAI区间温控' },
-  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'order', fixed: 'SHEBEICAOZUO定时器' },
-  SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'table', fixed: 'SHEBEICAOZUO定时器' },
-  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'order', fixed: 'WENDUAI循环定时器' },
-  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'table', fixed: 'WENDUAI循环定时器' },
+  SheBeiCaoZuoIndexWenDuCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI序列温控' },
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI序列温控' },
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'DIANYUANAI序列编辑' },
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI序列温控' },
+  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI曲线温控' },
+  SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI曲线温控' },
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI区间温控' },
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI区间温控' },
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'order', headerTitle: 'SHEBEICAOZUO定时器' },
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'table', headerTitle: 'SHEBEICAOZUO定时器' },
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'order', headerTitle: 'WENDUAI循环定时器' },
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'table', headerTitle: 'WENDUAI循环定时器' },
   SheBeiCaoZuoIndexQunKongScreen: { table: 'WeSheBeiRouters', title: '从机列表', header: 'groupSettings' },
   SheBeiGuanLiScreen: { table: 'WeSheBeiRouters', title: '设备管理', header: 'table' },
   FenLeiGuanLiScreen: { table: 'WeSheBeiRouters', title: '分类管理', header: 'categoryOrder' },
@@ -190,23 +190,23 @@ export const routes = {
 } satisfies Record<string, Route>;
 
 export type RouteName = keyof typeof routes;
-const table: Record<string, Route> = routes;
+const routesByName: Record<string, Route> = routes;
 
 /** The routes of the stack above the tab bar. */
-type Openable = { [Name in RouteName]: (typeof routes)[Name]['header'] extends 'none' ? never : Name }[RouteName];
+type StackRoute = { [Name in RouteName]: (typeof routes)[Name]['header'] extends 'none' ? never : Name }[RouteName];
 /** Those, and the first screens of the tabs' own stacks. */
-export type ShownRoute = Openable | 'NoticeIndexScreen' | 'ChanPinWenDangScreen' | 'WoDeIndexScreen';
+export type ShownRoute = StackRoute | 'NoticeIndexScreen' | 'ChanPinWenDangScreen' | 'WoDeIndexScreen';
 
 /** False for the routes that no navigator holds: a device record that names one opens nothing. */
-export const isOpenable = (name: string): name is Openable =>
-  Object.hasOwn(table, name) && table[name]!.header !== 'none';
+export const isOpenable = (name: string): name is StackRoute =>
+  Object.hasOwn(routesByName, name) && routesByName[name]!.header !== 'none';
 
 /** What a route's header says, in the language of the moment, unless whoever opens the route says it. */
 export function routeTitle(name: RouteName): string {
-  const { fixed, title } = table[name]!;
-  if (fixed) return t(fixed);
+  const { headerTitle, title } = routesByName[name]!;
+  if (headerTitle) return t(headerTitle);
   if (typeof title === 'object') return title.text;
   return t(typeof title === 'function' ? title() : title);
 }
 
-export const headerOf = (name: RouteName): HeaderName => table[name]!.header;
+export const headerOf = (name: RouteName): HeaderName => routesByName[name]!.header;

@@ -4,8 +4,8 @@ import { createStackNavigator } from '@react-navigation/stack';
 
 import { globals } from '../shell/globals';
 import { t } from '../shell/i18n';
-import { unpacked } from '../shell/routeParams';
-import { type CodeOf, screenOf } from './screenOf';
+import { unpackParams } from '../shell/routeParams';
+import { type GetLoader, routeComponent } from './routeComponent';
 import { routeTitle, type ShownRoute } from './routes';
 import { BackArrow, HeaderBand } from './ScreenHeader';
 import { TabBar } from './TabBar';
@@ -14,45 +14,52 @@ import { tabOf } from './tabs';
 const Tab = createBottomTabNavigator();
 const Stack = createStackNavigator();
 /** Without the tab bar a long page would grow out of a browser's window instead of scrolling in it. */
-const bare = { headerShown: false, cardStyle: { flex: 1 } };
+const noHeaderOptions = { headerShown: false, cardStyle: { flex: 1 } };
 
-export function tabBarNavigation(codeOf: CodeOf) {
-  const route = (name: ShownRoute) => <Stack.Screen name={name} component={screenOf(name, codeOf(name))} />;
+export function tabBarNavigation(getLoader: GetLoader) {
+  const stackScreen = (name: ShownRoute) => (
+    <Stack.Screen name={name} component={routeComponent(name, getLoader(name))} />
+  );
 
   const StackNavigator = () => (
     <Stack.Navigator
-      screenOptions={bare}
+      screenOptions={noHeaderOptions}
       initialRouteName={globals.isSignedIn === 'true' ? 'WoDeSheBeiIndexScreen' : 'Login'}
     >
-      {route('Login')}
-      {route('WoDeSheBeiIndexScreen')}
+      {stackScreen('Login')}
+      {stackScreen('WoDeSheBeiIndexScreen')}
     </Stack.Navigator>
   );
   const NoticeStackNavigator = () => (
-    <Stack.Navigator screenOptions={bare}>{route('NoticeIndexScreen')}</Stack.Navigator>
+    <Stack.Navigator screenOptions={noHeaderOptions}>{stackScreen('NoticeIndexScreen')}</Stack.Navigator>
   );
-  const WoDeStackNavigator = () => <Stack.Navigator screenOptions={bare}>{route('WoDeIndexScreen')}</Stack.Navigator>;
+  const WoDeStackNavigator = () => (
+    <Stack.Navigator screenOptions={noHeaderOptions}>{stackScreen('WoDeIndexScreen')}</Stack.Navigator>
+  );
   const GuideStackNavigator = () => (
     <Stack.Navigator
       screenOptions={({ route: { params } }) => ({
-        header: () => <GuideHeader {...unpacked(params as GuideParams | undefined)} />,
+        header: () => <GuideHeader {...unpackParams(params as GuideParams | undefined)} />,
       })}
     >
-      {route('ChanPinWenDangScreen')}
+      {stackScreen('ChanPinWenDangScreen')}
     </Stack.Navigator>
   );
-  const Nothing = () => null;
+  const EmptyScreen = () => null;
 
   return function TabBarNavigation() {
-    const header = (name: string) => () => <HeaderBand title={t(tabOf(name).label)} />;
+    const renderHeader = (name: string) => () => <HeaderBand title={t(tabOf(name).label)} />;
     return (
       <Tab.Navigator
         tabBar={props => <TabBar {...props} />}
-        screenOptions={({ route: { name } }) => ({ headerShown: tabOf(name).header === true, header: header(name) })}
+        screenOptions={({ route: { name } }) => ({
+          headerShown: tabOf(name).showsHeader === true,
+          header: renderHeader(name),
+        })}
       >
         <Tab.Screen name="WoDeSheBei" component={StackNavigator} />
         <Tab.Screen name="Notice" component={NoticeStackNavigator} />
-        <Tab.Screen name="Plus" component={Nothing} />
+        <Tab.Screen name="Plus" component={EmptyScreen} />
         <Tab.Screen name="Guide" component={GuideStackNavigator} />
         <Tab.Screen name="WoDe" component={WoDeStackNavigator} />
       </Tab.Navigator>

@@ -1,19 +1,19 @@
 /** The tabs of the home frame, in their order. */
 import type { TextKey } from '../shell/i18n';
-import type { PictureName } from '../widgets/Picture';
+import type { IconName } from '../widgets/Icon';
 
 interface TabKind {
   label: TextKey;
-  picture: PictureName;
+  icon: IconName;
   /** The tab draws the header of its first screen. */
-  header?: true;
+  showsHeader?: true;
 }
 
 const tabs = {
-  WoDeSheBei: { label: 'L000001', picture: 'devices' },
-  Notice: { label: 'SX000002', picture: 'notice', header: true },
-  Plus: { label: '添加设备', picture: 'add' },
-  Guide: { label: '产品手册', picture: 'guide' },
-  WoDe: { label: '个人中心', picture: 'profile', header: true },
+  WoDeSheBei: { label: 'L000001', icon: 'devices' },
+  Notice: { label: 'SX000002', icon: 'notice', showsHeader: true },
+  Plus: { label: '添加设备', icon: 'add' },
+  Guide: { label: '产品手册', icon: 'guide' },
+  WoDe: { label: '个人中心', icon: 'profile', showsHeader: true },
 } satisfies Record<string, TabKind>;
 export const tabOf = (name: string): TabKind => tabs[name as keyof typeof tabs];

@@ -1,5 +1,5 @@
 /** The phone's clipboard; in a browser the sandbox plays it. */
-import { askPhone } from './phoneSocket';
+import { askPhone } from './askPhone';
 
 export interface Clipboard {
   set(text: string): Promise<unknown>;

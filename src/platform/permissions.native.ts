@@ -12,41 +12,46 @@ import type { Permissions } from './permissions';
 import type { PermissionAnswer, PermissionName } from './phoneWire';
 
 /** Android's API level; an iPhone asks by itself when its Bluetooth or network is first used. */
-const level = Platform.OS === 'android' ? Platform.Version : 0;
+const androidApiLevel = Platform.OS === 'android' ? Platform.Version : 0;
 const { ANDROID, IOS } = PERMISSIONS;
 
 /** Android 12 ignores the question for the exact place alone. */
-const place = [ANDROID.ACCESS_FINE_LOCATION, ANDROID.ACCESS_COARSE_LOCATION];
+const locationPermissions = [ANDROID.ACCESS_FINE_LOCATION, ANDROID.ACCESS_COARSE_LOCATION];
 
-const guards: Record<PermissionName, Permission[]> = level
+const requiredPermissions: Record<PermissionName, Permission[]> = androidApiLevel
   ? {
-      bluetooth: level >= 31 ? [ANDROID.BLUETOOTH_SCAN, ANDROID.BLUETOOTH_CONNECT] : [],
-      location: place,
+      bluetooth: androidApiLevel >= 31 ? [ANDROID.BLUETOOTH_SCAN, ANDROID.BLUETOOTH_CONNECT] : [],
+      location: locationPermissions,
       camera: [ANDROID.CAMERA],
       // The system's own picker hands over the chosen photo, and needs no permission for it.
       photos: [],
-      nearbyWifi: level >= 33 ? [ANDROID.NEARBY_WIFI_DEVICES] : place,
+      nearbyWifi: androidApiLevel >= 33 ? [ANDROID.NEARBY_WIFI_DEVICES] : locationPermissions,
     }
   : { bluetooth: [], location: [IOS.LOCATION_WHEN_IN_USE], camera: [IOS.CAMERA], photos: [], nearbyWifi: [] };
 
-interface Asker extends TurboModule {
+interface RationaleModule extends TurboModule {
   shouldShowRequestRationale(permission: Permission): Promise<boolean>;
 }
 /** The library gives a reason only with the question for one permission alone, and Android 12 ignores that for the exact place. */
-const wantsReason = (permission: Permission) =>
-  TurboModuleRegistry.getEnforcing<Asker>('RNPermissions').shouldShowRequestRationale(permission);
+const needsExplanation = (permission: Permission) =>
+  TurboModuleRegistry.getEnforcing<RationaleModule>('RNPermissions').shouldShowRequestRationale(permission);
 
-const worst = (statuses: (PermissionStatus | undefined)[]): PermissionAnswer =>
+const combineStatuses = (statuses: (PermissionStatus | undefined)[]): PermissionAnswer =>
   statuses.includes('blocked') ? 'never_ask_again' : statuses.includes('denied') ? 'denied' : 'granted';
 
 export const permissions = {
   async ask(names, explain) {
-    const wanted = [...new Set(names.flatMap(name => guards[name]))];
+    const phonePermissions = [...new Set(names.flatMap(name => requiredPermissions[name]))];
     // What belongs together is one question, and has one reason.
-    const isReady = !explain || !level || !wanted[0] || !(await wantsReason(wanted[0])) || (await explain());
-    const find = isReady ? requestMultiple : checkMultiple;
-    const statuses: Partial<Record<Permission, PermissionStatus>> = await find(wanted);
-    return names.map(name => worst(guards[name].map(permission => statuses[permission])));
+    const mayAsk =
+      !explain ||
+      !androidApiLevel ||
+      !phonePermissions[0] ||
+      !(await needsExplanation(phonePermissions[0])) ||
+      (await explain());
+    const requestOrCheck = mayAsk ? requestMultiple : checkMultiple;
+    const statuses: Partial<Record<Permission, PermissionStatus>> = await requestOrCheck(phonePermissions);
+    return names.map(name => combineStatuses(requiredPermissions[name].map(permission => statuses[permission])));
   },
-  forBluetooth: level >= 31 ? ['bluetooth'] : level >= 23 ? ['location'] : [],
+  forBluetooth: androidApiLevel >= 31 ? ['bluetooth'] : androidApiLevel >= 23 ? ['location'] : [],
 } satisfies Permissions;

@@ -1,5 +1,5 @@
 /** What the user must allow before the app may use a part of the phone; in a browser the sandbox answers for the user. */
-import { askPhone } from './phoneSocket';
+import { askPhone } from './askPhone';
 import type { PermissionAnswer, PermissionName } from './phoneWire';
 
 export interface Permissions {

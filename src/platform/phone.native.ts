@@ -7,7 +7,7 @@ import { Linking, Platform } from 'react-native';
 import type { Phone } from './phone';
 
 export const phone = {
-  languages: () => getLocales().map(l => l.languageTag),
+  languages: () => getLocales().map(locale => locale.languageTag),
   brand: () => Device.brand ?? '',
   osVersion: Number.parseFloat(String(Platform.Version)),
   open: url => (url === 'app-settings:' ? Linking.openSettings() : Linking.openURL(url).then(() => undefined)),

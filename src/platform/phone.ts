@@ -1,5 +1,5 @@
 /** The phone itself, as far as the app asks for it; this form answers for a browser. */
-import { askPhone } from './phoneSocket';
+import { askPhone } from './askPhone';
 
 export interface Phone {
   /** Language tags in the user's order. */

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { phone } from '../platform/phone';
-import { type Asked, testBackEnd, testBroker, testSecrets } from '../testing/desk';
+import { type BackEndRequest, mockBackEnd, mockBroker, mockSecrets } from '../testing/mocks';
 import { alerts, answerAlert } from './alerts';
 import { AppStart, phoneLanguage } from './AppStart';
 import { emit } from './events';
 import { globals } from './globals';
-import { forGood, storage, userLangStorageDB } from './storage';
+import { noExpiry, storage, userLangStorageDB } from './storage';
 
-const current = { versionName: '2.2.23', isIosOnline: 1, message: '' };
-const answers = (version: object | ((asked: Asked) => object | undefined) = current) => ({
+const currentVersion = { versionName: '2.2.23', isIosOnline: 1, message: '' };
+const answers = (version: object | ((asked: BackEndRequest) => object | undefined) = currentVersion) => ({
   '/api/guanggao/guangGaoInfo': {},
   '/api/guanggao/guangGaoInfoV2': { isopen: false, andorid: false },
   '/api/user/setLanguage': {},
@@ -18,14 +18,14 @@ const answers = (version: object | ((asked: Asked) => object | undefined) = curr
 
 let start: AppStart;
 beforeEach(() => {
-  testSecrets();
+  mockSecrets();
   vi.useFakeTimers();
-  testBroker();
+  mockBroker();
   vi.spyOn(phone, 'languages').mockReturnValue(['en-GB', 'zh-CN']);
   start = new AppStart();
 });
 afterEach(async () => {
-  start.end();
+  start.stop();
   await storage.remove({ key: 'submitLogin' });
   await userLangStorageDB.remove({ key: 'userLang' });
 });
@@ -37,22 +37,22 @@ test.each([
 ])('a phone that speaks %j starts in "%s"', (tags, language) => expect(phoneLanguage(tags)).toBe(language));
 
 test('no network, then one: language, version, sign-in, each after the other', async () => {
-  void userLangStorageDB.save({ key: 'userLang', data: 'zh', expires: forGood });
-  void storage.save({ key: 'submitLogin', data: { phone: '+86-138', loginToken: 'T' }, expires: forGood });
-  const { asked, answers: back } = testBackEnd();
-  start.begin();
+  void userLangStorageDB.save({ key: 'userLang', data: 'zh', expires: noExpiry });
+  void storage.save({ key: 'submitLogin', data: { phone: '+86-138', loginToken: 'T' }, expires: noExpiry });
+  const { requests, answers: backEndAnswers } = mockBackEnd();
+  start.start();
   expect(start.state).toMatchObject({ signedIn: '999', bootCover: true });
   await vi.advanceTimersByTimeAsync(6000);
-  expect(asked).toHaveLength(3);
-  Object.assign(back, answers());
+  expect(requests).toHaveLength(3);
+  Object.assign(backEndAnswers, answers());
   await vi.advanceTimersByTimeAsync(3100);
-  expect(asked.slice(3).map(({ path, query, token }) => [path.split('/').at(-1), query.lang, token])).toEqual([
+  expect(requests.slice(3).map(({ path, query, token }) => [path.split('/').at(-1), query.lang, token])).toEqual([
     ['guangGaoInfo', undefined, undefined],
     ['guangGaoInfoV2', undefined, undefined],
     ['setLanguage', 'zh_CN', undefined],
     ['getVersion', 'zh_CN', undefined],
   ]);
-  expect(asked.at(-1)).toMatchObject({ field: 'param', text: "{appid:'1001'}" });
+  expect(requests.at(-1)).toMatchObject({ field: 'param', text: "{appid:'1001'}" });
   expect(start.state).toMatchObject({ signedIn: 'true', bootCover: false });
   expect(globals).toMatchObject({
     headerToken: 'T',
@@ -69,8 +69,8 @@ test.each([
   ['that is no record', 'x'],
 ])('a sign-in %s opens signed out', async (_, record) => {
   if (record) void storage.save({ key: 'submitLogin', data: record });
-  testBackEnd(answers());
-  start.begin();
+  mockBackEnd(answers());
+  start.start();
   await vi.advanceTimersByTimeAsync(100);
   expect(start.state).toMatchObject({ signedIn: 'false', bootCover: false });
   const { loginEpoch } = start.state;
@@ -88,8 +88,8 @@ test.each([
   ['2.2.3', 1, true, '1'],
   ['2.3.0', 0, false, '1'],
 ])('version %s with the switch at %j', async (versionName, isIosOnline, offered, shown) => {
-  testBackEnd(answers({ versionName, isIosOnline, message: 'faster|calmer' }));
-  start.begin();
+  mockBackEnd(answers({ versionName, isIosOnline, message: 'faster|calmer' }));
+  start.start();
   await vi.advanceTimersByTimeAsync(100);
   expect(globals).toMatchObject({ needUpdate: offered, isIosOnline: shown });
   expect(start.state.signedIn).toBe('false');
@@ -104,8 +104,8 @@ test.each([
 });
 
 test.each([undefined, null, ''])('an update whose notes are %j is offered without notes', async message => {
-  testBackEnd(answers({ versionName: '3', isIosOnline: 1, message }));
-  start.begin();
+  mockBackEnd(answers({ versionName: '3', isIosOnline: 1, message }));
+  start.start();
   await vi.advanceTimersByTimeAsync(100);
   expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
   expect(alerts.map(one => one.message)).toEqual(['Please go to the App Store to download']);
@@ -121,22 +121,22 @@ test.each([
   ],
 ])('an update opens the brand’s store, any store, or a page: here "%s"', async (known, opened) => {
   vi.spyOn(phone, 'brand').mockReturnValue('Redmi');
-  const open = vi.spyOn(phone, 'open').mockImplementation(async url => {
+  const openLink = vi.spyOn(phone, 'open').mockImplementation(async url => {
     if (!url.startsWith(`${known}:`)) throw new Error('nothing opens it');
   });
-  testBackEnd(answers({ versionName: '3', isIosOnline: 1, message: '' }));
-  start.begin();
+  mockBackEnd(answers({ versionName: '3', isIosOnline: 1, message: '' }));
+  start.start();
   await vi.advanceTimersByTimeAsync(100);
   answerAlert(alerts[0]!.buttons[1]!);
   await vi.advanceTimersByTimeAsync(0);
-  expect(open.mock.calls.flat()).toEqual(opened);
+  expect(openLink.mock.calls.flat()).toEqual(opened);
 });
 
 test('a version check that fails six times shows the retry text; the next failure shows it at once', async () => {
   let version: object | undefined;
-  const { asked } = testBackEnd(answers(() => version));
-  const checks = () => asked.filter(({ path }) => path.endsWith('getVersion')).length;
-  start.begin();
+  const { requests } = mockBackEnd(answers(() => version));
+  const checks = () => requests.filter(({ path }) => path.endsWith('getVersion')).length;
+  start.start();
   await vi.advanceTimersByTimeAsync(2400);
   expect([checks(), start.state.requestFail]).toEqual([5, false]);
   await vi.advanceTimersByTimeAsync(200);
@@ -144,7 +144,7 @@ test('a version check that fails six times shows the retry text; the next failur
   start.retry();
   await vi.advanceTimersByTimeAsync(100);
   expect([checks(), start.state.requestFail]).toEqual([7, true]);
-  version = current;
+  version = currentVersion;
   start.retry();
   await vi.advanceTimersByTimeAsync(100);
   expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
@@ -160,8 +160,8 @@ test.each([
   async (path, isRetried, checks) => {
     let answerLate!: (answer: object) => void;
     const late = new Promise<object>(resolve => (answerLate = resolve));
-    const { asked, answers: back } = testBackEnd({ ...answers(), [path]: () => late });
-    start.begin();
+    const { requests, answers: back } = mockBackEnd({ ...answers(), [path]: () => late });
+    start.start();
     await vi.advanceTimersByTimeAsync(9000);
     expect(start.state).toMatchObject({ requestFail: false, signedIn: '999' });
     await vi.advanceTimersByTimeAsync(1100);
@@ -171,9 +171,9 @@ test.each([
       start.retry();
       await vi.advanceTimersByTimeAsync(100);
     }
-    answerLate(current);
+    answerLate(currentVersion);
     await vi.advanceTimersByTimeAsync(100);
     expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
-    expect(asked.filter(one => one.path.endsWith('getVersion'))).toHaveLength(checks);
+    expect(requests.filter(one => one.path.endsWith('getVersion'))).toHaveLength(checks);
   },
 );

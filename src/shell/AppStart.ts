@@ -2,7 +2,7 @@
 import { observable, runInAction } from 'mobx';
 
 import { phone } from '../platform/phone';
-import { later, limit, never, pause } from '../platform/waiting';
+import { runAfter, startTimeout, neverResolves, pause } from '../platform/timers';
 import {
   AdSdkBridge,
   type BootCover,
@@ -14,10 +14,10 @@ import {
 import { alert } from './alerts';
 import { addListener } from './events';
 import { type BackEndLanguage, globals, type Language } from './globals';
-import { backEndLanguage, speak, t } from './i18n';
+import { backEndLanguage, setLanguage, t } from './i18n';
 import { mqttInit } from './links/mqtt';
 import { type Endpoint, request, type Value } from './backEnd/rest';
-import { text } from './backEnd/records';
+import { asText } from './backEnd/records';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
@@ -28,15 +28,15 @@ export interface LoginRecord {
   loginToken: string;
 }
 
-const networkProbe = '/api/guanggao/guangGaoInfo';
-const calls = {
-  language: { path: '/api/user/setLanguage', query: ['lang'], token: false, isRepeatable: true },
-  version: {
+const networkProbePath = '/api/guanggao/guangGaoInfo';
+const endpoints = {
+  setLanguage: { path: '/api/user/setLanguage', query: ['lang'], sendsToken: false, isRepeatable: true },
+  getVersion: {
     path: '/api/appupdate/getVersion',
     query: ['lang', 'tenantId'],
     field: 'param',
     text: "{appid:'1001'}",
-    token: false,
+    sendsToken: false,
     isRepeatable: true,
   },
 } satisfies Record<string, Endpoint>;
@@ -48,9 +48,9 @@ interface VersionAnswer {
   message?: unknown;
 }
 
-const storeId = 'com.kopr';
-const anyStore = 'market://details?id=';
-const storeLinks: Record<string, string> = {
+const packageName = 'com.kopr';
+const anyStoreLink = 'market://details?id=';
+const brandStoreLinks: Record<string, string> = {
   huawei: 'appmarket://details?id=',
   honor: 'appmarket://details?id=',
   xiaomi: 'mimarket://details?id=',
@@ -58,22 +58,22 @@ const storeLinks: Record<string, string> = {
   oppo: 'oppomarket://details?id=',
   vivo: 'vivomarket://details?id=',
   realme: 'heytapmarket://details?id=',
-  oneplus: anyStore,
+  oneplus: anyStoreLink,
   meizu: 'mstore://details?id=',
   samsung: 'samsungapps://ProductDetail/',
 };
 
-const splashAfterLogin = 300;
-const versionRetry = 500;
+const splashDelayAfterLogin = 300;
+const versionRetryDelay = 500;
 /** In ms: the user need not wait longer for an answer. */
-const answerTakes = 10_000;
-const mostVersionTimes = 4;
+const answerTimeout = 10_000;
+const maxVersionTimes = 4;
 
 /** The phone's first language decides; any Chinese is Chinese. */
 export const phoneLanguage = (tags: readonly string[]): Language => (tags.join(',').startsWith('zh') ? 'zh' : 'en');
 
 /** The stored sign-in, if it is one that can be used. */
-async function readLogin(): Promise<LoginRecord | null> {
+async function loadLoginRecord(): Promise<LoginRecord | null> {
   const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch((error: Error) => {
     if (error.name === 'ExpiredError') void storage.remove({ key: 'submitLogin' });
     return null;
@@ -91,56 +91,56 @@ export class AppStart {
     bootCover: true,
   });
   private versionTimes = 0;
-  private retries = 0;
+  private retryCount = 0;
   private stopNetworkPoll: (() => void) | undefined;
-  private ends: (() => void)[] = [];
+  private cleanups: (() => void)[] = [];
   /** Read while the network is waited for, used when all else is settled. */
-  private login: Promise<LoginRecord | null> | undefined;
-  private readonly cover: BootCover = { down: () => this.set({ bootCover: false }) };
+  private loginRecord: Promise<LoginRecord | null> | undefined;
+  private readonly cover: BootCover = { hide: () => this.updateState({ bootCover: false }) };
 
   /** `expect` hears early which screen comes first, so that its code can be on the way. */
-  constructor(private readonly expect: (signedIn: boolean) => void = () => undefined) {}
+  constructor(private readonly preloadFirstScreen: (signedIn: boolean) => void = () => undefined) {}
 
-  begin(): void {
-    speak(phoneLanguage(phone.languages()));
-    this.login = readLogin();
-    void this.login.then(record => this.expect(record !== null));
-    this.set({ signedIn: '999' });
+  start(): void {
+    setLanguage(phoneLanguage(phone.languages()));
+    this.loginRecord = loadLoginRecord();
+    void this.loginRecord.then(record => this.preloadFirstScreen(record !== null));
+    this.updateState({ signedIn: '999' });
     globals.isSignedIn = '999';
     this.startNetworkPoll();
     const subscriptions = [
       addListener('USER_LOGIN_SUCCESS', () => {
-        this.set({ signedIn: 'true', loginEpoch: this.state.loginEpoch + 1, bootCover: false });
-        later(splashAfterLogin, () => void preloadSplash(this.cover));
+        this.updateState({ signedIn: 'true', loginEpoch: this.state.loginEpoch + 1, bootCover: false });
+        runAfter(splashDelayAfterLogin, () => void preloadSplash(this.cover));
       }),
-      addListener('USER_LOGOUT', () => this.set({ signedIn: 'false' })),
+      addListener('USER_LOGOUT', () => this.updateState({ signedIn: 'false' })),
       AdSdkBridge.addListener(ORVIK_AD_EVENTS.SPLASH_DISMISS, () => handleSplashDismiss(this.cover)),
     ];
-    this.ends = [
+    this.cleanups = [
       () => this.stopNetworkPoll?.(),
-      () => this.cover.stopCap?.(),
-      ...subscriptions.map(s => () => s.remove()),
+      () => this.cover.stopTimeout?.(),
+      ...subscriptions.map(subscription => () => subscription.remove()),
     ];
   }
 
-  end(): void {
-    for (const end of this.ends.splice(0)) end();
+  stop(): void {
+    for (const cleanup of this.cleanups.splice(0)) cleanup();
   }
 
-  private set(patch: Partial<typeof this.state>): void {
-    runInAction(() => Object.assign(this.state, patch));
+  private updateState(changes: Partial<typeof this.state>): void {
+    runInAction(() => Object.assign(this.state, changes));
   }
 
   startNetworkPoll(): void {
-    this.stopNetworkPoll ??= waitForNetwork(globals.backGroundUrl + networkProbe, () => {
+    this.stopNetworkPoll ??= waitForNetwork(globals.backGroundUrl + networkProbePath, () => {
       this.stopNetworkPoll = undefined;
       void this.doInit();
     });
   }
 
   retry(): void {
-    this.retries++;
-    this.set({ requestFail: false });
+    this.retryCount++;
+    this.updateState({ requestFail: false });
     this.startNetworkPoll();
   }
 
@@ -154,40 +154,43 @@ export class AppStart {
   private async getUserLang(): Promise<void> {
     try {
       const stored = await userLangStorageDB.load<Language | ''>({ key: 'userLang' });
-      if (stored) speak(stored);
+      if (stored) setLanguage(stored);
     } catch (error) {
       if ((error as Error).name === 'ExpiredError') void userLangStorageDB.remove({ key: 'userLang' });
     }
   }
 
   /** Who is not answered can begin anew; unless they do, an answer that is only late goes on all the same. */
-  private ask<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
-    const { retries } = this;
-    const stop = limit(answerTakes, () => this.set({ requestFail: true }));
+  private requestOrOfferRetry<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
+    const { retryCount } = this;
+    const stopTimeout = startTimeout(answerTimeout, () => this.updateState({ requestFail: true }));
     return request<T>(endpoint, values).finally(() => {
-      stop();
-      return retries === this.retries ? undefined : never();
+      stopTimeout();
+      return retryCount === this.retryCount ? undefined : neverResolves();
     });
   }
 
   private async setLanguage(lang: BackEndLanguage): Promise<void> {
     // Any answer will do, and its text is not read; none means that the start has failed.
-    const answered = await this.ask(calls.language, { lang }).then(
+    const isAnswered = await this.requestOrOfferRetry(endpoints.setLanguage, { lang }).then(
       () => true,
       (error: unknown) => error instanceof SyntaxError,
     );
-    if (answered) await this.getFuWuQiVersionAndroid(lang);
-    else this.set({ requestFail: true });
+    if (isAnswered) await this.getFuWuQiVersionAndroid(lang);
+    else this.updateState({ requestFail: true });
   }
 
   private async getFuWuQiVersionAndroid(lang: BackEndLanguage): Promise<void> {
     try {
-      const answer = await this.ask<VersionAnswer>(calls.version, { lang, tenantId: globals.tenantId });
+      const answer = await this.requestOrOfferRetry<VersionAnswer>(endpoints.getVersion, {
+        lang,
+        tenantId: globals.tenantId,
+      });
       this.compareVersion(answer);
     } catch {
-      if (this.versionTimes > mostVersionTimes) return this.set({ requestFail: true });
+      if (this.versionTimes > maxVersionTimes) return this.updateState({ requestFail: true });
       this.versionTimes++;
-      await pause(versionRetry);
+      await pause(versionRetryDelay);
       return this.getFuWuQiVersionAndroid(lang);
     }
     await this.getTokenStorage();
@@ -201,11 +204,11 @@ export class AppStart {
       globals.needUpdate = false;
       return;
     }
-    const offered = Number(isIosOnline) === 1;
+    const isUpdateOffered = Number(isIosOnline) === 1;
     globals.isIosOnline = '1';
-    globals.needUpdate = offered;
-    if (!offered) return;
-    const notes = text(message).replaceAll('|', '\n');
+    globals.needUpdate = isUpdateOffered;
+    if (!isUpdateOffered) return;
+    const notes = asText(message).replaceAll('|', '\n');
     alert(t('SA00001'), `${notes && `${t('SA00002')}:\n${notes}\n\n`}${t('SA00011')}`, [
       { text: t('SA00003'), onPress: () => (globals.needUpdate = false) },
       { text: t('去更新'), onPress: () => void this.goToMarket() },
@@ -213,8 +216,10 @@ export class AppStart {
   }
 
   private async goToMarket(): Promise<void> {
-    const stores = [storeLinks[phone.brand().toLowerCase()] ?? anyStore, anyStore].map(link => link + storeId);
-    for (const link of [...stores, `${settings.storePage}/o/simple.jsp?pkgname=${storeId}`])
+    const storePageLinks = [brandStoreLinks[phone.brand().toLowerCase()] ?? anyStoreLink, anyStoreLink].map(
+      link => link + packageName,
+    );
+    for (const link of [...storePageLinks, `${settings.storePage}/o/simple.jsp?pkgname=${packageName}`])
       try {
         // Not asked beforehand: Android denies knowing a store that it does open.
         return await phone.open(link);
@@ -224,18 +229,18 @@ export class AppStart {
   }
 
   private async getTokenStorage(): Promise<void> {
-    const record = await (this.login ?? readLogin());
-    this.login = undefined;
+    const record = await (this.loginRecord ?? loadLoginRecord());
+    this.loginRecord = undefined;
     if (record) {
       globals.curUserPhone = record.phone;
       globals.headerToken = record.loginToken;
       globals.isSignedIn = 'true';
       // Who has yet to sign in needs no broker at once: the reconnect check will see to it.
       mqttInit();
-      this.set({ signedIn: 'true', requestFail: false });
+      this.updateState({ signedIn: 'true', requestFail: false });
     } else {
       globals.isSignedIn = 'false';
-      this.set({ signedIn: 'false', requestFail: false, bootCover: false });
+      this.updateState({ signedIn: 'false', requestFail: false, bootCover: false });
     }
   }
 }

@@ -1,6 +1,6 @@
 /** The ad network, whether or not the app was built with its module, and the splash ad that can hold the start-up cover. */
 import { adModule } from '../platform/partners/adModule';
-import { later } from '../platform/waiting';
+import { runAfter } from '../platform/timers';
 import type { Subscription } from './events';
 import { globals } from './globals';
 import { type Endpoint, request } from './backEnd/rest';
@@ -15,9 +15,9 @@ export const ORVIK_AD_EVENTS = {
 } as const;
 type AdEvent = (typeof ORVIK_AD_EVENTS)[keyof typeof ORVIK_AD_EVENTS];
 
-async function withModule<T>(operation: string, work: () => Promise<T>): Promise<T> {
-  if (!(await adModule.isAvailable())) throw new Error(`OrvikAd native module not found (${operation})`);
-  return work();
+async function runWithModule<T>(operationName: string, operation: () => Promise<T>): Promise<T> {
+  if (!(await adModule.isAvailable())) throw new Error(`OrvikAd native module not found (${operationName})`);
+  return operation();
 }
 
 export const AdSdkBridge = {
@@ -25,11 +25,11 @@ export const AdSdkBridge = {
   /** False without the module. */
   init: async (appId: string, { debug = true }: { debug?: boolean } = {}): Promise<boolean> =>
     (await adModule.isAvailable()) && adModule.init(appId, debug),
-  loadSplash: (placementId: string) => withModule('loadSplash', () => adModule.loadSplash(placementId)),
-  showSplash: () => withModule('showSplash', () => adModule.showSplash()),
+  loadSplash: (placementId: string) => runWithModule('loadSplash', () => adModule.loadSplash(placementId)),
+  showSplash: () => runWithModule('showSplash', () => adModule.showSplash()),
   loadRewardVideo: (codeId: string, userId = '', extra = '') =>
-    withModule('loadRewardVideo', () => adModule.loadRewardVideo(codeId, userId, extra)),
-  showRewardVideo: () => withModule('showRewardVideo', () => adModule.showRewardVideo()),
+    runWithModule('loadRewardVideo', () => adModule.loadRewardVideo(codeId, userId, extra)),
+  showRewardVideo: () => runWithModule('showRewardVideo', () => adModule.showRewardVideo()),
   addListener: (event: AdEvent, listener: (data: unknown) => void): Subscription => ({
     remove: adModule.on(event, listener),
   }),
@@ -38,22 +38,27 @@ export const AdSdkBridge = {
 /** What the splash ad knows of the start-up cover. The root calls `stopCap` when it goes. */
 export interface BootCover {
   /** Does nothing once the cover is down. */
-  down(): void;
+  hide(): void;
   /** Ends the timer that takes the cover down at the latest. */
-  stopCap?: () => void;
+  stopTimeout?: () => void;
 }
 
-const longestCover = 8000;
-const adSwitch: Endpoint = { path: '/api/guanggao/guangGaoInfoV2', method: 'GET', token: false, isRepeatable: true };
+const maxCoverTime = 8000;
+const adSwitchEndpoint: Endpoint = {
+  path: '/api/guanggao/guangGaoInfoV2',
+  method: 'GET',
+  sendsToken: false,
+  isRepeatable: true,
+};
 
 /** At the start: is the splash ad on? The cover goes unless there is one to show. */
 export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
   // From here on, so that an answer that never comes holds nobody.
-  cover.stopCap?.();
-  cover.stopCap = later(longestCover, cover.down);
+  cover.stopTimeout?.();
+  cover.stopTimeout = runAfter(maxCoverTime, cover.hide);
   // "andorid" is the back end's own spelling.
-  const on = await request<{ isopen?: boolean; andorid?: boolean } | null>(adSwitch).catch(() => null);
-  if (!on?.isopen || !on.andorid) return cover.down();
+  const adSwitch = await request<{ isopen?: boolean; andorid?: boolean } | null>(adSwitchEndpoint).catch(() => null);
+  if (!adSwitch?.isopen || !adSwitch.andorid) return cover.hide();
   globals.isGuangGaoOpen = true;
   await preloadSplash(cover);
 }
@@ -61,17 +66,17 @@ export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
 /** At the start and after each sign-in. A splash ad that shows keeps the cover until it is closed. */
 export async function preloadSplash(cover: BootCover): Promise<void> {
   try {
-    if (globals.isSignedIn !== 'true' || !(await AdSdkBridge.isAvailable())) return cover.down();
+    if (globals.isSignedIn !== 'true' || !(await AdSdkBridge.isAvailable())) return cover.hide();
     await AdSdkBridge.init(AdPlacementConfig.APP_ID);
     await AdSdkBridge.loadSplash(AdPlacementConfig.SPLASH_ID);
     await AdSdkBridge.showSplash();
-    cover.stopCap?.();
+    cover.stopTimeout?.();
   } catch {
-    cover.down();
+    cover.hide();
   }
 }
 
 export function handleSplashDismiss(cover: BootCover): void {
   console.log('splash ad closed');
-  cover.down();
+  cover.hide();
 }

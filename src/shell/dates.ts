@@ -2,9 +2,9 @@
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** Seconds as mm:ss, or minutes as hh:mm. The first part keeps all its digits. */
-export const bySixty = (count: number): string => `${twoDigits(Math.floor(count / 60))}:${twoDigits(count % 60)}`;
+export const formatBase60 = (count: number): string => `${twoDigits(Math.floor(count / 60))}:${twoDigits(count % 60)}`;
 
-const tokens: Record<string, (d: Date) => string> = {
+const tokenFormatters: Record<string, (d: Date) => string> = {
   yyyy: d => String(d.getFullYear()),
   yy: d => String(d.getFullYear()).slice(2),
   M: d => String(d.getMonth() + 1),
@@ -23,7 +23,7 @@ export const DateUtils = {
 
   /** Runs of one letter are tokens, all else is copied. "hh" is the 24-hour clock. */
   formatDate: (date: Date, pattern?: string): string =>
-    (pattern || 'yyyy-MM-dd hh:mm:ss').replace(/([a-z])\1*/gi, run => tokens[run]?.(date) ?? run),
+    (pattern || 'yyyy-MM-dd hh:mm:ss').replace(/([a-z])\1*/gi, token => tokenFormatters[token]?.(date) ?? token),
 
   /** The wall time at UTC+8, which the back end's timers are kept in. */
   formatBjTime: (date: Date): string =>
@@ -38,9 +38,9 @@ export const DateUtils = {
 
   /** Today at the local time of day of the given instant, in Unix seconds. */
   convertToToday(seconds: number): number {
-    const then = new Date(seconds * 1000);
+    const timeOfDay = new Date(seconds * 1000);
     const today = new Date();
-    today.setHours(then.getHours(), then.getMinutes(), then.getSeconds(), 0);
+    today.setHours(timeOfDay.getHours(), timeOfDay.getMinutes(), timeOfDay.getSeconds(), 0);
     return Math.floor(today.getTime() / 1000);
   },
 };
@@ -50,16 +50,16 @@ export const DateUtils = {
  * twice when summer time ends, setting any field moves an instant to the first of the two.
  */
 export function withDay(instant: Date, day: Date): Date {
-  const moved = new Date(instant);
+  const result = new Date(instant);
   if (day.toDateString() !== instant.toDateString())
-    moved.setFullYear(day.getFullYear(), day.getMonth(), day.getDate());
-  return moved;
+    result.setFullYear(day.getFullYear(), day.getMonth(), day.getDate());
+  return result;
 }
 
 /** The instant at another hour and minute; its date and its seconds stay. */
 export function withTime(instant: Date, time: Date): Date {
-  const moved = new Date(instant);
+  const result = new Date(instant);
   if (time.getHours() !== instant.getHours() || time.getMinutes() !== instant.getMinutes())
-    moved.setHours(time.getHours(), time.getMinutes());
-  return moved;
+    result.setHours(time.getHours(), time.getMinutes());
+  return result;
 }

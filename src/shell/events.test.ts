@@ -4,18 +4,18 @@ import { addListener, emit } from './events';
 
 test('listeners run in their order; one that throws or leaves does not stop the next', () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const heard: string[] = [];
+  const calls: string[] = [];
   const listeners = [
     addListener('findnowstatus', mac => {
-      heard.push(`a ${mac}`);
+      calls.push(`a ${mac}`);
       listeners[1]!.remove();
       throw new Error('bad');
     }),
-    addListener('findnowstatus', () => heard.push('b')),
-    addListener('findnowstatus', () => heard.push('c')),
+    addListener('findnowstatus', () => calls.push('b')),
+    addListener('findnowstatus', () => calls.push('c')),
   ];
   emit('findnowstatus', 'M');
   emit('findnowstatus', 'N');
-  expect(heard).toEqual(['a M', 'b', 'c', 'a N', 'c']);
+  expect(calls).toEqual(['a M', 'b', 'c', 'a N', 'c']);
   for (const listener of listeners) listener.remove();
 });

@@ -77,9 +77,9 @@ export function emit<E extends EventName>(name: E, ...payload: Payload<E>): unkn
 
 export function addListener<E extends EventName>(name: E, listener: (...payload: Payload<E>) => unknown): Subscription {
   // A function of its own for each subscription, so that the same listener can stand here twice.
-  const own = (payload?: unknown) => (listener as (payload?: unknown) => unknown)(payload);
-  let known = listeners.get(name);
-  if (!known) listeners.set(name, (known = new Set()));
-  known.add(own);
-  return { remove: () => void known.delete(own) };
+  const ownListener = (payload?: unknown) => (listener as (payload?: unknown) => unknown)(payload);
+  let eventListeners = listeners.get(name);
+  if (!eventListeners) listeners.set(name, (eventListeners = new Set()));
+  eventListeners.add(ownListener);
+  return { remove: () => void eventListeners.delete(ownListener) };
 }

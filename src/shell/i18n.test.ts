@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { I18n, joined, speak, t, type TextKey } from './i18n';
+import { I18n, joinTexts, setLanguage, t, type TextKey } from './i18n';
 
 test.each<[parts: (string | number)[], english: string]>([
   [['Last', 'V1.3.5'], 'Last V1.3.5'],
@@ -21,10 +21,10 @@ test.each<[parts: (string | number)[], english: string]>([
   [['Focusing on', '"Reading"', '中,是否'], 'Focusing on "Reading" 中,是否'],
   [['7', ':', '05', '周日', '周一'], '7:05 周日周一'],
 ])('%j are joined with blanks in English, and in Chinese with none', (parts, english) => {
-  speak('en');
-  expect(joined(...parts)).toBe(english);
-  speak('zh');
-  expect(joined(...parts)).toBe(parts.join(''));
+  setLanguage('en');
+  expect(joinTexts(...parts)).toBe(english);
+  setLanguage('zh');
+  expect(joinTexts(...parts)).toBe(parts.join(''));
 });
 
 test('texts keep their blanks; a key without a text gives itself', () => {

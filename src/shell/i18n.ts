@@ -1,11 +1,11 @@
 /** Every text that a user reads, looked up by key in the current language. */
-import { setPageLanguage } from '../platform/display/pageLanguage';
-import { textIsRead } from './editedTexts';
+import { setPageLanguage } from '../platform/display/setPageLanguage';
+import { observeTextEdits } from './hotReload';
 import { type BackEndLanguage, globals, type Language } from './globals';
-import { texts } from './strings';
+import { texts } from './texts';
 
 export type TextKey = keyof typeof texts;
-const rows: Record<string, readonly [string, string]> = texts;
+const translations: Record<string, readonly [string, string]> = texts;
 
 /**
  * The text of a row. Its type names both languages, so an editor shows at each call what a user reads there.
@@ -13,16 +13,16 @@ const rows: Record<string, readonly [string, string]> = texts;
  */
 export function t<Key extends TextKey>(key: Key, options?: { locale: Language }): (typeof texts)[Key][number];
 export function t(key: TextKey, options?: { locale: Language }): string {
-  if (__DEV__) textIsRead();
-  return rows[key]?.[(options?.locale ?? I18n.locale) === 'en' ? 0 : 1] ?? key;
+  if (__DEV__) observeTextEdits();
+  return translations[key]?.[(options?.locale ?? I18n.locale) === 'en' ? 0 : 1] ?? key;
 }
 
 export const I18n = { locale: 'zh' as Language, t };
 
 /** Signs that keep to the word before them, whatever blanks the texts have brought. */
-const closing = /^ *[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
+const closingSignPattern = /^ *[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
 /** Where English needs no blank either; "¦" is the joint. */
-const close = [
+const noSpacePatterns = [
   // One stands there already, or it follows what opens.
   /[\s([{/]¦|¦\s/,
   // Chinese signs bring their own room, and Chinese runs on.
@@ -32,31 +32,31 @@ const close = [
 ];
 
 /** What stands between two texts that are read as one: in English a blank where one is due, in Chinese nothing. */
-export function blankBetween(before: string, after: string): '' | ' ' {
-  if (I18n.locale !== 'en' || !before || !after || closing.test(after)) return '';
-  return close.some(joint => joint.test(`${before}¦${after}`)) ? '' : ' ';
+export function spaceBetween(before: string, after: string): '' | ' ' {
+  if (I18n.locale !== 'en' || !before || !after || closingSignPattern.test(after)) return '';
+  return noSpacePatterns.some(pattern => pattern.test(`${before}¦${after}`)) ? '' : ' ';
 }
 
 /** Texts, names and numbers as one text. The signs between them are written as Chinese needs them. */
-export function joined(...parts: readonly (string | number)[]): string {
-  const words = parts.map(String);
-  if (I18n.locale !== 'en') return words.join('');
+export function joinTexts(...parts: readonly (string | number)[]): string {
+  const strings = parts.map(String);
+  if (I18n.locale !== 'en') return strings.join('');
   const join = (before: string, after: string) => {
     // Some texts have brought the question mark that Chinese puts behind them.
     if (/[?？]$/.test(before) && /^[?？]$/.test(after)) return before;
-    if (closing.test(after)) return before.replace(/ +$/, '') + after.trimStart();
-    return before + blankBetween(before, after) + after;
+    if (closingSignPattern.test(after)) return before.replace(/ +$/, '') + after.trimStart();
+    return before + spaceBetween(before, after) + after;
   };
-  return words.reduce(join, '').replace(/ +/g, ' ');
+  return strings.reduce(join, '').replace(/ +/g, ' ');
 }
 
 /** Marks a text that stays Chinese in both languages on purpose, also where the tables have a row for it. */
-export const chinese = (text: string): string => text;
+export const keepChinese = (text: string): string => text;
 
 export const backEndLanguage = (language: Language): BackEndLanguage => (language === 'zh' ? 'zh_CN' : 'en_US');
 
 /** The one place where the language changes: texts, the globals and the page always go together. */
-export function speak(language: Language): void {
+export function setLanguage(language: Language): void {
   I18n.locale = language;
   globals.curYuYan = language;
   globals.curHouDuanYuYan = backEndLanguage(language);

@@ -2,21 +2,21 @@
  * A route's parameters as the navigator wants them: plain data. A function that a screen gives to another one, or to the
  * buttons of its header, stands beside them, and goes when they go.
  */
-const functions = new WeakMap<object, unknown>();
+const functionsByToken = new WeakMap<object, unknown>();
 
-function tokenFor(value: unknown): unknown {
+function toToken(value: unknown): unknown {
   if (typeof value !== 'function') return value;
   const token = {};
-  functions.set(token, value);
+  functionsByToken.set(token, value);
   return token;
 }
-const behind = (value: unknown): unknown =>
-  typeof value === 'object' && value ? (functions.get(value) ?? value) : value;
+const fromToken = (value: unknown): unknown =>
+  typeof value === 'object' && value ? (functionsByToken.get(value) ?? value) : value;
 
-const changed = <P extends object | undefined>(params: P, change: (value: unknown) => unknown): P =>
-  params && (Object.fromEntries(Object.entries(params).map(([name, value]) => [name, change(value)])) as P);
+const mapParams = <P extends object | undefined>(params: P, convert: (value: unknown) => unknown): P =>
+  params && (Object.fromEntries(Object.entries(params).map(([name, value]) => [name, convert(value)])) as P);
 
 /** For the navigator. */
-export const packed = <P extends object | undefined>(params: P): P => changed(params, tokenFor);
+export const packParams = <P extends object | undefined>(params: P): P => mapParams(params, toToken);
 /** As they were given. */
-export const unpacked = <P extends object | undefined>(params: P): P => changed(params, behind);
+export const unpackParams = <P extends object | undefined>(params: P): P => mapParams(params, fromToken);

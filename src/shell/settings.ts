@@ -4,7 +4,7 @@
  */
 
 // Each variable is named in full: the bundler replaces exactly this form by the value.
-const given = {
+const env = {
   backEnd: process.env.EXPO_PUBLIC_BACK_END,
   broker: process.env.EXPO_PUBLIC_BROKER,
   tenantId: process.env.EXPO_PUBLIC_TENANT_ID,
@@ -40,60 +40,60 @@ const given = {
 };
 
 // A line of an environment file that was left empty gives nothing.
-for (const name of Object.keys(given) as (keyof typeof given)[]) given[name] ||= undefined;
+for (const name of Object.keys(env) as (keyof typeof env)[]) env[name] ||= undefined;
 
 /** In the browser everything comes from the address that served the app. */
-const origin =
+const serverOrigin =
   (globalThis as { location?: { origin?: string } }).location?.origin?.replace(/^null$/, '') || 'http://127.0.0.1:8080';
 
-const meterCodes = [
+const meterProductCodes = [
   0x3b01, 0x3b02, 0x3b03, 0x3b05, 0x3b06, 0x5901, 0x5902, 0x5903, 0x5904, 0x5905, 0x5912, 0x6001, 0x6002,
 ];
 
 export const settings = {
   /** The back end's origin, without a trailing "/". */
-  backEnd: given.backEnd ?? origin,
+  backEnd: env.backEnd ?? serverOrigin,
   /** The broker's WebSocket address, path included. */
-  broker: given.broker ?? `${origin.replace(/^http/, 'ws')}/mqtt`,
+  broker: env.broker ?? `${serverOrigin.replace(/^http/, 'ws')}/mqtt`,
   /** Unset for the maker's own customers. */
-  tenantId: given.tenantId,
+  tenantId: env.tenantId,
 
   /** 24 characters: the three keys that encipher request parameters. */
-  requestKey: given.requestKey ?? '123456789012345678901234',
-  aesKey: given.aesKey ?? '0123456789abcdef',
-  aesVector: given.aesVector ?? 'fedcba9876543210',
+  requestKey: env.requestKey ?? '123456789012345678901234',
+  aesKey: env.aesKey ?? '0123456789abcdef',
+  aesVector: env.aesVector ?? 'fedcba9876543210',
   /** Five digits that the back end expects with every deduction of log credits. */
-  deductionCode: given.deductionCode ?? '13579',
+  deductionCode: env.deductionCode ?? '13579',
 
   /** The account that "look around" signs in with. */
-  visitorAccount: given.visitorAccount ?? '13900000000',
-  visitorPassword: given.visitorPassword ?? '654321',
+  visitorAccount: env.visitorAccount ?? '13900000000',
+  visitorPassword: env.visitorPassword ?? '654321',
 
-  noticeSite: given.noticeSite ?? `${origin}/site/notice`,
-  manualSite: given.manualSite ?? `${origin}/site/manual`,
-  storePage: given.storePage ?? `${origin}/site/store`,
-  makerSite: given.makerSite ?? `${origin}/site/maker`,
-  shortVideoLink: given.shortVideoLink ?? `${origin}/site/short-video`,
-  productManualPage: given.productManualPage ?? `${origin}/site/product-manual`,
-  shortVideoPage: given.shortVideoPage ?? `${origin}/site/short-video`,
+  noticeSite: env.noticeSite ?? `${serverOrigin}/site/notice`,
+  manualSite: env.manualSite ?? `${serverOrigin}/site/manual`,
+  storePage: env.storePage ?? `${serverOrigin}/site/store`,
+  makerSite: env.makerSite ?? `${serverOrigin}/site/maker`,
+  shortVideoLink: env.shortVideoLink ?? `${serverOrigin}/site/short-video`,
+  productManualPage: env.productManualPage ?? `${serverOrigin}/site/product-manual`,
+  shortVideoPage: env.shortVideoPage ?? `${serverOrigin}/site/short-video`,
   /** Where credits are ordered by those who can't pay in WeChat. */
-  salesEmail: given.salesEmail ?? 'sales@example.com',
+  salesEmail: env.salesEmail ?? 'sales@example.com',
 
   wechat: {
-    appId: given.wechatAppId ?? 'wx0000000000000000',
-    appSecret: given.wechatAppSecret ?? 'sandbox-secret',
-    universalLink: given.wechatLink ?? `${given.backEnd ?? origin}/appios/`,
-    api: given.wechatApi ?? `${origin}/wechat-api`,
+    appId: env.wechatAppId ?? 'wx0000000000000000',
+    appSecret: env.wechatAppSecret ?? 'sandbox-secret',
+    universalLink: env.wechatLink ?? `${env.backEnd ?? serverOrigin}/appios/`,
+    api: env.wechatApi ?? `${serverOrigin}/wechat-api`,
   },
 
   /** Where devices log what they measure. The secret only signs requests: it is never sent, logged or shown. */
   logService: {
     /** Scheme and host name, without a trailing "/". */
-    endpoint: given.logEndpoint ?? origin,
+    endpoint: env.logEndpoint ?? serverOrigin,
     /** 24 characters. */
-    accessKeyId: given.logKeyId ?? 'sandbox-access-key-id-00',
+    accessKeyId: env.logKeyId ?? 'sandbox-access-key-id-00',
     /** 30 characters. */
-    accessKeySecret: given.logKeySecret ?? 'sandbox-access-key-secret-0000',
+    accessKeySecret: env.logKeySecret ?? 'sandbox-access-key-secret-0000',
   },
 
   /** The ad network's app id and placement ids, 19 digits each. */
@@ -103,7 +103,7 @@ export const settings = {
     REWARD_VIDEO_ID: '1000000000000000003',
     BANNER_ID: '1000000000000000004',
     FEED_ID: '1000000000000000005',
-    ...(given.adIds ? (JSON.parse(given.adIds) as object) : {}),
+    ...(env.adIds ? (JSON.parse(env.adIds) as object) : {}),
   },
 
   /** Shown for a device that has not named its own. */
@@ -111,30 +111,30 @@ export const settings = {
     zh: '北京',
     en: 'Beijing',
     short: 'BJ',
-    ...(given.defaultCity ? (JSON.parse(given.defaultCity) as object) : {}),
+    ...(env.defaultCity ? (JSON.parse(env.defaultCity) as object) : {}),
   },
 
   /** By product code: the names under which the back end keeps the firmware that the AC meter's settings look up. */
-  meterModelNames: (given.meterModelNames
-    ? JSON.parse(given.meterModelNames)
-    : Object.fromEntries(meterCodes.map(code => [code, `KP-${code}`]))) as Partial<Record<number, string>>,
+  meterModelNames: (env.meterModelNames
+    ? JSON.parse(env.meterModelNames)
+    : Object.fromEntries(meterProductCodes.map(code => [code, `KP-${code}`]))) as Partial<Record<number, string>>,
 
   /** The first datagram to a device on the local network, 11 bytes as hex text. */
-  udpHandshake: given.udpHandshake ?? '0102030405060708090a0b',
+  udpHandshake: env.udpHandshake ?? '0102030405060708090a0b',
 
   /** 8 digits: opens the hotspot of a module that waits to be set up. */
-  hotspotFactoryPassword: given.hotspotFactoryPassword ?? '12345678',
+  hotspotFactoryPassword: env.hotspotFactoryPassword ?? '12345678',
 
   /** A speaker of the family answers the handshake's number with (factor × number + addend) XOR mask, cut to 16 bits. */
   speakerToken: {
     factor: 75,
     addend: 0x1234,
     mask: 0x5aa5,
-    ...(given.speakerToken ? (JSON.parse(given.speakerToken) as object) : {}),
+    ...(env.speakerToken ? (JSON.parse(env.speakerToken) as object) : {}),
   },
 
   /** Stands above the chart of the thermostat `products.customLabelProductId`. */
-  customProductLabel: given.customProductLabel ?? 'Velmorax industrial series',
+  customProductLabel: env.customProductLabel ?? 'Velmorax industrial series',
 
   /** The back end's ids of the product classes and products that the app treats specially. */
   products: {
@@ -166,7 +166,7 @@ export const settings = {
     jpegPhotoClockProductId: '9a0d0c70-0000-4000-8000-000000000060',
     /** The relay with a PWM output. */
     pwmRelayProductId: '9a0d0c70-0000-4000-8000-000000000008',
-    ...(given.productIds ? (JSON.parse(given.productIds) as object) : {}),
+    ...(env.productIds ? (JSON.parse(env.productIds) as object) : {}),
   },
 };
 

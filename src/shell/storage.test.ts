@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { keyValue } from '../platform/storage/keyValue';
-import { citySearchStorage, forGood, storage, tempLogStorage, userLangStorageDB, userLoginStorageDB } from './storage';
+import { citySearchStorage, noExpiry, storage, tempLogStorage, userLangStorageDB, userLoginStorageDB } from './storage';
 
 const day = 86_400_000;
 
@@ -13,7 +13,7 @@ test('records expire, are told apart from missing ones, and lie in one key space
   expect(await citySearchStorage.load({ key: 'list' })).toEqual(['Bergen']);
 
   void tempLogStorage.save({ key: 'log', data: 1 });
-  void userLangStorageDB.save({ key: 'userLang', data: 'en', expires: forGood });
+  void userLangStorageDB.save({ key: 'userLang', data: 'en', expires: noExpiry });
   void storage.save({ key: 'short', data: 1 });
   expect(await storage.load({ key: 'short' })).toBe(1);
   vi.setSystemTime(Date.now() + day + 1);

@@ -1,12 +1,12 @@
 import { Database } from 'node-sqlite3-wasm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { SqlValue } from '../platform/storage/sql';
-import { temperatureLog } from './temperatureLog';
+import type { SqlValue } from '../platform/storage/openDatabase';
+import { createTemperatureLog } from './temperatureLog';
 
 /** The same engine that phones and browsers have, in memory. */
 let db: Database;
-const open = async () => ({
+const openInMemory = async () => ({
   run: async (statement: string, values: SqlValue[] = []) => db.run(statement, values),
   all: async <Row>(statement: string, values: SqlValue[] = []) => db.all(statement, values) as Row[],
 });
@@ -24,14 +24,14 @@ afterEach(() => {
 
 const sample = (timeStemp: number, dataValue: number) => ({ time: `at ${timeStemp}`, dataValue, timeStemp });
 
-async function started() {
-  const log = temperatureLog(open);
+async function openLog() {
+  const log = createTemperatureLog(openInMemory);
   await log.getLatestTimestamp('a');
   return log;
 }
 
 test('keeps one sample a second, and finds them by device, topic and time', async () => {
-  const log = await started();
+  const log = await openLog();
   expect(await log.batchInsertTemperature('a', 'WSD', [sample(20, 21.5), sample(10, 23.456), sample(30, -0.1)])).toBe(
     true,
   );
@@ -57,43 +57,43 @@ test('keeps one sample a second, and finds them by device, topic and time', asyn
 });
 
 test('the first use cleans an old database and loses nothing else', async () => {
-  await started();
+  await openLog();
   db.exec(`DROP INDEX idx_device_topic_time;
     CREATE INDEX idx_device_time ON temperature_log (device_business_id, time_stemp);
     INSERT INTO temperature_log (device_business_id, time, data_value, time_stemp)
     VALUES ('a', 'first', 1, 10), ('a', 'second', 2, 10), ('a', 'other', 3, 20), ('a', 'bad', 'no number', 30)`);
-  const log = await started();
+  const log = await openLog();
   // What an old app stored wrongly is dropped with one line.
   expect((await log.queryTemperatureByRange('a', 'WSD', 0, 99)).map(row => row.time)).toEqual(['first', 'other']);
   expect(console.warn).toHaveBeenCalledOnce();
 });
 
 test('a failed batch stores nothing, tells its caller, and the log goes on', async () => {
-  const log = await started();
+  const log = await openLog();
   await expect(
     log.batchInsertTemperature('a', 'WSD', [sample(1, 1), { ...sample(2, 2), dataValue: Number.NaN }]),
   ).rejects.toThrow('NOT NULL');
   expect(console.error).toHaveBeenCalledExactlyOnceWith('batchInsertTemperature error', expect.anything());
 
-  const full = db.get('PRAGMA page_count')!['page_count'] as number;
-  db.exec(`PRAGMA max_page_count = ${full}`);
-  const many = Array.from({ length: 5000 }, (_, n) => sample(n, n));
-  await expect(log.batchInsertTemperature('a', 'WSD', many)).rejects.toThrow('full');
+  const pageCount = db.get('PRAGMA page_count')!['page_count'] as number;
+  db.exec(`PRAGMA max_page_count = ${pageCount}`);
+  const manySamples = Array.from({ length: 5000 }, (_, n) => sample(n, n));
+  await expect(log.batchInsertTemperature('a', 'WSD', manySamples)).rejects.toThrow('full');
   expect(await log.queryTemperatureByRange('a', 'WSD', 0, 9999)).toEqual([]);
   db.exec('PRAGMA max_page_count = 100000');
-  await log.batchInsertTemperature('a', 'WSD', many);
+  await log.batchInsertTemperature('a', 'WSD', manySamples);
   expect(await log.queryTemperatureByRange('a', 'WSD', 0, 9999)).toHaveLength(5000);
 });
 
 test('without a database queries are empty and one line says why; it comes back with the next use', async () => {
-  let held = true;
-  const log = temperatureLog(() => (held ? Promise.reject(new Error('another tab has it')) : open()));
+  let isLocked = true;
+  const log = createTemperatureLog(() => (isLocked ? Promise.reject(new Error('another tab has it')) : openInMemory()));
   expect(await log.queryTemperatureByRange('a', 'WSD', 0, 99)).toEqual([]);
   expect(await log.getLatestTimestamp('a')).toBe(0);
   await expect(log.batchInsertTemperature('a', 'WSD', [sample(1, 1)])).rejects.toThrow();
   expect(console.error).toHaveBeenCalledOnce();
 
-  held = false;
+  isLocked = false;
   await log.batchInsertTemperature('a', 'WSD', [sample(1, 1)]);
   expect(await log.getLatestTimestamp('a')).toBe(1);
 });

@@ -1,15 +1,15 @@
 /** What the tests of adding a device share: a phone on the network "Home", and a back end with two categories. */
 import { afterEach, vi } from 'vitest';
 
-import type { Place, Screen } from '../navigation/Screen';
+import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { permissions } from '../platform/permissions';
 import type { HotspotFlow, PermissionAnswer } from '../platform/phoneWire';
 import { wifi } from '../platform/network/wifi';
 import { alerts } from '../shell/alerts';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
-import { speak } from '../shell/i18n';
-import { testBackEnd, testPlace } from './desk';
+import { setLanguage } from '../shell/i18n';
+import { mockBackEnd, mockNavigation } from './mocks';
 import { toasts } from '../widgets/overlay/overlays';
 
 export const categories = [
@@ -17,17 +17,17 @@ export const categories = [
   { businessId: 'c2', name: 'Shed' },
 ];
 export const registration = '/api/userDevice/createUserDevice';
-export const refusal = { success: false, errorMsg: ['Please login again'] };
+export const signInExpired = { success: false, errorMsg: ['Please login again'] };
 
-export const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-export const alerted = () => alerts.map(({ message }) => message);
+export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+export const alertMessages = () => alerts.map(({ message }) => message);
 
-const ends: (() => void)[] = [];
-afterEach(() => ends.splice(0).forEach(end => end()));
+const cleanups: (() => void)[] = [];
+afterEach(() => cleanups.splice(0).forEach(cleanup => cleanup()));
 
-export function testAdding() {
+export function setUpAddingTest() {
   vi.useFakeTimers({ now: 1_700_000_000_000 });
-  speak('en');
+  setLanguage('en');
   alerts.clear();
   toasts.middle = undefined;
   Object.assign(globals, { dangQainFenZuId: 'c2', dangQainFenZuName: 'Shed' });
@@ -40,37 +40,37 @@ export function testAdding() {
   vi.spyOn(wifi, 'current').mockImplementation(async () => ({ ...phone }));
   vi.spyOn(wifi, 'hotspotFlow').mockImplementation(async () => phone.system);
   vi.spyOn(permissions, 'ask').mockImplementation(async names => names.map(() => phone.permission));
-  const backEnd = testBackEnd({
+  const backEnd = mockBackEnd({
     '/api/userDevice/getAllAddDeviceUserDeviceClassify': { result: categories },
     [registration]: { successMsg: ['Added'] },
   });
-  const reloads = vi.fn<() => void>();
-  const listening = addListener('refSheBeiFenLei', reloads);
-  ends.push(() => listening.remove());
+  const onReload = vi.fn<() => void>();
+  const reloadListener = addListener('refSheBeiFenLei', onReload);
+  cleanups.push(() => reloadListener.remove());
   const returnData = vi.fn<() => void>();
   return {
     phone,
     backEnd,
-    reloads,
+    onReload,
     returnData,
-    registered: () => backEnd.asked.filter(({ path }) => path === registration).map(({ text }) => text),
-    async open<S extends Screen, Row extends unknown[] = []>(
-      Class: new (place: Place<never>, ...row: Row) => S,
+    registrationTexts: () => backEnd.requests.filter(({ path }) => path === registration).map(({ text }) => text),
+    async open<S extends Screen, Args extends unknown[] = []>(
+      Class: new (navigation: ScreenNavigation<never>, ...args: Args) => S,
       params: object = {},
-      ...row: NoInfer<Row>
+      ...extraArgs: NoInfer<Args>
     ) {
-      const place = testPlace({
+      const navigation = mockNavigation({
         wifiSSID: 'Home',
         wifiPassword: 'secret',
         tianJiaSheBeiModel: 1,
         returnData,
         ...params,
       });
-      const screen = new Class(place as never, ...row);
-      screen.begin();
-      ends.push(() => screen.end());
-      await pass();
-      return { screen, place };
+      const screen = new Class(navigation as never, ...extraArgs);
+      screen.mount();
+      cleanups.push(() => screen.unmount());
+      await advanceTime();
+      return { screen, navigation };
     },
   };
 }

@@ -2,13 +2,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AlarmList } from '../devices/clock/alarms/AlarmList';
-import type { Place, Screen } from '../navigation/Screen';
+import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { http, type HttpRequest } from '../platform/network/http';
-import { HttpError } from '../platform/network/httpError';
+import { HttpError } from '../platform/network/HttpError';
 import { alerts, answerAlert } from '../shell/alerts';
-import { speak } from '../shell/i18n';
+import { setLanguage } from '../shell/i18n';
 import { settings } from '../shell/settings';
-import { brokerSteps, testBackEnd, testBroker, testPlace, toasted } from './desk';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from './mocks';
 
 export const mac = 'A4:C1:38:00:00:0C';
 export const time = '"time":1700000000';
@@ -19,82 +19,85 @@ export const device = (more = {}) => ({
   productBusinessId: 'p1',
   ...more,
 });
-export const below = (more = {}) => ({ params: { shebeiValue: device(more) } });
+export const deviceScreenBelow = (more = {}) => ({ params: { shebeiValue: device(more) } });
 
 /** The network: `serve` answers with a status and a body, or fails. */
-export type Served = [status: number, body: string] | undefined;
-const surroundings = () => ({
-  broker: testBroker(),
-  serve: (() => undefined) as (request: HttpRequest) => Served | Promise<Served>,
+export type HttpReply = [status: number, body: string] | undefined;
+const createMocks = () => ({
+  broker: mockBroker(),
+  serve: (() => undefined) as (request: HttpRequest) => HttpReply | Promise<HttpReply>,
   requests: [] as string[],
 });
-export const desk = {} as ReturnType<typeof surroundings>;
+export const mocks = {} as ReturnType<typeof createMocks>;
 
 /** Called once at the top of a test file. */
-export function testClock(): void {
+export function setUpClockTests(): void {
   beforeEach(() => {
     vi.useFakeTimers({ now: 1_700_000_000_000 });
-    speak('en');
-    Object.assign(desk, surroundings());
-    testBackEnd();
-    toasted();
+    setLanguage('en');
+    Object.assign(mocks, createMocks());
+    mockBackEnd();
+    takeToast();
     vi.spyOn(http, 'request').mockImplementation(async request => {
-      desk.requests.push(request.url.replace(`${settings.makerSite}/morvilentafont`, ''));
-      const [status, body] = (await desk.serve(request)) ?? [];
+      mocks.requests.push(request.url.replace(`${settings.makerSite}/morvilentafont`, ''));
+      const [status, body] = (await mocks.serve(request)) ?? [];
       if (!status) throw new HttpError('network');
       return { status, bytes: new TextEncoder().encode(body), text: () => body! };
     });
   });
 }
 
-export const steps = () => brokerSteps(mac);
-export const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-export const says = (method: string, param: unknown) =>
-  desk.broker.say(`PROWT${mac}`, JSON.stringify({ method, param }));
-export const asked = (...methods: string[]) => methods.map(method => `APPWT 1 {"method":"${method}"}`);
+export const takeClockCalls = () => takeBrokerCalls(mac);
+export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+export const sendReport = (method: string, param: unknown) =>
+  mocks.broker.deliver(`PROWT${mac}`, JSON.stringify({ method, param }));
+export const requestTexts = (...methods: string[]) => methods.map(method => `APPWT 1 {"method":"${method}"}`);
 export const command = (method: string, param: string | number) =>
   `APPWT 1 {"method":"${method}","param":${param},${time}}`;
-export const agree = () => answerAlert(alerts[0]!.buttons.at(-1));
-export const covered = ({ line }: { line: AlarmList['line'] }) => line.busy.state.kaiGuanZheZhao;
+export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
+export const isOverlayShown = ({ link }: { link: AlarmList['link'] }) => link.busy.state.kaiGuanZheZhao;
 
-export function open<S extends Screen, Row extends unknown[]>(
-  Class: new (place: Place<never>, ...row: Row) => S,
+export function openClockScreen<S extends Screen, Args extends unknown[]>(
+  Class: new (navigation: ScreenNavigation<never>, ...args: Args) => S,
   params: object,
-  ...row: Row
+  ...extraArgs: Args
 ) {
-  const place = testPlace<Record<string, unknown>>({ ...params });
-  const screen = new Class(place as never, ...row);
-  screen.begin();
-  onTestFinished(() => screen.end());
-  return Object.assign(screen, { seen: place, header: (call: string) => (place.params[call] as () => void)() });
+  const navigation = mockNavigation<Record<string, unknown>>({ ...params });
+  const screen = new Class(navigation as never, ...extraArgs);
+  screen.mount();
+  onTestFinished(() => screen.unmount());
+  return Object.assign(screen, {
+    mockedNavigation: navigation,
+    callHeaderAction: (name: string) => (navigation.params[name] as () => void)(),
+  });
 }
 
 /** Opens a screen, and forgets what that has sent. */
-export function on<S>(opening: () => S, act: (screen: S) => unknown) {
+export function afterOpening<S>(openClock: () => S, act: (screen: S) => unknown) {
   return () => {
-    const screen = opening();
-    steps();
+    const screen = openClock();
+    takeClockCalls();
     act(screen);
   };
 }
 export const withReports =
-  <S>(opening: () => S, reports: Record<string, unknown>) =>
+  <S>(openClock: () => S, reports: Record<string, unknown>) =>
   () => {
-    const screen = opening();
-    for (const [method, param] of Object.entries(reports)) says(method, param);
+    const screen = openClock();
+    for (const [method, param] of Object.entries(reports)) sendReport(method, param);
     return screen;
   };
 
 /** What a screen subscribes and asks when it opens. */
 export const testOpenings = (rows: [string, () => unknown, string[]][]): void =>
-  test.each(rows)('opening: %s', (_, opening, expected) => {
-    opening();
-    expect(steps()).toEqual(expected);
+  test.each(rows)('opening: %s', (_, openClock, expected) => {
+    openClock();
+    expect(takeClockCalls()).toEqual(expected);
   });
 
 /** What a screen sends for what is done on it. */
-export const testTexts = (rows: [string, () => void, ...string[]][]): void =>
+export const testSentTexts = (rows: [string, () => void, ...string[]][]): void =>
   test.each(rows)('texts out: %s', (_, act, ...expected) => {
     act();
-    expect(steps()).toEqual(expected);
+    expect(takeClockCalls()).toEqual(expected);
   });

@@ -2,18 +2,18 @@
 import { beforeEach, onTestFinished, vi } from 'vitest';
 
 import type { Screen } from '../navigation/Screen';
-import { speak } from '../shell/i18n';
-import { brokerSteps, testBackEnd, testBroker, testPlace } from './desk';
-import { testBluetooth, testLan } from './radios';
+import { setLanguage } from '../shell/i18n';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation } from './mocks';
+import { mockBluetooth, mockLan } from './radios';
 import { toasts } from '../widgets/overlay/overlays';
 import type { DeviceParams, DeviceRecord } from '../devices/record';
 import { Generator } from '../devices/pwm/generator/Generator';
-import type { Kind } from '../devices/pwm/kinds';
+import type { GeneratorKind } from '../devices/pwm/kinds';
 import { PwmSettingPage } from '../devices/pwm/limits/PwmSettingPage';
 import { PwmCaoZuo } from '../devices/pwm/operation/PwmCaoZuo';
 
 export const mac = 'A4:C1:38:00:00:0F';
-export const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+export const advanceTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 export const report = (method: string, param: unknown) => JSON.stringify({ method, param });
 
 export const samples = {
@@ -32,63 +32,65 @@ export const samples = {
   },
 };
 
-function begun<S extends Screen>(screen: S): S {
-  screen.begin();
-  onTestFinished(() => screen.end());
+function mountForTest<S extends Screen>(screen: S): S {
+  screen.mount();
+  onTestFinished(() => screen.unmount());
   return screen;
 }
 
-export function testGenerator() {
-  const surroundings = () => ({
-    broker: testBroker(),
-    radio: testBluetooth(),
-    network: testLan(),
-    backEnd: testBackEnd(),
+export function setUpGeneratorTests() {
+  const createMocks = () => ({
+    broker: mockBroker(),
+    radio: mockBluetooth(),
+    network: mockLan(),
+    backEnd: mockBackEnd(),
   });
-  const desk = {} as ReturnType<typeof surroundings>;
+  const mocks = {} as ReturnType<typeof createMocks>;
   beforeEach(() => {
     vi.useFakeTimers({ now: 7000 });
     vi.spyOn(console, 'warn').mockReturnValue();
-    speak('en');
-    Object.assign(desk, surroundings());
-    desk.backEnd.answers['/api/user/getSysConfig'] = { result: null };
+    setLanguage('en');
+    Object.assign(mocks, createMocks());
+    mocks.backEnd.answers['/api/user/getSysConfig'] = { result: null };
   });
-  const say = (method: string, param: unknown) => desk.broker.say(`PROWT${mac}`, report(method, param));
+  const sendReport = (method: string, param: unknown) => mocks.broker.deliver(`PROWT${mac}`, report(method, param));
 
-  function open(kind: Kind, record: Partial<DeviceRecord> = {}) {
+  function open(kind: GeneratorKind, record: Partial<DeviceRecord> = {}) {
     const shebeiValue = { businessId: 'b1', macAddress: mac, nickName: 'Bench', ...record } as DeviceRecord;
-    const place = testPlace<DeviceParams>({ shebeiValue });
-    const screen = begun(new Generator(place, kind));
-    const handed = () => testPlace<never>(place.opened.at(-1)![1] as never);
+    const navigation = mockNavigation<DeviceParams>({ shebeiValue });
+    const screen = mountForTest(new Generator(navigation, kind));
+    const openedNavigation = () => mockNavigation<never>(navigation.openedRoutes.at(-1)![1] as never);
     return {
       screen,
-      place,
+      navigation,
       /** With its sample status, changed in these slots, and its limits. */
-      load(slots: Record<number, unknown> = {}, limits: unknown = samples[kind.name].limits) {
-        say('pwm_return', Object.assign([...samples[kind.name].status], slots));
-        say('CH-SETTING', limits);
-        brokerSteps(mac);
+      loadSample(changes: Record<number, unknown> = {}, limits: unknown = samples[kind.name].limits) {
+        sendReport('pwm_return', Object.assign([...samples[kind.name].status], changes));
+        sendReport('CH-SETTING', limits);
+        takeBrokerCalls(mac);
       },
       toLimits(channel = 0) {
-        screen.openLimits(screen.modes[0]!.lines[0]![channel]!);
-        return begun(new PwmSettingPage(handed(), kind));
+        screen.openLimits(screen.modes[0]!.rows[0]![channel]!);
+        return mountForTest(new PwmSettingPage(openedNavigation(), kind));
       },
       toOperation() {
-        place.params.navigateCaoZuoPress!();
-        const above = handed();
-        return Object.assign(begun(new PwmCaoZuo(above, kind)), { opened: above.opened });
+        navigation.params.navigateCaoZuoPress!();
+        const operationNavigation = openedNavigation();
+        return Object.assign(mountForTest(new PwmCaoZuo(operationNavigation, kind)), {
+          opened: operationNavigation.openedRoutes,
+        });
       },
     };
   }
 
   /** The refusal at the top, or else the commands since the last look as "METHOD param". */
-  function outcome(): string {
+  function takeOutcome(): string {
     const refusal = toasts.top?.text;
     toasts.top = undefined;
-    const commands = brokerSteps(mac).flatMap(
+    const commands = takeBrokerCalls(mac).flatMap(
       step => /^APPWT 1 {"method":"(.+)","param":(.+), ?"time":\d+}$/.exec(step)?.slice(1) ?? [],
     );
     return [refusal, ...commands].filter(Boolean).join(' ');
   }
-  return { desk, say, open, outcome };
+  return { mocks, sendReport, open, takeOutcome };
 }

@@ -3,19 +3,19 @@ import { beforeEach, vi } from 'vitest';
 
 import { alerts } from '../shell/alerts';
 import { addListener, type EventName } from '../shell/events';
-import { speak } from '../shell/i18n';
+import { setLanguage } from '../shell/i18n';
 import { toasts } from '../widgets/overlay/overlays';
-import { type Asked, testBackEnd } from './desk';
+import { type BackEndRequest, mockBackEnd } from './mocks';
 
-export const path = (name: string) => `/api/userDevice/${name}`;
-export const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-export const signInAgain = { success: false, errorMsg: ['Please login again'] };
+export const apiPath = (name: string) => `/api/userDevice/${name}`;
+export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+export const signInExpired = { success: false, errorMsg: ['Please login again'] };
 export const refusal = { success: false, errorMsg: ['No'] };
 
 export const home = { businessId: 'c1', name: 'Home' };
 export const shed = { businessId: 'c2', name: 'Shed' };
 export const received = { businessId: 'c3', name: '接收到的分享设备' };
-export const inside: Record<string, object[]> = {
+export const devicesByCategory: Record<string, object[]> = {
   c1: [
     { businessId: '20', nickName: 'Lamp' },
     { businessId: '3', nickName: 'Fan' },
@@ -24,8 +24,8 @@ export const inside: Record<string, object[]> = {
 };
 
 /** A back end with two categories and one for received devices, and a record of the events. */
-export function desk(answers: Parameters<typeof testBackEnd>[0] = {}) {
-  const told: string[] = [];
+export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) {
+  const events: string[] = [];
   const names: EventName[] = [
     'refGetSheBeiFenLei',
     'refFenLeiGuanLi',
@@ -35,24 +35,27 @@ export function desk(answers: Parameters<typeof testBackEnd>[0] = {}) {
     'refSheBeiZaiXian',
     'getSheBeiFenXiangToRen',
   ];
-  for (const name of names) addListener(name, () => void told.push(name));
-  const backEnd = testBackEnd({
-    [path('getAllUserDeviceClassify')]: { result: [home, shed, received] },
-    [path('getDevicesByClassifyId')]: ({ query }: Asked) => ({ result: inside[query.classifyId!] ?? [] }),
+  for (const name of names) addListener(name, () => void events.push(name));
+  const backEnd = mockBackEnd({
+    [apiPath('getAllUserDeviceClassify')]: { result: [home, shed, received] },
+    [apiPath('getDevicesByClassifyId')]: ({ query }: BackEndRequest) => ({
+      result: devicesByCategory[query.classifyId!] ?? [],
+    }),
     ...answers,
   });
-  const sent = (name: string) => backEnd.asked.filter(one => one.path === path(name)).map(one => one.text);
-  return { ...backEnd, told, sent };
+  const sentTexts = (name: string) =>
+    backEnd.requests.filter(request => request.path === apiPath(name)).map(one => one.text);
+  return { ...backEnd, events, sentTexts };
 }
 
 /** The next answer of one path comes this much later. */
-export function late(name: string, ms: number) {
-  const fast = fetch;
-  let waits = true;
+export function delayAnswer(name: string, ms: number) {
+  const originalFetch = fetch;
+  let isPending = true;
   vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
-    const answer = await fast(address, init);
-    if (waits && address.includes(path(name))) {
-      waits = false;
+    const answer = await originalFetch(address, init);
+    if (isPending && address.includes(apiPath(name))) {
+      isPending = false;
       await new Promise(resolve => setTimeout(resolve, ms));
     }
     return answer;
@@ -60,10 +63,10 @@ export function late(name: string, ms: number) {
 }
 
 /** Called once at the top of a test file. */
-export function testManagement(): void {
+export function setUpManagementTests(): void {
   beforeEach(() => {
     vi.useFakeTimers();
-    speak('en');
+    setLanguage('en');
     toasts.middle = undefined;
     alerts.clear();
   });

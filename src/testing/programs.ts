@@ -5,103 +5,110 @@ import { ProgramEditor } from '../devices/programs/editor/ProgramEditor';
 import { type KindName, kinds } from '../devices/programs/kinds/kinds';
 import type { NumberSlot } from '../devices/programs/kinds/program';
 import { ProgramList } from '../devices/programs/list/ProgramList';
-import type { Place, Screen } from '../navigation/Screen';
+import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { alerts, answerAlert } from '../shell/alerts';
 import { globals } from '../shell/globals';
-import { speak } from '../shell/i18n';
-import { brokerSteps, testBroker, testPlace } from './desk';
-import { timeless } from './supply';
+import { setLanguage } from '../shell/i18n';
+import { takeBrokerCalls, mockBroker, mockNavigation } from './mocks';
+import { withoutTime } from './supply';
 
 export const mac = 'AA:BB_2';
 const seconds = (local: string) => new Date(local).getTime() / 1000;
 /** The same times of day, in winter and on the summer day of the tests. */
-export const [old, today] = [seconds('2024-01-15T07:05:09'), seconds('2024-07-01T07:05:09')];
-export const [oldEnd, todayEnd] = [seconds('2024-01-15T06:30'), seconds('2024-07-01T06:30')];
+export const [winterTime, summerTime] = [seconds('2024-01-15T07:05:09'), seconds('2024-07-01T07:05:09')];
+export const [winterEnd, summerEnd] = [seconds('2024-01-15T06:30'), seconds('2024-07-01T06:30')];
 
-export const desk = {} as { broker: ReturnType<typeof testBroker> };
+export const mocks = {} as { broker: ReturnType<typeof mockBroker> };
 /** Called once at the top of a test file. */
-export function testPrograms(): void {
+export function setUpProgramTests(): void {
   beforeEach(() => {
     vi.useFakeTimers({ now: new Date('2024-07-01T12:00') });
-    speak('en');
-    globals.startedAt = old;
-    desk.broker = testBroker();
+    setLanguage('en');
+    globals.startedAt = winterTime;
+    mocks.broker = mockBroker();
   });
 }
 
-export function open<S extends Screen, Row>(
-  Class: new (place: Place<never>, row: Row) => S,
+export function openProgramScreen<S extends Screen, Row>(
+  Class: new (navigation: ScreenNavigation<never>, row: Row) => S,
   row: Row,
   params?: object,
 ) {
-  const place = testPlace({ macAddress: mac, fixNumber: 1000, unit: 'C', count: { current: 4, total: 20 }, ...params });
-  const screen = new Class(place as never, row) as S & { place: typeof place };
-  screen.begin();
-  onTestFinished(() => screen.end());
+  const navigation = mockNavigation({
+    macAddress: mac,
+    fixNumber: 1000,
+    unit: 'C',
+    count: { current: 4, total: 20 },
+    ...params,
+  });
+  const screen = new Class(navigation as never, row) as S & { navigation: typeof navigation };
+  screen.mount();
+  onTestFinished(() => screen.unmount());
   return screen;
 }
-export const say = (said: unknown) => desk.broker.say(`PROWT${mac}`, JSON.stringify(said));
-export const reply = (method: string, ...param: unknown[]) => say({ method, param });
-export const steps = () => brokerSteps(mac).map(timeless);
-export const subscribed = '+PROWT 0';
-const member = (param?: unknown[]) => (param ? `,"param":${JSON.stringify(param)}` : '');
-export const command = (method: string, param?: unknown[]) => `APPWT 1 {"method":"${method}"${member(param)},"time":T}`;
+export const sendReport = (report: unknown) => mocks.broker.deliver(`PROWT${mac}`, JSON.stringify(report));
+export const sendReply = (method: string, ...param: unknown[]) => sendReport({ method, param });
+export const takeProgramCalls = () => takeBrokerCalls(mac).map(withoutTime);
+export const subscribeCall = '+PROWT 0';
+const paramField = (param?: unknown[]) => (param ? `,"param":${JSON.stringify(param)}` : '');
+export const command = (method: string, param?: unknown[]) =>
+  `APPWT 1 {"method":"${method}"${paramField(param)},"time":T}`;
 export const query = (method: string, param?: unknown[]) =>
-  `APPWT 0 {"method":"${method}"${member(param)},"MAC":"${mac}","time":T}`;
+  `APPWT 0 {"method":"${method}"${paramField(param)},"MAC":"${mac}","time":T}`;
 /** The same question where a command begins with it: the broker tells whether it arrived. */
-export const asked = (question: string) => question.replace('APPWT 0', 'APPWT 1');
-const find = 'APPWT 1 {"method":"find","param":"","time":T}';
-export const ok = () => answerAlert(alerts[0]!.buttons.at(-1));
-export const pairs = (actions: number) => [
+export const queryAsCommand = (queryText: string) => queryText.replace('APPWT 0', 'APPWT 1');
+const findCommand = 'APPWT 1 {"method":"find","param":"","time":T}';
+export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
+export const programCounts = (actions: number) => [
   [1, 10],
   [2, 10],
   [0, 20],
   [actions, 20],
 ];
 
-export function listOf(name: KindName, rows: unknown[], params?: object) {
-  const list = open(ProgramList, kinds[name], params);
-  const opening = steps();
-  say([[kinds[name].type, rows.length, 'C'], ...rows]);
-  return Object.assign(list, { opening, ids: () => list.list.map(({ id }) => id) });
+export function openList(name: KindName, rows: unknown[], params?: object) {
+  const list = openProgramScreen(ProgramList, kinds[name], params);
+  const openingCalls = takeProgramCalls();
+  sendReport([[kinds[name].type, rows.length, 'C'], ...rows]);
+  return Object.assign(list, { openingCalls, ids: () => list.list.map(({ id }) => id) });
 }
 
 /** The editor that the list has just opened. */
-export function editorAbove(list: ReturnType<typeof listOf>) {
-  const [route, params] = list.place.opened.pop()!;
-  expect(route).toBe(list.kind.editor);
-  const editor = open(ProgramEditor, list.kind, params);
-  expect(steps()).toEqual([subscribed]);
+export function openEditorFromList(list: ReturnType<typeof openList>) {
+  const [route, params] = list.navigation.openedRoutes.pop()!;
+  expect(route).toBe(list.kind.editorRoute);
+  const editor = openProgramScreen(ProgramEditor, list.kind, params);
+  expect(takeProgramCalls()).toEqual([subscribeCall]);
   return editor;
 }
 
-export function editorOf(name: KindName, params?: object, row: unknown[] = samples[name].row) {
-  const list = listOf(name, [row], params);
+export function openEditor(name: KindName, params?: object, row: unknown[] = samples[name].row) {
+  const list = openList(name, [row], params);
   list.edit(list.list[0]!);
-  list.end();
-  steps();
-  return editorAbove(list);
+  list.unmount();
+  takeProgramCalls();
+  return openEditorFromList(list);
 }
 
-export function cardOf(list: ProgramList) {
-  const { title, lines, foot = [] } = list.kind.card(list.list[0]!, list.measures);
-  return [title, ...[...lines.flat(), foot].map(phrase => [phrase].flat().join(':'))].filter(Boolean).join('|');
+export function cardText(list: ProgramList) {
+  const { title, lines, footer = [] } = list.kind.card(list.list[0]!, list.units);
+  return [title, ...[...lines.flat(), footer].map(phrase => [phrase].flat().join(':'))].filter(Boolean).join('|');
 }
 
-export const formOf = (editor: ProgramEditor) =>
-  (Object.keys(editor.kind.fields(editor.state.program, editor.measures)) as NumberSlot[])
+export const formText = (editor: ProgramEditor) =>
+  (Object.keys(editor.kind.numberFields(editor.state.program, editor.units)) as NumberSlot[])
     .map(slot => `${editor.field(slot).label}:${editor.entry(slot).text}${editor.field(slot).unit ?? ''}`)
     .join('|');
 
 /** Save, and the device lists what it holds by then. */
 export function save(editor: ProgramEditor, ...rows: unknown[]) {
   editor.save();
-  say([[editor.kind.type], ...(rows.length ? rows : [editor.params.item!.origin])]);
+  sendReport([[editor.kind.type], ...(rows.length ? rows : [editor.params.item!.origin])]);
 }
 
 /** The record that Save or the tick has just sent. */
-export const written = () =>
-  brokerSteps(mac)
+export const takeWrittenRecord = () =>
+  takeBrokerCalls(mac)
     .map(step => (JSON.parse(step.slice(8)) as { param: unknown[] }).param)
     .at(-1);
 
@@ -109,78 +116,78 @@ const segments = [
   [123, 0.5, 8130],
   [100, -1, 100],
 ];
-const closing = [find, query('rAiTotal', [1])];
+const closing = [findCommand, query('rAiTotal', [1])];
 /** One program of each kind: its record, its card, its form, and the texts that it sends. */
 // prettier-ignore
 export const samples = {
   powerSequences: {
-    write: 'wListScan', row: [3, 0, 0, 65, 'a "b" \\ 中', old, 2.7, 20, 1, 4],
+    write: 'wListScan', row: [3, 0, 0, 65, 'a "b" \\ 中', winterTime, 2.7, 20, 1, 4],
     card: '3.a "b" \\ 中|Execution time:07:05|Repeat:SUN、SAT|Cycles:2.7 Times|Interval:20 second|Action:1 ~ 4',
     form: 'Cycles:2.7|Interval:20|Start:1|End :4',
-    switched: [3, 0, 1, 65, 'a "b" \\ 中', today, 2, 20, 1, 4], saved: [3, 0, 1, 65, 'a "b" \\ 中', old, 2, 20, 1, 4],
-    fresh: [2, 0, 1, 0, '自定义名字', old, 2, 20, 0, 0],
+    switched: [3, 0, 1, 65, 'a "b" \\ 中', summerTime, 2, 20, 1, 4], saved: [3, 0, 1, 65, 'a "b" \\ 中', winterTime, 2, 20, 1, 4],
+    fresh: [2, 0, 1, 0, '自定义名字', winterTime, 2, 20, 0, 0],
     read: command('rAiList', [0]), deleted: [command('dAiList', [0, 3]), command('rAiTotal')],
     executed: [command('AiStart', [0, 3]), command('AiStatus')], closing: [],
   },
   scans: {
-    write: 'wVAScan', row: [3, 1, 0, 127, 'LED', old, 2, 20, 1, 1250, 115, 50, 5, 1999],
+    write: 'wVAScan', row: [3, 1, 0, 127, 'LED', winterTime, 2, 20, 1, 1250, 115, 50, 5, 1999],
     card: '3.LED|Execution time:07:05|Repeat:每日|Cycles:2 Times|Interval:20 second|Action:Cur Scan|Start:1.250A|End :0.115A|Every 0005s, Current reduce 0.050A',
     form: 'Cycles:2|Interval:20|Voltage:19.99V|Start A:1.250A|End A:0.115A|Step A:0.050A|Output Time:5s',
-    switched: [3, 1, 1, 127, 'LED', today, 2, 20, 1, 1250, 115, 50, 5, 1999], saved: [3, 1, 1, 127, 'LED', old, 2, 20, 1, 1250, 115, 50, 5, 1999],
-    fresh: [2, 1, 1, 0, '自定义名字', old, 2, 20, 0, 1, 1, 1, 1, 1],
+    switched: [3, 1, 1, 127, 'LED', summerTime, 2, 20, 1, 1250, 115, 50, 5, 1999], saved: [3, 1, 1, 127, 'LED', winterTime, 2, 20, 1, 1250, 115, 50, 5, 1999],
+    fresh: [2, 1, 1, 0, '自定义名字', winterTime, 2, 20, 0, 1, 1, 1, 1, 1],
     read: command('rAiList', [1]), deleted: [command('dAiList', [1, 3]), command('rAiTotal')],
     executed: [command('AiStart', [1, 3]), command('AiStatus')], closing: [],
   },
   powerIntervals: {
-    write: 'wTRange', row: [3, 2, 0, 162, old, oldEnd, 1, 1200, 1500],
+    write: 'wTRange', row: [3, 2, 0, 162, winterTime, winterEnd, 1, 1200, 1500],
     card: 'Repeat:周一、周五|Start time:07:05|End  Time:06:30|Constant Voltage:12V|Constant Current:1.5A',
     form: 'Constant Voltage:12.00|Constant Current:1.500',
-    switched: [3, 2, 1, 162, old, oldEnd, 1, 1200, 1500], saved: [3, 2, 1, 34, old, oldEnd, 1, 1200, 1500],
-    fresh: [2, 2, 1, 0, old, old, 1, 1, 1],
+    switched: [3, 2, 1, 162, winterTime, winterEnd, 1, 1200, 1500], saved: [3, 2, 1, 34, winterTime, winterEnd, 1, 1200, 1500],
+    fresh: [2, 2, 1, 0, winterTime, winterTime, 1, 1, 1],
     read: command('rAiList', [2]), deleted: [command('dAiList', [2, 3]), command('rAiTotal')], executed: [], closing: [],
   },
   thermostatSequences: {
-    write: 'wListScan', row: [3, 0, 0, 255, 'Night', old, 2, 100, 1, 4],
+    write: 'wListScan', row: [3, 0, 0, 255, 'Night', winterTime, 2, 100, 1, 4],
     card: '3.Night|Execution time:07:05|Repeat:Everyday|Cycles:2 Times|Interval:1 min|Action:1 ~ 4',
     form: 'Cycles:2|Interval:1.666|Start:1|End :4',
-    switched: [3, 0, 1, 127, 'Night', today, 2, 100, 1, 4], saved: [3, 0, 1, 127, 'Night', today, 2, 100, 1, 4],
-    fresh: [2, 0, 1, 0, 'List Temp2', today, 2, 60, 0, 0],
+    switched: [3, 0, 1, 127, 'Night', summerTime, 2, 100, 1, 4], saved: [3, 0, 1, 127, 'Night', summerTime, 2, 100, 1, 4],
+    fresh: [2, 0, 1, 0, 'List Temp2', summerTime, 2, 60, 0, 0],
     read: query('rAiList', [0]), deleted: [command('dAiList', [0, 3]), query('rAiTotal')],
     executed: [command('AiStart', [0, 3])], closing,
   },
   curves: {
-    write: 'wCurveScan', row: [3, 1, 0, 0, 'Rise', old, 2, 90, 1, 25.56, 2, 30.56, 1, segments],
+    write: 'wCurveScan', row: [3, 1, 0, 0, 'Rise', winterTime, 2, 90, 1, 25.56, 2, 30.56, 1, segments],
     card: '3.Rise|Execution time:07:05|Repeat:once|Cycles:2 Times|Interval:1.5 Minute|Action:COLD|Set Temp:25.6℃|Back Temp:2.0℃|Warn Val:30.6℃',
     form: 'Cycles:2|Interval:1.5|Set Temp:25.6℃|Back Temp:2.0℃|Warn Val:30.5℃',
-    switched: [3, 1, 1, 0, 'Rise', today, 2, 90, 1, 25.56, 2, 30.56, 1, segments], saved: [3, 1, 1, 0, 'Rise', today, 2, 90, 1, 25.6, 2, 30.5, 1, segments],
-    fresh: [2, 1, 1, 0, 'Curve Temp2', today, 2, 60, 0, 10, 10, 10, 1, [[60, 1, 60]]],
+    switched: [3, 1, 1, 0, 'Rise', summerTime, 2, 90, 1, 25.56, 2, 30.56, 1, segments], saved: [3, 1, 1, 0, 'Rise', summerTime, 2, 90, 1, 25.6, 2, 30.5, 1, segments],
+    fresh: [2, 1, 1, 0, 'Curve Temp2', summerTime, 2, 60, 0, 10, 10, 10, 1, [[60, 1, 60]]],
     read: query('rAiList', [1]), deleted: [command('dAiList', [1, 3]), query('rAiTotal', [1])],
     executed: [command('AiStart', [1, 3]), query('AiStatus')], closing,
   },
   thermostatIntervals: {
-    write: 'wTRange', row: [3, 2, 0, 1, old, oldEnd, 1, 25, -3.05],
+    write: 'wTRange', row: [3, 2, 0, 1, winterTime, winterEnd, 1, 25, -3.05],
     card: 'Interval Control 3|Repeat:周日|Start time:07:05|End  Time:06:30|start temp:25.0℃|End Temp:-3.1℃',
     form: 'start temp:25.0℃|End Temp:-3.1℃',
-    switched: [3, 2, 1, 1, old, oldEnd, 1, 25, -3.05], saved: [3, 2, 1, 1, today, todayEnd, 1, 25, -3.1],
-    fresh: [2, 2, 1, 0, today, today, 1, 1, 1],
+    switched: [3, 2, 1, 1, winterTime, winterEnd, 1, 25, -3.05], saved: [3, 2, 1, 1, summerTime, summerEnd, 1, 25, -3.1],
+    fresh: [2, 2, 1, 0, summerTime, summerTime, 1, 1, 1],
     read: query('rAiList', [2]), deleted: [command('dAiList', [2, 3]), query('rAiTotal')], executed: [], closing,
   },
   timers: {
-    write: 'wTimeCtl', row: [3, 4, 0, 34, old, 1],
+    write: 'wTimeCtl', row: [3, 4, 0, 34, winterTime, 1],
     card: '3.TIME|Execution time:07:05:09|Repeat:周一、周五|Action:Open', form: '',
-    switched: [3, 4, 1, 34, today, 1], saved: [3, 4, 1, 34, today, 1], fresh: [2, 4, 1, 0, today, 0],
+    switched: [3, 4, 1, 34, summerTime, 1], saved: [3, 4, 1, 34, summerTime, 1], fresh: [2, 4, 1, 0, summerTime, 0],
     read: query('rTimeList', [4]), deleted: [command('dTimeList', [4, 3]), query('rTimeTotal', [1])],
-    executed: [], closing: [find, query('rTimeTotal', [0])],
+    executed: [], closing: [findCommand, query('rTimeTotal', [0])],
   },
   loopTimers: {
-    write: 'wTimeCircle', row: [3, 5, 0, 0, 'Air', old, 7, 0, 120, 1, 300],
+    write: 'wTimeCircle', row: [3, 5, 0, 0, 'Air', winterTime, 7, 0, 120, 1, 300],
     card: '3.Air|Execution time:07:05:09|Cycles:7 Times|Repeat:once|Close 120 second, Open 300 second, Cycle 7 Times',
     form: 'Cycles:7|Execution at the beginning:120second|随后执行:300秒',
-    switched: [3, 5, 1, 0, 'Air', today, 7, 0, 120, 1, 300], saved: [3, 5, 1, 0, 'Air', today, 7, 0, 120, 1, 300],
-    fresh: [2, 5, 1, 0, 'Loop Timer2', today, 2, 1, 10, 0, 20],
+    switched: [3, 5, 1, 0, 'Air', summerTime, 7, 0, 120, 1, 300], saved: [3, 5, 1, 0, 'Air', summerTime, 7, 0, 120, 1, 300],
+    fresh: [2, 5, 1, 0, 'Loop Timer2', summerTime, 2, 1, 10, 0, 20],
     read: query('rTimeList', [5]), deleted: [command('dTimeList', [5, 3]), query('rTimeTotal', [0])],
-    executed: [command('CircleStart', [3]), query('AiStatus')], closing: [find, query('rTimeTotal', [0])],
+    executed: [command('CircleStart', [3]), query('AiStatus')], closing: [findCommand, query('rTimeTotal', [0])],
   },
 } satisfies Record<KindName, object>;
 
-export const timer = (id: number, time = old) => [id, 4, 1, 0, time, 1];
+export const timer = (id: number, time = winterTime) => [id, 4, 1, 0, time, 1];

@@ -10,26 +10,26 @@ export function propsOf(element: object): unknown {
   return Reflect.get(element, key);
 }
 
-interface Drawn {
+interface Fiber {
   memoizedProps?: Record<string, unknown> | null;
-  return?: Drawn | null;
+  return?: Fiber | null;
 }
 
 /** The nearest property of this name that a component above the element was drawn with. */
 export function propAbove(element: object, name: string): unknown {
   const key = Object.keys(element).find(field => field.startsWith('__reactFiber$'));
   if (!key) throw new Error('React keeps no __reactFiber$ at this element: see src/testing/reactPrivates.ts');
-  for (let drawn = Reflect.get(element, key) as Drawn | null | undefined; drawn; drawn = drawn.return)
-    if (drawn.memoizedProps?.[name]) return drawn.memoizedProps[name];
+  for (let fiber = Reflect.get(element, key) as Fiber | null | undefined; fiber; fiber = fiber.return)
+    if (fiber.memoizedProps?.[name]) return fiber.memoizedProps[name];
   throw new Error(`React has drawn nothing above this element with ${name}: see src/testing/reactPrivates.ts`);
 }
 
 /** Tells an element its width, which a test has no browser to measure. */
-export function layOut(element: object, width: number): void {
-  const laidOut: unknown = Reflect.get(element, '__reactLayoutHandler');
-  if (typeof laidOut !== 'function')
+export function setLayoutWidth(element: object, width: number): void {
+  const onLayout: unknown = Reflect.get(element, '__reactLayoutHandler');
+  if (typeof onLayout !== 'function')
     throw new Error('No __reactLayoutHandler is kept at this element: see src/testing/reactPrivates.ts');
-  laidOut({ nativeEvent: { layout: { width } } });
+  onLayout({ nativeEvent: { layout: { width } } });
 }
 
 /** The first two as texts, for scripts that run in the page. */

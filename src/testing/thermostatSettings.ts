@@ -8,14 +8,14 @@ import { ThermostatSettings } from '../devices/thermostat/settings/ThermostatSet
 import { alerts, answerAlert } from '../shell/alerts';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
-import { speak } from '../shell/i18n';
+import { setLanguage } from '../shell/i18n';
 import { toasts } from '../widgets/overlay/overlays';
-import { type Asked, brokerSteps, testBackEnd, testBroker, testKeyboard, testPlace } from './desk';
-import { testRows } from './rows';
+import { type BackEndRequest, takeBrokerCalls, mockBackEnd, mockBroker, mockKeyboard, mockNavigation } from './mocks';
+import { rowTester } from './rowTester';
 
 export const mac = 'A4:C1:38:00:01:00';
-export const status = (places: Record<number, unknown>) => Object.assign(Array<unknown>(20).fill(9), places);
-export const handedOver = {
+export const status = (changes: Record<number, unknown>) => Object.assign(Array<unknown>(20).fill(9), changes);
+export const routeParams = {
   macAddress: mac,
   sheBeiBusinessId: 'b1',
   productBusinessId: 'p1',
@@ -32,15 +32,15 @@ export const handedOver = {
   realIp: '10.0.0.7',
 };
 
-const record = '[["上海","Shanghai"],27,"1",2,[0,112,5,9600]]';
+const settingRecord = '[["上海","Shanghai"],27,"1",2,[0,112,5,9600]]';
 
-export const sent = () => brokerSteps(mac);
-export const settle = () => vi.advanceTimersByTimeAsync(10);
-export const confirm = () => answerAlert(alerts[0]!.buttons.at(-1));
-export const told = (method: string, param: string) =>
+export const takeCalls = () => takeBrokerCalls(mac);
+export const waitForAnswers = () => vi.advanceTimersByTimeAsync(10);
+export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
+export const commandText = (method: string, param: string) =>
   `APPWT 1 {"method":"${method}","param":${param},"time":1700000000}`;
 /** What every page begins with. */
-export const linking = [
+export const linkCalls = [
   '+PROWT 1',
   '+returnisonline 1',
   '+returnupdate 1',
@@ -48,58 +48,59 @@ export const linking = [
   '+wifimodulereturn 0',
   'wifimodulewrite 1 {"method":"rd"}',
 ];
-export const find = told('find', '""');
+export const findCommand = commandText('find', '""');
 
 export type PageName = keyof typeof pages | 'regulator';
 
 /** Called once at the top of a test file. */
-export function testThermostatSettings() {
-  const surroundings = () => ({
-    broker: testBroker(),
-    hideKeyboard: testKeyboard(),
+export function setUpThermostatSettingsTests() {
+  const createMocks = () => ({
+    broker: mockBroker(),
+    hideKeyboard: mockKeyboard(),
     /** A key that stands here as `undefined` gets no answer. */
     config: {
       GUJIANBANBEN20481: 'WT 01',
       'GUJIANBANBENWT 01': '1.2.4',
       'GJURLWT 01': 'http://x/chip.bin',
     } as Record<string, string | null | undefined>,
-    backEnd: testBackEnd({
-      '/api/user/getSysConfig': ({ query: { configKey = '' } }: Asked) =>
-        configKey in desk.config && desk.config[configKey] === undefined
+    backEnd: mockBackEnd({
+      '/api/user/getSysConfig': ({ query: { configKey = '' } }: BackEndRequest) =>
+        configKey in mocks.config && mocks.config[configKey] === undefined
           ? undefined
-          : { success: false, result: desk.config[configKey] },
+          : { success: false, result: mocks.config[configKey] },
       '/api/userDevice/getDeviceInfo': { result: { smsNotice: '1', phoneNotice: 0 } },
     }),
     /** What the screens below have been told. */
     events: [] as string[],
   });
-  const desk = {} as ReturnType<typeof surroundings>;
+  const mocks = {} as ReturnType<typeof createMocks>;
   beforeEach(() => {
     vi.useFakeTimers({ now: 1_700_000_000_250 });
-    speak('en');
+    setLanguage('en');
     globals.curUserPhone = '+86-13800138000';
     toasts.middle = undefined;
-    Object.assign(desk, surroundings());
+    Object.assign(mocks, createMocks());
     for (const event of ['refWenDuParam', 'refDianYuanParam', 'refDuoLuGaiLanParam', 'refSheBeiFenLei'] as const) {
-      const listener = addListener(event, () => desk.events.push(event));
+      const listener = addListener(event, () => mocks.events.push(event));
       onTestFinished(() => listener.remove());
     }
   });
   afterEach(() => void alerts.clear());
 
-  const say = (word: string, text: string) => desk.broker.say(word + mac, text);
+  const deliver = (topicPrefix: string, text: string) => mocks.broker.deliver(topicPrefix + mac, text);
   return {
-    desk,
-    say,
-    push: (places: Record<number, unknown>) => say('PROWT', JSON.stringify({ param: status(places) })),
-    tellRecord: (param = record) => say('PROWT', `{"method":"setting","param":${param}}`),
+    mocks,
+    deliver,
+    sendStatus: (changes: Record<number, unknown>) => deliver('PROWT', JSON.stringify({ param: status(changes) })),
+    sendSettingRecord: (param = settingRecord) => deliver('PROWT', `{"method":"setting","param":${param}}`),
     async open(name: PageName, params: Partial<ThermostatSettingsParams> = {}) {
-      const place = testPlace<ThermostatSettingsParams>({ ...handedOver, ...params });
-      const screen = name === 'regulator' ? new RegulatorSettings(place) : new ThermostatSettings(place, pages[name]);
-      screen.begin();
-      onTestFinished(() => screen.end());
-      await settle();
-      return { screen, place, asked: sent(), ...testRows(screen) };
+      const navigation = mockNavigation<ThermostatSettingsParams>({ ...routeParams, ...params });
+      const screen =
+        name === 'regulator' ? new RegulatorSettings(navigation) : new ThermostatSettings(navigation, pages[name]);
+      screen.mount();
+      onTestFinished(() => screen.unmount());
+      await waitForAnswers();
+      return { screen, navigation, openingCalls: takeCalls(), ...rowTester(screen) };
     },
   };
 }

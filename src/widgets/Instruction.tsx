@@ -2,14 +2,14 @@
 import { StyleSheet, View } from 'react-native';
 
 import { Card } from './Page';
-import { Picture, type PictureName } from './Picture';
+import { Icon, type IconName } from './Icon';
 import { Text } from './Text';
 import { colors } from './theme';
 
-export const Instruction = ({ picture, text }: { picture: PictureName; text: string }) => (
+export const Instruction = ({ icon, text }: { icon: IconName; text: string }) => (
   <Card style={styles.card}>
     <View aria-hidden style={styles.disc}>
-      <Picture name={picture} size={40} color={colors.accentDeep} />
+      <Icon name={icon} size={40} color={colors.accentDeep} />
     </View>
     <Text style={styles.text}>{text}</Text>
   </Card>

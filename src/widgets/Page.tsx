@@ -4,32 +4,32 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import type { Palette } from './palettes';
-import { Picture, type PictureName } from './Picture';
-import { Scrolling } from './Scrolling';
+import { Icon, type IconName } from './Icon';
+import { AppScrollView } from './AppScrollView';
 import { Text } from './Text';
-import { colors, font, gutter, radius, space } from './theme';
+import { colors, font, gutter, radius, cardPadding } from './theme';
 import { Touch } from './Touch';
 
 export interface PageProps {
   children: ReactNode;
   /** Stays at the lower edge while the rest scrolls. */
-  fixed?: ReactNode;
+  footer?: ReactNode;
   palette?: Palette;
   testID?: string;
 }
 
-export function Page({ children, fixed, palette = colors, testID }: PageProps) {
+export function Page({ children, footer, palette = colors, testID }: PageProps) {
   const { bottom } = useSafeAreaInsets();
-  const ground = { backgroundColor: palette.page };
+  const background = { backgroundColor: palette.page };
   return (
-    <View style={[styles.fill, ground]} testID={testID}>
-      <Scrolling
+    <View style={[styles.fill, background]} testID={testID}>
+      <AppScrollView
         style={styles.fill}
-        contentContainerStyle={[styles.content, { paddingBottom: fixed ? gutter : gutter + bottom }]}
+        contentContainerStyle={[styles.content, { paddingBottom: footer ? gutter : gutter + bottom }]}
       >
         {children}
-      </Scrolling>
-      {fixed ? <View style={[styles.fixed, ground, { paddingBottom: gutter + bottom }]}>{fixed}</View> : null}
+      </AppScrollView>
+      {footer ? <View style={[styles.footer, background, { paddingBottom: gutter + bottom }]}>{footer}</View> : null}
     </View>
   );
 }
@@ -50,7 +50,7 @@ export const Card = ({
 );
 
 /** A card's first line: what it is about, and at the right what belongs to the card as a whole. */
-export const CardHead = ({
+export const CardHeader = ({
   title,
   palette = colors,
   children,
@@ -59,8 +59,8 @@ export const CardHead = ({
   palette?: Palette;
   children?: ReactNode;
 }) => (
-  <View style={styles.head}>
-    <Text role="heading" style={[styles.headTitle, { color: palette.text }]}>
+  <View style={styles.header}>
+    <Text role="heading" style={[styles.headerTitle, { color: palette.text }]}>
       {title}
     </Text>
     {children}
@@ -73,22 +73,22 @@ export interface RowProps {
   detail?: string;
   /** At the right: a text, or any control. */
   value?: ReactNode;
-  picture?: PictureName;
+  icon?: IconName;
   /** Lays the picture on a soft ground. */
-  tile?: boolean;
+  iconTile?: boolean;
   /** Makes the row a button with an arrow at its end. */
   onPress?: () => void;
   /** In place of the arrow. */
   end?: ReactNode;
   /** Makes the label alone a button, in a row whose controls have taps of their own. */
-  onLabel?: () => void;
+  onPressLabel?: () => void;
   /** The last row of a card has no line below it. */
   last?: boolean;
   testID?: string;
 }
 
-export function Row({ label, detail, value, picture, tile, onPress, end, onLabel, last, testID }: RowProps) {
-  const words = (
+export function Row({ label, detail, value, icon, iconTile, onPress, end, onPressLabel, last, testID }: RowProps) {
+  const labelTexts = (
     <>
       <Text style={styles.rowLabel}>{label}</Text>
       {detail ? <Text style={styles.rowDetail}>{detail}</Text> : null}
@@ -96,17 +96,17 @@ export function Row({ label, detail, value, picture, tile, onPress, end, onLabel
   );
   const content = (
     <>
-      {picture ? (
-        <View style={tile && styles.tile}>
-          <Picture name={picture} size={tile ? 20 : 22} color={colors.accent} />
+      {icon ? (
+        <View style={iconTile && styles.tile}>
+          <Icon name={icon} size={iconTile ? 20 : 22} color={colors.accent} />
         </View>
       ) : null}
-      {onLabel ? (
-        <Touch onPress={onLabel} style={styles.rowWords}>
-          {words}
+      {onPressLabel ? (
+        <Touch onPress={onPressLabel} style={styles.rowTexts}>
+          {labelTexts}
         </Touch>
       ) : (
-        <View style={styles.rowWords}>{words}</View>
+        <View style={styles.rowTexts}>{labelTexts}</View>
       )}
       {typeof value === 'string' || typeof value === 'number' ? (
         <Text numberOfLines={1} style={styles.rowValue}>
@@ -115,10 +115,10 @@ export function Row({ label, detail, value, picture, tile, onPress, end, onLabel
       ) : (
         value
       )}
-      {end ?? (onPress ? <Picture name="forward" size={20} color={colors.faint} /> : null)}
+      {end ?? (onPress ? <Icon name="forward" size={20} color={colors.faint} /> : null)}
     </>
   );
-  const style = [styles.row, !last && styles.rowLine];
+  const style = [styles.row, !last && styles.rowDivider];
   return onPress ? (
     <Touch onPress={onPress} testID={testID} style={style}>
       {content}
@@ -133,13 +133,13 @@ export function Row({ label, detail, value, picture, tile, onPress, end, onLabel
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   content: { padding: gutter, gap: gutter },
-  fixed: { paddingHorizontal: gutter, paddingTop: gutter },
-  card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: space },
+  footer: { paddingHorizontal: gutter, paddingTop: gutter },
+  card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: cardPadding },
   cardTitle: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: 8 },
-  head: { minHeight: 54, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 12 },
-  headTitle: { flex: 1, paddingVertical: 6, fontSize: font.text, fontWeight: '600' },
+  header: { minHeight: 54, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  headerTitle: { flex: 1, paddingVertical: 6, fontSize: font.text, fontWeight: '600' },
   row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
-  rowLine: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
+  rowDivider: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
   tile: {
     width: 34,
     height: 34,
@@ -148,7 +148,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  rowWords: { flex: 1, alignSelf: 'stretch', justifyContent: 'center', gap: 2, paddingVertical: 8 },
+  rowTexts: { flex: 1, alignSelf: 'stretch', justifyContent: 'center', gap: 2, paddingVertical: 8 },
   rowLabel: { fontSize: font.text },
   rowDetail: { color: colors.quiet, fontSize: font.small, fontVariant: ['tabular-nums'] },
   rowValue: { flexShrink: 1, color: colors.quiet, fontSize: font.text },

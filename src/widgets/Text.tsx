@@ -9,7 +9,7 @@ import {
   StyleSheet,
 } from 'react-native';
 
-import { useVisits, type Visits } from '../platform/input/keyboard';
+import { useFocusListeners, type FocusListeners } from '../platform/input/keyboard';
 import { colors, font } from './theme';
 
 export const Text = ({ style, ...rest }: TextProps) => (
@@ -17,7 +17,8 @@ export const Text = ({ style, ...rest }: TextProps) => (
 );
 
 export type TextInput = TextInputInstance;
-export type TextInputProps = Omit<PlainTextInputProps, keyof Visits> & Visits & { ref?: Ref<TextInputInstance> };
+export type TextInputProps = Omit<PlainTextInputProps, keyof FocusListeners> &
+  FocusListeners & { ref?: Ref<TextInputInstance> };
 export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputProps) => (
   <PlainTextInput
     ref={ref}
@@ -26,7 +27,7 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
     selectionColor={colors.accent}
     style={[styles.text, styles.input, style]}
     {...rest}
-    {...useVisits({ onFocus, onBlur, selectTextOnFocus: rest.selectTextOnFocus })}
+    {...useFocusListeners({ onFocus, onBlur, selectTextOnFocus: rest.selectTextOnFocus })}
   />
 );
 

@@ -2,8 +2,8 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
-import { keyboard, keyboardStays } from '../platform/input/keyboard';
-import { Reach } from '../platform/input/Reach';
+import { keyboard, keepKeyboardProps } from '../platform/input/keyboard';
+import { HitSlop } from '../platform/input/HitSlop';
 
 export interface TouchProps {
   onPress?: () => void;
@@ -25,7 +25,7 @@ export interface TouchProps {
   keepsKeyboard?: boolean;
   testID?: string;
   /** More room for the finger than the eye sees. */
-  reach?: number;
+  hitSlop?: number;
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }
@@ -34,8 +34,8 @@ export interface TouchProps {
  * For everything that a tap sets off: a number that is being typed counts first, then the tap. Until the tap counts, the
  * field stays as it is, or the cover over the number's command would rise under the finger.
  */
-export const afterTyping = (onPress: (() => void) | undefined) => ({
-  ...keyboardStays,
+export const pressPropsAfterTyping = (onPress: (() => void) | undefined) => ({
+  ...keepKeyboardProps,
   onPress() {
     keyboard.dismiss();
     onPress?.();
@@ -47,7 +47,7 @@ export const Touch = ({
   role = 'button',
   on,
   open,
-  reach,
+  hitSlop,
   style,
   disabled,
   keepsKeyboard,
@@ -63,12 +63,12 @@ export const Touch = ({
     aria-expanded={open}
     aria-disabled={disabled}
     disabled={disabled}
-    hitSlop={reach}
+    hitSlop={hitSlop}
     style={({ pressed }) => [style, { opacity: disabled ? 0.45 : pressed ? 0.6 : 1 }]}
-    {...(keepsKeyboard ? { ...keyboardStays, onPress } : afterTyping(onPress))}
+    {...(keepsKeyboard ? { ...keepKeyboardProps, onPress } : pressPropsAfterTyping(onPress))}
     {...rest}
   >
-    <Reach by={reach} />
+    <HitSlop size={hitSlop} />
     {children}
   </Pressable>
 );

@@ -5,50 +5,52 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { ScrollView, type ScrollViewProps, View } from 'react-native';
-import { useColumn } from './column';
+import { usePageSize } from './usePageSize';
 
 export interface WindowedListProps<T> extends ScrollViewProps {
   items: readonly T[];
   /** It may read watched state. */
-  heightOf: (item: T) => number;
+  getItemHeight: (item: T) => number;
   /** Gives an element with a key. */
-  row: (item: T, index: number) => ReactNode;
+  renderItem: (item: T, index: number) => ReactNode;
 }
 
 /** The window moves in steps of this height, so that each makes only a row or a few. */
-const step = 140;
+const scrollStep = 140;
 /** So much is made above and below what is to be seen. */
-const margin = 300;
+const overscan = 300;
 
 /** Where the window stands over content of that height, in whole steps. `scrolling` goes to the scroll view. */
-export function useScrollWindow(full: number, stepHeight: number) {
-  const { height } = useColumn();
-  const [at, setAt] = useState(0);
+export function useScrollWindow(contentHeight: number, stepHeight: number) {
+  const { height } = usePageSize();
+  const [stepIndex, setStepIndex] = useState(0);
   const scrolling: ScrollViewProps = {
     scrollEventThrottle: 16,
-    onScroll: event => setAt(Math.max(0, Math.floor(event.nativeEvent.contentOffset.y / stepHeight))),
+    onScroll: event => setStepIndex(Math.max(0, Math.floor(event.nativeEvent.contentOffset.y / stepHeight))),
     keyboardShouldPersistTaps: 'handled',
   };
   // A list that has become shorter may not have moved yet.
-  return { start: Math.min(at * stepHeight, Math.max(0, full - height)), height, scrolling };
+  return { start: Math.min(stepIndex * stepHeight, Math.max(0, contentHeight - height)), height, scrolling };
 }
 
 /** `children` stand below the rows. */
-export const WindowedList = observer(<T,>({ items, heightOf, row, children, ...scroll }: WindowedListProps<T>) => {
-  const heights = items.map(item => heightOf(item));
-  const full = heights.reduce((sum, one) => sum + one, 0);
-  const { start, height, scrolling } = useScrollWindow(full, step);
-  const rows: ReactNode[] = [];
-  let [top, above] = [0, 0];
-  for (let n = 0; n < items.length && top < start + height + margin; n++) {
-    top += heights[n]!;
-    if (top > start - margin) rows.push(row(items[n]!, n));
-    else above = top;
-  }
-  return (
-    <ScrollView {...scrolling} {...scroll}>
-      <View style={{ height: full, paddingTop: above }}>{rows}</View>
-      {children}
-    </ScrollView>
-  );
-});
+export const WindowedList = observer(
+  <T,>({ items, getItemHeight, renderItem, children, ...ownerScrollProps }: WindowedListProps<T>) => {
+    const heights = items.map(item => getItemHeight(item));
+    const contentHeight = heights.reduce((sum, one) => sum + one, 0);
+    const { start, height, scrolling } = useScrollWindow(contentHeight, scrollStep);
+    const rows: ReactNode[] = [];
+    let [rowBottom, hiddenHeight] = [0, 0];
+    for (let n = 0; n < items.length && rowBottom < start + height + overscan; n++) {
+      rowBottom += heights[n]!;
+      if (rowBottom > start - overscan) rows.push(renderItem(items[n]!, n));
+      else hiddenHeight = rowBottom;
+    }
+    return (
+      <ScrollView {...scrolling} {...ownerScrollProps}>
+        <View style={{ height: contentHeight, paddingTop: hiddenHeight }}>{rows}</View>
+        {children}
+      </ScrollView>
+    );
+  },
+);

@@ -13,19 +13,28 @@ interface AdProps {
   children?: ReactNode;
 }
 
-interface BoxProps extends AdProps {
-  view: 'OrvikBannerView' | 'OrvikFeedView';
+interface AdBoxProps extends AdProps {
+  viewName: 'OrvikBannerView' | 'OrvikFeedView';
   /** All else is for the network's own view. */
-  [more: string]: unknown;
+  [viewProps: string]: unknown;
 }
-function AdBox({ view, codeId, userId = '', adWidth = 0, adHeight = 0, style, children, ...more }: BoxProps) {
-  const Ad = adModule.views?.[view];
+function AdBox({
+  viewName,
+  codeId,
+  userId = '',
+  adWidth = 0,
+  adHeight = 0,
+  style,
+  children,
+  ...viewProps
+}: AdBoxProps) {
+  const AdView = adModule.views?.[viewName];
   return (
     <View style={style}>
       {children}
-      {Ad && codeId && adWidth > 0 && adHeight > 0 ? (
-        <Ad
-          {...more}
+      {AdView && codeId && adWidth > 0 && adHeight > 0 ? (
+        <AdView
+          {...viewProps}
           style={StyleSheet.absoluteFill}
           codeId={String(codeId)}
           userId={userId}
@@ -37,13 +46,13 @@ function AdBox({ view, codeId, userId = '', adWidth = 0, adHeight = 0, style, ch
   );
 }
 
-type Events<Name extends string> = Partial<Record<Name, (event: unknown) => void>>;
+type AdEventHandlers<Name extends string> = Partial<Record<Name, (event: unknown) => void>>;
 
-type BannerProps = AdProps & Events<'onAdLoad' | 'onAdShow' | 'onAdError' | 'onAdClick' | 'onAdClose'>;
+type BannerProps = AdProps & AdEventHandlers<'onAdLoad' | 'onAdShow' | 'onAdError' | 'onAdClick' | 'onAdClose'>;
 export const OrvikBanner = ({ onAdLoad, onAdShow, onAdError, onAdClick, onAdClose, ...ad }: BannerProps) => (
   <AdBox
     {...ad}
-    view="OrvikBannerView"
+    viewName="OrvikBannerView"
     onBannerLoad={onAdLoad}
     onBannerShow={onAdShow}
     onBannerError={onAdError}
@@ -53,10 +62,10 @@ export const OrvikBanner = ({ onAdLoad, onAdShow, onAdError, onAdClick, onAdClos
 );
 
 interface FeedProps
-  extends AdProps, Events<'onFeedLoad' | 'onFeedShow' | 'onFeedError' | 'onFeedClick' | 'onFeedClose'> {
+  extends AdProps, AdEventHandlers<'onFeedLoad' | 'onFeedShow' | 'onFeedError' | 'onFeedClick' | 'onFeedClose'> {
   /** How many ads. */
   adNum?: number;
 }
 export const OrvikFeed = ({ adNum = 1, ...ad }: FeedProps) => (
-  <AdBox {...ad} view="OrvikFeedView" adNum={Math.max(1, Math.round(adNum))} />
+  <AdBox {...ad} viewName="OrvikFeedView" adNum={Math.max(1, Math.round(adNum))} />
 );

@@ -2,22 +2,22 @@
 import type { ReactNode } from 'react';
 
 import { VectorIcon } from '../platform/display/VectorIcon';
-import type { PictureName } from './Picture';
-import { pictures } from './pictures';
+import type { IconName } from './Icon';
+import { icons } from './icons';
 
 /** One of the app's pictures, or a path on a grid of 24 that no other page needs. */
-type Drawing = PictureName | { path: string };
+type IconSource = IconName | { path: string };
 type Icon = (props: { size?: number; color?: string }) => ReactNode;
 
 export function iconSet<Name extends string>(
-  rows: Record<Name, readonly [drawing: Drawing, size: number, color: string]>,
+  iconRows: Record<Name, readonly [source: IconSource, size: number, color: string]>,
 ): Readonly<Record<Name, Icon>> {
-  const icon =
-    ([drawing, usualSize, usualColor]: (typeof rows)[Name]): Icon =>
-    ({ size = usualSize, color = usualColor }) => (
-      <VectorIcon path={typeof drawing === 'string' ? pictures[drawing][1] : drawing.path} size={size} color={color} />
+  const createIcon =
+    ([source, defaultSize, defaultColor]: (typeof iconRows)[Name]): Icon =>
+    ({ size = defaultSize, color = defaultColor }) => (
+      <VectorIcon path={typeof source === 'string' ? icons[source][1] : source.path} size={size} color={color} />
     );
   return Object.fromEntries(
-    Object.entries(rows).map(([name, row]) => [name, icon(row as (typeof rows)[Name])]),
+    Object.entries(iconRows).map(([name, row]) => [name, createIcon(row as (typeof iconRows)[Name])]),
   ) as never;
 }

@@ -1,7 +1,7 @@
 /** Colours and measures that everything is drawn with. */
 
 /** Words on a card, on the page, and white words on them. */
-export const inks = {
+export const textColors = {
   text: '#1f2329',
   /** Labels and hints. */
   quiet: '#656c79',
@@ -15,22 +15,22 @@ export const inks = {
 } as const;
 
 export const colors = {
-  ...inks,
+  ...textColors,
   card: '#ffffff',
   page: '#f4f5f7',
   /** On both sides of the column. */
-  beside: '#e2e5ea',
+  besidePage: '#e2e5ea',
   /** Between rows. */
   line: '#eceef1',
   /** Around what is tapped or typed in, and the empty part of a track. */
-  rim: '#c8cdd5',
-  shade: 'rgba(0,0,0,0.5)',
+  border: '#c8cdd5',
+  backdrop: 'rgba(0,0,0,0.5)',
   /** Quiet words on a dark ground. */
   onDark: '#a9b0bb',
   /** Switches, sliders, rings and pictures, and the ground of white pictures. Too light for words, and below white words. */
   accent: '#d66f14',
   /** Ground of white words. */
-  accentGround: '#b85c0e',
+  accentBackground: '#b85c0e',
   /** Pictures and marks of what rests; too light for words. */
   faint: '#838b98',
   accentSoft: '#fdf1e4',
@@ -41,7 +41,7 @@ export const colors = {
   violetSoft: '#f1edfd',
 } as const;
 
-const resting = { color: colors.quiet, backgroundColor: colors.page };
+const neutralTone = { color: colors.quiet, backgroundColor: colors.page };
 /**
  * What a colour can say, under the name that it has in `colors`: here as a word, with a soft ground for it. A picture that
  * stands alone has the colour itself.
@@ -53,27 +53,27 @@ export const tones = {
   cool: { color: colors.cool, backgroundColor: colors.coolSoft },
   teal: { color: colors.teal, backgroundColor: colors.tealSoft },
   violet: { color: colors.violet, backgroundColor: colors.violetSoft },
-  quiet: resting,
-  faint: resting,
+  quiet: neutralTone,
+  faint: neutralTone,
 } as const satisfies Partial<Record<keyof typeof colors, object>>;
 export type Tone = keyof typeof tones;
 
 export const radius = { card: 14, button: 24, field: 12 } as const;
 /** Inside a card, from its edge to its words. */
-export const space = 16;
+export const cardPadding = 16;
 /** Between two cards, and between a card and the edge of the page. */
 export const gutter = 12;
 
 /** For texts inside vector drawings: a phone takes the first name, a browser the first that it knows. */
-export const drawingFont = 'System, system-ui, sans-serif';
+export const svgFontFamily = 'System, system-ui, sans-serif';
 
 /** Dims the screens below and holds a card in their middle. */
-export const shadeGround = {
+export const backdropStyle = {
   flex: 1,
   alignItems: 'center',
   justifyContent: 'center',
   padding: 24,
-  backgroundColor: colors.shade,
+  backgroundColor: colors.backdrop,
 } as const;
 
 /** The one scale of type: every size is one of these, but in gauges, whose words grow with the drawing. */
@@ -90,19 +90,22 @@ export const font = {
 } as const;
 
 /** The coloured band at the top of every screen, from left to right. A title is large enough for white on it. */
-export const band = ['#dd7a1e', '#d06c14', '#c2620f'] as const;
+export const headerGradient = ['#dd7a1e', '#d06c14', '#c2620f'] as const;
 /** Lies on the band below small white words. */
-export const bandShade = 'rgba(90,35,0,0.32)';
+export const headerShade = 'rgba(90,35,0,0.32)';
 
 /** A phone and a browser know a gradient by different names. */
-const across = (gradient: string) => ({ experimental_backgroundImage: gradient, backgroundImage: gradient }) as object;
+const gradientStyle = (gradient: string) =>
+  ({ experimental_backgroundImage: gradient, backgroundImage: gradient }) as object;
 
-export const bandGround = {
-  backgroundColor: band[1],
-  ...across(`linear-gradient(100deg, ${band[0]} 0%, ${band[1]} 55%, ${band[2]} 100%)`),
+export const headerBackground = {
+  backgroundColor: headerGradient[1],
+  ...gradientStyle(
+    `linear-gradient(100deg, ${headerGradient[0]} 0%, ${headerGradient[1]} 55%, ${headerGradient[2]} 100%)`,
+  ),
 } as object;
 
 /** From nothing to the shaded band three quarters across: what scrolls along it disappears below this. */
-export const bandFade = across('linear-gradient(90deg, rgba(166,82,12,0) 0%, rgb(166,82,12) 85%)');
+export const headerFadeRight = gradientStyle('linear-gradient(90deg, rgba(166,82,12,0) 0%, rgb(166,82,12) 85%)');
 /** The same at the band's left edge. */
-export const bandFadeLeft = across('linear-gradient(90deg, rgb(178,93,20) 45%, rgba(178,93,20,0) 100%)');
+export const headerFadeLeft = gradientStyle('linear-gradient(90deg, rgb(178,93,20) 45%, rgba(178,93,20,0) 100%)');

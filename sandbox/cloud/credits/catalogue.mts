@@ -1,7 +1,7 @@
 /** The kinds of credit, and what is for sale of each. */
 
 /** The `businessType` of each kind. */
-export const kinds = { logs: 1, voice: 3, sms: 4, email: 5, wechat: 6 };
+export const creditTypes = { logs: 1, voice: 3, sms: 4, email: 5, wechat: 6 };
 
 export interface Offer {
   /** Unique over all kinds: an order names nothing else. */
@@ -18,28 +18,28 @@ export interface Offer {
   businessDesc: string;
 }
 
-type Shelf = [kind: number, firstType: number, zh: string, en: string, sizes: [quantity: number, price: number][]];
+type OfferGroup = [kind: number, firstType: number, zh: string, en: string, sizes: [quantity: number, price: number][]];
 
 // prettier-ignore
-const shelves: Shelf[] = [
-  [kinds.logs, 1, '日志上传', 'Log uploads', [[10_000, 100], [120_000, 990], [300_000, 1990], [1_000_000, 5000]]],
-  [kinds.voice, 11, '语音电话通知', 'Voice calls', [[20, 500], [50, 1000], [200, 3600]]],
-  [kinds.sms, 21, '短信通知', 'SMS notices', [[50, 500], [120, 1000], [500, 3600]]],
-  [kinds.email, 31, '邮件通知', 'E-mail notices', [[200, 100], [1000, 390], [5000, 1500]]],
-  [kinds.wechat, 41, '微信通知', 'WeChat notices', [[200, 100], [1000, 390], [5000, 1500]]],
+const offerGroups: OfferGroup[] = [
+  [creditTypes.logs, 1, '日志上传', 'Log uploads', [[10_000, 100], [120_000, 990], [300_000, 1990], [1_000_000, 5000]]],
+  [creditTypes.voice, 11, '语音电话通知', 'Voice calls', [[20, 500], [50, 1000], [200, 3600]]],
+  [creditTypes.sms, 21, '短信通知', 'SMS notices', [[50, 500], [120, 1000], [500, 3600]]],
+  [creditTypes.email, 31, '邮件通知', 'E-mail notices', [[200, 100], [1000, 390], [5000, 1500]]],
+  [creditTypes.wechat, 41, '微信通知', 'WeChat notices', [[200, 100], [1000, 390], [5000, 1500]]],
 ];
 
-export const catalogue: Offer[] = shelves.flatMap(([kind, firstType, zh, en, sizes]) =>
+export const catalogue: Offer[] = offerGroups.flatMap(([kind, firstType, zh, en, sizes]) =>
   sizes.map(([quantity, price], i) => ({
     type: firstType + i,
     kind,
     quantity,
-    unit: kind === kinds.logs ? '条|logs' : '次|times',
+    unit: kind === creditTypes.logs ? '条|logs' : '次|times',
     validTime: i ? 12 : 6,
     price,
     // Log credits are the older product, and keep the older form.
     businessDesc:
-      kind === kinds.logs
+      kind === creditTypes.logs
         ? `${zh}${quantity}条(${en} ${quantity})`
         : JSON.stringify({ zh: `${zh}${quantity}次`, en: `${en} (${quantity})` }),
   })),

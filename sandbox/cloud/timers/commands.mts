@@ -12,66 +12,73 @@ const commands = {
 type Code = keyof typeof commands;
 
 /** The topic's word, and the text for an output of the device. */
-type Order = [word: string, text: (fenLu: string) => object];
-type Orders = [code: Code, ...order: Order][];
+type TopicAndMessage = [word: string, text: (fenLu: string) => object];
+type DeviceCommands = [code: Code, ...order: TopicAndMessage][];
 
-const onOff = (word: string, text: (on: boolean, fenLu: string) => object): Orders => [
-  ['1', word, fenLu => text(true, fenLu)],
-  ['0', word, fenLu => text(false, fenLu)],
+const createOnOffCommands = (topicName: string, text: (on: boolean, fenLu: string) => object): DeviceCommands => [
+  ['1', topicName, fenLu => text(true, fenLu)],
+  ['0', topicName, fenLu => text(false, fenLu)],
 ];
-const inWords = (on: boolean) => (on ? 'open' : 'close');
-const second = (fenLu: string) => Number(fenLu === '2');
+const toOpenOrClose = (on: boolean) => (on ? 'open' : 'close');
+const isSecondOutput = (fenLu: string) => Number(fenLu === '2');
 
-const relay = onOff('ServerProducerToClient', on => ({ method: 'operate', switch: inWords(on) }));
-const output = (method: string) => onOff('APPWT', on => ({ method, param: inWords(on) }));
-const stop: Orders = [
+const relayCommands = createOnOffCommands('ServerProducerToClient', on => ({
+  method: 'operate',
+  switch: toOpenOrClose(on),
+}));
+const createOutputCommands = (method: string) =>
+  createOnOffCommands('APPWT', on => ({ method, param: toOpenOrClose(on) }));
+const stopCommands: DeviceCommands = [
   ['2', 'APPWT', () => ({ method: 'stop', param: 1 })],
   ['3', 'APPWT', () => ({ method: 'stop', param: 0 })],
 ];
-const thermostat = [...output('relay'), ...stop];
+const thermostatCommands = [...createOutputCommands('relay'), ...stopCommands];
 
 /** By the route of the device's screen: a class holds devices that speak differently, a route does not. */
-const orders: Record<string, Orders> = {
-  SheBeiCaoZuo: relay,
-  SheBeiCaoZuoLiXianKongZhiQi: relay,
+const commandsByRoute: Record<string, DeviceCommands> = {
+  SheBeiCaoZuo: relayCommands,
+  SheBeiCaoZuoLiXianKongZhiQi: relayCommands,
   SheBeiCaoZuoKaiJiBangScreen: [
     ['1', 'ServerProducerToClient', () => ({ method: 'poweron' })],
     ['5', 'ServerProducerToClient', () => ({ method: 'restart' })],
     ['0', 'ServerProducerToClient', () => ({ method: 'softoff' })],
   ],
-  SheBeiCaoZuoWenDu01Screen: thermostat,
-  SheBeiCaoZuoWenDu02Screen: thermostat,
-  SheBeiCaoZuoWenDu03Screen: [...output('hot_relay'), ...stop],
-  SheBeiCaoZuoWenDu04Screen: thermostat,
-  SheBeiCaoZuoYeWeiDingZhiScreen: thermostat,
-  SheBeiCaoZuoWenShiDu01: onOff('/setjdqkg', (on, fenLu) => ({
+  SheBeiCaoZuoWenDu01Screen: thermostatCommands,
+  SheBeiCaoZuoWenDu02Screen: thermostatCommands,
+  SheBeiCaoZuoWenDu03Screen: [...createOutputCommands('hot_relay'), ...stopCommands],
+  SheBeiCaoZuoWenDu04Screen: thermostatCommands,
+  SheBeiCaoZuoYeWeiDingZhiScreen: thermostatCommands,
+  SheBeiCaoZuoWenShiDu01: createOnOffCommands('/setjdqkg', (on, fenLu) => ({
     method: 'setJdqKg',
-    commandContent: [second(fenLu) + 1, Number(on)],
+    commandContent: [isSecondOutput(fenLu) + 1, Number(on)],
   })),
-  SheBeiCaoZuoWenShiDu02: onOff('APPWT', (on, fenLu) => ({ method: 'relay', param: [second(fenLu), Number(on)] })),
-  SheBeiCaoZuoIndexDianYuanScreen: onOff('PowerWrite', on => ({ method: 'ONOFF', param: Number(on) })),
-  SheBeiCaoZuoIndexDianYuan02Screen: onOff('APPWT', on => ({ method: 'ONOFF', param: Number(on) })),
-  SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: output('relay'),
-  SheBeiCaoZuoDianji: output('pwm_sw'),
-  SheBeiCaoZuoYaoKong: onOff('APPWT', on => ({ method: 'send', param: on ? 1 : 3 })),
+  SheBeiCaoZuoWenShiDu02: createOnOffCommands('APPWT', (on, fenLu) => ({
+    method: 'relay',
+    param: [isSecondOutput(fenLu), Number(on)],
+  })),
+  SheBeiCaoZuoIndexDianYuanScreen: createOnOffCommands('PowerWrite', on => ({ method: 'ONOFF', param: Number(on) })),
+  SheBeiCaoZuoIndexDianYuan02Screen: createOnOffCommands('APPWT', on => ({ method: 'ONOFF', param: Number(on) })),
+  SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: createOutputCommands('relay'),
+  SheBeiCaoZuoDianji: createOutputCommands('pwm_sw'),
+  SheBeiCaoZuoYaoKong: createOnOffCommands('APPWT', on => ({ method: 'send', param: on ? 1 : 3 })),
 };
 
-const ordersOf = ({ record }: VirtualDevice) => orders[record.controllerURL] ?? [];
+const findDeviceCommands = ({ record }: VirtualDevice) => commandsByRoute[record.controllerURL] ?? [];
 
-export const commandsOf = (device: VirtualDevice, english: boolean) =>
-  ordersOf(device).map(([code]) => ({
+export const listCommands = (device: VirtualDevice, english: boolean) =>
+  findDeviceCommands(device).map(([code]) => ({
     businessId: commands[code].id,
     code,
     name: commands[code].names[english ? 0 : 1],
   }));
 
 /** An id that the device has no command for, such as the empty one, does nothing. */
-export function carryOut(device: VirtualDevice, id: string | undefined, fenLu: string) {
-  const order = ordersOf(device).find(([code]) => commands[code].id === id);
-  if (!order) return;
-  const [, word, text] = order;
+export function runCommand(device: VirtualDevice, id: string | undefined, fenLu: string) {
+  const command = findDeviceCommands(device).find(([code]) => commands[code].id === id);
+  if (!command) return;
+  const [, topicName, createMessage] = command;
   const { mac, record } = device;
   // "source" lets the device tell its log what made it switch.
-  const said = { ...text(fenLu), MAC: mac, add: record.deviceAddress, source: 'timer' };
-  device.hear(word.startsWith('/') ? mac + word : word + mac, JSON.stringify(said));
+  const message = { ...createMessage(fenLu), MAC: mac, add: record.deviceAddress, source: 'timer' };
+  device.receive(topicName.startsWith('/') ? mac + topicName : topicName + mac, JSON.stringify(message));
 }

@@ -32,7 +32,7 @@ export interface TimerRecord {
 
 export const minuteOf = (time: number) => Math.floor(time / 60_000);
 
-export function roundOf({ zhouQiShiChang = '0|0' }: TimerRecord) {
+export function loopMinutes({ zhouQiShiChang = '0|0' }: TimerRecord) {
   const [hours, minutes] = zhouQiShiChang.split('|');
   return Number(hours) * 60 + Number(minutes);
 }
@@ -45,16 +45,16 @@ export function dueCommand(record: TimerRecord, now: number): string | undefined
   if (record.state !== ENABLED) return undefined;
   if (type === WEEKLY) {
     const today = new Date(now);
-    const due = record.xingQi?.[today.getDay()] === '1' && timeOfDay(today) === timeOfDay(new Date(kaiShiTime));
-    return due ? command : undefined;
+    const isDue = record.xingQi?.[today.getDay()] === '1' && timeOfDay(today) === timeOfDay(new Date(kaiShiTime));
+    return isDue ? command : undefined;
   }
   if (type !== LOOP)
     return record.zhiXingWanCheng === '0' && minuteOf(zhiXingTime) === minuteOf(now) ? command : undefined;
 
-  const running = minuteOf(now) - minuteOf(kaiShiTime);
-  if (!(running >= 0)) return undefined;
+  const minutesSinceStart = minuteOf(now) - minuteOf(kaiShiTime);
+  if (!(minutesSinceStart >= 0)) return undefined;
   const { suiHouShiJian: followUp = '0000' } = record;
-  const minute = running % roundOf(record);
+  const minute = minutesSinceStart % loopMinutes(record);
   if (minute === 0) return record.kaiShiZhiXingCommandid ?? '';
   if (minute !== Number(followUp.slice(0, 2)) * 60 + Number(followUp.slice(2))) return undefined;
   return record.suiHouZhiXingCommandid ?? '';

@@ -1,30 +1,30 @@
 /** The back end runs the records: it has the device act, and then tells the apps that it did. */
-import type { Services } from '../call.mts';
-import { carryOut } from './commands.mts';
+import type { Services } from '../endpoints.mts';
+import { runCommand } from './commands.mts';
 import { dueCommand, WEEKLY, type TimerRecord } from './record.mts';
 
 /** Longer than a device takes to answer. */
-const TOLD_AFTER = 300;
+const NOTIFICATION_DELAY = 300;
 
-export function runRecords(services: Services) {
-  services.clock.atEvery(60_000, () => {
-    for (const record of services.store.timers) run(services, record);
+export function startTimers(services: Services) {
+  services.clock.runAtMultiplesOf(60_000, () => {
+    for (const record of services.store.timers) runIfDue(services, record);
   });
 }
 
 /** For a record that was saved after its minute had begun. A weekly timer waits for its next day. */
-export function catchUp(services: Services, record: TimerRecord) {
-  if (record.type !== WEEKLY) run(services, record);
+export function runIfDueNow(services: Services, record: TimerRecord) {
+  if (record.type !== WEEKLY) runIfDue(services, record);
 }
 
-function run({ store, clock, publish }: Services, record: TimerRecord) {
+function runIfDue({ store, clock, publish }: Services, record: TimerRecord) {
   const command = dueCommand(record, clock.now());
   if (command === undefined) return;
   const device = store.bindings.find(b => b.id === record.userDeviceBusinessId)?.device;
   if (!device) return;
   record.zhiXingWanCheng = '1';
-  carryOut(device, command, record.fenLu);
-  clock.after(TOLD_AFTER, () =>
+  runCommand(device, command, record.fenLu);
+  clock.runAfter(NOTIFICATION_DELAY, () =>
     publish(`returntimerstate${device.mac}`, JSON.stringify({ MAC: device.mac, state: 1 })),
   );
 }

@@ -1,43 +1,50 @@
 // @vitest-environment node
 import { beforeEach, expect, test } from 'vitest';
 
-import { testCloud } from '../testCloud.mts';
+import { setUpCloudTests } from '../setUpCloudTests.mts';
 
-const back = testCloud();
-const { desk, ask, pass, idOf } = back;
+const back = setUpCloudTests();
+const { simulation, request, passMinutes, findBindingId } = back;
 const LIGHT = '卧室调光灯';
 
 // Ten seconds into a minute, so that none ends unasked.
-beforeEach(() => desk.clock.moveAhead(70_000 - (desk.clock.now() % 60_000)));
+beforeEach(() => simulation.clock.advance(70_000 - (simulation.clock.now() % 60_000)));
 
 /** So many minutes from now, as the wall clock at UTC+8 will show it. */
 const inMinutes = (minutes: number) =>
-  new Date(desk.clock.now() + (minutes + 480) * 60_000).toISOString().slice(0, 16).replace('T', ' ');
+  new Date(simulation.clock.now() + (minutes + 480) * 60_000).toISOString().slice(0, 16).replace('T', ' ');
 const create = (fields: string, name = LIGHT) =>
-  ask('device/createDingShi', `{${fields},userDeviceBusinessId:"${idOf(name)}"}`);
+  request('device/createDingShi', `{${fields},userDeviceBusinessId:"${findBindingId(name)}"}`);
 const once = (minutes: number, command = 'command-on') =>
   `type:"0",zhiXingCommandBusinessid:"${command}",zhiXingTime:"${inMinutes(minutes)}"`;
 const list = (more = '', name = LIGHT) =>
-  ask('device/getAllDingShi', `{userDeviceBusinessId:"${idOf(name)}"${more}}`).result as Record<string, unknown>[];
+  request('device/getAllDingShi', `{userDeviceBusinessId:"${findBindingId(name)}"${more}}`).result as Record<
+    string,
+    unknown
+  >[];
 const change = (path: string, { result }: { result: { businessId: string } }, more = '', token?: string) =>
-  ask(`device/${path}`, `{businessId:"${result.businessId}",userDeviceBusinessId:"${idOf(LIGHT)}"${more}}`, token);
-const switched = () => desk.reports(desk.find(LIGHT), 'returnnowstatus').map(report => report['switch']);
-const told = () => desk.reports(desk.find(LIGHT), 'returntimerstate');
+  request(
+    `device/${path}`,
+    `{businessId:"${result.businessId}",userDeviceBusinessId:"${findBindingId(LIGHT)}"${more}}`,
+    token,
+  );
+const switched = () => simulation.reports(simulation.find(LIGHT), 'returnnowstatus').map(report => report['switch']);
+const getReports = () => simulation.reports(simulation.find(LIGHT), 'returntimerstate');
 
 test('a once timer runs at its minute and is done; a change makes it run again', () => {
   const timer = create(once(5));
-  pass(4);
+  passMinutes(4);
   expect(switched()).toEqual([]);
-  pass(1);
-  expect([switched(), told()]).toEqual([['open'], [{ state: 1 }]]);
-  const zhiXingTime = Math.floor(desk.clock.now() / 60_000) * 60_000;
+  passMinutes(1);
+  expect([switched(), getReports()]).toEqual([['open'], [{ state: 1 }]]);
+  const zhiXingTime = Math.floor(simulation.clock.now() / 60_000) * 60_000;
   expect(list()).toMatchObject([{ state: '0', zhiXingTime, zhiXingWanCheng: '1', zhiXingCommandName: 'On' }]);
 
   change('updateDingShi', timer, `,zhiXingTime:"${inMinutes(2)}"`);
-  ask('user/setLanguage?lang=zh_CN');
+  request('user/setLanguage?lang=zh_CN');
   expect(list()).toMatchObject([{ zhiXingWanCheng: '0', zhiXingCommandName: '开' }]);
-  pass(3000);
-  expect(told()).toHaveLength(2);
+  passMinutes(3000);
+  expect(getReports()).toHaveLength(2);
 });
 
 test('saved within its minute it runs at once; past, disabled, deleted or without a command it switches nothing', () => {
@@ -45,40 +52,42 @@ test('saved within its minute it runs at once; past, disabled, deleted or withou
   change('updateDingShiState', create(once(1)), ',state:"1"');
   change('deleteDingShi', create(once(1)));
   create(once(1, ''));
-  pass(5);
+  passMinutes(5);
   expect(switched()).toEqual([]);
   expect(list().map(record => record['zhiXingWanCheng'])).toEqual(['0', '0', '1']);
   create(once(0));
-  pass(0);
+  passMinutes(0);
   expect(switched()).toEqual(['open']);
 });
 
 test('a weekly timer runs on its days only, week after week', () => {
-  const tomorrow = new Date(desk.clock.now() + 1445 * 60_000).getDay();
+  const tomorrow = new Date(simulation.clock.now() + 1445 * 60_000).getDay();
   const xingQi = '1'.padStart(tomorrow + 1, '0').padEnd(8, '0');
   create(`type:"1",zhiXingCommandBusinessid:"command-on",xingQi:"${xingQi}",kaiShiTime:"${inMinutes(5)}"`);
   // Hours to spare, for the week in which the clocks change.
-  const runs = [20, 8, 6 * 24, 24].map(hours => (pass(hours * 60), told().length));
+  const runs = [20, 8, 6 * 24, 24].map(hours => (passMinutes(hours * 60), getReports().length));
   expect(runs).toEqual([0, 1, 1, 2]);
 });
 
 test('a loop goes round by the sum of its hours and minutes', () => {
   const commands = 'kaiShiZhiXingCommandid:"command-on",suiHouZhiXingCommandid:"command-off"';
   create(`type:"3",${commands},kaiShiTime:"${inMinutes(2)}",zhouQiShiChang:"1|75",suiHouShiJian:"0030",state:"0"`);
-  expect([1, 1, 29, 1, 104, 1].map(minutes => (pass(minutes), switched().length))).toEqual([0, 1, 1, 2, 2, 3]);
+  expect([1, 1, 29, 1, 104, 1].map(minutes => (passMinutes(minutes), switched().length))).toEqual([0, 1, 1, 2, 2, 3]);
   expect(switched()).toEqual(['open', 'close', 'open']);
   expect([list().length, list(',type:"3"').length]).toEqual([0, 1]);
 });
 
 test('a thermostat keeps its channels apart, and stops when told', () => {
   const codes = (name: string) =>
-    (ask('userDevice/getDeviceCommand', `{businessId:"${idOf(name)}"}`).result as { code: string }[]).map(c => c.code);
+    (request('userDevice/getDeviceCommand', `{businessId:"${findBindingId(name)}"}`).result as { code: string }[]).map(
+      c => c.code,
+    );
   expect([LIGHT, 'Study PC', 'Rain tank'].map(name => codes(name).join(''))).toEqual(['10', '150', '1023']);
 
   create(`${once(1, 'command-stop')},fenLu:"3"`, '客厅地暖');
   expect([list(',fenLu:1', '客厅地暖').length, list(',fenLu:3', '客厅地暖').length]).toEqual([0, 1]);
-  pass(1);
-  expect(desk.reports(desk.find('客厅地暖'), 'PROWT').at(-1)!.param[18]).toBe(1);
+  passMinutes(1);
+  expect(simulation.reports(simulation.find('客厅地暖'), 'PROWT').at(-1)!.param[18]).toBe(1);
 });
 
 test.each<[name: string, fenLu: string, word: string, place: number, byHand?: [word: string, text: string]]>([
@@ -91,12 +100,12 @@ test.each<[name: string, fenLu: string, word: string, place: number, byHand?: [w
   ['Rack supply 3', '', 'PROWT', 16],
   ['Mains meter', '', 'PROWT', 8],
   ['Band saw', '', 'PROWT', 4],
-])('%s understands the back end', (name, fenLu, word, place, byHand) => {
-  if (byHand) desk.tell(desk.find(name), ...byHand);
+])('%s understands the back end', (name, fenLu, topicName, position, byHand) => {
+  if (byHand) simulation.send(simulation.find(name), ...byHand);
   const after = (command: string) => {
     create(`${once(1, command)},fenLu:"${fenLu}"`, name);
-    pass(1);
-    return desk.reports(desk.find(name), word).at(-1)!.param[place];
+    passMinutes(1);
+    return simulation.reports(simulation.find(name), topicName).at(-1)!.param[position];
   };
   expect(['command-off', 'command-on', 'command-off'].map(after)).toEqual([0, 1, 0]);
 });
@@ -110,9 +119,9 @@ test("what cannot be read or run is refused, and so is another account's record"
     create(`type:"3",kaiShiTime:"${inMinutes(0)}",zhouQiShiChang:"0|0"`),
     change('updateDingShi', timer, ',state:"1",zhiXingTime:"2024-13-01 00:00"'),
     change('deleteDingShi', timer, '', '+86-13800138001'),
-    ask(
+    request(
       'device/deleteDingShi',
-      `{businessId:"${String(before[0]!['businessId'])}",userDeviceBusinessId:"${idOf('空压机')}"}`,
+      `{businessId:"${String(before[0]!['businessId'])}",userDeviceBusinessId:"${findBindingId('空压机')}"}`,
     ),
   ];
   expect(answers.filter(answer => answer.success)).toEqual([]);
@@ -120,6 +129,6 @@ test("what cannot be read or run is refused, and so is another account's record"
 });
 
 test('the seeded records leave the first hours alone', () => {
-  pass(12 * 60);
-  expect(desk.said.filter(({ topic }) => topic.startsWith('returntimerstate'))).toEqual([]);
+  passMinutes(12 * 60);
+  expect(simulation.published.filter(({ topic }) => topic.startsWith('returntimerstate'))).toEqual([]);
 });

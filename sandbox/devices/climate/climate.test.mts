@@ -1,16 +1,16 @@
 // @vitest-environment node
 import { describe, expect, test, vi } from 'vitest';
 
-import { testDevices } from '../testDevices.mts';
+import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
-const desk = testDevices();
+const simulation = setUpDeviceTests();
 const MINUTE = 60_000;
 
 describe('the controller with two relays', () => {
-  const it = () => desk.find('浴室温湿度');
-  const last = (verb: string) => desk.reports(it(), `/return${verb}`).at(-1)!;
+  const getDevice = () => simulation.find('浴室温湿度');
+  const getLastReport = (verb: string) => simulation.reports(getDevice(), `/return${verb}`).at(-1)!;
   const send = (verb: string, content: string) =>
-    desk.tell(it(), `/${verb}`, `{method: "${verb}", mac: "<mac>", commandContent: ${content}}`);
+    simulation.send(getDevice(), `/${verb}`, `{method: "${verb}", mac: "<mac>", commandContent: ${content}}`);
 
   test.each([
     ['findrhtemp', '""', 'rhtemp', { param: [23.4, 51.2, '0', '0'] }],
@@ -29,7 +29,7 @@ describe('the controller with two relays', () => {
     ['findselflock', '"0"', 'selflock', { commandContent: [0, 0, 5] }],
   ])('%s with %s is answered on %s', (verb, content, answer, report) => {
     send(verb, content);
-    expect(last(answer)).toEqual(report);
+    expect(getLastReport(answer)).toEqual(report);
   });
 
   test('an inching relay is released, the other stays, and no range comes unasked', () => {
@@ -37,39 +37,43 @@ describe('the controller with two relays', () => {
     send('setselflock', '["1","1","125"]');
     send('setjdqkg', '[1,1]');
     send('setjdqkg', '[2,1]');
-    expect(last('jdqkg')).toEqual({ param: [1, 1] });
+    expect(getLastReport('jdqkg')).toEqual({ param: [1, 1] });
     vi.advanceTimersByTime(126_000);
-    expect(last('rhtemp').param.slice(2)).toEqual(['1', '0']);
-    expect(desk.said.filter(({ topic }) => topic.includes('startend'))).toEqual([]);
+    expect(getLastReport('rhtemp').param.slice(2)).toEqual(['1', '0']);
+    expect(simulation.published.filter(({ topic }) => topic.includes('startend'))).toEqual([]);
   });
 
   test('an upgrade is told on its own topics: result, going, coming, version', () => {
-    desk.tell(it(), 'ServerProducerToClient', `{"method":"update","codeurl":"${it().record.guJianDownLoadUrl}"}`);
+    simulation.send(
+      getDevice(),
+      'ServerProducerToClient',
+      `{"method":"update","codeurl":"${getDevice().record.guJianDownLoadUrl}"}`,
+    );
     vi.advanceTimersByTime(10_000);
-    expect(last('update')).toEqual({ update: 2 });
-    expect(desk.reports(it(), '/returnisonline').map(report => report['isOnLine'])).toEqual([false, true]);
-    expect(last('version')).toEqual({ version: it().record.guJianBanBen });
+    expect(getLastReport('update')).toEqual({ update: 2 });
+    expect(simulation.reports(getDevice(), '/returnisonline').map(report => report['isOnLine'])).toEqual([false, true]);
+    expect(getLastReport('version')).toEqual({ version: getDevice().record.guJianBanBen });
   });
 });
 
 function open(name: string) {
-  const device = desk.find(name);
+  const device = simulation.find(name);
   const status = () =>
     Object.fromEntries(
-      desk
+      simulation
         .reports(device, 'PROWT')
         .findLast(report => !report['method'])!
         .param.entries(),
     );
   const send = (method: string, param: string | number) =>
-    desk.tell(device, 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
-  const after = (ms: number) => (desk.clock.moveAhead(ms), status());
+    simulation.send(device, 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
+  const after = (ms: number) => (simulation.clock.advance(ms), status());
   return { device, status, send, after };
 }
 
 test('the piano leaves time to type', () => {
   vi.advanceTimersByTime(5 * MINUTE);
-  expect(desk.reports(desk.find('钢琴房'), 'PROWT').length).toBeOneOf([9, 10]);
+  expect(simulation.reports(simulation.find('钢琴房'), 'PROWT').length).toBeOneOf([9, 10]);
 });
 
 test('the piano keeps its two offsets apart, converts with its unit, and stops a relay in alarm', () => {
@@ -80,9 +84,9 @@ test('the piano keeps its two offsets apart, converts with its unit, and stops a
   send('unit', 'F');
   send('oprate', 'X');
   expect(status()).toMatchObject({ 0: 'A', 1: 'F', 3: 703, 4: 752, 5: -9, 12: 50 });
-  device.control('temperatureAlarm', true);
+  device.applyControl('temperatureAlarm', true);
   expect(status()).toMatchObject({ 2: 0, 6: 1, 8: 1 });
-  device.control('sensor', false);
+  device.applyControl('sensor', false);
   expect(status()).toMatchObject({ 8: 0, 16: 1 });
 });
 
@@ -97,12 +101,12 @@ describe('the cold store', () => {
     ['wechat', '"1"', 'setting', [['深圳', 'Shenzhen'], 27, 1, 5, 1]],
   ])('answers %s with %s by its record alone, without its address', (method, value, answer, param) => {
     open('鲜切花冷库').send(method, value);
-    expect(desk.said.map(({ text }) => JSON.parse(text))).toEqual([{ method: answer, param }]);
+    expect(simulation.published.map(({ text }) => JSON.parse(text))).toEqual([{ method: answer, param }]);
   });
 
   test('goes through standby, delay, cooling, defrost and drip by its temperatures', () => {
     const { device, status, after } = open('鲜切花冷库');
-    const at = (control: string, value: number) => (device.control(control, value), status());
+    const at = (control: string, value: number) => (device.applyControl(control, value), status());
     expect(at('reading', -20)).toMatchObject({ 1: 0, 14: 0 });
     expect(at('reading', -4)).toMatchObject({ 1: 1, 2: 30, 14: 2 });
     expect(after(30_000)).toMatchObject({ 1: 2, 2: 0 });

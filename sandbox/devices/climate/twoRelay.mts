@@ -1,12 +1,17 @@
 /** The controller of temperature and humidity with two relays: a topic for each value, and all temperatures in °C. */
 import { deadline } from '../parts/deadline.mts';
-import type { Device, Family, Hears, Reaction } from '../device.mts';
-import { between, oneDecimal, onOff, taken, upTo, type Range } from '../parts/ranges.mts';
-import { drift } from '../parts/state.mts';
+import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from '../device.mts';
+import { between, roundToTenth, onOff, parseNumbers, upTo, type Range } from '../parts/ranges.mts';
+import { stepTowards } from '../parts/state.mts';
 
 /** A reading and the relay that drives it: up when the start lies below the end, else down. */
-function loop(device: Device, reading: number, range: [start: number, end: number], released: () => void) {
-  const it = {
+function createControlLoop(
+  device: Device,
+  reading: number,
+  range: [start: number, end: number],
+  onReleased: () => void,
+) {
+  const controlLoop = {
     reading,
     range,
     relay: 0,
@@ -14,151 +19,169 @@ function loop(device: Device, reading: number, range: [start: number, end: numbe
     powerOn: 2,
     inching: 0,
     seconds: 5,
-    release: deadline(device, () => {
-      it.relay = 0;
-      released();
+    releaseTimer: deadline(device, () => {
+      controlLoop.relay = 0;
+      onReleased();
     }),
-    way: () => Math.sign(it.range[1] - it.range[0]),
+    getDirection: () => Math.sign(controlLoop.range[1] - controlLoop.range[0]),
     regulate() {
-      it.release.clear();
-      if ((it.reading - it.range[0]) * it.way() <= 0) it.relay = 1;
-      if ((it.reading - it.range[1]) * it.way() >= 0) it.relay = 0;
+      controlLoop.releaseTimer.clear();
+      if ((controlLoop.reading - controlLoop.range[0]) * controlLoop.getDirection() <= 0) controlLoop.relay = 1;
+      if ((controlLoop.reading - controlLoop.range[1]) * controlLoop.getDirection() >= 0) controlLoop.relay = 0;
     },
-    live(allowed: Range) {
-      const next = drift(device, it.reading, it.relay ? it.range[1] + 5 * it.way() : it.range[0] - 3 * it.way());
-      if (allowed(next)) it.reading = next;
+    simulate(allowed: Range) {
+      const next = stepTowards(
+        device,
+        controlLoop.reading,
+        controlLoop.relay
+          ? controlLoop.range[1] + 5 * controlLoop.getDirection()
+          : controlLoop.range[0] - 3 * controlLoop.getDirection(),
+      );
+      if (allowed(next)) controlLoop.reading = next;
     },
   };
-  return it;
+  return controlLoop;
 }
 
 const degrees = between(-273, 999);
 const percent = between(0, 100);
 
-export const twoRelayClimate = (): Family => device => {
+export const createTwoRelayClimate = (): BehaviourFactory => device => {
   let unit = 'C';
   let automatic = true;
   let knownVersion = device.version;
-  const temperature = loop(device, 23.4, [22, 26], changed);
-  const humidity = loop(device, 51.2, [60, 45], changed);
+  const temperature = createControlLoop(device, 23.4, [22, 26], updateAndReport);
+  const humidity = createControlLoop(device, 51.2, [60, 45], updateAndReport);
   const loops = [temperature, humidity];
 
-  const regulate = () => automatic && loops.forEach(one => one.regulate());
-  const relays = () => loops.map(({ relay }) => relay);
+  const regulateAll = () => automatic && loops.forEach(controlLoop => controlLoop.regulate());
+  const getRelayStates = () => loops.map(({ relay }) => relay);
   /** Only the list's tile is told the temperature in the chosen unit. */
-  const tellList = () => {
-    const temp = unit === 'F' ? oneDecimal(temperature.reading * 1.8 + 32) : temperature.reading;
-    device.say('/returnnowstatus', { type: 'wenshidu', params: { temp, rh: humidity.reading, unit } });
+  const reportToDeviceList = () => {
+    const temp = unit === 'F' ? roundToTenth(temperature.reading * 1.8 + 32) : temperature.reading;
+    device.sendReport('/returnnowstatus', { type: 'wenshidu', params: { temp, rh: humidity.reading, unit } });
   };
-  const tellReadings = () =>
-    device.sayBare('/returnrhtemp', { param: [temperature.reading, humidity.reading, ...relays().map(String)] });
-  const tellUnit = () => device.sayBare('/returntempunit', { unit });
-  const tellMode = () => device.sayBare('/returnrhtempmodel', { model: automatic ? 'Z' : 'S' });
-  const tellPowerOn = () => device.sayBare('/returnsdstatus', { commandContent: loops.map(({ powerOn }) => powerOn) });
-  const tellInching = (index: number) =>
-    device.sayBare('/returnselflock', { commandContent: [index, loops[index]!.inching, loops[index]!.seconds] });
+  const reportReadings = () =>
+    device.sendUnnamedReport('/returnrhtemp', {
+      param: [temperature.reading, humidity.reading, ...getRelayStates().map(String)],
+    });
+  const reportUnit = () => device.sendUnnamedReport('/returntempunit', { unit });
+  const reportMode = () => device.sendUnnamedReport('/returnrhtempmodel', { model: automatic ? 'Z' : 'S' });
+  const reportPowerOn = () =>
+    device.sendUnnamedReport('/returnsdstatus', { commandContent: loops.map(({ powerOn }) => powerOn) });
+  const reportInching = (index: number) =>
+    device.sendUnnamedReport('/returnselflock', {
+      commandContent: [index, loops[index]!.inching, loops[index]!.seconds],
+    });
 
-  function changed() {
-    regulate();
-    tellReadings();
-    tellList();
+  function updateAndReport() {
+    regulateAll();
+    reportReadings();
+    reportToDeviceList();
   }
 
   /** The topics of one loop, which end in its word. `perUnit` is what one unit of its offset comes to. */
-  function topicsOf(word: string, one: typeof temperature, allowed: Range, perUnit: () => number): Hears {
-    const tellRange = () => device.sayBare(`/returnstartend${word}`, { param: one.range });
+  function createLoopHandlers(
+    topicSuffix: string,
+    controlLoop: typeof temperature,
+    allowed: Range,
+    getUnitFactor: () => number,
+  ): MessageHandlers {
+    const reportRange = () => device.sendUnnamedReport(`/returnstartend${topicSuffix}`, { param: controlLoop.range });
     let correction = 0;
     return {
-      [`/findstartend${word}`]: tellRange,
-      [`/setstartend${word}`]({ commandContent }) {
-        one.range = taken(commandContent, allowed, allowed) ?? one.range;
-        tellRange();
-        changed();
+      [`/findstartend${topicSuffix}`]: reportRange,
+      [`/setstartend${topicSuffix}`]({ commandContent }) {
+        controlLoop.range = parseNumbers(commandContent, allowed, allowed) ?? controlLoop.range;
+        reportRange();
+        updateAndReport();
       },
-      [`/setreal${word}`]({ commandContent }) {
-        const [offset] = taken(commandContent, between(-99.9, 99.9)) ?? [];
+      [`/setreal${topicSuffix}`]({ commandContent }) {
+        const [offset] = parseNumbers(commandContent, between(-99.9, 99.9)) ?? [];
         if (offset !== undefined) {
-          one.reading = oneDecimal(one.reading - correction + offset * perUnit());
-          [one.offset, correction] = [offset, offset * perUnit()];
+          controlLoop.reading = roundToTenth(controlLoop.reading - correction + offset * getUnitFactor());
+          [controlLoop.offset, correction] = [offset, offset * getUnitFactor()];
         }
-        device.sayBare(`/returnreal${word}`, { param: one.offset });
-        changed();
+        device.sendUnnamedReport(`/returnreal${topicSuffix}`, { param: controlLoop.offset });
+        updateAndReport();
       },
     };
   }
 
-  const switchByHand: Reaction = ({ commandContent }) => {
+  const switchByHand: CommandHandler = ({ commandContent }) => {
     // Only here the relays count from 1.
-    const [number = 0, on = 0] = taken(commandContent, upTo(2), onOff) ?? [];
-    const one = loops[number - 1];
-    if (one) {
-      one.relay = on;
-      if (on && one.inching) one.release.set(one.seconds * 1000);
-      else one.release.clear();
+    const [number = 0, on = 0] = parseNumbers(commandContent, upTo(2), onOff) ?? [];
+    const controlLoop = loops[number - 1];
+    if (controlLoop) {
+      controlLoop.relay = on;
+      if (on && controlLoop.inching) controlLoop.releaseTimer.set(controlLoop.seconds * 1000);
+      else controlLoop.releaseTimer.clear();
     }
-    regulate();
-    device.sayBare('/returnjdqkg', { param: relays() });
-    changed();
+    regulateAll();
+    device.sendUnnamedReport('/returnjdqkg', { param: getRelayStates() });
+    updateAndReport();
   };
 
-  const measure = (one: typeof temperature) => (reading: number) => {
-    one.reading = reading;
-    changed();
+  const createReadingControl = (controlLoop: typeof temperature) => (reading: number) => {
+    controlLoop.reading = reading;
+    updateAndReport();
   };
 
-  device.live(
+  device.simulate(
     loops,
     () => {
-      temperature.live(degrees);
-      humidity.live(percent);
+      temperature.simulate(degrees);
+      humidity.simulate(percent);
     },
     10_000,
   );
   return {
-    addressFirst: true,
-    status() {
-      changed();
-      if (device.version !== knownVersion) device.say('/returnversion', { version: (knownVersion = device.version) });
+    usesAddressFirstTopics: true,
+    reportStatus() {
+      updateAndReport();
+      if (device.version !== knownVersion)
+        device.sendReport('/returnversion', { version: (knownVersion = device.version) });
     },
-    hears: {
-      findnowstatus: tellList,
+    handlers: {
+      findnowstatus: reportToDeviceList,
       // Its own screen asks without the "/" and listens only with it.
       findisonline() {
-        device.presence('returnisonline');
-        device.presence('/returnisonline');
+        device.reportPresence('returnisonline');
+        device.reportPresence('/returnisonline');
       },
-      '/findrhtemp': tellReadings,
-      '/findtempunit': tellUnit,
+      '/findrhtemp': reportReadings,
+      '/findtempunit': reportUnit,
       '/settempunit'({ commandContent }) {
         if (commandContent === 'C' || commandContent === 'F') unit = commandContent;
-        tellUnit();
-        tellList();
+        reportUnit();
+        reportToDeviceList();
       },
-      '/findrhtempmodel': tellMode,
+      '/findrhtempmodel': reportMode,
       '/setrhtempmodel'({ commandContent }) {
         if (commandContent === 'Z' || commandContent === 'S') automatic = commandContent === 'Z';
-        tellMode();
-        changed();
+        reportMode();
+        updateAndReport();
       },
-      ...topicsOf('temp', temperature, degrees, () => (unit === 'F' ? 1 / 1.8 : 1)),
-      ...topicsOf('rh', humidity, percent, () => 1),
+      ...createLoopHandlers('temp', temperature, degrees, () => (unit === 'F' ? 1 / 1.8 : 1)),
+      ...createLoopHandlers('rh', humidity, percent, () => 1),
       '/setjdqkg': switchByHand,
-      '/findsdstatus': tellPowerOn,
+      '/findsdstatus': reportPowerOn,
       '/updatesdstatus'({ commandContent }) {
-        const choice = taken(commandContent, upTo(1), upTo(2));
+        const choice = parseNumbers(commandContent, upTo(1), upTo(2));
         if (choice) loops[choice[0]]!.powerOn = choice[1];
-        tellPowerOn();
+        reportPowerOn();
       },
-      '/findselflock': ({ commandContent }) => taken(commandContent, upTo(1))?.forEach(index => tellInching(index)),
+      '/findselflock': ({ commandContent }) =>
+        parseNumbers(commandContent, upTo(1))?.forEach(index => reportInching(index)),
       '/setselflock'({ commandContent }) {
-        const choice = taken(commandContent, upTo(1), onOff, between(1, 999_999));
+        const choice = parseNumbers(commandContent, upTo(1), onOff, between(1, 999_999));
         if (!choice) return;
         const [index, inching, seconds] = choice;
         Object.assign(loops[index]!, { inching, seconds });
-        if (!inching) loops[index]!.release.clear();
-        tellInching(index);
+        if (!inching) loops[index]!.releaseTimer.clear();
+        reportInching(index);
       },
     },
-    controls: { temperature: measure(temperature), humidity: measure(humidity) },
+    controls: { temperature: createReadingControl(temperature), humidity: createReadingControl(humidity) },
   };
 };

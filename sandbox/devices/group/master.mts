@@ -1,171 +1,179 @@
 /** The master of a bus of supplies. It has no output of its own: it lists its slaves and hands commands on to them. */
-import type { Family, Reaction } from '../device.mts';
+import type { BehaviourFactory, CommandHandler } from '../device.mts';
 import { actions, causes } from '../parts/switchLog.mts';
-import type { Programs } from '../programs/store.mts';
-import { supplyPrograms } from '../programs/supplyPrograms.mts';
-import { front } from '../supplies/front.mts';
-import { groupTexts } from '../supplies/powerSupply.mts';
-import { at, isBig, isWhole, wholeNumbers } from '../supplies/registers.mts';
+import type { StoredPrograms } from '../programs/store.mts';
+import { createSupplyPrograms } from '../programs/supplyPrograms.mts';
+import { createDisplayHandlers } from '../supplies/display.mts';
+import { createGroupHandlers } from '../supplies/powerSupply.mts';
+import { positions, isBig, isWhole, areWhole } from '../supplies/registers.mts';
 import type { Supply } from '../supplies/supply.mts';
-import { ALL, slaves, type SlaveStart } from './slaves.mts';
+import { ALL_SLAVES, createSlaveBus, type SlaveSeed } from './slaves.mts';
 
-const asItIs = 'BUZZER LOCK S-INI S-LVP S-OVP S-OCP S-OPP S-OHP_H S-OAH S-OWH S-OTP S-ETP'.split(' ');
-const renamed = { listsw: 'ONOFF', listcv: 'V-SET', listcc: 'I-SET', listcall: 'EXTRACT-M' };
-const clears: Record<number, string> = { 1: 'PROTECT', 2: 'clearTime', 3: 'clearAh', 4: 'clearWh' };
+const sameNameCommands = 'BUZZER LOCK S-INI S-LVP S-OVP S-OCP S-OPP S-OHP_H S-OAH S-OWH S-OTP S-ETP'.split(' ');
+const renamedCommands = { listsw: 'ONOFF', listcv: 'V-SET', listcc: 'I-SET', listcall: 'EXTRACT-M' };
+const clearCommands: Record<number, string> = { 1: 'PROTECT', 2: 'clearTime', 3: 'clearAh', 4: 'clearWh' };
 
 /** What a group command [address, value] does to each supply that it reaches. */
-const groupCommands: Record<string, (unit: Supply, value: number) => void> = {
+const groupCommands: Record<string, (supply: Supply, value: number) => void> = {
   ...Object.fromEntries(
-    [...asItIs.map(name => [name, name] as const), ...Object.entries(renamed)].map(([method, order]) => [
-      method,
-      (unit: Supply, value: number) => unit.obey(order, value),
-    ]),
+    [...sameNameCommands.map(name => [name, name] as const), ...Object.entries(renamedCommands)].map(
+      ([method, order]) => [method, (unit: Supply, value: number) => unit.runCommand(order, value)],
+    ),
   ),
-  listclear: (unit, what) => clears[what] && unit.obey(clears[what], 0),
-  'mppt-sw': (unit, on) => unit.track(on === 1),
+  listclear: (unit, what) => clearCommands[what] && unit.runCommand(clearCommands[what], 0),
+  'mppt-sw': (unit, on) => unit.setTracking(on === 1),
 };
 
 /** Slaves of every sort that a list has to cope with. */
-export const mixedRack: SlaveStart[] = [
+export const mixedRack: SlaveSeed[] = [
   { address: 1 },
-  { address: 2, state: { [at.model]: 24577, [at['V-SET']]: 4800 }, ohms: 12 },
-  { address: 3, state: { [at.fahrenheit]: 1, [at.probe]: 802, [at['V-SET']]: 500 }, ohms: 4 },
+  { address: 2, state: { [positions.model]: 24577, [positions['V-SET']]: 4800 }, ohms: 12 },
+  { address: 3, state: { [positions.fahrenheit]: 1, [positions.probe]: 802, [positions['V-SET']]: 500 }, ohms: 4 },
   { address: 5, online: 0 },
-  { address: 7, state: { [at['V-SET']]: 2400, [at['I-SET']]: 1500 }, ohms: 10 },
-  { address: 12, state: { [at['V-SET']]: 900 }, online: 2 },
-  { address: 20, state: { [at['V-SET']]: 330 }, listed: false },
+  { address: 7, state: { [positions['V-SET']]: 2400, [positions['I-SET']]: 1500 }, ohms: 10 },
+  { address: 12, state: { [positions['V-SET']]: 900 }, online: 2 },
+  { address: 20, state: { [positions['V-SET']]: 330 }, isListed: false },
 ];
 
-export const master =
-  (starts: SlaveStart[], held?: Programs): Family =>
+export const createMaster =
+  (slaveSeeds: SlaveSeed[], storedPrograms?: StoredPrograms): BehaviourFactory =>
   device => {
-    const bus = slaves(device, starts);
-    const first = bus.wired.get(starts[0]!.address)!.unit;
+    const bus = createSlaveBus(device, slaveSeeds);
+    const first = bus.wiredSlaves.get(slaveSeeds[0]!.address)!.unit;
     /** The slave whose own screen is open. A report names no slave, so it can only be one. */
-    let watched: number | undefined;
+    let openedAddress: number | undefined;
 
-    const reportOf = (unit: Supply) => ({ MAC: device.mac, method: 'pw_return', param: unit.state, ERR: 0 });
-    const tellOf = (address?: number) => bus.reach(address).forEach(unit => device.sayBare('PROWT', reportOf(unit)));
+    const createReport = (unit: Supply) => ({ MAC: device.mac, method: 'pw_return', param: unit.state, ERR: 0 });
+    const reportSlave = (address?: number) =>
+      bus.findSupplies(address).forEach(unit => device.sendUnnamedReport('PROWT', createReport(unit)));
     /** The master's tile shows the slave that is on the master's own display. */
-    const tellHome = () => tellOf(bus.home());
-    const measure = () => bus.reach(ALL).forEach(unit => unit.live());
-    function changed() {
-      device.sayBare('PROWT', bus.list());
-      tellOf(watched);
+    const reportHomeSlave = () => reportSlave(bus.getHomeAddress());
+    const simulateAll = () => bus.findSupplies(ALL_SLAVES).forEach(unit => unit.simulate());
+    function reportAll() {
+      device.sendUnnamedReport('PROWT', bus.createListReport());
+      reportSlave(openedAddress);
     }
-    device.world.every(4000, () => {
-      measure();
-      changed();
+    device.environment.runEvery(4000, () => {
+      simulateAll();
+      reportAll();
     });
 
     // A program names no slave. It drives them all, and its amperes are in the steps of the first.
-    const programs = supplyPrograms(
+    const programs = createSupplyPrograms(
       device,
       {
-        powered: () => true,
-        changed,
-        set(on, values) {
-          const units = bus.reach(ALL);
+        isPowered: () => true,
+        reportChange: reportAll,
+        setOutput(on, values) {
+          const units = bus.findSupplies(ALL_SLAVES);
           const steps = units.map(({ state }) => (isBig(state) ? 100 : 1000));
-          units.forEach((unit, i) => unit.drive(on, values && [values[0]!, (values[1]! * steps[i]!) / steps[0]!]));
+          units.forEach((unit, i) =>
+            unit.applyProgramStep(on, values && [values[0]!, (values[1]! * steps[i]!) / steps[0]!]),
+          );
         },
       },
-      held,
+      storedPrograms,
     );
 
     /** The texts of a supply's own screens. With "add" null they come from the tile; its further pages name nobody. */
-    const ofOneSupply = (unit: Supply, then: () => void): Record<string, Reaction> => ({
-      find: then,
-      ...unit.commands(then),
+    const createSupplyHandlers = (unit: Supply, onDone: () => void): Record<string, CommandHandler> => ({
+      find: onDone,
+      ...unit.createCommandHandlers(onDone),
       ...unit.charging,
-      ...groupTexts(device, unit),
+      ...createGroupHandlers(device, unit),
       // All on the bus keep to its rate. The master goes on with a slave under its new address.
-      BaudRate: then,
+      BaudRate: onDone,
       SlaveAdd({ param }) {
-        const from = unit.state[at.SlaveAdd]!;
+        const from = unit.state[positions.SlaveAdd]!;
         if (isWhole(param)) bus.edits.listmodify(from, param);
-        if (watched === from) watched = unit.state[at.SlaveAdd];
-        then();
+        if (openedAddress === from) openedAddress = unit.state[positions.SlaveAdd];
+        onDone();
       },
     });
-    const handOn: Reaction = heard => {
-      const { add, method = '' } = heard;
-      if (isWhole(add) && add !== ALL) watched = add;
-      const [unit] = bus.reach(add === null ? bus.home() : (add ?? watched ?? bus.home()));
-      if (!unit || add === ALL) return;
-      const reactions = ofOneSupply(unit, () => {
-        changed();
-        if (add === null) tellHome();
+    const forwardToSlave: CommandHandler = message => {
+      const { add, method = '' } = message;
+      if (isWhole(add) && add !== ALL_SLAVES) openedAddress = add;
+      const [unit] = bus.findSupplies(
+        add === null ? bus.getHomeAddress() : (add ?? openedAddress ?? bus.getHomeAddress()),
+      );
+      if (!unit || add === ALL_SLAVES) return;
+      const reactions = createSupplyHandlers(unit, () => {
+        reportAll();
+        if (add === null) reportHomeSlave();
       });
-      reactions[String(method)]!(heard);
+      reactions[String(method)]!(message);
     };
-    const single = Object.keys(ofOneSupply(first, changed)).map((method): [string, Reaction] => [method, handOn]);
+    const singleSlaveHandlers = Object.keys(createSupplyHandlers(first, reportAll)).map(
+      (method): [string, CommandHandler] => [method, forwardToSlave],
+    );
 
-    const group = Object.entries(groupCommands).map(([method, act]): [string, Reaction] => [
+    const groupHandlers = Object.entries(groupCommands).map(([method, callback]): [string, CommandHandler] => [
       method,
-      heard => {
-        const { param } = heard;
-        if (!Array.isArray(param)) return single.some(([name]) => name === method) && handOn(heard);
-        if (!wholeNumbers(param) || param.length !== 2) return;
-        for (const unit of bus.reach(param[0])) act(unit, param[1]!);
+      message => {
+        const { param } = message;
+        if (!Array.isArray(param))
+          return singleSlaveHandlers.some(([name]) => name === method) && forwardToSlave(message);
+        if (!areWhole(param) || param.length !== 2) return;
+        for (const unit of bus.findSupplies(param[0])) callback(unit, param[1]!);
         // The master's own page of the log asks for this address.
-        if (method === 'listsw' && param[0] === ALL)
-          device.switching.note(actions.output[param[1] ? 1 : 0], causes.app, { add: ALL });
-        changed();
+        if (method === 'listsw' && param[0] === ALL_SLAVES)
+          device.switchLog.addEntry(actions.output[param[1] ? 1 : 0], causes.app, { add: ALL_SLAVES });
+        reportAll();
       },
     ]);
-    const edits = Object.entries(bus.edits).map(([method, edit]): [string, Reaction] => [
+    const editHandlers = Object.entries(bus.edits).map(([method, edit]): [string, CommandHandler] => [
       method,
       ({ param }) => {
-        if (!wholeNumbers(param) || param.length !== edit.length) return;
+        if (!areWhole(param) || param.length !== edit.length) return;
         edit(param[0]!, param[1]!);
-        changed();
+        reportAll();
       },
     ]);
 
-    const answerGroup: Reaction = ({ add, ground }) => {
-      const param = bus.reach(add)[0]?.groups.read(ground);
-      if (param) device.answer({ method: 'gp_return', param });
+    const replyWithGroup: CommandHandler = ({ add, ground }) => {
+      const param = bus.findSupplies(add)[0]?.groups.readGroup(ground);
+      if (param) device.reply({ method: 'gp_return', param });
     };
 
     return {
-      status() {
-        changed();
-        if (watched === undefined) tellHome();
+      reportStatus() {
+        reportAll();
+        if (openedAddress === undefined) reportHomeSlave();
       },
-      greeted() {},
-      chip: { state: first.state, model: at.model, numbering: 'current' },
-      hears: {
-        PowerRefresh: () => tellOf(watched ?? bus.home()),
+      onLanHandshake() {},
+      chip: { state: first.state, model: positions.model, numbering: 'current' },
+      handlers: {
+        PowerRefresh: () => reportSlave(openedAddress ?? bus.getHomeAddress()),
         APPWT: {
-          ...Object.fromEntries([...single, ...group, ...edits]),
-          ...front(device),
-          ...programs.hears,
+          ...Object.fromEntries([...singleSlaveHandlers, ...groupHandlers, ...editHandlers]),
+          ...createDisplayHandlers(device),
+          ...programs.handlers,
           devlist() {
-            watched = undefined;
-            device.answer(bus.list());
+            openedAddress = undefined;
+            device.reply(bus.createListReport());
           },
           // The list lies beneath a slave's screen and shares its way, so both are served.
           AutoRsp({ add }) {
-            if (isWhole(add) && add !== ALL) watched = add;
-            device.keepTelling(() => {
-              measure();
-              for (const unit of bus.reach(watched)) device.answer(reportOf(unit));
-              return bus.list();
+            if (isWhole(add) && add !== ALL_SLAVES) openedAddress = add;
+            device.repeatReport(() => {
+              simulateAll();
+              for (const unit of bus.findSupplies(openedAddress)) device.reply(createReport(unit));
+              return bus.createListReport();
             });
           },
-          gp_find: answerGroup,
-          gp_write(heard) {
-            for (const unit of bus.reach(heard['add'])) unit.groups.write(heard['ground'], heard['param']);
-            answerGroup(heard);
+          gp_find: replyWithGroup,
+          gp_write(message) {
+            for (const unit of bus.findSupplies(message['add']))
+              unit.groups.writeGroup(message['ground'], message['param']);
+            replyWithGroup(message);
           },
         },
       },
       controls: {
         ...programs.controls,
         slaves(count: number) {
-          bus.fill(count);
-          changed();
+          bus.fillUpTo(count);
+          reportAll();
         },
         slave({
           address,
@@ -178,13 +186,13 @@ export const master =
           registers?: never;
           load?: number;
         }) {
-          const slave = bus.wired.get(address);
+          const slave = bus.wiredSlaves.get(address);
           if (!slave) throw new Error(`no supply has the address ${address}`);
-          const own = slave.unit.controls(() => {});
+          const slaveControls = slave.unit.createControls(() => {});
           if (online !== undefined) slave.online = online;
-          if (registers) own.registers(registers);
-          if (load !== undefined) own.load(load);
-          changed();
+          if (registers) slaveControls.registers(registers);
+          if (load !== undefined) slaveControls.load(load);
+          reportAll();
         },
       },
     };

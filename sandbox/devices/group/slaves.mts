@@ -1,18 +1,18 @@
 /** The bus behind a master: the supplies that are wired to it, and the addresses that the master asks for. */
 import type { Device } from '../device.mts';
-import { at, isBig, isWhole } from '../supplies/registers.mts';
-import { supply, type Start, type Supply } from '../supplies/supply.mts';
+import { positions, isBig, isWhole } from '../supplies/registers.mts';
+import { createSupply, type SupplySeed, type Supply } from '../supplies/supply.mts';
 
-export const ALL = 255;
-const LAST = 247;
+export const ALL_SLAVES = 255;
+const LAST_ADDRESS = 247;
 
-export interface SlaveStart extends Start {
+export interface SlaveSeed extends SupplySeed {
   address: number;
   ohms?: number;
   /** The online flag of its row; with 0 it does not answer. */
   online?: number;
   /** It is wired, but the master has yet to be told of it. */
-  listed?: false;
+  isListed?: false;
 }
 
 export interface Slave {
@@ -20,94 +20,97 @@ export interface Slave {
   online: number;
 }
 
-const isAddress = (value: unknown): value is number => isWhole(value) && value >= 1 && value <= LAST;
+const isAddress = (value: unknown): value is number => isWhole(value) && value >= 1 && value <= LAST_ADDRESS;
 
-function row(address: number, slave: Slave | undefined) {
+function createRow(address: number, slave: Slave | undefined) {
   if (!slave) return [address, ...Array.from({ length: 17 }, () => 0)];
   const { state } = slave.unit;
-  const of = (name: keyof typeof at) => state[at[name]]!;
+  const valueOf = (name: keyof typeof positions) => state[positions[name]]!;
   return [
     address,
     Number(isBig(state)),
     slave.online,
-    of('volts'),
-    of('amperes'),
-    of('watts') / (isBig(state) ? 10 : 100),
-    of('PROTECT'),
-    of('standby') ? 2 : of('output'),
-    of('mode'),
-    of('input'),
-    of('fahrenheit'),
-    of('inside'),
-    of('probe'),
-    Math.floor(of('ampereHours') / 10),
-    Math.floor(of('wattHours') / 10),
-    of('hours') * 60 + of('minutes'),
-    of('V-SET'),
-    of('I-SET'),
+    valueOf('volts'),
+    valueOf('amperes'),
+    valueOf('watts') / (isBig(state) ? 10 : 100),
+    valueOf('PROTECT'),
+    valueOf('standby') ? 2 : valueOf('output'),
+    valueOf('mode'),
+    valueOf('input'),
+    valueOf('fahrenheit'),
+    valueOf('inside'),
+    valueOf('probe'),
+    Math.floor(valueOf('ampereHours') / 10),
+    Math.floor(valueOf('wattHours') / 10),
+    valueOf('hours') * 60 + valueOf('minutes'),
+    valueOf('V-SET'),
+    valueOf('I-SET'),
   ];
 }
 
-export function slaves(device: Device, starts: SlaveStart[]) {
-  const wired = new Map<number, Slave>();
-  const listed = new Set<number>();
-  let home = starts[0]?.address ?? 0;
+export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
+  const wiredSlaves = new Map<number, Slave>();
+  const listedAddresses = new Set<number>();
+  let homeAddress = slaveSeeds[0]?.address ?? 0;
 
-  function wire({ address, state, ohms = 8, online = 1 }: SlaveStart) {
-    const unit = supply(device, { ...state, [at.SlaveAdd]: address });
-    unit.controls(() => {}).load(ohms);
-    wired.set(address, { unit, online });
+  function addSlave({ address, state, ohms = 8, online = 1 }: SlaveSeed) {
+    const unit = createSupply(device, { ...state, [positions.SlaveAdd]: address });
+    unit.createControls(() => {}).load(ohms);
+    wiredSlaves.set(address, { unit, online });
   }
-  for (const start of starts) {
-    wire(start);
-    if (start.listed !== false) listed.add(start.address);
+  for (const start of slaveSeeds) {
+    addSlave(start);
+    if (start.isListed !== false) listedAddresses.add(start.address);
   }
 
-  const addresses = () => [...listed].sort((a, b) => a - b);
-  const answering = (address: unknown) => {
-    const slave = listed.has(address as number) ? wired.get(address as number) : undefined;
+  const getListedAddresses = () => [...listedAddresses].sort((a, b) => a - b);
+  const findOnlineSlave = (address: unknown) => {
+    const slave = listedAddresses.has(address as number) ? wiredSlaves.get(address as number) : undefined;
     return slave?.online ? slave : undefined;
   };
 
   return {
-    wired,
+    wiredSlaves,
     /** The supplies that answer to this address, in the list's order. */
-    reach: (address: unknown) => (address === ALL ? addresses() : [address]).flatMap(one => answering(one)?.unit ?? []),
-    home: () => home,
-    list: () => ({
+    findSupplies: (address: unknown) =>
+      (address === ALL_SLAVES ? getListedAddresses() : [address]).flatMap(one => findOnlineSlave(one)?.unit ?? []),
+    getHomeAddress: () => homeAddress,
+    createListReport: () => ({
       method: 'devlist',
-      param: addresses().map(address => row(address, answering(address))),
-      home_addr: home,
+      param: getListedAddresses().map(address => createRow(address, findOnlineSlave(address))),
+      home_addr: homeAddress,
       rate: 9600,
     }),
     /** By method, each with the elements of its `param`. */
     edits: {
       listadd(address) {
-        if (isAddress(address)) listed.add(address);
+        if (isAddress(address)) listedAddresses.add(address);
       },
       listdel(address) {
-        if (listed.delete(address) && home === address) home = addresses()[0] ?? 0;
+        if (listedAddresses.delete(address) && homeAddress === address) homeAddress = getListedAddresses()[0] ?? 0;
       },
       listhome(address) {
-        if (listed.has(address)) home = address;
+        if (listedAddresses.has(address)) homeAddress = address;
       },
       listmodify(from, to) {
-        const slave = answering(from);
+        const slave = findOnlineSlave(from);
         // Two supplies under one address would talk over each other.
-        if (!listed.has(from) || !isAddress(to) || listed.has(to) || (slave && wired.has(to))) return;
-        listed.delete(from);
-        listed.add(to);
-        if (home === from) home = to;
+        if (!listedAddresses.has(from) || !isAddress(to) || listedAddresses.has(to) || (slave && wiredSlaves.has(to)))
+          return;
+        listedAddresses.delete(from);
+        listedAddresses.add(to);
+        if (homeAddress === from) homeAddress = to;
         if (!slave) return;
-        wired.delete(from);
-        wired.set(to, slave);
-        slave.unit.state[at.SlaveAdd] = to;
+        wiredSlaves.delete(from);
+        wiredSlaves.set(to, slave);
+        slave.unit.state[positions.SlaveAdd] = to;
       },
     } satisfies Record<string, (...param: number[]) => void>,
-    fill(count: number) {
-      for (let address = 1; address <= LAST && listed.size < count; address++) {
-        if (!wired.has(address)) wire({ address, state: { [at['V-SET']]: 300 + (address % 19) * 50 } });
-        listed.add(address);
+    fillUpTo(count: number) {
+      for (let address = 1; address <= LAST_ADDRESS && listedAddresses.size < count; address++) {
+        if (!wiredSlaves.has(address))
+          addSlave({ address, state: { [positions['V-SET']]: 300 + (address % 19) * 50 } });
+        listedAddresses.add(address);
       }
     },
   };

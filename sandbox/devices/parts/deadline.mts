@@ -1,30 +1,30 @@
 /** One thing that a device will do later by the desk's clock; setting it anew calls the former off. */
 import type { Device } from '../device.mts';
 
-export function deadline({ world }: Device, then: () => void) {
-  let due: { time: number; callOff: () => void } | undefined;
+export function deadline({ environment }: Device, onDue: () => void) {
+  let pending: { time: number; cancel: () => void } | undefined;
   const clear = () => {
-    due?.callOff();
-    due = undefined;
+    pending?.cancel();
+    pending = undefined;
   };
-  const at = (time: number) => {
+  const setTime = (time: number) => {
     clear();
-    const callOff = world.at(time, () => {
-      due = undefined;
-      then();
+    const cancel = environment.runAt(time, () => {
+      pending = undefined;
+      onDue();
     });
-    due = { time, callOff };
+    pending = { time, cancel };
   };
   return {
     clear,
-    at,
-    set: (ms: number) => at(world.now() + ms),
-    get runs() {
-      return due !== undefined;
+    setTime,
+    set: (ms: number) => setTime(environment.now() + ms),
+    get isRunning() {
+      return pending !== undefined;
     },
     /** Begun seconds count. */
-    get seconds() {
-      return due ? Math.max(0, Math.ceil((due.time - world.now()) / 1000)) : 0;
+    get secondsLeft() {
+      return pending ? Math.max(0, Math.ceil((pending.time - environment.now()) / 1000)) : 0;
     },
   };
 }

@@ -7,13 +7,13 @@ export interface Loss {
 }
 
 /** Refuses what was not understood: a walk would wait for a loss that never comes. */
-export function checkedLoss({ times, of }: Loss): Loss {
+export function validateLoss({ times, of }: Loss): Loss {
   if (Number.isInteger(times) && (of === undefined || Array.isArray(of))) return { times, of };
   throw new Error('a loss needs a whole number of "times", and "of" is a list of names');
 }
 
 /** True for a text that is lost, which uses up one of its times. */
-export function isLost(loss: Loss | undefined, names: unknown[]) {
+export function takeLoss(loss: Loss | undefined, names: unknown[]) {
   if (!loss?.times || loss.of?.every(name => !names.includes(name))) return false;
   loss.times--;
   return true;

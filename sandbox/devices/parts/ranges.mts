@@ -1,24 +1,24 @@
 /** What a device takes as the value of a command, and commands that write only what it takes. */
-import type { Reaction } from '../device.mts';
+import type { CommandHandler } from '../device.mts';
 
 export type Range = (value: number) => boolean;
 
 export const between =
-  (least: number, most: number): Range =>
+  (min: number, max: number): Range =>
   value =>
-    value >= least && value <= most;
+    value >= min && value <= max;
 
 /** The codes from 0 to this one. */
 export const upTo =
-  (most: number): Range =>
+  (max: number): Range =>
   value =>
-    Number.isInteger(value) && value >= 0 && value <= most;
+    Number.isInteger(value) && value >= 0 && value <= max;
 
 /** Whole numbers, or those with no more than so many decimals. */
-export const stepped =
-  (least: number, most: number, decimals = 0): Range =>
+export const roundedBetween =
+  (min: number, max: number, decimals = 0): Range =>
   value =>
-    between(least, most)(value) && Number(value.toFixed(decimals)) === value;
+    between(min, max)(value) && Number(value.toFixed(decimals)) === value;
 
 export const onOff = upTo(1);
 
@@ -26,49 +26,54 @@ export const busAddress: Range = value => value > 0 && upTo(247)(value);
 export const baudRate: Range = value => [9600, 14400, 19200, 38400, 56000, 57600, 115200].includes(value);
 
 /** For devices that take bare numbers only. */
-export const fits = (value: unknown, range: Range): value is number => typeof value === 'number' && range(value);
+export const isNumberIn = (value: unknown, range: Range): value is number => typeof value === 'number' && range(value);
 
-export const allFit = (values: unknown, ranges: Range[]): values is number[] =>
-  Array.isArray(values) && values.length === ranges.length && ranges.every((range, i) => fits(values[i], range));
+export const areNumbersIn = (values: unknown, ranges: Range[]): values is number[] =>
+  Array.isArray(values) && values.length === ranges.length && ranges.every((range, i) => isNumberIn(values[i], range));
 
-export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 /** The numbers of a value or a list, quoted or bare: one for each range, or none at all. */
-export function taken<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
+export function parseNumbers<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
   const values = [param].flat().map(value => (typeof value === 'string' && value.trim() ? Number(value) : value));
-  return allFit(values, ranges) ? (values as { [N in keyof Ranges]: number }) : undefined;
+  return areNumbersIn(values, ranges) ? (values as { [N in keyof Ranges]: number }) : undefined;
 }
 
-export type Write = [place: number, ...ranges: Range[]];
+export type WriteRule = [position: number, ...ranges: Range[]];
 
 /** Methods that write from their place on. A value that is refused is answered too, with what still holds. */
-export const checkedWrites = (state: unknown[], table: Record<string, Write>, then: () => void, refused = then) =>
+export const createWriteHandlers = (
+  state: unknown[],
+  rules: Record<string, WriteRule>,
+  onWritten: () => void,
+  onRefused = onWritten,
+) =>
   Object.fromEntries(
-    Object.entries(table).map(([method, [place, ...ranges]]): [string, Reaction] => [
+    Object.entries(rules).map(([method, [position, ...ranges]]): [string, CommandHandler] => [
       method,
       ({ param }) => {
-        const values = taken(param, ...ranges);
-        if (!values) return refused();
-        state.splice(place, values.length, ...values);
-        then();
+        const values = parseNumbers(param, ...ranges);
+        if (!values) return onRefused();
+        state.splice(position, values.length, ...values);
+        onWritten();
       },
     ]),
   );
 
 /** The same for a state with names, and for bare numbers. */
-export const checkedFields = <Field extends string>(
+export const createFieldHandlers = <Field extends string>(
   state: Record<NoInfer<Field>, number>,
-  table: Record<string, [Field, Range]>,
-  then: () => void,
+  rules: Record<string, [Field, Range]>,
+  onAnswered: () => void,
 ) =>
   Object.fromEntries(
-    Object.entries(table).map(([method, [field, range]]): [string, Reaction] => [
+    Object.entries(rules).map(([method, [field, range]]): [string, CommandHandler] => [
       method,
       ({ param }) => {
-        if (fits(param, range)) state[field] = param;
-        then();
+        if (isNumberIn(param, range)) state[field] = param;
+        onAnswered();
       },
     ]),
   );
 
-export const oneDecimal = (value: number) => Math.round(value * 10) / 10;
+export const roundToTenth = (value: number) => Math.round(value * 10) / 10;

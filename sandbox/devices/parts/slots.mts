@@ -1,7 +1,7 @@
 /** The schedule that a device keeps in itself: slots that give it new values at their time, once or on weekdays. */
 import { deadline } from './deadline.mts';
-import type { Device, Reaction } from '../device.mts';
-import { between, onOff, taken, upTo } from './ranges.mts';
+import type { Device, CommandHandler } from '../device.mts';
+import { between, onOff, parseNumbers, upTo } from './ranges.mts';
 
 /** Times are Unix seconds. Bit 0 of `days` is Sunday; without any the slot runs once. Only a cold store's has an end. */
 export type Slot = [
@@ -19,28 +19,28 @@ const MINUTE = 60_000;
 
 /** Once, weekdays, every day, and a disabled weekend. None is due in the first half of a day. */
 const seeds = [
-  { id: 3, inHours: 26, days: 0, enabled: 1, warmer: 3 },
-  { id: 5, inHours: 13, days: 62, enabled: 1, warmer: 1 },
-  { id: 8, inHours: 16, days: 255, enabled: 1, warmer: -2 },
-  { id: 2, inHours: 19, days: 65, enabled: 0, warmer: -4 },
+  { id: 3, startsInHours: 26, days: 0, enabled: 1, degreesWarmer: 3 },
+  { id: 5, startsInHours: 13, days: 62, enabled: 1, degreesWarmer: 1 },
+  { id: 8, startsInHours: 16, days: 255, enabled: 1, degreesWarmer: -2 },
+  { id: 2, startsInHours: 19, days: 65, enabled: 0, degreesWarmer: -4 },
 ];
 
-interface Kind {
+interface SlotOptions {
   /** Mode and values of a seeded slot, which is so many degrees warmer than what the device is set to. */
-  seed: (warmer: number) => [mode: number, first: number, second: number];
+  createSeedValues: (degreesWarmer: number) => [mode: number, first: number, second: number];
   /** Its slots last from a start to an end; the others take their minute. */
-  lasting?: true;
+  haveEnd?: true;
   /** Another slot holds from now on, or none. */
-  follow: (slot: Slot | undefined) => void;
+  onActiveSlot: (slot: Slot | undefined) => void;
 }
 
-const minuteOf = (seconds: number) => Math.floor(seconds / 60) * MINUTE;
+const startOfMinute = (seconds: number) => Math.floor(seconds / 60) * MINUTE;
 
 /** When a slot holds, from yesterday to a week ahead. */
-function spansOf(slot: Slot, now: number) {
+function findTimeSpans(slot: Slot, now: number) {
   const [, time, , , , days, , end] = slot;
-  const start = minuteOf(time);
-  const length = end === undefined ? MINUTE : minuteOf(end) - start;
+  const start = startOfMinute(time);
+  const length = end === undefined ? MINUTE : startOfMinute(end) - start;
   if (!days) return [{ slot, from: start, to: start + length }];
   const [today, clock] = [new Date(now), new Date(start)];
   return [-1, 0, 1, 2, 3, 4, 5, 6, 7]
@@ -52,45 +52,55 @@ function spansOf(slot: Slot, now: number) {
     .map(date => ({ slot, from: date.getTime(), to: date.getTime() + length }));
 }
 
-export function slots(device: Device, { seed, lasting, follow }: Kind) {
-  const { world } = device;
-  const list = seeds.map(({ id, inHours, days, enabled, warmer }): Slot => {
-    const time = minuteOf(world.now() / 1000) / 1000 + inHours * 3600;
-    return lasting
-      ? [id, time, ...seed(warmer), days, enabled, time + 7200]
-      : [id, time, ...seed(warmer), days, enabled];
+export function createSlotSchedule(device: Device, { createSeedValues, haveEnd, onActiveSlot }: SlotOptions) {
+  const { environment } = device;
+  const list = seeds.map(({ id, startsInHours, days, enabled, degreesWarmer }): Slot => {
+    const time = startOfMinute(environment.now() / 1000) / 1000 + startsInHours * 3600;
+    return haveEnd
+      ? [id, time, ...createSeedValues(degreesWarmer), days, enabled, time + 7200]
+      : [id, time, ...createSeedValues(degreesWarmer), days, enabled];
   });
-  let holding: Slot | undefined;
-  const tell = () => device.say('ClientProducerToServer', { method: 'list', alarm: list });
-  const next = deadline(device, () => look() && tell());
+  let activeSlot: Slot | undefined;
+  const reportSlots = () => device.sendReport('ClientProducerToServer', { method: 'list', alarm: list });
+  const nextChange = deadline(device, () => updateActiveSlot() && reportSlots());
 
   /** Says whether a once slot is used up by now. One that was over when it was written stays as it is. */
-  function look() {
-    const now = world.now();
-    const spans = list.filter(slot => slot[ENABLED]).flatMap(slot => spansOf(slot, now));
-    const open = spans.filter(({ from, to }) => from <= now && now < to).toSorted((a, b) => a.from - b.from);
-    const over = (lasting ? spans.filter(({ to }) => to === now) : open).filter(({ slot }) => !slot[5]);
-    for (const { slot } of over) slot[ENABLED] = 0;
-    const coming = spans.flatMap(({ from, to }) => [from, to]).filter(time => time > now);
-    if (coming.length) next.at(Math.min(...coming));
-    else next.clear();
+  function updateActiveSlot() {
+    const now = environment.now();
+    const spans = list.filter(slot => slot[ENABLED]).flatMap(slot => findTimeSpans(slot, now));
+    const activeSpans = spans.filter(({ from, to }) => from <= now && now < to).toSorted((a, b) => a.from - b.from);
+    const usedUpSpans = (haveEnd ? spans.filter(({ to }) => to === now) : activeSpans).filter(({ slot }) => !slot[5]);
+    for (const { slot } of usedUpSpans) slot[ENABLED] = 0;
+    const upcomingTimes = spans.flatMap(({ from, to }) => [from, to]).filter(time => time > now);
+    if (upcomingTimes.length) nextChange.setTime(Math.min(...upcomingTimes));
+    else nextChange.clear();
 
-    const slot = open.at(-1)?.slot;
-    if (slot !== holding) follow((holding = slot));
-    return over.length > 0;
+    const slot = activeSpans.at(-1)?.slot;
+    if (slot !== activeSlot) onActiveSlot((activeSlot = slot));
+    return usedUpSpans.length > 0;
   }
 
-  const addtemp: Reaction = ({ alarm }) => {
-    const [time, value] = [between(0, 2 ** 32), Number.isFinite];
-    const sent = taken(alarm, upTo(255), time, onOff, value, value, upTo(255), onOff, ...(lasting ? [time] : []));
-    const index = list.findIndex(([id]) => id === sent?.[0]);
-    if (index >= 0 && (alarm as unknown[]).every(position => typeof position === 'number')) {
-      list[index] = sent as Slot;
-      look();
+  const addtemp: CommandHandler = ({ alarm }) => {
+    const [timeRange, valueRange] = [between(0, 2 ** 32), Number.isFinite];
+    const newSlot = parseNumbers(
+      alarm,
+      upTo(255),
+      timeRange,
+      onOff,
+      valueRange,
+      valueRange,
+      upTo(255),
+      onOff,
+      ...(haveEnd ? [timeRange] : []),
+    );
+    const index = list.findIndex(([id]) => id === newSlot?.[0]);
+    if (index >= 0 && (alarm as unknown[]).every(item => typeof item === 'number')) {
+      list[index] = newSlot as Slot;
+      updateActiveSlot();
     }
-    tell();
+    reportSlots();
   };
 
-  look();
-  return { list, hears: { findtemp: tell, addtemp } };
+  updateActiveSlot();
+  return { list, handlers: { findtemp: reportSlots, addtemp } };
 }

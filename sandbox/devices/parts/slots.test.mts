@@ -1,17 +1,17 @@
 // @vitest-environment node
 import { expect, test } from 'vitest';
 
-import { testDevices } from '../testDevices.mts';
+import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 import type { Slot } from './slots.mts';
 
-const desk = testDevices();
-const { find, tell, reports } = desk;
-const pass = (minutes: number) => desk.clock.moveAhead(minutes * 60_000);
-const inMinutes = (minutes: number) => Math.floor(desk.clock.now() / 1000) + minutes * 60;
+const simulation = setUpDeviceTests();
+const { find, send, reports } = simulation;
+const passMinutes = (minutes: number) => simulation.clock.advance(minutes * 60_000);
+const inMinutes = (minutes: number) => Math.floor(simulation.clock.now() / 1000) + minutes * 60;
 const status = (name: string) => reports(find(name), 'PROWT').findLast(report => !report['method'])!.param;
 const listed = (name: string): Slot[] => reports(find(name), 'ClientProducerToServer').at(-1)!['alarm']!;
 const write = (name: string, ...slot: unknown[]) =>
-  tell(find(name), 'ServerProducerToClient', `{"method":"addtemp","alarm":${JSON.stringify(slot)},"time":1}`);
+  send(find(name), 'ServerProducerToClient', `{"method":"addtemp","alarm":${JSON.stringify(slot)},"time":1}`);
 
 test.each([
   ['客厅地暖', [1, 305, 20], ['C', 30.5, 2]],
@@ -20,10 +20,10 @@ test.each([
 ])('%s takes a once slot at its minute, and disables it', (name, values, taken) => {
   const slot = [8, inMinutes(5), ...values, 0, 1];
   write(name, ...slot);
-  pass(4);
-  find(name).report();
+  passMinutes(4);
+  find(name).reportState();
   expect([listed(name)[2], status(name)[6] === taken[1]]).toEqual([slot, false]);
-  pass(1);
+  passMinutes(1);
   expect([listed(name)[2], status(name).slice(5, 8)]).toEqual([slot.with(6, 0), taken]);
 });
 
@@ -32,13 +32,13 @@ test('a repeating slot runs on its days only; a disabled or past one never', () 
   write('客厅地暖', 3, inMinutes(-2), 0, 110, 10, 0, 1);
   write('客厅地暖', 5, inMinutes(9), 0, 120, 10, 127, 0);
   write('客厅地暖', 8, inMinutes(5), 0, 130, 10, 1 << tomorrow, 1);
-  const after = (hours: number) => (pass(hours * 60), find('客厅地暖').report(), status('客厅地暖')[6]);
+  const after = (hours: number) => (passMinutes(hours * 60), find('客厅地暖').reportState(), status('客厅地暖')[6]);
   expect([after(20), after(8)]).toEqual([25, 13]);
   expect(listed('客厅地暖').map(slot => slot[6])).toEqual([1, 0, 1, 0]);
 });
 
 test('a slot that is not its own, or not whole, changes nothing', () => {
-  tell(find('客厅地暖'), 'ServerProducerToClient', '{"method": "findtemp", "time":1}');
+  send(find('客厅地暖'), 'ServerProducerToClient', '{"method": "findtemp", "time":1}');
   const before = listed('客厅地暖');
   write('客厅地暖', 0, inMinutes(5), 0, 250, 10, 0, 1);
   write('客厅地暖', 3, inMinutes(5), 0, '250', 10, 0, 1);
@@ -50,7 +50,7 @@ test('a slot that is not its own, or not whole, changes nothing', () => {
 test('the cold store holds a slot from its start to its end', () => {
   const name = '鲜切花冷库';
   write(name, 3, inMinutes(5), 1, 50, -185, 0, 1, inMinutes(65));
-  const after = (minutes: number) => (pass(minutes), find(name).report(), status(name).slice(6, 8).join());
+  const after = (minutes: number) => (passMinutes(minutes), find(name).reportState(), status(name).slice(6, 8).join());
   expect([after(4), after(1), after(59), after(1)]).toEqual(['-16,-20', '5,-18.5', '5,-18.5', '-16,-20']);
   expect(listed(name)[0]![6]).toBe(0);
 });

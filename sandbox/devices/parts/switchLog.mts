@@ -1,5 +1,5 @@
 /** What a device tells the log service whenever it switches: what it did (`cz`), and what made it do so (`tp`). */
-import type { Switching } from '../../types.mts';
+import type { SwitchLogEntry } from '../../types.mts';
 
 export const causes = {
   key: 1,
@@ -19,52 +19,52 @@ export const causes = {
 export const actions = { relay: [0, 1], stop: [6, 7], output: [11, 12] } as const;
 
 /** Whose it is, where the device has several channels or supplies. */
-type Place = Pick<Switching, 'channel' | 'add'>;
+type OutputId = Pick<SwitchLogEntry, 'channel' | 'add'>;
 
 interface Output {
   isOn: () => unknown;
   /** A relay's, unless it says otherwise. */
-  logs?: readonly [off: number, on: number];
+  loggedActions?: readonly [off: number, on: number];
   /** Why it switched by itself; without a reason its inching time has run out. */
-  why?: () => number | undefined;
-  place?: () => Place;
+  getCause?: () => number | undefined;
+  getOutputId?: () => OutputId;
 }
 
 /** What a device that is away does is never heard of. */
-export function switchLog(isOnline: () => boolean) {
-  const entries: Switching[] = [];
-  const watched: (() => void)[] = [];
-  let asker: number | undefined;
+export function createSwitchLog(isOnline: () => boolean) {
+  const entries: SwitchLogEntry[] = [];
+  const outputChecks: (() => void)[] = [];
+  let currentCause: number | undefined;
 
   /** For what is done rather than switched, such as a restart. */
-  function note(cz: number, tp = asker ?? causes.inching, place?: Place) {
+  function addEntry(cz: number, tp = currentCause ?? causes.inching, outputId?: OutputId) {
     // The machine's time, also when the desk's clock was moved: no app asks for entries of the future.
-    if (isOnline()) entries.push({ time: Date.now(), tp, cz, ...place });
+    if (isOnline()) entries.push({ time: Date.now(), tp, cz, ...outputId });
   }
-  const look = () => watched.forEach(one => one());
+  const logChanges = () => outputChecks.forEach(check => check());
 
   return {
     entries,
-    note,
+    addEntry,
     /** Logs all that has switched since the last look. */
-    look,
-    watch({ isOn, logs = actions.relay, why, place }: Output) {
-      let on = Boolean(isOn());
-      watched.push(() => {
-        if (on === Boolean(isOn())) return;
-        on = !on;
-        note(logs[on ? 1 : 0], why?.(), place?.());
+    logChanges,
+    watchOutput({ isOn, loggedActions = actions.relay, getCause, getOutputId }: Output) {
+      let wasOn = Boolean(isOn());
+      outputChecks.push(() => {
+        if (wasOn === Boolean(isOn())) return;
+        wasOn = !wasOn;
+        addEntry(loggedActions[wasOn ? 1 : 0], getCause?.(), getOutputId?.());
       });
     },
     /** Whatever switches meanwhile, and knows no reason of its own, has this cause. */
-    because(cause: number, act: () => void) {
-      look();
-      asker = cause;
+    withCause(cause: number, callback: () => void) {
+      logChanges();
+      currentCause = cause;
       try {
-        act();
-        look();
+        callback();
+        logChanges();
       } finally {
-        asker = undefined;
+        currentCause = undefined;
       }
     },
   };

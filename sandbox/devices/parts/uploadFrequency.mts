@@ -1,31 +1,31 @@
 /** How often a device uploads to the log service: a value and its unit (1 minutes, 0 seconds), in four dialects. */
-import type { Device, Reaction } from '../device.mts';
-import { onOff, taken, upTo } from './ranges.mts';
+import type { Device, CommandHandler } from '../device.mts';
+import { onOff, parseNumbers, upTo } from './ranges.mts';
 
-const atFirst = () => [5, 1];
+const initialFrequency = () => [5, 1];
 
 /** Writes the pair from that place on, if it is one. Whether or not, the device then says what holds. */
-export const setFrequency =
-  (record: unknown[], place: number, tell = () => {}, mostMinutes = 5): Reaction =>
+export const createFrequencyHandler =
+  (record: unknown[], position: number, report = () => {}, maxMinutes = 5): CommandHandler =>
   ({ param }) => {
-    const [value = 0, minutes] = taken(param, upTo(60), onOff) ?? [];
-    if (value && (!minutes || value <= mostMinutes)) record.splice(place, 2, value, minutes);
-    tell();
+    const [value = 0, isInMinutes] = parseNumbers(param, upTo(60), onOff) ?? [];
+    if (value && (!isInMinutes || value <= maxMinutes)) record.splice(position, 2, value, isInMinutes);
+    report();
   };
 
 /** For "wifimodulewrite": the first generation of supplies and the meter leave it to their module. */
-export function moduleFrequency({ wifi }: Device) {
-  const pair = atFirst();
-  wifi.settings['ali'] = pair;
-  return { alilog: setFrequency(pair, 0, wifi.tell) };
+export function moduleFrequencyHandlers({ wifiModule }: Device) {
+  const frequency = initialFrequency();
+  wifiModule.settings['ali'] = frequency;
+  return { alilog: createFrequencyHandler(frequency, 0, wifiModule.reportSettings) };
 }
 
 /** The second generation. Its status comes last, since the device list takes whatever came last for it. */
-export function ownFrequency(device: Device, status: () => void, word = 'PROWT') {
-  const pair = atFirst();
-  const tell = () => {
-    device.answer({ method: 'alilog', param: pair }, word);
-    status();
+export function ownFrequencyHandlers(device: Device, reportStatus: () => void, topicName = 'PROWT') {
+  const frequency = initialFrequency();
+  const report = () => {
+    device.reply({ method: 'alilog', param: frequency }, topicName);
+    reportStatus();
   };
-  return { ralilog: tell, walilog: setFrequency(pair, 0, tell, 60) };
+  return { ralilog: report, walilog: createFrequencyHandler(frequency, 0, report, 60) };
 }

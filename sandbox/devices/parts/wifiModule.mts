@@ -1,20 +1,24 @@
 /** The settings that every Wi-Fi module keeps itself, whatever controller is behind it. */
-import type { Device, Reaction } from '../device.mts';
-import { plain } from './state.mts';
+import type { Device, CommandHandler } from '../device.mts';
+import { toStateValue } from './state.mts';
 
 /** A family adds fields to `settings`, and methods of its own under "wifimodulewrite" that end in `tell`. */
-export function wifiModule(device: Device) {
+export function createWifiModule(device: Device) {
   const settings: Record<string, unknown> = { UTC: 8, wechat: 0 };
-  const tell = () => device.say('wifimodulereturn', settings);
-  const number =
-    (name: string): Reaction =>
+  const reportSettings = () => device.sendReport('wifimodulereturn', settings);
+  const numberHandler =
+    (name: string): CommandHandler =>
     ({ param }) => {
-      if (typeof plain(param) === 'number') settings[name] = plain(param);
-      tell();
+      if (typeof toStateValue(param) === 'number') settings[name] = toStateValue(param);
+      reportSettings();
     };
-  const city: Reaction = ({ param }) => {
+  const cityHandler: CommandHandler = ({ param }) => {
     if (Array.isArray(param) && param.length === 2) settings['city'] = param;
-    tell();
+    reportSettings();
   };
-  return { settings, tell, hears: { rd: tell, UTC: number('UTC'), wechat: number('wechat'), city } };
+  return {
+    settings,
+    reportSettings,
+    handlers: { rd: reportSettings, UTC: numberHandler('UTC'), wechat: numberHandler('wechat'), city: cityHandler },
+  };
 }

@@ -1,30 +1,30 @@
 import { expect, test, vi } from 'vitest';
 
-import { testDevices } from '../testDevices.mts';
+import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
-const desk = testDevices();
-const pass = (seconds: number) => desk.clock.moveAhead(seconds * 1000);
-const soon = (seconds: number) => Math.floor(desk.clock.now() / 1000) + seconds;
+const simulation = setUpDeviceTests();
+const passSeconds = (seconds: number) => simulation.clock.advance(seconds * 1000);
+const timeInSeconds = (seconds: number) => Math.floor(simulation.clock.now() / 1000) + seconds;
 
 function open(name: string, channel = '') {
-  const device = desk.find(name);
+  const device = simulation.find(name);
   const heard = () =>
-    desk.said
+    simulation.published
       .filter(({ topic }) => topic === `PROWT${device.mac}${channel}`)
       .map(({ text }) => JSON.parse(text) as { method?: string; param: unknown[]; ai?: unknown[]; lop?: unknown[] });
-  const last = (method?: string) => heard().findLast(report => report.method === method)!;
+  const getLastReport = (method?: string) => heard().findLast(report => report.method === method)!;
   const send = (method: string, param?: unknown) => {
-    device.hear(`APPWT${device.mac}${channel}`, JSON.stringify({ method, param, time: 1 }));
+    device.receive(`APPWT${device.mac}${channel}`, JSON.stringify({ method, param, time: 1 }));
     vi.advanceTimersByTime(200);
-    return last(method)?.param;
+    return getLastReport(method)?.param;
   };
   const list = (type: number) => {
     send(type < 4 ? 'rAiList' : 'rTimeList', [type]);
-    return last() as unknown as unknown[][];
+    return getLastReport() as unknown as unknown[][];
   };
   /** Set volts, set amperes and output of a supply. */
-  const output = () => [12, 13, 16].map(place => last('pw_return').param[place]);
-  return { device, last, send, list, output };
+  const output = () => [12, 13, 16].map(position => getLastReport('pw_return').param[position]);
+  return { device, getLastReport, send, list, output };
 }
 
 test('a known number replaces, a free one adds; only action rows close up after a delete', () => {
@@ -60,51 +60,51 @@ test('what is refused is answered with its code and changes nothing', () => {
   expect(send('wTimeCtl', [21, 4, 0, 0, 1, 1])).toEqual([4, 21, 2]);
   expect(send('wTimeCtl', [1, 4, 1, 0, null, 1])).toEqual([4, 1, 3]);
   expect(send('dTimeList', [4, 21])).toEqual([4, 21, 1]);
-  device.control('refuseProgram', 7);
+  device.applyControl('refuseProgram', 7);
   expect(send('dTimeList', [4, 1])).toEqual([4, 1, 7]);
   expect(list(4)).toEqual(before);
   expect(send('dTimeList', [4, 1])).toEqual([4, 1, 0]);
 });
 
 test('a question over Bluetooth is answered there alone, and without the name of the device', () => {
-  const { device, last } = open('LED tester');
+  const { device, getLastReport } = open('LED tester');
   const texts: string[] = [];
-  device.direct.bluetooth = text => texts.push(text);
-  device.hear(`APPWT${device.mac}`, '{"method":"AiStatus","time":1}', 'bluetooth');
+  device.transportSenders.bluetooth = text => texts.push(text);
+  device.receive(`APPWT${device.mac}`, '{"method":"AiStatus","time":1}', 'bluetooth');
   vi.advanceTimersByTime(200);
   expect(texts).toEqual(['{"method":"AiStatus","param":[0,"",0,0,0]}']);
-  expect(last('AiStatus')).toBeUndefined();
+  expect(getLastReport('AiStatus')).toBeUndefined();
 });
 
 test('a sequence moves the supply row by row, waits between its runs, and obeys pause and stop', () => {
-  const { send, last, output } = open('LED tester');
+  const { send, getLastReport, output } = open('LED tester');
   send('AiStart', [0, 2]);
-  expect([output(), last('AiStatus').param]).toEqual([
+  expect([output(), getLastReport('AiStatus').param]).toEqual([
     [900, 1500, 1],
     [1, '上电冲击', 2, 3, 0],
   ]);
-  pass(30);
+  passSeconds(30);
   expect(output()).toEqual([1200, 2000, 1]);
 
   send('AiPause', [1]);
-  pass(600);
-  expect([output(), last('AiStatus').param[4]]).toEqual([[1200, 2000, 1], 1]);
+  passSeconds(600);
+  expect([output(), getLastReport('AiStatus').param[4]]).toEqual([[1200, 2000, 1], 1]);
   send('AiPause', [0]);
-  pass(61);
-  expect([output()[2], last('AiStatus').param]).toEqual([0, [2, '上电冲击', 2, 2, 0]]);
-  pass(5);
+  passSeconds(61);
+  expect([output()[2], getLastReport('AiStatus').param]).toEqual([0, [2, '上电冲击', 2, 2, 0]]);
+  passSeconds(5);
   expect(output()).toEqual([900, 1500, 1]);
 
   send('AiStop', [1]);
-  pass(600);
-  expect([output(), last('AiStatus').param[0]]).toEqual([[900, 1500, 0], 0]);
+  passSeconds(600);
+  expect([output(), getLastReport('AiStatus').param[0]]).toEqual([[900, 1500, 0], 0]);
 });
 
 test('a falling current scan starts at its time, ends on its last value, and "once" is then off', () => {
   const { send, list, output } = open('Bench supply');
-  send('wVAScan', [1, 1, 1, 0, 'down', soon(100), 1, 0, 1, 1000, 250, 500, 10, 500]);
-  pass(95);
-  const seen = [1, 2, 3, 4].map(() => (pass(10), output()));
+  send('wVAScan', [1, 1, 1, 0, 'down', timeInSeconds(100), 1, 0, 1, 1000, 250, 500, 10, 500]);
+  passSeconds(95);
+  const seen = [1, 2, 3, 4].map(() => (passSeconds(10), output()));
   expect(seen).toEqual([
     [500, 1000, 1],
     [500, 500, 1],
@@ -119,8 +119,8 @@ test('an interval holds its presets over midnight, on its weekday only', () => {
   const { send, output } = open('Bench supply');
   const TUESDAY = 4;
   send('ONOFF', 0);
-  send('wTRange', [1, 2, 1, TUESDAY, soon(11 * 3600), soon(14 * 3600), 1, 700, 900]);
-  const seen = [12, 24, 3].map(hours => (pass(hours * 3600), output()));
+  send('wTRange', [1, 2, 1, TUESDAY, timeInSeconds(11 * 3600), timeInSeconds(14 * 3600), 1, 700, 900]);
+  const seen = [12, 24, 3].map(hours => (passSeconds(hours * 3600), output()));
   expect(seen).toEqual([
     [1200, 2000, 0],
     [700, 900, 1],
@@ -129,7 +129,7 @@ test('an interval holds its presets over midnight, on its weekday only', () => {
 });
 
 test('a curve moves the thresholds by which the regulator works, until its mode is left', () => {
-  const { send, last } = open('Propagator');
+  const { send, getLastReport } = open('Propagator');
   send('wCurveScan', [
     1,
     1,
@@ -150,8 +150,8 @@ test('a curve moves the thresholds by which the regulator works, until its mode 
     ],
   ]);
   send('AiStart', [1, 1]);
-  expect(last('tm_return').param.slice(0, 2)).toEqual([1, 2]);
-  const seen = [0, 60, 30, 30].map(seconds => (pass(seconds), last('tm_return').ai!.slice(4, 6)));
+  expect(getLastReport('tm_return').param.slice(0, 2)).toEqual([1, 2]);
+  const seen = [0, 60, 30, 30].map(seconds => (passSeconds(seconds), getLastReport('tm_return').ai!.slice(4, 6)));
   expect(seen).toEqual([
     [38.5, 40],
     [38.6, 40.1],
@@ -159,21 +159,21 @@ test('a curve moves the thresholds by which the regulator works, until its mode 
     [36.7, 38.2],
   ]);
   send('oprate', 0);
-  expect(last('tm_return').ai).toBeUndefined();
+  expect(getLastReport('tm_return').ai).toBeUndefined();
 });
 
 test('a timer switches its regulator, and a loop timer alternates and counts down', () => {
-  const { send, last } = open('Propagator');
-  send('wTimeCtl', [1, 4, 1, 127, soon(60), 1]);
-  pass(60);
-  expect(last('tm_return').param[0]).toBe(1);
+  const { send, getLastReport } = open('Propagator');
+  send('wTimeCtl', [1, 4, 1, 127, timeInSeconds(60), 1]);
+  passSeconds(60);
+  expect(getLastReport('tm_return').param[0]).toBe(1);
 
   send('wTimeCircle', [1, 5, 0, 0, 'fan', 1, 2, 0, 10, 1, 20]);
   send('CircleStart', [1]);
   const seen = [4, 10, 20, 10, 20].map(seconds => {
-    pass(seconds);
+    passSeconds(seconds);
     send('find');
-    return [last('tm_return').param[0], last('tm_return').lop];
+    return [getLastReport('tm_return').param[0], getLastReport('tm_return').lop];
   });
   const about = (seconds: number) => expect.closeTo(seconds, -0.5) as number;
   expect(seen).toEqual([
@@ -188,7 +188,8 @@ test('a timer switches its regulator, and a loop timer alternates and counts dow
 test('each channel has its own store, and the overview shows its counts and what it runs', () => {
   const whole = open('Climate cabinets');
   const third = open('Climate cabinets', '_3');
-  const programs = () => (whole.last('front').param as Record<'ai' | 'lop', unknown[][]>[][]).map(card => card[18]!);
+  const programs = () =>
+    (whole.getLastReport('front').param as Record<'ai' | 'lop', unknown[][]>[][]).map(card => card[18]!);
   third.send('dAiList', [0, 1]);
   expect(third.list(0)[0]).toEqual([0, 1, '%']);
   expect(programs().map(({ ai }) => ai[0]![0])).toEqual([

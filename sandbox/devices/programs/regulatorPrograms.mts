@@ -1,99 +1,104 @@
 /** Programs on a regulator or a channel. They run in smart mode; timers and loop timers work the relay in manual mode. */
-import type { Device, Reaction } from '../device.mts';
+import type { Device, CommandHandler } from '../device.mts';
 import { ACTIONS, LOOPS, regulatorKinds, TIMERS } from './kinds.mts';
-import { Player } from './player.mts';
-import { clockOf, phaseOf, programs } from './programs.mts';
-import { listOf, type Programs } from './store.mts';
+import { ProgramPlayer } from './ProgramPlayer.mts';
+import { createProgramClock, getPhase, createPrograms } from './programs.mts';
+import { toList, type StoredPrograms } from './store.mts';
 
 const [RELAY, MODE, POWER, UNIT] = [0, 1, 2, 4];
 const [MANUAL, SMART] = [1, 2];
 
-interface Regulated {
+interface RegulatorHost {
   state: unknown[];
   /** The word of the topic on which it reports. */
-  word: string;
+  topicName: string;
   /** Settles and reports. */
-  changed(): void;
+  updateAndReport(): void;
   /** Where it starts and stops when no program says otherwise. */
-  own(): number[];
+  getOwnThresholds(): number[];
 }
 
-export function regulatorPrograms(device: Device, regulated: Regulated, held: Programs = {}) {
-  const { state, word } = regulated;
+export function createRegulatorPrograms(device: Device, host: RegulatorHost, storedPrograms: StoredPrograms = {}) {
+  const { state, topicName } = host;
   /** A seeded loop begins while the regulator is still being put together. */
-  let whole = false;
-  const changed = () => whole && regulated.changed();
+  let isComplete = false;
+  const reportChange = () => isComplete && host.updateAndReport();
 
-  const loop = new Player(clockOf(device), step => {
+  const loopPlayer = new ProgramPlayer(createProgramClock(device), step => {
     if (step) Object.assign(state, { [MODE]: MANUAL, [RELAY]: step.values![0] ? 1 : 0 });
     else if (state[MODE] === MANUAL) state[RELAY] = 0;
-    changed();
+    reportChange();
   });
-  const { hears, store, player, start } = programs(
+  const { handlers, store, player, start } = createPrograms(
     device,
     {
       kinds: regulatorKinds,
-      word,
-      beside: loop,
-      unit: () => String(state[UNIT]),
-      powered: () => !!state[POWER],
-      changed,
-      counted: changed,
-      apply(step) {
+      topicName,
+      otherPlayer: loopPlayer,
+      getUnit: () => String(state[UNIT]),
+      isPowered: () => !!state[POWER],
+      reportChange,
+      onCountChanged: reportChange,
+      applyStep(step) {
         if (step) state[MODE] = SMART;
       },
-      starts(record) {
-        if (record[1] === LOOPS) loop.start(regulatorKinds[LOOPS]!, record, []);
+      startsItself(record) {
+        if (record[1] === LOOPS) loopPlayer.start(regulatorKinds[LOOPS]!, record, []);
         if (record[1] === TIMERS) {
-          loop.stop();
+          loopPlayer.stop();
           Object.assign(state, { [MODE]: MANUAL, [RELAY]: record[5] ? 1 : 0 });
-          changed();
+          reportChange();
         }
         return record[1] >= TIMERS;
       },
     },
-    held,
+    storedPrograms,
   );
 
-  whole = true;
+  isComplete = true;
 
-  function ai() {
-    const { step, secondsLeft, paused } = player;
+  function createProgramStatus() {
+    const { step, secondsLeft, isPaused } = player;
     if (!step) return undefined;
     const [id, type] = step.record;
-    const values = step.values ?? regulated.own();
-    return [id, step.name, secondsLeft, step.runsLeft, ...values, Number(paused), type, phaseOf(step)];
+    const values = step.values ?? host.getOwnThresholds();
+    return [id, step.name, secondsLeft, step.runsLeft, ...values, Number(isPaused), type, getPhase(step)];
   }
-  const lop = () => loop.step && [loop.step.name, loop.secondsLeft, loop.step.runsLeft];
+  const createLoopStatus = () =>
+    loopPlayer.step && [loopPlayer.step.name, loopPlayer.secondsLeft, loopPlayer.step.runsLeft];
 
-  const own: Record<string, Reaction> = {
-    rTimeTotal: () => device.answer({ method: 'rTimeTotal', param: store.counts().slice(TIMERS) }, word),
-    CircleStart: ({ param }) => start(store.find(LOOPS, listOf(param)[0])),
+  const ownHandlers: Record<string, CommandHandler> = {
+    rTimeTotal: () => device.reply({ method: 'rTimeTotal', param: store.getCounts().slice(TIMERS) }, topicName),
+    CircleStart: ({ param }) => start(store.find(LOOPS, toList(param)[0])),
     CircleStop({ param }) {
-      if (listOf(param)[0] !== 1) return;
-      if (loop.step) loop.stop();
-      else changed();
+      if (toList(param)[0] !== 1) return;
+      if (loopPlayer.step) loopPlayer.stop();
+      else reportChange();
     },
   };
 
   return {
-    hears: { ...hears, ...own },
+    handlers: { ...handlers, ...ownHandlers },
     controls: store.controls,
     /** Ends what cannot go on, since the power or its mode is gone. */
-    settle() {
+    stopIfBlocked() {
       if (!state[POWER] || state[MODE] !== SMART) player.stop();
-      if (!state[POWER] || state[MODE] !== MANUAL) loop.stop();
+      if (!state[POWER] || state[MODE] !== MANUAL) loopPlayer.stop();
     },
     /** Where the running program starts and stops regulating. */
-    thresholds: () => (!player.step || player.step.waits ? undefined : (player.step.values ?? regulated.own())),
+    getThresholds: () =>
+      !player.step || player.step.isPause ? undefined : (player.step.values ?? host.getOwnThresholds()),
     /** A loop timer works the output, whatever is measured. */
-    isTimed: () => loop.step !== undefined,
+    isLoopRunning: () => loopPlayer.step !== undefined,
     /** What a single regulator reports beside its array. */
-    running: () => ({ ai: ai(), lop: lop() }),
+    getRunningPrograms: () => ({ ai: createProgramStatus(), lop: createLoopStatus() }),
     /** What a controller with channels reports of each. */
-    record() {
-      const counts = store.counts();
-      return { lop: [counts.slice(TIMERS), lop() ?? []], ai: [counts.slice(0, ACTIONS), ai() ?? []] };
+    createChannelRecord() {
+      const counts = store.getCounts();
+      return {
+        lop: [counts.slice(TIMERS), createLoopStatus() ?? []],
+        ai: [counts.slice(0, ACTIONS), createProgramStatus() ?? []],
+      };
     },
   };
 }

@@ -1,28 +1,28 @@
 /** Programs on a power supply: each step sets volts and amperes, and the output is on for as long as one runs. */
 import type { Device } from '../device.mts';
 import { supplyKinds } from './kinds.mts';
-import { programs } from './programs.mts';
-import type { Programs } from './store.mts';
+import { createPrograms } from './programs.mts';
+import type { StoredPrograms } from './store.mts';
 
-export interface Output {
-  powered(): boolean;
+export interface ProgramOutput {
+  isPowered(): boolean;
   /** Raw volts and amperes, or none to leave them as they are. */
-  set(on: boolean, values?: number[]): void;
-  changed(): void;
+  setOutput(on: boolean, values?: number[]): void;
+  reportChange(): void;
 }
 
-export function supplyPrograms(device: Device, output: Output, held: Programs = {}) {
-  const { hears, store, player } = programs(
+export function createSupplyPrograms(device: Device, output: ProgramOutput, storedPrograms: StoredPrograms = {}) {
+  const { handlers, store, player } = createPrograms(
     device,
     {
       kinds: supplyKinds,
-      word: 'PROWT',
-      unit: () => '',
-      powered: () => output.powered(),
-      apply: step => output.set(!!step && !step.waits, step?.values),
-      changed: () => output.changed(),
+      topicName: 'PROWT',
+      getUnit: () => '',
+      isPowered: () => output.isPowered(),
+      applyStep: step => output.setOutput(!!step && !step.isPause, step?.values),
+      reportChange: () => output.reportChange(),
     },
-    held,
+    storedPrograms,
   );
-  return { hears, controls: store.controls, stop: () => player.stop() };
+  return { handlers, controls: store.controls, stop: () => player.stop() };
 }

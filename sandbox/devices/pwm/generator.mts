@@ -1,13 +1,13 @@
 /** PWM signal generators with one and with two channels. */
-import type { Behaviour, Device, Family, Reaction } from '../device.mts';
-import { hertz } from '../parts/frequency.mts';
-import { allFit, checkedFields, fits, onOff, stepped, upTo } from '../parts/ranges.mts';
-import { Channel } from './channel.mts';
+import type { Behaviour, Device, BehaviourFactory, CommandHandler } from '../device.mts';
+import { toHertz } from '../parts/frequency.mts';
+import { areNumbersIn, createFieldHandlers, isNumberIn, onOff, roundedBetween, upTo } from '../parts/ranges.mts';
+import { PwmChannel } from './PwmChannel.mts';
 
-const DEGREES = stepped(0, 360, 1);
+const DEGREES = roundedBetween(0, 360, 1);
 
 /** What both kinds have. `runTime` counts the seconds since the output was started. */
-const panel = (runState: number) => ({
+const createPanelState = (runState: number) => ({
   power: 1,
   runState,
   autoStart: 0,
@@ -19,74 +19,89 @@ const panel = (runState: number) => ({
   runTime: 0,
 });
 
-interface Model {
+interface GeneratorModel {
   code: number;
-  state: ReturnType<typeof panel>;
-  channels: Channel[];
+  state: ReturnType<typeof createPanelState>;
+  channels: PwmChannel[];
   /** What the status holds behind power, running, auto start and mode. */
-  slots: (signalMode: number) => number[];
-  limits: () => unknown[];
+  getStatusSlots: (signalMode: number) => number[];
+  getLimits: () => unknown[];
   /** The methods that write the limits, channel by channel. */
-  limitWrites: string[];
+  limitMethods: string[];
   /** The output runs for so long. */
-  run: (seconds: number) => void;
-  hears: (status: () => void) => Record<string, Reaction>;
+  runFor: (seconds: number) => void;
+  createHandlers: (status: () => void) => Record<string, CommandHandler>;
 }
 
-function dual(): Model {
-  const state = { ...panel(1), k1: 1, deadTime: 10, phaseShift: 0, phaseSwitch: 0 };
-  const one = new Channel({
+function createDualModel(): GeneratorModel {
+  const state = { ...createPanelState(1), k1: 1, deadTime: 10, phaseShift: 0, phaseSwitch: 0 };
+  const firstChannel = new PwmChannel({
     frequency: { gear: 3, value: 20 },
     duty: 800,
     limits: [0, 1, 3, 150, 1, 1000, 0, 50],
     input: 330,
   });
-  const two = new Channel({
+  const secondChannel = new PwmChannel({
     frequency: { gear: 1, value: 100 },
     duty: 500,
     limits: [0, 10, 2, 500, 50, 950, 0, 33],
     input: 125,
   });
-  const complement = () => state.workMode === 2;
+  const isComplementMode = () => state.workMode === 2;
   /** In sync and complement mode both have the first one's frequency. */
-  const frequency = (channel: Channel) => (state.workMode ? one : channel).frequency;
-  const group = (channel: Channel) => {
-    const follows = channel === two && complement();
-    const { duty, enable, pulseCount } = follows ? one : channel;
-    const { gear, value } = frequency(channel);
+  const getFrequency = (channel: PwmChannel) => (state.workMode ? firstChannel : channel).frequency;
+  const getChannelSlots = (channel: PwmChannel) => {
+    const isComplement = channel === secondChannel && isComplementMode();
+    const { duty, enable, pulseCount } = isComplement ? firstChannel : channel;
+    const { gear, value } = getFrequency(channel);
     const { phase, fixedPulseEnable, fixedPulseCount, analogVoltage } = channel;
-    const wave = [gear, value, follows ? 1000 - duty : duty, phase];
+    const wave = [gear, value, isComplement ? 1000 - duty : duty, phase];
     return [...wave, enable, pulseCount, fixedPulseEnable, fixedPulseCount, analogVoltage];
   };
-  const own = (name: string, channel: Channel, status: () => void): Record<string, Reaction> => ({
-    ...checkedFields(channel, { [`${name}-PHASE`]: ['phase', DEGREES] }, status),
+  const createChannelHandlers = (
+    name: string,
+    channel: PwmChannel,
+    status: () => void,
+  ): Record<string, CommandHandler> => ({
+    ...createFieldHandlers(channel, { [`${name}-PHASE`]: ['phase', DEGREES] }, status),
     [`${name}-EN`]: ({ param }) => {
-      if (param === 1 && !channel.enable) channel.countAnew();
-      if (fits(param, onOff)) channel.enable = param;
+      if (param === 1 && !channel.enable) channel.resetCounter();
+      if (isNumberIn(param, onOff)) channel.enable = param;
       status();
     },
   });
   return {
     code: 1201,
     state,
-    channels: [one, two],
-    slots() {
+    channels: [firstChannel, secondChannel],
+    getStatusSlots() {
       const { k1, k2, o1, o2, deadTime, phaseShift, phaseSwitch, runTime } = state;
-      return [...group(one), ...group(two), k1, k2, o1, o2, deadTime, phaseShift, phaseSwitch, Math.floor(runTime)];
+      return [
+        ...getChannelSlots(firstChannel),
+        ...getChannelSlots(secondChannel),
+        k1,
+        k2,
+        o1,
+        o2,
+        deadTime,
+        phaseShift,
+        phaseSwitch,
+        Math.floor(runTime),
+      ];
     },
-    limits: () => [one.limits, two.limits],
-    limitWrites: ['CH1-SETTING', 'CH2-SETTING'],
-    run(seconds) {
-      for (const channel of complement() ? [one] : [one, two])
-        if (channel.enable && channel.pulse(seconds * hertz(frequency(channel)))) channel.enable = 0;
+    getLimits: () => [firstChannel.limits, secondChannel.limits],
+    limitMethods: ['CH1-SETTING', 'CH2-SETTING'],
+    runFor(seconds) {
+      for (const channel of isComplementMode() ? [firstChannel] : [firstChannel, secondChannel])
+        if (channel.enable && channel.addPulses(seconds * toHertz(getFrequency(channel)))) channel.enable = 0;
     },
-    hears: status => ({
-      ...own('CH1', one, status),
-      ...own('CH2', two, status),
-      ...checkedFields(
+    createHandlers: status => ({
+      ...createChannelHandlers('CH1', firstChannel, status),
+      ...createChannelHandlers('CH2', secondChannel, status),
+      ...createFieldHandlers(
         state,
         {
-          DEADTIME: ['deadTime', stepped(0, 999, 1)],
+          DEADTIME: ['deadTime', roundedBetween(0, 999, 1)],
           PHASEOFFSET: ['phaseShift', DEGREES],
           SWOFFSET: ['phaseSwitch', onOff],
         },
@@ -96,9 +111,9 @@ function dual(): Model {
   };
 }
 
-function single(): Model {
-  const state = panel(0);
-  const channel = new Channel({
+function createSingleModel(): GeneratorModel {
+  const state = createPanelState(0);
+  const channel = new PwmChannel({
     frequency: { gear: 0, value: 500 },
     duty: 250,
     limits: [0, 1, 3, 150, 1, 1000, 0, 33, 1, 60_000, 1, 60_000],
@@ -108,136 +123,138 @@ function single(): Model {
     code: 1202,
     state,
     channels: [channel],
-    slots(signalMode) {
+    getStatusSlots(signalMode) {
       const { frequency, duty, positivePulse, negativePulse, fixedPulseEnable, fixedPulseCount } = channel;
       const { k1, k2, o1, o2, runTime } = state;
       const wave = [frequency.gear, frequency.value, duty, positivePulse, negativePulse];
       const counter = [channel.pulseCount, fixedPulseEnable, fixedPulseCount];
       return [...wave, ...counter, channel.analogVoltage, k1, k2, o1, o2, Math.floor(runTime), signalMode];
     },
-    limits: () => channel.limits,
-    limitWrites: ['CH-SETTING'],
-    run(seconds) {
+    getLimits: () => channel.limits,
+    limitMethods: ['CH-SETTING'],
+    runFor(seconds) {
       const period = Math.max(1, channel.positivePulse + channel.negativePulse);
-      const rate = state.workMode === 2 ? 1000 / period : hertz(channel.frequency);
-      if (channel.pulse(seconds * rate)) state.runState = 0;
+      const rate = state.workMode === 2 ? 1000 / period : toHertz(channel.frequency);
+      if (channel.addPulses(seconds * rate)) state.runState = 0;
     },
-    hears: status => ({
-      P_PULSE: channel.sets('positivePulse', status),
-      N_PULSE: channel.sets('negativePulse', status),
+    createHandlers: status => ({
+      P_PULSE: channel.createLimitedHandler('positivePulse', status),
+      N_PULSE: channel.createLimitedHandler('negativePulse', status),
     }),
   };
 }
 
-function generator(device: Device, model: Model): Behaviour {
+function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   const { state, channels } = model;
   /** Model code and firmware. */
   const chip = [model.code, 109];
   /** In the order of the report. */
   const setting = { signalMode: 0, outputsApart: 1, lock: 0, backlight: 4, beep: 1, timeControl: 0, timeLimit: 600 };
 
-  const report = () => {
+  const createReport = () => {
     const { power, runState, autoStart, workMode } = state;
-    const param = [power, runState, autoStart, workMode, ...model.slots(setting.signalMode)];
+    const param = [power, runState, autoStart, workMode, ...model.getStatusSlots(setting.signalMode)];
     return { method: 'pwm_return', param, ERR: 0 };
   };
-  const status = () => device.say('PROWT', report());
-  const tellSetting = () =>
-    device.say('PROWT', { method: 'SETTING', param: [...chip, ...Object.values(setting)], ERR: 0 });
-  const tellLimits = () => device.say('PROWT', { method: 'CH-SETTING', param: model.limits(), ERR: 0 });
+  const reportStatus = () => device.sendReport('PROWT', createReport());
+  const reportSetting = () =>
+    device.sendReport('PROWT', { method: 'SETTING', param: [...chip, ...Object.values(setting)], ERR: 0 });
+  const reportLimits = () => device.sendReport('PROWT', { method: 'CH-SETTING', param: model.getLimits(), ERR: 0 });
 
-  let ranUntil = device.world.now();
-  const run = (runState: number) => {
+  let countedUntil = device.environment.now();
+  const setRunState = (runState: number) => {
     if (runState && !state.runState) {
-      ranUntil = device.world.now();
+      countedUntil = device.environment.now();
       state.runTime = 0;
-      for (const channel of channels) channel.countAnew();
+      for (const channel of channels) channel.resetCounter();
     }
     state.runState = runState;
   };
 
-  const running = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
+  const getRunningText = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
   // By the desk's clock, so that moving it ahead uses the time limit up.
-  device.world.every(1000, () => {
+  device.environment.runEvery(1000, () => {
     if (!state.runState) return;
-    const before = running();
-    const left = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;
-    const seconds = Math.min(left, (device.world.now() - ranUntil) / 1000);
-    ranUntil = device.world.now();
+    const before = getRunningText();
+    const secondsLeft = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;
+    const seconds = Math.min(secondsLeft, (device.environment.now() - countedUntil) / 1000);
+    countedUntil = device.environment.now();
     state.runTime += seconds;
-    model.run(seconds);
-    for (const channel of channels) channel.measure(device.random());
-    if (seconds === left) run(0);
-    if (running() !== before) status();
+    model.runFor(seconds);
+    for (const channel of channels) channel.updateVoltage(device.random());
+    if (seconds === secondsLeft) setRunState(0);
+    if (getRunningText() !== before) reportStatus();
   });
-  device.world.every(4000, () => state.runState && status());
+  device.environment.runEvery(4000, () => state.runState && reportStatus());
 
-  const limitWrite =
-    (channel: Channel): Reaction =>
+  const createLimitHandler =
+    (channel: PwmChannel): CommandHandler =>
     ({ param }) => {
-      const before = String(report().param);
-      channel.limit(param);
-      tellLimits();
-      if (String(report().param) !== before) status();
+      const before = String(createReport().param);
+      channel.setLimits(param);
+      reportLimits();
+      if (String(createReport().param) !== before) reportStatus();
     };
 
   return {
-    status,
-    chip: { state: chip, model: 0, numbering: 'current', tell: tellSetting },
+    reportStatus,
+    chip: { state: chip, model: 0, numbering: 'current', report: reportSetting },
     controls: {
-      lamps(lit: unknown) {
-        if (!allFit(lit, [onOff, onOff])) throw new Error('"lamps" takes K1 and K2, each 0 or 1');
-        [state.k1, state.k2] = lit as [number, number];
-        status();
+      lamps(lampStates: unknown) {
+        if (!areNumbersIn(lampStates, [onOff, onOff])) throw new Error('"lamps" takes K1 and K2, each 0 or 1');
+        [state.k1, state.k2] = lampStates as [number, number];
+        reportStatus();
       },
     },
-    hears: {
+    handlers: {
       APPWT: {
-        find: status,
-        AutoRsp: () => device.keepTelling(report),
-        SETTING: tellSetting,
+        find: reportStatus,
+        AutoRsp: () => device.repeatReport(createReport),
+        SETTING: reportSetting,
         // The single generator's write has the name of the query, and answers that too: 0 is no list of limits.
-        'CH-SETTING': tellLimits,
-        ...Object.fromEntries(model.limitWrites.map((method, i) => [method, limitWrite(channels[i]!)])),
-        ...Object.fromEntries(channels.flatMap((channel, i) => Object.entries(channel.hears(`CH${i + 1}`, status)))),
-        ...model.hears(status),
+        'CH-SETTING': reportLimits,
+        ...Object.fromEntries(model.limitMethods.map((method, i) => [method, createLimitHandler(channels[i]!)])),
+        ...Object.fromEntries(
+          channels.flatMap((channel, i) => Object.entries(channel.createHandlers(`CH${i + 1}`, reportStatus))),
+        ),
+        ...model.createHandlers(reportStatus),
         DEVICE({ param }) {
-          if (fits(param, onOff) && param !== state.power) {
+          if (isNumberIn(param, onOff) && param !== state.power) {
             state.power = param;
-            run(param && state.autoStart);
+            setRunState(param && state.autoStart);
           }
-          status();
+          reportStatus();
         },
         ONOFF({ param }) {
-          if (fits(param, onOff) && state.power) run(param);
-          status();
+          if (isNumberIn(param, onOff) && state.power) setRunState(param);
+          reportStatus();
         },
-        ...checkedFields(
+        ...createFieldHandlers(
           state,
           { MODE: ['workMode', upTo(2)], PON: ['autoStart', onOff], O1: ['o1', onOff], O2: ['o2', onOff] },
-          status,
+          reportStatus,
         ),
-        ...checkedFields(
+        ...createFieldHandlers(
           setting,
           {
             SIGEMODE: ['signalMode', upTo(2)],
             OUTMODE: ['outputsApart', onOff],
             LOCK: ['lock', onOff],
-            BACKLIGHT: ['backlight', stepped(1, 5)],
+            BACKLIGHT: ['backlight', roundedBetween(1, 5)],
             BEEP: ['beep', onOff],
             TIMECTL: ['timeControl', onOff],
-            OUTTIME: ['timeLimit', stepped(1, 60_000)],
+            OUTTIME: ['timeLimit', roundedBetween(1, 60_000)],
           },
-          tellSetting,
+          reportSetting,
         ),
       },
     },
   };
 }
 
-const models = { dual, single };
+const models = { dual: createDualModel, single: createSingleModel };
 
-export const pwmGenerator =
-  (kind: keyof typeof models): Family =>
+export const createPwmGenerator =
+  (kind: keyof typeof models): BehaviourFactory =>
   device =>
-    generator(device, models[kind]());
+    createGenerator(device, models[kind]());

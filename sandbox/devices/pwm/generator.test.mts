@@ -1,36 +1,37 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest';
 
-import { testDevices } from '../testDevices.mts';
+import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
-const desk = testDevices();
+const simulation = setUpDeviceTests();
 
 function generator(name: string) {
-  const device = desk.find(name);
+  const device = simulation.find(name);
   const send = (method: string, param: unknown) =>
-    desk.tell(device, 'APPWT', `{"method":"${method}","param":${JSON.stringify(param)}, "time":1}`);
-  const last = (method: string) => desk.reports(device, 'PROWT').findLast(r => r['method'] === method)!.param;
+    simulation.send(device, 'APPWT', `{"method":"${method}","param":${JSON.stringify(param)}, "time":1}`);
+  const getLastReport = (method: string) =>
+    simulation.reports(device, 'PROWT').findLast(r => r['method'] === method)!.param;
   /** These slots of the last status. */
-  const slots = (...places: number[]) => places.map(place => last('pwm_return')[place]);
-  return { device, send, last, slots };
+  const slots = (...places: number[]) => places.map(position => getLastReport('pwm_return')[position]);
+  return { device, send, getLastReport, slots };
 }
 const dual = () => generator('Signal generator');
 const single = () => generator('单路信号源');
 
 test('limits are told, taken channel by channel, and hold what is set', () => {
-  const { send, last, slots } = dual();
+  const { send, getLastReport, slots } = dual();
   send('CH-SETTING', 0);
-  const [first, second] = last('CH-SETTING');
+  const [first, second] = getLastReport('CH-SETTING');
   expect(first).not.toEqual(second);
 
   send('CH2-SETTING', [1, 200, 2, 400, 600, 900, 2, 34]);
-  expect(last('CH-SETTING')).toEqual([first, [1, 200, 2, 400, 600, 900, 2, 34]]);
+  expect(getLastReport('CH-SETTING')).toEqual([first, [1, 200, 2, 400, 600, 900, 2, 34]]);
   expect(slots(13, 14, 15)).toEqual([1, 200, 600]);
   send('CH2-FREQ', [3, 100]);
   send('CH2-DUTY', 999);
   send('CH1-FREQ', [3, 100]);
   expect(slots(4, 5, 13, 14, 15)).toEqual([3, 100, 2, 400, 900]);
-  expect(last('pwm_return')).toHaveLength(30);
+  expect(getLastReport('pwm_return')).toHaveLength(30);
 });
 
 test.each([
@@ -44,14 +45,14 @@ test.each([
   ['a text', { 6: '1' }],
   ['a thirteenth slot', { 12: 0 }],
 ])('limits with %s are refused, and the old ones told', (_, change) => {
-  const { send, last, slots } = single();
+  const { send, getLastReport, slots } = single();
   const limits = [0, 100, 3, 150, 1, 1000, 0, 33, 100, 2000, 100, 2000];
   send('CH-SETTING', limits);
   send('P_PULSE', 2001);
   expect(slots(7, 8)).toEqual([2000, 100]);
-  desk.said = [];
+  simulation.published = [];
   send('CH-SETTING', Object.assign([...limits], change));
-  expect(last('CH-SETTING')).toEqual(limits);
+  expect(getLastReport('CH-SETTING')).toEqual(limits);
 });
 
 test('only enabled channels count, and one with fixed pulses stops at its number', () => {
@@ -81,7 +82,7 @@ test('the second channel follows the first in sync and complement mode, and has 
 });
 
 test('the output needs power, can start with it, and stops at its time limit', () => {
-  const { send, last, slots } = single();
+  const { send, getLastReport, slots } = single();
   send('DEVICE', 0);
   send('ONOFF', 1);
   expect(slots(0, 1)).toEqual([0, 0]);
@@ -89,21 +90,21 @@ test('the output needs power, can start with it, and stops at its time limit', (
   send('OUTTIME', 60_001);
   send('TIMECTL', 1);
   send('SIGEMODE', 2);
-  expect(last('SETTING')).toEqual([1202, 109, 2, 1, 0, 4, 1, 1, 120]);
+  expect(getLastReport('SETTING')).toEqual([1202, 109, 2, 1, 0, 4, 1, 1, 120]);
   send('PON', 1);
   send('DEVICE', 1);
   expect(slots(0, 1)).toEqual([1, 1]);
-  desk.clock.moveAhead(3_600_000);
+  simulation.clock.advance(3_600_000);
   vi.advanceTimersByTime(1000);
   expect(slots(1, 9, 17, 18)).toEqual([0, 120 * 500, 120, 2]);
 });
 
 test('asked to report by itself, it does so every second, on that way alone', () => {
   const { device } = single();
-  const heard: string[] = [];
-  device.direct.bluetooth = text => heard.push(text);
-  device.hear(`APPWT${device.mac}`, '{"method":"AutoRsp","add":255,"param":1}', 'bluetooth');
+  const message: string[] = [];
+  device.transportSenders.bluetooth = text => message.push(text);
+  device.receive(`APPWT${device.mac}`, '{"method":"AutoRsp","add":255,"param":1}', 'bluetooth');
   vi.advanceTimersByTime(3200);
-  expect(heard.map(text => JSON.parse(text).method)).toEqual(Array(4).fill('pwm_return'));
-  expect(desk.reports(device, 'PROWT')).toEqual([]);
+  expect(message.map(text => JSON.parse(text).method)).toEqual(Array(4).fill('pwm_return'));
+  expect(simulation.reports(device, 'PROWT')).toEqual([]);
 });

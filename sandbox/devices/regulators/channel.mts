@@ -1,15 +1,23 @@
 /** One regulated value: all of a single regulator, and each channel of a multi-channel controller. */
 import { deadline } from '../parts/deadline.mts';
-import type { Device, Reaction } from '../device.mts';
+import type { Device, CommandHandler } from '../device.mts';
 import { causes } from '../parts/switchLog.mts';
-import { ownFrequency } from '../parts/uploadFrequency.mts';
-import { regulatorPrograms } from '../programs/regulatorPrograms.mts';
-import type { Programs } from '../programs/store.mts';
-import { between, checkedWrites, oneDecimal, onOff, taken, upTo, type Write } from '../parts/ranges.mts';
-import { atRest, drift } from '../parts/state.mts';
+import { ownFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createRegulatorPrograms } from '../programs/regulatorPrograms.mts';
+import type { StoredPrograms } from '../programs/store.mts';
+import {
+  between,
+  createWriteHandlers,
+  roundToTenth,
+  onOff,
+  parseNumbers,
+  upTo,
+  type WriteRule,
+} from '../parts/ranges.mts';
+import { idleTarget, stepTowards } from '../parts/state.mts';
 
 /** The places of the status array. */
-export const at = {
+export const positions = {
   output: 0,
   mode: 1,
   power: 2,
@@ -39,168 +47,205 @@ export const at = {
 const [AUTOMATIC, MANUAL] = [0, 1];
 const value = between(-999.9, 999.9);
 
-const plainSettings: Record<string, Write> = {
-  oprate: [at.mode, upTo(2)],
-  e_stop: [at.power, onOff],
-  sw_dly: [at.delayOn, onOff],
-  delay: [at.delay, between(0, 9999)],
-  sw_otp: [at.highOn, onOff],
-  otp: [at.high, value],
-  sw_ltp: [at.lowOn, onOff],
-  ltp: [at.low, value],
-  beep: [at.beep, onOff],
-  lock: [at.lock, onOff],
-  alaoff: [at.shutdown, onOff],
-  poweron: [at.powerOn, upTo(2)],
-  insh_sw: [at.inching, onOff],
-  insh_time: [at.keepTime, upTo(99_999)],
+const plainSettings: Record<string, WriteRule> = {
+  oprate: [positions.mode, upTo(2)],
+  e_stop: [positions.power, onOff],
+  sw_dly: [positions.delayOn, onOff],
+  delay: [positions.delay, between(0, 9999)],
+  sw_otp: [positions.highOn, onOff],
+  otp: [positions.high, value],
+  sw_ltp: [positions.lowOn, onOff],
+  ltp: [positions.low, value],
+  beep: [positions.beep, onOff],
+  lock: [positions.lock, onOff],
+  alaoff: [positions.shutdown, onOff],
+  poweron: [positions.powerOn, upTo(2)],
+  insh_sw: [positions.inching, onOff],
+  insh_time: [positions.keepTime, upTo(99_999)],
 };
 
-export type Start = Record<number, unknown> & { programs?: Programs };
+export type ChannelSeed = Record<number, unknown> & { programs?: StoredPrograms };
 
 /** `word` is that of the topic that it reports on; `after` follows each report of a change. */
-export function channel(device: Device, word: string, { programs: held, ...start }: Start = {}, after = () => {}) {
+export function createChannel(
+  device: Device,
+  topicName: string,
+  { programs: storedPrograms, ...seed }: ChannelSeed = {},
+  onChanged = () => {},
+) {
   const state: unknown[] = [0, 0, 1, 21.6, 'C', 0, 20, 24, 0, 0, 5, 0, 60, 0, 2, 0, 1, 0, 0, 0, 0, 2, 0, 10];
-  Object.assign(state, start);
-  const n = (place: number) => Number(state[place]);
-  const humid = () => state[at.unit] === '%';
+  Object.assign(state, seed);
+  const valueAt = (position: number) => Number(state[position]);
+  const isHumidity = () => state[positions.unit] === '%';
   /** The odd kinds hold a set value and how far the reading may leave it. */
-  const startAndStop = () => n(at.kind) % 2 === 0;
-  let sensorLost = n(at.fault) === 1;
-  const programs = regulatorPrograms(device, { state, word, changed, own: () => [ownAim().on, ownAim().off] }, held);
+  const hasStartAndStop = () => valueAt(positions.kind) % 2 === 0;
+  let isSensorLost = valueAt(positions.fault) === 1;
+  const programs = createRegulatorPrograms(
+    device,
+    { state, topicName, updateAndReport, getOwnThresholds: () => [getOwnThresholds().on, getOwnThresholds().off] },
+    storedPrograms,
+  );
 
-  const switchTo = (output: number) => () => {
-    state[at.output] = output;
-    changed();
+  const createSwitch = (output: number) => () => {
+    state[positions.output] = output;
+    updateAndReport();
   };
-  const delayed = deadline(device, switchTo(1));
-  const released = deadline(device, switchTo(0));
+  const delayTimer = deadline(device, createSwitch(1));
+  const releaseTimer = deadline(device, createSwitch(0));
 
-  function aim() {
-    const program = programs.thresholds();
+  function getThresholds() {
+    const program = programs.getThresholds();
     // A start above the stop cools or dries.
-    return program ? { on: program[0]!, off: program[1]!, way: program[0]! > program[1]! ? -1 : 1 } : ownAim();
+    return program
+      ? { on: program[0]!, off: program[1]!, way: program[0]! > program[1]! ? -1 : 1 }
+      : getOwnThresholds();
   }
 
-  function ownAim() {
-    const [first, second, way] = [n(at.first), n(at.second), n(at.direction) ? -1 : 1];
-    return startAndStop() ? { on: first, off: second, way } : { on: first - second * way, off: first, way };
+  function getOwnThresholds() {
+    const [first, second, way] = [
+      valueAt(positions.first),
+      valueAt(positions.second),
+      valueAt(positions.direction) ? -1 : 1,
+    ];
+    return hasStartAndStop() ? { on: first, off: second, way } : { on: first - second * way, off: first, way };
   }
 
-  function fault() {
-    if (sensorLost) return 1;
-    if (n(at.highOn) && n(at.reading) >= n(at.high)) return humid() ? 4 : 2;
-    if (n(at.lowOn) && n(at.reading) <= n(at.low)) return humid() ? 5 : 3;
+  function findFault() {
+    if (isSensorLost) return 1;
+    if (valueAt(positions.highOn) && valueAt(positions.reading) >= valueAt(positions.high)) return isHumidity() ? 4 : 2;
+    if (valueAt(positions.lowOn) && valueAt(positions.reading) <= valueAt(positions.low)) return isHumidity() ? 5 : 3;
     return 0;
   }
 
-  const halted = () => !n(at.power) || (n(at.shutdown) && n(at.fault));
-  const regulates = () => !halted() && !sensorLost && (n(at.mode) === AUTOMATIC || programs.thresholds());
+  const isHalted = () => !valueAt(positions.power) || (valueAt(positions.shutdown) && valueAt(positions.fault));
+  const isRegulating = () =>
+    !isHalted() && !isSensorLost && (valueAt(positions.mode) === AUTOMATIC || programs.getThresholds());
 
-  function settle() {
-    programs.settle();
-    const { on, off, way } = aim();
-    const manual = n(at.mode) === MANUAL;
-    state[at.fault] = fault();
-    const reached = (n(at.reading) - off) * way >= 0;
-    const due = regulates() && !reached && !n(at.output) && (n(at.reading) - on) * way <= 0;
+  function updateState() {
+    programs.stopIfBlocked();
+    const { on, off, way } = getThresholds();
+    const manual = valueAt(positions.mode) === MANUAL;
+    state[positions.fault] = findFault();
+    const isReached = (valueAt(positions.reading) - off) * way >= 0;
+    const shouldStart =
+      isRegulating() && !isReached && !valueAt(positions.output) && (valueAt(positions.reading) - on) * way <= 0;
 
-    if (halted() || (!manual && (!regulates() || reached))) state[at.output] = 0;
-    if (!due || !n(at.delayOn) || !n(at.delay)) {
-      delayed.clear();
-      if (due) state[at.output] = 1;
-    } else if (!delayed.runs) delayed.set(n(at.delay) * 1000);
-    if (!manual || !n(at.output) || !n(at.inching)) released.clear();
-    state[at.work] = (humid() ? 4 : 0) + (way < 0 ? 2 : 0) + n(at.output);
+    if (isHalted() || (!manual && (!isRegulating() || isReached))) state[positions.output] = 0;
+    if (!shouldStart || !valueAt(positions.delayOn) || !valueAt(positions.delay)) {
+      delayTimer.clear();
+      if (shouldStart) state[positions.output] = 1;
+    } else if (!delayTimer.isRunning) delayTimer.set(valueAt(positions.delay) * 1000);
+    if (!manual || !valueAt(positions.output) || !valueAt(positions.inching)) releaseTimer.clear();
+    state[positions.work] = (isHumidity() ? 4 : 0) + (way < 0 ? 2 : 0) + valueAt(positions.output);
   }
 
-  function tell() {
-    device.say(word, { method: 'tm_return', param: state, ...programs.running(), ERR: 0 });
+  function reportStatus() {
+    device.sendReport(topicName, { method: 'tm_return', param: state, ...programs.getRunningPrograms(), ERR: 0 });
   }
 
-  function changed() {
-    settle();
-    tell();
-    after();
+  function updateAndReport() {
+    updateState();
+    reportStatus();
+    onChanged();
   }
 
   /** Start and stop imply the direction. */
-  function thresholdChanged() {
-    if (startAndStop() && n(at.first) !== n(at.second)) state[at.direction] = Number(n(at.first) > n(at.second));
-    changed();
+  function onThresholdChanged() {
+    if (hasStartAndStop() && valueAt(positions.first) !== valueAt(positions.second))
+      state[positions.direction] = Number(valueAt(positions.first) > valueAt(positions.second));
+    updateAndReport();
   }
 
-  function switchedByHand() {
-    if (n(at.inching)) released.set(n(at.keepTime) * 100);
-    changed();
+  function onSwitchedManually() {
+    if (valueAt(positions.inching)) releaseTimer.set(valueAt(positions.keepTime) * 100);
+    updateAndReport();
   }
 
-  const hears: Record<string, Reaction> = {
-    find: tell,
-    ...ownFrequency(device, tell, word),
-    ...programs.hears,
-    ...checkedWrites(state, plainSettings, changed),
-    ...checkedWrites(state, { stemp: [at.first, value], btemp: [at.second, value] }, thresholdChanged, tell),
-    ...checkedWrites(state, { relay: [at.output, onOff] }, switchedByHand, tell),
+  const handlers: Record<string, CommandHandler> = {
+    find: reportStatus,
+    ...ownFrequencyHandlers(device, reportStatus, topicName),
+    ...programs.handlers,
+    ...createWriteHandlers(state, plainSettings, updateAndReport),
+    ...createWriteHandlers(
+      state,
+      { stemp: [positions.first, value], btemp: [positions.second, value] },
+      onThresholdChanged,
+      reportStatus,
+    ),
+    ...createWriteHandlers(state, { relay: [positions.output, onOff] }, onSwitchedManually, reportStatus),
     mode({ param }) {
-      const [direction = n(at.direction)] = taken(param, onOff) ?? [];
-      if (startAndStop() && direction !== n(at.direction)) state.splice(at.first, 2, n(at.second), n(at.first));
-      state[at.direction] = direction;
-      changed();
+      const [direction = valueAt(positions.direction)] = parseNumbers(param, onOff) ?? [];
+      if (hasStartAndStop() && direction !== valueAt(positions.direction))
+        state.splice(positions.first, 2, valueAt(positions.second), valueAt(positions.first));
+      state[positions.direction] = direction;
+      updateAndReport();
     },
     fix({ param }) {
-      const [offset = n(at.offset)] = taken(param, between(-99.9, 99.9)) ?? [];
-      state[at.reading] = oneDecimal(n(at.reading) + offset - n(at.offset));
-      state[at.offset] = offset;
-      changed();
+      const [offset = valueAt(positions.offset)] = parseNumbers(param, between(-99.9, 99.9)) ?? [];
+      state[positions.reading] = roundToTenth(valueAt(positions.reading) + offset - valueAt(positions.offset));
+      state[positions.offset] = offset;
+      updateAndReport();
     },
-    rself: () => device.sayBare(word, { method: 'rself', param: [n(at.inching), n(at.keepTime)] }),
+    rself: () =>
+      device.sendUnnamedReport(topicName, {
+        method: 'rself',
+        param: [valueAt(positions.inching), valueAt(positions.keepTime)],
+      }),
   };
 
   /** For the log; nothing where somebody switched it. */
-  function why() {
-    if (n(at.shutdown) && n(at.fault) > 1) return n(at.fault) % 2 ? causes.tooCold : causes.tooWarm;
-    if (n(at.mode) === MANUAL || !n(at.power)) return undefined;
-    if (sensorLost) return causes.sensorLost;
-    return [causes.heating, causes.cooling, causes.humidifying, causes.drying][n(at.work) >> 1];
+  function getCause() {
+    if (valueAt(positions.shutdown) && valueAt(positions.fault) > 1)
+      return valueAt(positions.fault) % 2 ? causes.tooCold : causes.tooWarm;
+    if (valueAt(positions.mode) === MANUAL || !valueAt(positions.power)) return undefined;
+    if (isSensorLost) return causes.sensorLost;
+    return [causes.heating, causes.cooling, causes.humidifying, causes.drying][valueAt(positions.work) >> 1];
   }
 
-  settle();
-  device.switching.watch({ isOn: () => n(at.output), why, place: () => ({ channel: word.split('_')[1] }) });
+  updateState();
+  device.switchLog.watchOutput({
+    isOn: () => valueAt(positions.output),
+    getCause,
+    getOutputId: () => ({ channel: topicName.split('_')[1] }),
+  });
   return {
     state,
-    word,
-    hears,
-    tell,
-    settle,
+    topicName,
+    handlers,
+    reportStatus,
+    updateState,
     /** For whoever has written into the array: the output follows, and everybody is told. */
-    changed,
+    updateAndReport,
     programs,
     /** A moment passes. Says whether that changed anything, and tells nobody. */
-    live() {
+    simulate() {
       const before = String(state);
-      const { on, off, way } = aim();
-      const [reading, works] = [n(at.reading), n(at.output)];
+      const { on, off, way } = getThresholds();
+      const [reading, isOn] = [valueAt(positions.reading), valueAt(positions.output)];
       const isBetween = (reading - on) * way > 0 && (reading - off) * way < 0;
-      const holds = programs.isTimed() || (!works && regulates() && isBetween);
-      const target = holds ? atRest(device, reading) : works ? off + 12 * way : on - 6 * way;
-      if (!sensorLost)
-        state[at.reading] = drift(device, n(at.reading), humid() ? Math.min(99, Math.max(1, target)) : target);
-      settle();
+      const isHolding = programs.isLoopRunning() || (!isOn && isRegulating() && isBetween);
+      const target = isHolding ? idleTarget(device, reading) : isOn ? off + 12 * way : on - 6 * way;
+      if (!isSensorLost)
+        state[positions.reading] = stepTowards(
+          device,
+          valueAt(positions.reading),
+          isHumidity() ? Math.min(99, Math.max(1, target)) : target,
+        );
+      updateState();
       return String(state) !== before;
     },
     controls: {
       ...programs.controls,
       reading(reading: number) {
-        state[at.reading] = reading;
-        changed();
+        state[positions.reading] = reading;
+        updateAndReport();
       },
       sensor(there: boolean) {
-        sensorLost = !there;
-        changed();
+        isSensorLost = !there;
+        updateAndReport();
       },
     },
   };
 }
 
-export type Channel = ReturnType<typeof channel>;
+export type Channel = ReturnType<typeof createChannel>;

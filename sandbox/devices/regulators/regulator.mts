@@ -1,13 +1,17 @@
 /** The regulators of the model series: one temperature or one humidity. */
-import type { Family } from '../device.mts';
-import { channel, type Start } from './channel.mts';
-import { ownSettings } from './ownSettings.mts';
+import type { BehaviourFactory } from '../device.mts';
+import { createChannel, type ChannelSeed } from './channel.mts';
+import { createSettingsHandlers } from './settings.mts';
 
-export const controller =
-  ({ state: start }: { state?: Start } = {}): Family =>
+export const createRegulator =
+  ({ state: seed }: { state?: ChannelSeed } = {}): BehaviourFactory =>
   device => {
-    const own = channel(device, 'PROWT', start);
-    const { state, hears, tell, live, controls } = own;
-    device.live(state, live);
-    return { status: tell, hears: { APPWT: { ...hears, ...ownSettings(device, own) } }, controls };
+    const regulatorChannel = createChannel(device, 'PROWT', seed);
+    const { state, handlers, reportStatus, simulate, controls } = regulatorChannel;
+    device.simulate(state, simulate);
+    return {
+      reportStatus: reportStatus,
+      handlers: { APPWT: { ...handlers, ...createSettingsHandlers(device, regulatorChannel) } },
+      controls,
+    };
   };

@@ -1,22 +1,24 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest';
 
-import { testDevices } from '../testDevices.mts';
+import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
-const desk = testDevices();
+const simulation = setUpDeviceTests();
 
 /** A regulator, or one channel under its own address. */
 function open(name: string, channel = '') {
-  const device = desk.find(name);
+  const device = simulation.find(name);
   const texts = (suffix: string) =>
-    desk.said.filter(({ topic }) => topic === `PROWT${device.mac}${suffix}`).map(({ text }) => JSON.parse(text));
-  const last = (suffix = channel) => texts(suffix).at(-1);
+    simulation.published
+      .filter(({ topic }) => topic === `PROWT${device.mac}${suffix}`)
+      .map(({ text }) => JSON.parse(text));
+  const getLastReport = (suffix = channel) => texts(suffix).at(-1);
   const send = (method: string, param: string | number = '""') => {
-    device.hear(`APPWT${device.mac}${channel}`, `{"method":"${method}","param":${param},"time":1}`);
+    device.receive(`APPWT${device.mac}${channel}`, `{"method":"${method}","param":${param},"time":1}`);
     vi.advanceTimersByTime(200);
-    return last();
+    return getLastReport();
   };
-  return { device, send, last };
+  return { device, send, getLastReport };
 }
 
 test.each([
@@ -38,51 +40,53 @@ test.each([
   ['Seed fridge', [7, 6, 5], [3, 3, 2]],
   ['菇房加湿', [80, 85, 90], [5, 5, 4]],
 ])('%s works between its thresholds', (name, readings, workStates) => {
-  const { device, last } = open(name);
-  expect(readings.map(reading => (device.control('reading', reading), last().param[20]))).toEqual(workStates);
+  const { device, getLastReport } = open(name);
+  expect(readings.map(reading => (device.applyControl('reading', reading), getLastReport().param[20]))).toEqual(
+    workStates,
+  );
 });
 
 test('the delay holds the output back, and an alarm stops it only with alarm shutdown', () => {
-  const { device, send, last } = open('Cactus house');
-  device.control('reading', 30);
+  const { device, send, getLastReport } = open('Cactus house');
+  device.applyControl('reading', 30);
   send('sw_dly', 1);
   send('delay', 60);
-  device.control('reading', 1);
-  desk.clock.moveAhead(59_000);
-  expect(last().param[0]).toBe(0);
-  desk.clock.moveAhead(1000);
-  expect(last().param[0]).toBe(1);
+  device.applyControl('reading', 1);
+  simulation.clock.advance(59_000);
+  expect(getLastReport().param[0]).toBe(0);
+  simulation.clock.advance(1000);
+  expect(getLastReport().param[0]).toBe(1);
   expect({ ...send('sw_ltp', 1).param }).toMatchObject({ 0: 1, 15: 3 });
   expect({ ...send('alaoff', 1).param }).toMatchObject({ 0: 0, 15: 3 });
 });
 
 test('inching releases the output after its tenths, and is read back without the address', () => {
-  const { send, last } = open('Propagator');
+  const { send, getLastReport } = open('Propagator');
   send('insh_sw', 1);
   send('insh_time', 25);
   expect(send('rself', '"0"')).toEqual({ method: 'rself', param: [1, 25] });
   send('relay', 1);
-  desk.clock.moveAhead(2200);
-  expect(last().param[0]).toBe(1);
-  desk.clock.moveAhead(300);
-  expect(last().param[0]).toBe(0);
+  simulation.clock.advance(2200);
+  expect(getLastReport().param[0]).toBe(1);
+  simulation.clock.advance(300);
+  expect(getLastReport().param[0]).toBe(0);
 });
 
 test('a change at either address of a channel is told on both', () => {
   const whole = open('育苗棚三路控制器');
   const second = open('育苗棚三路控制器', '_2');
   expect(second.send('btemp', 27.5).MAC).toBe(`${whole.device.mac}_2`);
-  expect(whole.last().param[1][5]).toBe(27.5);
+  expect(whole.getLastReport().param[1][5]).toBe(27.5);
   expect(whole.send('relay', '[1,0]').param[1][2]).toBe(0);
-  expect(second.last().param[0]).toBe(0);
+  expect(second.getLastReport().param[0]).toBe(0);
   expect(whole.send('e_stop', 0).info[0]).toBe(0);
-  expect(second.last().param[2]).toBe(0);
-  whole.device.control('channel', { number: 2, sensor: false });
-  expect(whole.last().param.map((card: number[]) => card[8])).toEqual([0, 1, 0]);
+  expect(second.getLastReport().param[2]).toBe(0);
+  whole.device.applyControl('channel', { number: 2, sensor: false });
+  expect(whole.getLastReport().param.map((card: number[]) => card[8])).toEqual([0, 1, 0]);
 });
 
 test('the controller answers its settings and its wiring with their records', () => {
-  const { send, last } = open('育苗棚三路控制器');
+  const { send, getLastReport } = open('育苗棚三路控制器');
   send('light_lv', 8);
   send('sleep', 0);
   send('utc', 12);
@@ -93,7 +97,7 @@ test('the controller answers its settings and its wiring with their records', ()
   expect(send('sensor_type', '[1,2]').param.map(({ X }: { X: number }) => X)).toEqual([0, 2, 0]);
   expect(send('sensor_type', '[2,1]').param[2].X).toBe(0);
   send('ch_sensor', '[2,0]');
-  expect(last().param[2][8]).toBe(1);
+  expect(getLastReport().param[2][8]).toBe(1);
   expect(send('pro_type', '[0,0,1]')).toMatchObject({ del: 0 });
   expect(send('pro_type', '[1,0,1]')).toEqual({
     method: 'ch_info',

@@ -1,42 +1,46 @@
 /** What each channel of a multi-channel controller regulates, and which of the sensors feeds it. */
-import type { Device, Reaction } from '../device.mts';
-import { onOff, taken, upTo } from '../parts/ranges.mts';
-import { at, type Channel } from './channel.mts';
+import type { Device, CommandHandler } from '../device.mts';
+import { onOff, parseNumbers, upTo } from '../parts/ranges.mts';
+import { positions, type Channel } from './channel.mts';
 
-export function sensors(device: Device, channels: Channel[]) {
+export function createSensorWiring(device: Device, channels: Channel[]) {
   /** 0 temperature, 1 humidity. */
-  const types = channels.map(({ state }) => Number(state[at.unit] === '%'));
-  const probe = () => ({ type: 'T', V: ['NTC 10K', 'NTC 50K', 'PT100'], X: 0 });
-  const fitted = [probe(), probe(), { type: 'TH', V: ['SHT30'], X: 0 }];
-  const sources = types.map((humid, i): number => (humid ? 2 : i % 2));
+  const types = channels.map(({ state }) => Number(state[positions.unit] === '%'));
+  const createProbe = () => ({ type: 'T', V: ['NTC 10K', 'NTC 50K', 'PT100'], X: 0 });
+  const fittedSensors = [createProbe(), createProbe(), { type: 'TH', V: ['SHT30'], X: 0 }];
+  const sensorOfChannel = types.map((humid, i): number => (humid ? 2 : i % 2));
 
-  const tellChannels = (shown = types, del = 0) =>
-    device.sayBare('PROWT', { method: 'ch_info', param: shown.map((type, i) => [type, sources[i]]), del });
-  const tellSensors = () => device.sayBare('PROWT', { method: 'sensor_opt', param: fitted });
+  const reportChannels = (shownTypes = types, del = 0) =>
+    device.sendUnnamedReport('PROWT', {
+      method: 'ch_info',
+      param: shownTypes.map((type, i) => [type, sensorOfChannel[i]]),
+      del,
+    });
+  const reportSensors = () => device.sendUnnamedReport('PROWT', { method: 'sensor_opt', param: fittedSensors });
 
-  const hears: Record<string, Reaction> = {
-    ch_info: () => tellChannels(),
-    sensor_opt: tellSensors,
+  const handlers: Record<string, CommandHandler> = {
+    ch_info: () => reportChannels(),
+    sensor_opt: reportSensors,
     // Types cannot change under a running controller: it goes on as it is, and asks to be paired again.
     pro_type({ param }) {
-      const wanted = taken(param, ...types.map(() => onOff)) ?? types;
-      tellChannels(wanted, Number(String(wanted) !== String(types)));
+      const wantedTypes = parseNumbers(param, ...types.map(() => onOff)) ?? types;
+      reportChannels(wantedTypes, Number(String(wantedTypes) !== String(types)));
     },
     ch_sensor({ param }) {
-      const choice = taken(param, upTo(channels.length - 1), upTo(fitted.length - 1));
-      if (!choice) return tellChannels();
+      const choice = parseNumbers(param, upTo(channels.length - 1), upTo(fittedSensors.length - 1));
+      if (!choice) return reportChannels();
       const [index, sensor] = choice;
-      sources[index] = sensor;
-      tellChannels();
+      sensorOfChannel[index] = sensor;
+      reportChannels();
       // A probe measures no humidity.
-      channels[index]!.controls.sensor(!types[index] || fitted[sensor]!.type !== 'T');
+      channels[index]!.controls.sensor(!types[index] || fittedSensors[sensor]!.type !== 'T');
     },
     sensor_type({ param }) {
-      const [index = -1, option = 0] = taken(param, upTo(fitted.length - 1), upTo(Infinity)) ?? [];
-      const sensor = fitted[index];
+      const [index = -1, option = 0] = parseNumbers(param, upTo(fittedSensors.length - 1), upTo(Infinity)) ?? [];
+      const sensor = fittedSensors[index];
       if (sensor?.V[option]) sensor.X = option;
-      tellSensors();
+      reportSensors();
     },
   };
-  return { hears, controls: { askToPairAgain: () => tellChannels(types, 1) } };
+  return { handlers, controls: { askToPairAgain: () => reportChannels(types, 1) } };
 }

@@ -1,6 +1,6 @@
 /** The wire between a module and its supply: nothing goes over it unless both use the same rate and address. */
-import type { Device, Reaction } from '../device.mts';
-import { at } from './registers.mts';
+import type { Device, CommandHandler } from '../device.mts';
+import { positions } from './registers.mts';
 import type { Supply } from './supply.mts';
 
 export interface BusSettings {
@@ -8,43 +8,44 @@ export interface BusSettings {
   SlaveAdd: number;
 }
 
-const NO_ANSWER = 5;
+const NO_ANSWER_ERROR = 5;
 
 /** `wrong`: where the module starts with other settings than the supply's own. */
-export function bus(device: Device, supply: Supply, wrong: Partial<BusSettings> = {}) {
-  const own = { BaudRate: supply.state[at.BaudRate]!, SlaveAdd: supply.state[at.SlaveAdd]! };
-  const module = { ...own, ...wrong };
-  const works = () => module.BaudRate === own.BaudRate && module.SlaveAdd === own.SlaveAdd;
-  const poll = () => {
-    if (works()) supply.live();
+export function createBus(device: Device, supply: Supply, wrongSettings: Partial<BusSettings> = {}) {
+  const supplySettings = { BaudRate: supply.state[positions.BaudRate]!, SlaveAdd: supply.state[positions.SlaveAdd]! };
+  const moduleSettings = { ...supplySettings, ...wrongSettings };
+  const isWorking = () =>
+    moduleSettings.BaudRate === supplySettings.BaudRate && moduleSettings.SlaveAdd === supplySettings.SlaveAdd;
+  const updateReadings = () => {
+    if (isWorking()) supply.simulate();
   };
 
   // Against what it saw last time, so that a change which a phone nearby has heard first still reaches the broker.
-  const seen = [...supply.state];
-  device.live(seen, () => {
-    poll();
-    Object.assign(seen, supply.state);
+  const lastReported = [...supply.state];
+  device.simulate(lastReported, () => {
+    updateReadings();
+    Object.assign(lastReported, supply.state);
   });
 
   return {
     /** What the module is set to. */
-    module,
-    poll,
-    error: () => (works() ? 0 : NO_ANSWER),
+    moduleSettings,
+    updateReadings,
+    getError: () => (isWorking() ? 0 : NO_ANSWER_ERROR),
     /** These reactions as far as they get through; `otherwise` is what the module does in their place. */
-    across: (reactions: Record<string, Reaction>, otherwise = () => {}) =>
+    limitToWorkingBus: (handlers: Record<string, CommandHandler>, onNoAnswer = () => {}) =>
       Object.fromEntries(
-        Object.entries(reactions).map(([name, react]): [string, Reaction] => [
+        Object.entries(handlers).map(([name, handler]): [string, CommandHandler] => [
           name,
-          heard => (works() ? react(heard) : otherwise()),
+          message => (isWorking() ? handler(message) : onNoAnswer()),
         ]),
       ),
     controls: {
-      ...supply.controls(() => device.report()),
+      ...supply.createControls(() => device.reportState()),
       /** Somebody changes rate or address on the supply's own keys. */
       bus(settings: Partial<BusSettings>) {
-        Object.assign(own, settings);
-        device.report();
+        Object.assign(supplySettings, settings);
+        device.reportState();
       },
     },
   };

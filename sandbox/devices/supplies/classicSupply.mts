@@ -1,56 +1,56 @@
 /** The first generation of power supplies: a topic for each kind of text, and only reports on the local network. */
-import type { Family, Reaction } from '../device.mts';
-import { moduleFrequency } from '../parts/uploadFrequency.mts';
-import { bus, type BusSettings } from './bus.mts';
+import type { BehaviourFactory, CommandHandler } from '../device.mts';
+import { moduleFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createBus, type BusSettings } from './bus.mts';
 import { isWhole } from './registers.mts';
-import { supply, type Start } from './supply.mts';
+import { createSupply, type SupplySeed } from './supply.mts';
 
-interface Classic extends Start {
+interface ClassicSeed extends SupplySeed {
   /** The module starts with these, which are not the supply's own. */
-  wrong?: Partial<BusSettings>;
+  wrongBusSettings?: Partial<BusSettings>;
   /** An early module knows no city. */
   city?: false;
 }
 
-export const classicSupply =
-  ({ state: start, wrong, city }: Classic = {}): Family =>
+export const createClassicSupply =
+  ({ state: start, wrongBusSettings, city }: ClassicSeed = {}): BehaviourFactory =>
   device => {
-    const unit = supply(device, start);
-    const wire = bus(device, unit, wrong);
-    const { settings, tell } = device.wifi;
+    const supply = createSupply(device, start);
+    const bus = createBus(device, supply, wrongBusSettings);
+    const { settings, reportSettings } = device.wifiModule;
     // Its time zone is a row of the app's table.
-    Object.assign(settings, wire.module, { UTC: 27 }, city ?? { city: ['深圳', 'Shenzhen'] });
+    Object.assign(settings, bus.moduleSettings, { UTC: 27 }, city ?? { city: ['深圳', 'Shenzhen'] });
 
-    const report = () => ({ MAC: device.mac, param: unit.state.slice(0, 35), ERR: wire.error() });
+    const createReport = () => ({ MAC: device.mac, param: supply.state.slice(0, 35), ERR: bus.getError() });
     // The app takes the first report after "update" for the end of the upgrade.
-    const status = () => device.loading || device.sayBare('PowerRead', report());
-    const group = (number: unknown, done: boolean) => {
-      const param = unit.groups.read(number);
-      if (param) device.say('PowerGDReturn', { param, status: done ? 1 : 0 });
+    const reportStatus = () => device.isUpgrading || device.sendUnnamedReport('PowerRead', createReport());
+    const reportGroup = (number: unknown, isDone: boolean) => {
+      const param = supply.groups.readGroup(number);
+      if (param) device.sendReport('PowerGDReturn', { param, status: isDone ? 1 : 0 });
     };
-    const wr: Reaction = ({ BaudRate, SlaveAdd }) => {
+    const wr: CommandHandler = ({ BaudRate, SlaveAdd }) => {
       if (isWhole(BaudRate) && isWhole(SlaveAdd))
-        Object.assign(settings, Object.assign(wire.module, { BaudRate, SlaveAdd }));
-      tell();
-      status();
+        Object.assign(settings, Object.assign(bus.moduleSettings, { BaudRate, SlaveAdd }));
+      reportSettings();
+      reportStatus();
     };
 
     return {
-      status,
-      greeted: () =>
-        device.keepTelling(() => {
-          wire.poll();
-          return device.loading ? undefined : report();
+      reportStatus,
+      onLanHandshake: () =>
+        device.repeatReport(() => {
+          bus.updateReadings();
+          return device.isUpgrading ? undefined : createReport();
         }),
-      chip: { state: unit.state, model: 32, numbering: 'older' },
-      controls: wire.controls,
-      hears: {
-        PowerRefresh: status,
-        PowerWrite: wire.across(unit.commands(status), status),
-        wifimodulewrite: { wr, ...moduleFrequency(device), ...(city === false && { city: tell }) },
-        ...wire.across({
-          PowerGDRead: ({ ground }) => group(ground, true),
-          PowerGDWrite: ({ ground, param }) => group(ground, unit.groups.write(ground, param)),
+      chip: { state: supply.state, model: 32, numbering: 'older' },
+      controls: bus.controls,
+      handlers: {
+        PowerRefresh: reportStatus,
+        PowerWrite: bus.limitToWorkingBus(supply.createCommandHandlers(reportStatus), reportStatus),
+        wifimodulewrite: { wr, ...moduleFrequencyHandlers(device), ...(city === false && { city: reportSettings }) },
+        ...bus.limitToWorkingBus({
+          PowerGDRead: ({ ground }) => reportGroup(ground, true),
+          PowerGDWrite: ({ ground, param }) => reportGroup(ground, supply.groups.writeGroup(ground, param)),
         }),
       },
     };

@@ -1,8 +1,8 @@
 /** The ten presets that a supply stores. */
-import { at, isBig, wholeNumbers } from './registers.mts';
+import { positions, isBig, areWhole } from './registers.mts';
 
 /** The registers that a group holds, in its order. */
-const places = (
+const groupPositions = (
   [
     'V-SET',
     'I-SET',
@@ -18,7 +18,7 @@ const places = (
     'S-INI',
     'S-ETP',
   ] as const
-).map(name => at[name]);
+).map(name => positions[name]);
 
 /** Volts and amperes of M1 to M9; M0 is what the supply starts with. */
 const presets = [
@@ -33,37 +33,37 @@ const presets = [
   [28, 0.5],
 ] as const;
 
-export function dataGroups(state: number[]) {
-  const first = places.map(place => state[place]!);
+export function createDataGroups(state: number[]) {
+  const firstGroup = groupPositions.map(position => state[position]!);
   const groups = [
-    first,
+    firstGroup,
     ...presets.map(([volts, amperes]) => [
       Math.round(volts * 100),
       Math.round(amperes * (isBig(state) ? 100 : 1000)),
-      ...first.slice(2),
+      ...firstGroup.slice(2),
     ]),
   ];
-  const read = (number: unknown) => (typeof number === 'number' ? groups[number] : undefined);
+  const readGroup = (number: unknown) => (typeof number === 'number' ? groups[number] : undefined);
 
   return {
-    read,
+    readGroup,
     /** False for what is no record. A short one leaves the rest as it is. */
-    write(number: unknown, values: unknown) {
-      const group = read(number);
-      if (!group || !wholeNumbers(values) || !values.length || values.length > places.length) return false;
+    writeGroup(number: unknown, values: unknown) {
+      const group = readGroup(number);
+      if (!group || !areWhole(values) || !values.length || values.length > groupPositions.length) return false;
       Object.assign(group, values);
       return true;
     },
-    recall(number: number) {
-      const group = read(number);
+    recallGroup(number: number) {
+      const group = readGroup(number);
       if (!group) return;
-      for (const [i, place] of places.entries()) state[place] = group[i]!;
-      state[at.group] = number;
+      for (const [i, position] of groupPositions.entries()) state[position] = group[i]!;
+      state[positions.group] = number;
     },
     /** Changes this register in every group. */
-    convert(place: (typeof places)[number], by: (value: number) => number) {
-      const i = places.indexOf(place);
-      for (const group of groups) group[i] = by(group[i]!);
+    convertAll(position: (typeof groupPositions)[number], convertValue: (value: number) => number) {
+      const i = groupPositions.indexOf(position);
+      for (const group of groups) group[i] = convertValue(group[i]!);
     },
   };
 }

@@ -1,80 +1,84 @@
 /** The second generation of power supplies: the same texts over the broker, Bluetooth and the local network. */
-import type { Device, Family, Reaction } from '../device.mts';
-import { ownFrequency } from '../parts/uploadFrequency.mts';
-import type { Programs } from '../programs/store.mts';
-import { supplyPrograms } from '../programs/supplyPrograms.mts';
-import { bus, type BusSettings } from './bus.mts';
-import { front } from './front.mts';
-import { at, isWhole } from './registers.mts';
-import { supply, type Start, type Supply } from './supply.mts';
+import type { Device, BehaviourFactory, CommandHandler } from '../device.mts';
+import { ownFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import type { StoredPrograms } from '../programs/store.mts';
+import { createSupplyPrograms } from '../programs/supplyPrograms.mts';
+import { createBus, type BusSettings } from './bus.mts';
+import { createDisplayHandlers } from './display.mts';
+import { positions, isWhole } from './registers.mts';
+import { createSupply, type SupplySeed, type Supply } from './supply.mts';
 
-interface Second extends Start {
+interface PowerSupplySeed extends SupplySeed {
   /** It stands behind a master unit, and only hears what is meant for its place there, or names no place. */
   address?: number | null;
   /** An older firmware's array ends early. */
   length?: number;
-  programs?: Programs;
+  programs?: StoredPrograms;
 }
 
 /** The texts about data groups have no method: one with a list writes, one without reads. */
-export const groupTexts = (device: Device, { groups }: Supply): Record<string, Reaction> => ({
+export const createGroupHandlers = (device: Device, { groups }: Supply): Record<string, CommandHandler> => ({
   ''({ ground, param }) {
-    const status = param === undefined || groups.write(ground, param) ? 1 : 0;
-    if (groups.read(ground)) device.answer({ method: 'gp_return', param: groups.read(ground), status });
+    const status = param === undefined || groups.writeGroup(ground, param) ? 1 : 0;
+    if (groups.readGroup(ground)) device.reply({ method: 'gp_return', param: groups.readGroup(ground), status });
   },
 });
 
-export const powerSupply =
-  ({ state: start, address = null, length, programs: held }: Second = {}): Family =>
+export const createPowerSupply =
+  ({ state: start, address = null, length, programs: storedPrograms }: PowerSupplySeed = {}): BehaviourFactory =>
   device => {
-    const unit = supply(device, address ? { ...start, [at.SlaveAdd]: address } : start);
-    const wire = bus(device, unit);
-    const report = () => ({
+    const supply = createSupply(device, address ? { ...start, [positions.SlaveAdd]: address } : start);
+    const bus = createBus(device, supply);
+    const createReport = () => ({
       MAC: device.mac,
       method: 'pw_return',
-      param: unit.state.slice(0, length),
-      ERR: wire.error(),
+      param: supply.state.slice(0, length),
+      ERR: bus.getError(),
     });
-    const status = () => device.sayBare('PROWT', report());
-    const powered = () => !unit.state[at.standby];
-    const programs = supplyPrograms(device, { powered, set: unit.drive, changed: status }, held);
-    const obeyed = () => {
-      if (!powered()) programs.stop();
-      status();
+    const reportStatus = () => device.sendUnnamedReport('PROWT', createReport());
+    const isPowered = () => !supply.state[positions.standby];
+    const programs = createSupplyPrograms(
+      device,
+      { isPowered, setOutput: supply.applyProgramStep, reportChange: reportStatus },
+      storedPrograms,
+    );
+    const onCommandDone = () => {
+      if (!isPowered()) programs.stop();
+      reportStatus();
     };
-    const moduleSetting =
-      (name: keyof BusSettings): Reaction =>
+    const createBusSettingHandler =
+      (name: keyof BusSettings): CommandHandler =>
       ({ param }) => {
         if (!isWhole(param)) return;
-        unit.state[at[name]] = wire.module[name] = param;
-        status();
+        supply.state[positions[name]] = bus.moduleSettings[name] = param;
+        reportStatus();
       };
 
-    const methods: Record<string, Reaction> = {
-      find: status,
-      ...ownFrequency(device, status),
+    const methods: Record<string, CommandHandler> = {
+      find: reportStatus,
+      ...ownFrequencyHandlers(device, reportStatus),
       AutoRsp: () =>
-        device.keepTelling(() => {
-          wire.poll();
-          return report();
+        device.repeatReport(() => {
+          bus.updateReadings();
+          return createReport();
         }),
-      BaudRate: moduleSetting('BaudRate'),
-      SlaveAdd: moduleSetting('SlaveAdd'),
-      ...front(device, unit.state),
-      ...programs.hears,
-      ...wire.across(unit.commands(obeyed), status),
-      ...wire.across({ ...unit.charging, ...groupTexts(device, unit) }),
+      BaudRate: createBusSettingHandler('BaudRate'),
+      SlaveAdd: createBusSettingHandler('SlaveAdd'),
+      ...createDisplayHandlers(device, supply.state),
+      ...programs.handlers,
+      ...bus.limitToWorkingBus(supply.createCommandHandlers(onCommandDone), reportStatus),
+      ...bus.limitToWorkingBus({ ...supply.charging, ...createGroupHandlers(device, supply) }),
     };
-    const meant = Object.entries(methods).map(([method, react]): [string, Reaction] => [
+    const addressedHandlers = Object.entries(methods).map(([method, handler]): [string, CommandHandler] => [
       method,
-      heard => (heard['add'] === undefined || heard['add'] === address) && react(heard),
+      message => (message['add'] === undefined || message['add'] === address) && handler(message),
     ]);
     return {
-      status,
+      reportStatus,
       // The handshake only opens the way; "AutoRsp" asks for the reports.
-      greeted() {},
-      chip: { state: unit.state, model: 32, numbering: 'current' },
-      controls: { ...wire.controls, ...programs.controls },
-      hears: { PowerRefresh: status, APPWT: Object.fromEntries(meant) },
+      onLanHandshake() {},
+      chip: { state: supply.state, model: 32, numbering: 'current' },
+      controls: { ...bus.controls, ...programs.controls },
+      handlers: { PowerRefresh: reportStatus, APPWT: Object.fromEntries(addressedHandlers) },
     };
   };

@@ -22,7 +22,7 @@ export const settable = {
   'S-ETP': 36,
 } as const;
 
-export const at = {
+export const positions = {
   volts: 0,
   amperes: 1,
   watts: 2,
@@ -47,32 +47,38 @@ export const at = {
   ...settable,
 } as const;
 
-export type Register = keyof typeof at;
+export type Register = keyof typeof positions;
 
 export const NO_PROBE = 8888;
 
 /** From this product code on, amperes and watts come in coarser steps. */
-export const isBig = (state: Record<number, number>) => state[at.model]! >= 24577;
+export const isBig = (state: Record<number, number>) => state[positions.model]! >= 24577;
 
 export const isWhole = (value: unknown): value is number => Number.isInteger(value);
 
-export const wholeNumbers = (value: unknown): value is number[] => Array.isArray(value) && value.every(isWhole);
+export const areWhole = (value: unknown): value is number[] => Array.isArray(value) && value.every(isWhole);
 
 /** The alarm code of the first limit that is passed, or 0. A limit of 0 is none. */
-export function passedLimit(state: number[]) {
-  const of = (name: Register) => state[at[name]]!;
-  const coarse = isBig(state) ? 10 : 1;
-  const over = (value: number, limit: number) => limit > 0 && value > limit;
-  const passed: [code: number, is: boolean][] = [
-    [1, over(of('volts'), of('S-OVP'))],
-    [2, over(of('amperes'), of('S-OCP'))],
-    [3, over(of('watts'), of('S-OPP') * 10)],
-    [4, of('input') < of('S-LVP')],
-    [5, over(of('ampereHours'), of('S-OAH') * coarse)],
-    [6, over(of('hours') * 3600 + of('minutes') * 60 + of('seconds'), of('S-OHP_H') * 3600 + of('S-OHP_M') * 60)],
-    [7, over(of('inside'), of('S-OTP') * 10)],
-    [9, over(of('wattHours'), of('S-OWH') * 10 * coarse)],
-    [12, of('probe') !== NO_PROBE && over(of('probe'), of('S-ETP') * 10)],
+export function findAlarm(state: number[]) {
+  const valueOf = (name: Register) => state[positions[name]]!;
+  const stepFactor = isBig(state) ? 10 : 1;
+  const isOver = (value: number, limit: number) => limit > 0 && value > limit;
+  const alarms: [code: number, is: boolean][] = [
+    [1, isOver(valueOf('volts'), valueOf('S-OVP'))],
+    [2, isOver(valueOf('amperes'), valueOf('S-OCP'))],
+    [3, isOver(valueOf('watts'), valueOf('S-OPP') * 10)],
+    [4, valueOf('input') < valueOf('S-LVP')],
+    [5, isOver(valueOf('ampereHours'), valueOf('S-OAH') * stepFactor)],
+    [
+      6,
+      isOver(
+        valueOf('hours') * 3600 + valueOf('minutes') * 60 + valueOf('seconds'),
+        valueOf('S-OHP_H') * 3600 + valueOf('S-OHP_M') * 60,
+      ),
+    ],
+    [7, isOver(valueOf('inside'), valueOf('S-OTP') * 10)],
+    [9, isOver(valueOf('wattHours'), valueOf('S-OWH') * 10 * stepFactor)],
+    [12, valueOf('probe') !== NO_PROBE && isOver(valueOf('probe'), valueOf('S-ETP') * 10)],
   ];
-  return passed.find(([, is]) => is)?.[0] ?? 0;
+  return alarms.find(([, is]) => is)?.[0] ?? 0;
 }

@@ -1,46 +1,49 @@
 /** When a thermostat's relay really moves: after its switching delay, and back after an inching pulse. */
 import { deadline } from '../parts/deadline.mts';
-import type { Device, Reaction } from '../device.mts';
-import { onOff, taken, upTo } from '../parts/ranges.mts';
-import { plain } from '../parts/state.mts';
+import type { Device, CommandHandler } from '../device.mts';
+import { onOff, parseNumbers, upTo } from '../parts/ranges.mts';
+import { toStateValue } from '../parts/state.mts';
 
 /** 1 for "open", 0 for "close". */
-export const switchWord = (param: unknown) => taken(plain(param), onOff)?.[0];
+export const parseSwitchValue = (param: unknown) => parseNumbers(toStateValue(param), onOff)?.[0];
 
 /** Says whether an output that is wanted may start: while the delay is on, it has to be wanted for so long first. */
-export function switchingDelay(device: Device, state: unknown[]) {
-  const end = deadline(device, () => device.report());
-  let since: number | undefined;
-  return (wanted: boolean) => {
-    since ??= device.world.now();
-    const left = since + (state[19] ? Number(state[9]) * 1000 : 0) - device.world.now();
-    if (wanted && left > 0) {
-      end.set(left);
+export function createSwitchingDelay(device: Device, state: unknown[]) {
+  const delayTimer = deadline(device, () => device.reportState());
+  let wantedSince: number | undefined;
+  return (isWanted: boolean) => {
+    wantedSince ??= device.environment.now();
+    const left = wantedSince + (state[19] ? Number(state[9]) * 1000 : 0) - device.environment.now();
+    if (isWanted && left > 0) {
+      delayTimer.set(left);
       return false;
     }
-    end.clear();
-    since = undefined;
-    return wanted;
+    delayTimer.clear();
+    wantedSince = undefined;
+    return isWanted;
   };
 }
 
 /** The inching setting, and the relay command that obeys it. */
-export function inching(device: Device, state: unknown[]) {
-  let [on, seconds] = [0, 5];
-  const tell = () => device.say('ClientProducerToServer', { method: 'rself', param: [on, seconds] });
-  const wself: Reaction = ({ param }) => {
-    [on, seconds] = taken(param, onOff, upTo(3599)) ?? [on, seconds];
-    if (!on) pulse.clear();
-    tell();
+export function createInching(device: Device, state: unknown[]) {
+  let [isOn, seconds] = [0, 5];
+  const reportInching = () => device.sendReport('ClientProducerToServer', { method: 'rself', param: [isOn, seconds] });
+  const handleSetting: CommandHandler = ({ param }) => {
+    [isOn, seconds] = parseNumbers(param, onOff, upTo(3599)) ?? [isOn, seconds];
+    if (!isOn) pulseTimer.clear();
+    reportInching();
   };
-  const pulse = deadline(device, () => {
+  const pulseTimer = deadline(device, () => {
     if (state[1] === 'A' || !state[0]) return;
     state[0] = 0;
-    device.report();
+    device.reportState();
   });
-  const relay: Reaction = ({ param }) => {
-    state[0] = switchWord(param) ?? state[0];
-    if (state[0] && on) pulse.set(seconds * 1000);
+  const handleRelay: CommandHandler = ({ param }) => {
+    state[0] = parseSwitchValue(param) ?? state[0];
+    if (state[0] && isOn) pulseTimer.set(seconds * 1000);
   };
-  return { hears: { ServerProducerToClient: { rself: tell, wself } }, commands: { relay } };
+  return {
+    handlers: { ServerProducerToClient: { rself: reportInching, wself: handleSetting } },
+    commands: { relay: handleRelay },
+  };
 }

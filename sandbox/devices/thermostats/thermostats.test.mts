@@ -2,20 +2,20 @@
 import { expect, test, vi } from 'vitest';
 
 import { settings } from '../../../src/shell/settings.ts';
-import { testDevices } from '../testDevices.mts';
+import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
-const desk = testDevices();
+const simulation = setUpDeviceTests();
 
 /** A device, what it last reported, and a way to send it a method with the text of its value. */
 function at(name: string) {
-  const device = desk.find(name);
-  const last = () => desk.reports(device, 'PROWT').at(-1)!;
-  const places = (...wanted: number[]) => wanted.map(place => last().param[place]);
+  const device = simulation.find(name);
+  const getLastReport = () => simulation.reports(device, 'PROWT').at(-1)!;
+  const places = (...wanted: number[]) => wanted.map(position => getLastReport().param[position]);
   const set = (method: string, value: string | number = '""') =>
-    desk.tell(device, 'APPWT', `{"method":"${method}","param":${value},"time":1}`);
-  return { device, last, places, set };
+    simulation.send(device, 'APPWT', `{"method":"${method}","param":${value},"time":1}`);
+  return { device, getLastReport, places, set };
 }
-const later = (seconds: number) => desk.clock.moveAhead(seconds * 1000);
+const later = (seconds: number) => simulation.clock.advance(seconds * 1000);
 
 test.each([
   ['Bulb store', 'stemp', '""'],
@@ -28,12 +28,12 @@ test.each([
   ['Germination chamber', 'WListHour', '[4,1]'],
   ['妈妈的电热毯', 's_temp', 81],
 ])('%s answers %s %s, and stays as it was', (name, method, value) => {
-  const { last, set } = at(name);
+  const { getLastReport, set } = at(name);
   set('find');
-  const before = last();
-  desk.said = [];
+  const before = getLastReport();
+  simulation.published = [];
   set(method, value);
-  expect(last()).toEqual(before);
+  expect(getLastReport()).toEqual(before);
 });
 
 test.each([
@@ -41,14 +41,14 @@ test.each([
   ['Wax melter', [6, 7], [145.4, 152.6]],
   ['Germination chamber', [6, 26], [77, 113]],
 ])('%s converts its temperatures and differences, there and back', (name, wanted, fahrenheit) => {
-  const { last, places, set } = at(name);
+  const { getLastReport, places, set } = at(name);
   set('fix', 1.5);
-  const celsius = last();
+  const celsius = getLastReport();
   set('unit', '"F"');
   set('unit', '"F"');
   expect(places(...wanted)).toEqual(fahrenheit);
   set('unit', '"C"');
-  expect(last()).toEqual(celsius);
+  expect(getLastReport()).toEqual(celsius);
 });
 
 test.each([
@@ -59,9 +59,9 @@ test.each([
   ['恒温水浴', [35.5, 38, 38.5], [1, 1, 0]],
 ])('%s works between its thresholds', (name, readings, outputs) => {
   const { device, places } = at(name);
-  device.report();
+  device.reportState();
   const seen = readings.map(reading => {
-    device.control('reading', reading);
+    device.applyControl('reading', reading);
     return places(0)[0];
   });
   expect(seen).toEqual(outputs);
@@ -69,11 +69,11 @@ test.each([
 
 test('the switching delay holds the start back, and begins again when the need has passed', () => {
   const { device, places, set } = at('客厅地暖');
-  device.control('reading', 26);
+  device.applyControl('reading', 26);
   set('delay', 60);
   set('sw_dly', 1);
   for (const reading of [20, 26, 20]) {
-    device.control('reading', reading);
+    device.applyControl('reading', reading);
     later(40);
   }
   expect(places(0)).toEqual([0]);
@@ -83,9 +83,9 @@ test('the switching delay holds the start back, and begins again when the need h
 
 test('inching releases the relay after its time', () => {
   const { device, places, set } = at('Parts washer');
-  desk.tell(device, 'ServerProducerToClient', '{"method":"rself","commandContent":"0"}');
-  desk.tell(device, 'ServerProducerToClient', '{"method":"wself","param":[1,65]}');
-  expect(desk.reports(device, 'ClientProducerToServer')).toEqual([
+  simulation.send(device, 'ServerProducerToClient', '{"method":"rself","commandContent":"0"}');
+  simulation.send(device, 'ServerProducerToClient', '{"method":"wself","param":[1,65]}');
+  expect(simulation.reports(device, 'ClientProducerToServer')).toEqual([
     { method: 'rself', param: [0, 5] },
     { method: 'rself', param: [1, 65] },
   ]);
@@ -97,15 +97,15 @@ test('inching releases the relay after its time', () => {
 });
 
 test('while rate or address is wrong nothing reaches the controller and its values stand still', () => {
-  const { last, places, set } = at('Garage frost guard');
+  const { getLastReport, places, set } = at('Garage frost guard');
   set('stemp', '"9"');
   vi.advanceTimersByTime(20_000);
-  expect([last()['ERR'], ...places(3, 6)]).toEqual([5, 6.8, 5]);
+  expect([getLastReport()['ERR'], ...places(3, 6)]).toEqual([5, 6.8, 5]);
   set('slaveadd', '"2"');
   set('stemp', '"9"');
-  expect([last()['ERR'], ...places(6, 23)]).toEqual([0, 9, 2]);
+  expect([getLastReport()['ERR'], ...places(6, 23)]).toEqual([0, 9, 2]);
   set('rate', '"19200"');
-  expect([last()['ERR'], ...places(22)]).toEqual([5, 19200]);
+  expect([getLastReport()['ERR'], ...places(22)]).toEqual([5, 19200]);
 });
 
 test('heating and cooling never work together', () => {
@@ -123,7 +123,7 @@ test('heating and cooling never work together', () => {
 test('a program runs through its enabled segments, and waits during an emergency stop', () => {
   const { device, places, set } = at('Germination chamber');
   set('WListTemp', '[3,10]');
-  expect(desk.reports(device, 'PROWT')).toMatchObject([
+  expect(simulation.reports(device, 'PROWT')).toMatchObject([
     {
       method: 'rTempList',
       param: [
@@ -148,12 +148,12 @@ test('a program runs through its enabled segments, and waits during an emergency
 test('the panel thermostat counts its times, and tells new firmware in both places', () => {
   const { device, places } = at('恒温水浴');
   later(600);
-  device.control('reading', 46);
+  device.applyControl('reading', 46);
   later(60);
-  device.report();
+  device.reportState();
   expect(places(5, 14, 15)).toEqual([540 + 60, 18_420 + 660, 2]);
   const codeurl = `${settings.backEnd}/firmware/KP-1106.bin`;
-  desk.tell(device, 'ServerProducerToClient', `{"method":"download","codeurl":"${codeurl}","param":[1106,120]}`);
+  simulation.send(device, 'ServerProducerToClient', `{"method":"download","codeurl":"${codeurl}","param":[1106,120]}`);
   vi.advanceTimersByTime(4000);
   expect(places(11, 12, 33)).toEqual([120, 1106, 120]);
 });

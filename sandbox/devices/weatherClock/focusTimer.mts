@@ -1,101 +1,101 @@
 /** The clock's focus timer: four cycles of focus and rest, which it runs by itself. */
-import type { Device, Reaction } from '../device.mts';
-import { between, onOff, taken, upTo } from '../parts/ranges.mts';
+import type { Device, CommandHandler } from '../device.mts';
+import { between, onOff, parseNumbers, upTo } from '../parts/ranges.mts';
 
-type Plan = [name: string, focus: number, rest: number, sound: number, completed: number];
+type FocusPlan = [name: string, focus: number, rest: number, sound: number, completed: number];
 
 const [IDLE, PAUSED, RUNNING, FINISHED] = [0, 1, 2, 3];
 /** How long it shows that a focus period is done. */
-const CHEER = 3000;
+const FINISHED_DURATION = 3000;
 
-export function focusTimer(device: Device) {
-  const { world } = device;
-  const plans: Plan[] = [
+export function createFocusTimer(device: Device) {
+  const { environment } = device;
+  const plans: FocusPlan[] = [
     ['Reading', 25, 5, 1, 3],
     ['写作业', 40, 10, 1, 12],
     ['Piano practice', 15, 3, 0, 0],
     ['', 25, 5, 1, 0],
   ];
-  let [state, resting, cycle, current] = [IDLE, false, 0, 0];
+  let [state, isResting, cycle, currentPlan] = [IDLE, false, 0, 0];
   /** Of the period that has begun: its minutes, when it ends while it runs, and what is left of it during a pause. */
-  let [length, ends, left] = [0, 0, 0];
-  let callOff = () => {};
+  let [periodMinutes, periodEnd, remainingTime] = [0, 0, 0];
+  let cancelTimer = () => {};
 
-  const plan = () => plans[current]!;
-  const tellPlans = () => device.say('PROWT', { method: 'tomatolist', param: plans });
-  function tell() {
-    const minutes = state === IDLE ? plan()[1] : length;
-    const ms = [minutes * 60_000, left, Math.max(0, ends - world.now()), 0][state]!;
-    const param = [state, Number(resting), cycle, 0, current, minutes, Math.ceil(ms / 1000)];
-    device.say('PROWT', { method: 'tomato', param });
+  const getPlan = () => plans[currentPlan]!;
+  const reportPlans = () => device.sendReport('PROWT', { method: 'tomatolist', param: plans });
+  function reportTimer() {
+    const minutes = state === IDLE ? getPlan()[1] : periodMinutes;
+    const ms = [minutes * 60_000, remainingTime, Math.max(0, periodEnd - environment.now()), 0][state]!;
+    const param = [state, Number(isResting), cycle, 0, currentPlan, minutes, Math.ceil(ms / 1000)];
+    device.sendReport('PROWT', { method: 'tomato', param });
   }
-  function become(next: number, then?: [time: number, act: () => void]) {
-    callOff();
-    state = next;
-    if (then) callOff = world.at(...then);
-    tell();
+  function changeState(newState: number, nextTask?: [time: number, act: () => void]) {
+    cancelTimer();
+    state = newState;
+    if (nextTask) cancelTimer = environment.runAt(...nextTask);
+    reportTimer();
   }
 
-  function run() {
-    const minute = world.now() + 60_000;
-    become(RUNNING, minute < ends - 1000 ? [minute, run] : [ends, end]);
+  function continuePeriod() {
+    const minute = environment.now() + 60_000;
+    changeState(RUNNING, minute < periodEnd - 1000 ? [minute, continuePeriod] : [periodEnd, endPeriod]);
   }
-  function begin(rest: boolean) {
-    resting = rest;
-    length = plan()[rest ? 2 : 1];
-    ends = world.now() + length * 60_000;
-    run();
+  function startPeriod(shouldRest: boolean) {
+    isResting = shouldRest;
+    periodMinutes = getPlan()[shouldRest ? 2 : 1];
+    periodEnd = environment.now() + periodMinutes * 60_000;
+    continuePeriod();
   }
-  function idle(at: number) {
-    [resting, cycle] = [false, at % 4];
-    become(IDLE);
+  function stopTimer(newCycle: number) {
+    [isResting, cycle] = [false, newCycle % 4];
+    changeState(IDLE);
   }
-  const rest = () => (plan()[2] ? begin(true) : idle(cycle + 1));
-  function end() {
-    if (resting) return idle(cycle + 1);
-    plan()[4]++;
-    become(FINISHED, [world.now() + CHEER, rest]);
-    tellPlans();
+  const startRest = () => (getPlan()[2] ? startPeriod(true) : stopTimer(cycle + 1));
+  function endPeriod() {
+    if (isResting) return stopTimer(cycle + 1);
+    getPlan()[4]++;
+    changeState(FINISHED, [environment.now() + FINISHED_DURATION, startRest]);
+    reportPlans();
   }
 
   /** Pause, start or resume, give up or skip, clear. */
-  const keys = [
+  const buttonHandlers = [
     () => {
-      if (state !== RUNNING || resting) return tell();
-      left = ends - world.now();
-      become(PAUSED);
+      if (state !== RUNNING || isResting) return reportTimer();
+      remainingTime = periodEnd - environment.now();
+      changeState(PAUSED);
     },
     () => {
-      if (state === PAUSED) ends = world.now() + left;
-      [() => begin(false), run, tell, rest][state]!();
+      if (state === PAUSED) periodEnd = environment.now() + remainingTime;
+      [() => startPeriod(false), continuePeriod, reportTimer, startRest][state]!();
     },
-    () => idle(resting || state === FINISHED ? cycle + 1 : cycle),
+    () => stopTimer(isResting || state === FINISHED ? cycle + 1 : cycle),
     () => {
-      plan()[4] = 0;
-      idle(0);
-      tellPlans();
+      getPlan()[4] = 0;
+      stopTimer(0);
+      reportPlans();
     },
   ];
 
-  const methods: Record<string, Reaction> = {
-    tomatolist: tellPlans,
-    tomato: tell,
-    tomatoctl: ({ param }) => (keys[taken(param, upTo(3))?.[0] ?? -1] ?? tell)(),
+  const methods: Record<string, CommandHandler> = {
+    tomatolist: reportPlans,
+    tomato: reportTimer,
+    tomatoctl: ({ param }) => (buttonHandlers[parseNumbers(param, upTo(3))?.[0] ?? -1] ?? reportTimer)(),
     tomatofocus({ param }) {
-      const [chosen = current] = taken(param, upTo(plans.length - 1)) ?? [];
-      if (chosen === current) return tell();
-      [current, cycle] = [chosen, 0];
+      const [selectedPlan = currentPlan] = parseNumbers(param, upTo(plans.length - 1)) ?? [];
+      if (selectedPlan === currentPlan) return reportTimer();
+      [currentPlan, cycle] = [selectedPlan, 0];
       // Who switches in the middle of the work goes on working.
-      if (state === RUNNING) begin(false);
-      else idle(0);
+      if (state === RUNNING) startPeriod(false);
+      else stopTimer(0);
     },
     tomatoset({ param, index }) {
-      const changed = plans[taken(index, upTo(plans.length - 1))?.[0] ?? -1];
+      const changedPlan = plans[parseNumbers(index, upTo(plans.length - 1))?.[0] ?? -1];
       // The count is the clock's own: the app's copy of it may be old.
-      const [name, ...given] = [param].flat().slice(0, 4);
-      const numbers = taken(given, between(1, 99), upTo(99), onOff);
-      if (numbers && typeof name === 'string') changed?.splice(0, 4, name, ...numbers);
-      tellPlans();
+      const [name, ...values] = [param].flat().slice(0, 4);
+      const numbers = parseNumbers(values, between(1, 99), upTo(99), onOff);
+      if (numbers && typeof name === 'string') changedPlan?.splice(0, 4, name, ...numbers);
+      reportPlans();
     },
   };
 
@@ -104,8 +104,8 @@ export function focusTimer(device: Device) {
     controls: {
       endPeriod() {
         if (state === IDLE) throw new Error('the focus timer is idle');
-        if (state === FINISHED) rest();
-        else end();
+        if (state === FINISHED) startRest();
+        else endPeriod();
       },
     },
   };

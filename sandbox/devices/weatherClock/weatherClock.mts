@@ -1,21 +1,21 @@
 /** The clock that also shows the weather, and the same display on a power supply. */
-import type { Behaviour, Device, Family, Reaction } from '../device.mts';
-import { checkedWrites, onOff, taken, upTo } from '../parts/ranges.mts';
-import { drift } from '../parts/state.mts';
-import { album, type AlbumForm } from './album.mts';
-import { chat } from './chat.mts';
-import { focusTimer } from './focusTimer.mts';
-import { fonts } from './fonts.mts';
+import type { Behaviour, Device, BehaviourFactory, CommandHandler } from '../device.mts';
+import { createWriteHandlers, onOff, parseNumbers, upTo } from '../parts/ranges.mts';
+import { stepTowards } from '../parts/state.mts';
+import { createAlbum, type AlbumFormat } from './album.mts';
+import { createChat } from './chat.mts';
+import { createFocusTimer } from './focusTimer.mts';
+import { createFontStore } from './fonts.mts';
 
 const models = {
   plain: { jpeg: false, width: 240, height: 240, slots: 8, fontSizes: [16, 20, 24, 32, 45, 60, 80] },
   jpeg: { jpeg: true, width: 320, height: 240, slots: 12, fontSizes: [16, 20, 24, 32, 40, 60, 72] },
-} satisfies Record<string, AlbumForm & { fontSizes: number[] }>;
+} satisfies Record<string, AlbumFormat & { fontSizes: number[] }>;
 
 /** All but city, time zone and room climate, which a power supply has of its own. */
-function clockModule(device: Device, name: keyof typeof models, unitChanged: (unit: unknown) => void) {
+function createClockModule(device: Device, name: keyof typeof models, onUnitChanged: (unit: unknown) => void) {
   const model = models[name];
-  const tell = (method: string, param: unknown) => () => device.say('PROWT', { method, param });
+  const createReporter = (method: string, param: unknown) => () => device.sendReport('PROWT', { method, param });
 
   /** On, unused, effect, hue, saturation, brightness. */
   const light: unknown[] = [1, 0, 0, 32, 60, 45];
@@ -31,109 +31,114 @@ function clockModule(device: Device, name: keyof typeof models, unitChanged: (un
     [' ', 13, 30, 0, 0, 2, 0],
     [' ', 6, 0, 0, 0, 0, 0],
   ];
-  const [tellLight, tellSystem, tellAlarms] = [
-    tell('light', light),
-    tell('sysinfo', system),
-    tell('alarmlist', alarms),
+  const [reportLight, reportSystem, reportAlarms] = [
+    createReporter('light', light),
+    createReporter('sysinfo', system),
+    createReporter('alarmlist', alarms),
   ];
 
-  const [timer, photos, type, talk] = [
-    focusTimer(device),
-    album(device, model),
-    fonts(device, model.fontSizes),
-    chat(device),
+  const [timer, photos, fontStore, chat] = [
+    createFocusTimer(device),
+    createAlbum(device, model),
+    createFontStore(device, model.fontSizes),
+    createChat(device),
   ];
-  const methods: Record<string, Reaction> = {
-    light: tellLight,
-    ...checkedWrites(light, { lightsw: [0, onOff], moonmode: [2, upTo(4)], lightlv: [5, upTo(100)] }, tellLight),
-    ...checkedWrites(light, { lightcolor: [3, upTo(360), upTo(100), upTo(100)] }, tellLight),
+  const methods: Record<string, CommandHandler> = {
+    light: reportLight,
+    ...createWriteHandlers(
+      light,
+      { lightsw: [0, onOff], moonmode: [2, upTo(4)], lightlv: [5, upTo(100)] },
+      reportLight,
+    ),
+    ...createWriteHandlers(light, { lightcolor: [3, upTo(360), upTo(100), upTo(100)] }, reportLight),
 
-    sysinfo: tellSystem,
-    ...checkedWrites(
+    sysinfo: reportSystem,
+    ...createWriteHandlers(
       system,
       { langue: [0, onOff], sw_24h: [1, onOff], sw_sound: [3, onOff], bl: [4, upTo(90)], app: [5, upTo(6)] },
-      tellSystem,
+      reportSystem,
     ),
-    ...checkedWrites(
+    ...createWriteHandlers(
       sleep,
       { sw_sleep: [0, onOff], start_sleep: [1, upTo(10)], stop_sleep: [2, upTo(12)] },
-      tellSystem,
+      reportSystem,
     ),
-    ...checkedWrites(system, { tm_unit: [2, onOff] }, () => {
-      tellSystem();
-      unitChanged(system[2]);
+    ...createWriteHandlers(system, { tm_unit: [2, onOff] }, () => {
+      reportSystem();
+      onUnitChanged(system[2]);
     }),
 
-    alarmlist: tellAlarms,
+    alarmlist: reportAlarms,
     alarmset({ param, index }) {
-      const [slot] = taken(index, upTo(alarms.length - 1)) ?? [];
+      const [slot] = parseNumbers(index, upTo(alarms.length - 1)) ?? [];
       const [label, ...rest] = [param].flat();
-      const numbers = taken(rest, upTo(23), upTo(59), upTo(127), onOff, upTo(5), onOff);
+      const numbers = parseNumbers(rest, upTo(23), upTo(59), upTo(127), onOff, upTo(5), onOff);
       if (slot !== undefined && numbers && typeof label === 'string') alarms[slot] = [label, ...numbers];
-      tellAlarms();
+      reportAlarms();
     },
     ...timer.methods,
     ...photos.methods,
-    ...type.methods,
-    ...talk.methods,
+    ...fontStore.methods,
+    ...chat.methods,
   };
 
   const behaviour = {
-    hears: { Interaction: talk.fromPartner },
-    controls: { ...timer.controls, ...type.controls, ...talk.controls },
-    files: () => ({ ...photos.files(), ...type.files() }),
-    serve({ method, url, type: form, body }) {
+    handlers: { Interaction: chat.partnerHandlers },
+    controls: { ...timer.controls, ...fontStore.controls, ...chat.controls },
+    files: () => ({ ...photos.files(), ...fontStore.files() }),
+    handleHttpRequest({ method, url, type: form, body }) {
       if (method === 'GET') {
-        const photo = photos.read(url.pathname);
+        const photo = photos.readPhoto(url.pathname);
         if (url.pathname === '/') return { status: 200, body: 'Weather clock' };
         return photo ? { status: 200, body: photo } : { status: 404, body: 'Not found' };
       }
       const { method: kind, index = '', name: what } = Object.fromEntries(url.searchParams);
-      const shelf = kind === '0' && what === 'font' ? type : kind === '2' && what === 'img' ? photos : undefined;
-      if (url.pathname !== '/upload' || !shelf || !/^\d+$/.test(index) || form !== 'application/octet-stream')
+      const fileStore =
+        kind === '0' && what === 'font' ? fontStore : kind === '2' && what === 'img' ? photos : undefined;
+      if (url.pathname !== '/upload' || !fileStore || !/^\d+$/.test(index) || form !== 'application/octet-stream')
         return { status: 400, body: 'Bad request' };
-      return { status: 200, body: JSON.stringify({ err: shelf.keep(Number(index), body) }) };
+      return { status: 200, body: JSON.stringify({ err: fileStore.saveFile(Number(index), body) }) };
     },
-  } satisfies Omit<Behaviour, 'status'>;
+  } satisfies Omit<Behaviour, 'reportStatus'>;
   return { methods, ...behaviour };
 }
 
-export const weatherClock =
-  ({ model = 'plain' as keyof typeof models, city = ['北京', 'Beijing'], zone = 27 } = {}): Family =>
+export const createWeatherClock =
+  ({ model = 'plain' as keyof typeof models, city = ['北京', 'Beijing'], zone = 27 } = {}): BehaviourFactory =>
   device => {
     const front: unknown[] = [city[0], zone, 23.5, 46, 0, city[1]];
-    const status = () => device.say('PROWT', { method: 'front', param: front });
+    const reportStatus = () => device.sendReport('PROWT', { method: 'front', param: front });
     let celsius = 23.5;
-    const measure = () => {
+    const updateReading = () => {
       front[2] = front[4] ? Math.round(celsius * 18 + 320) / 10 : celsius;
     };
     // Unseen until somebody asks: each report of it would make an app fetch the weather again.
-    device.world.every(20_000, () => {
-      celsius = drift(device, celsius, 22 + 3 * device.random());
-      front[3] = drift(device, Number(front[3]), 42 + 10 * device.random());
-      measure();
+    device.environment.runEvery(20_000, () => {
+      celsius = stepTowards(device, celsius, 22 + 3 * device.random());
+      front[3] = stepTowards(device, Number(front[3]), 42 + 10 * device.random());
+      updateReading();
     });
 
-    const { methods, hears, ...clock } = clockModule(device, model, unit => {
+    const { methods, handlers, ...clock } = createClockModule(device, model, unit => {
       front[4] = unit;
-      measure();
-      status();
+      updateReading();
+      reportStatus();
     });
     return {
       ...clock,
-      status,
+      reportStatus,
       // Here 0 is success.
-      upgraded: err => device.say('returnupdate', { update: err }),
-      hears: {
-        ...hears,
+      reportUpgradeResult: err => device.sendReport('returnupdate', { update: err }),
+      handlers: {
+        ...handlers,
         APPWT: {
           ...methods,
-          front: status,
-          ...checkedWrites(front, { utc: [1, upTo(36)] }, status),
+          front: reportStatus,
+          ...createWriteHandlers(front, { utc: [1, upTo(36)] }, reportStatus),
           city({ param }) {
             const names = Array.isArray(param) ? (param as unknown[]) : [];
             if (names.length === 2 && names.every(one => typeof one === 'string')) [front[0], front[5]] = names;
-            status();
+            reportStatus();
           },
         },
       },
@@ -141,16 +146,22 @@ export const weatherClock =
   };
 
 /** A power supply with the clock's display. What it hears itself stays its own. */
-export const withClock =
-  (family: Family): Family =>
+export const addClock =
+  (family: BehaviourFactory): BehaviourFactory =>
   device => {
     const supply = family(device);
-    const own = supply.hears['APPWT'] as Record<string, Reaction>;
-    const { methods, hears, controls, ...clock } = clockModule(device, 'plain', param => own['tm_unit']!({ param }));
+    const supplyHandlers = supply.handlers['APPWT'] as Record<string, CommandHandler>;
+    const { methods, handlers, controls, ...clock } = createClockModule(device, 'plain', param =>
+      supplyHandlers['tm_unit']!({ param }),
+    );
     return {
       ...supply,
       ...clock,
       controls: { ...controls, ...supply.controls },
-      hears: { ...hears, ...supply.hears, APPWT: { ...methods, ...own, tm_unit: methods['tm_unit']! } },
+      handlers: {
+        ...handlers,
+        ...supply.handlers,
+        APPWT: { ...methods, ...supplyHandlers, tm_unit: methods['tm_unit']! },
+      },
     };
   };

@@ -3,16 +3,16 @@ import jpeg from 'jpeg-js';
 import { describe, expect, test, vi } from 'vitest';
 
 import { settings } from '../../../src/shell/settings.ts';
-import { testSandbox } from '../../testSandbox.mts';
-import { testDevices } from '../testDevices.mts';
+import { setUpSandboxTests } from '../../setUpSandboxTests.mts';
+import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 describe('a weather clock', () => {
-  const desk = testDevices();
-  const clock = () => desk.find('床头天气钟');
-  const said = (method: string) => desk.reports(clock(), 'PROWT').filter(report => report['method'] === method);
-  const last = (method: string) => said(method).at(-1)!.param;
+  const simulation = setUpDeviceTests();
+  const clock = () => simulation.find('床头天气钟');
+  const said = (method: string) => simulation.reports(clock(), 'PROWT').filter(report => report['method'] === method);
+  const getLastReport = (method: string) => said(method).at(-1)!.param;
   const send = (method: string, param: unknown, index?: number) =>
-    desk.tell(clock(), 'APPWT', JSON.stringify({ method, param, index, time: 1 }));
+    simulation.send(clock(), 'APPWT', JSON.stringify({ method, param, index, time: 1 }));
 
   test.each<[string, unknown, unknown, number | undefined, string, string, unknown]>([
     ['lightcolor', [360, 33, 7], [10, 150, 7], undefined, 'light', '3', 360],
@@ -30,10 +30,10 @@ describe('a weather clock', () => {
   });
 
   test('the supply with a display is a clock and stays a supply', () => {
-    const supply = desk.find('桌面时钟电源');
+    const supply = simulation.find('桌面时钟电源');
     for (const text of ['{"method":"tm_unit","param":1,"time":1}', '{"method":"find"}'])
-      desk.tell(supply, 'APPWT', text);
-    const reports = desk.reports(supply, 'PROWT');
+      simulation.send(supply, 'APPWT', text);
+    const reports = simulation.reports(supply, 'PROWT');
     expect(reports.map(report => report['method'])).toEqual(['sysinfo', 'front', 'pw_return']);
     expect([reports[0]!.param[2], reports[1]!.param[4], reports[1]!.param.length]).toEqual([1, 1, 11]);
   });
@@ -41,29 +41,29 @@ describe('a weather clock', () => {
   test('says nothing by itself, nor to a quick reply', () => {
     send('qrep_s', '早', 2);
     vi.advanceTimersByTime(60_000);
-    expect(desk.reports(clock(), 'PROWT')).toEqual([]);
+    expect(simulation.reports(clock(), 'PROWT')).toEqual([]);
     send('qrep_f', undefined);
-    expect(last('qrep')).toEqual(['hello', 'thank u', '早', '', '1']);
+    expect(getLastReport('qrep')).toEqual(['hello', 'thank u', '早', '', '1']);
   });
 
   test('the focus timer pauses, finishes, rests and waits for the next cycle', () => {
-    const pass = (minutes: number) => desk.clock.moveAhead(minutes * 60_000);
+    const passMinutes = (minutes: number) => simulation.clock.advance(minutes * 60_000);
     send('tomatoctl', 1);
-    pass(5);
+    passMinutes(5);
     expect(said('tomato').map(({ param }) => param[6])).toEqual([1500, 1440, 1380, 1320, 1260, 1200]);
     send('tomatoctl', 0);
-    pass(60);
+    passMinutes(60);
     send('tomatoctl', 1);
-    expect(last('tomato')).toEqual([2, 0, 0, 0, 0, 25, 1200]);
-    pass(20);
-    expect([last('tomato')[0], last('tomatolist')[0]]).toEqual([3, ['Reading', 25, 5, 1, 4]]);
-    pass(1);
+    expect(getLastReport('tomato')).toEqual([2, 0, 0, 0, 0, 25, 1200]);
+    passMinutes(20);
+    expect([getLastReport('tomato')[0], getLastReport('tomatolist')[0]]).toEqual([3, ['Reading', 25, 5, 1, 4]]);
+    passMinutes(1);
     send('tomatoctl', 0);
-    expect(last('tomato').slice(0, 6)).toEqual([2, 1, 0, 0, 0, 5]);
-    clock().control('endPeriod', true);
-    expect(last('tomato')).toEqual([0, 0, 1, 0, 0, 25, 1500]);
+    expect(getLastReport('tomato').slice(0, 6)).toEqual([2, 1, 0, 0, 0, 5]);
+    clock().applyControl('endPeriod', true);
+    expect(getLastReport('tomato')).toEqual([0, 0, 1, 0, 0, 25, 1500]);
     send('tomatoctl', 3);
-    expect([last('tomato')[2], last('tomatolist')[0]]).toEqual([0, ['Reading', 25, 5, 1, 0]]);
+    expect([getLastReport('tomato')[2], getLastReport('tomatolist')[0]]).toEqual([0, ['Reading', 25, 5, 1, 0]]);
   });
 
   test.each([
@@ -73,33 +73,33 @@ describe('a weather clock', () => {
     ['ding', { failsAt: 2, err: 5 }, { index: 2, state: 4, err: 5 }, 2],
     ['unknown', {}, { index: 0, state: 4, err: 1 }, 0],
   ])('fetches the pack %s with %j', (pack, run, end, files) => {
-    clock().control('fontRun', run);
+    clock().applyControl('fontRun', run);
     send('font_all', `${settings.makerSite}/morvilentafont/${pack}/font16.bin`, 0);
-    desk.clock.moveAhead(60_000);
+    simulation.clock.advance(60_000);
     expect(said('font_upload').at(-1)).toMatchObject(end);
     expect(Object.keys(clock().files()).filter(name => name.startsWith('font'))).toHaveLength(files);
   });
 
   test('a paired one confirms texts to its partner, and no effects', () => {
-    const partner = desk.find('朋友的天气钟');
-    clock().pairing = { id: '1', applicant: partner, asked: clock(), status: 'pending' };
-    clock().control('pairing', 'accept');
-    desk.tell(clock(), 'Interaction', '{"method":"text","content":"hi","time":1}');
-    desk.tell(clock(), 'Interaction', '{"method":"sound","content":1,"time":1}');
-    desk.clock.moveAhead(1000);
-    expect(desk.said.filter(({ topic }) => topic.startsWith('Interaction'))).toMatchObject([
+    const partner = simulation.find('朋友的天气钟');
+    clock().pairing = { id: '1', applicant: partner, recipient: clock(), status: 'pending' };
+    clock().applyControl('pairing', 'accept');
+    simulation.send(clock(), 'Interaction', '{"method":"text","content":"hi","time":1}');
+    simulation.send(clock(), 'Interaction', '{"method":"sound","content":1,"time":1}');
+    simulation.clock.advance(1000);
+    expect(simulation.published.filter(({ topic }) => topic.startsWith('Interaction'))).toMatchObject([
       { topic: `Interaction${partner.mac}`, text: expect.stringContaining('"method":"reply"'), retain: true },
     ]);
   });
 });
 
 describe('around the clocks', () => {
-  const desk = testSandbox();
+  const sandbox = setUpSandboxTests();
   const [mine, theirs, friend] = ['A4:C1:38:00:00:0C', 'A4:C1:38:00:06:01', '+86-13800138001'];
   const upload = async (host: string, query: string, file: Buffer) => {
     const headers = { 'Content-Type': 'application/octet-stream' };
     const sent = { method: 'POST', headers, body: file.toString('base64') } as const;
-    return JSON.parse((await desk.http(`http://${host}/upload?${query}`, sent)).body.toString());
+    return JSON.parse((await sandbox.sendHttpRequest(`http://${host}/upload?${query}`, sent)).body.toString());
   };
 
   test('each keeps photos of its own form and size, while it is on the LAN', async () => {
@@ -108,29 +108,29 @@ describe('around the clocks', () => {
     const photo = (width: number) => jpeg.encode({ width, height: 240, data: Buffer.alloc(width * 960) }).data;
     const slot = 'method=2&index=3&name=img';
     expect(await upload('10.0.0.60', slot, pixels)).toEqual({ err: 2 });
-    expect((await desk.http('http://10.0.0.60/photo/3.jpg')).status).toBe(404);
+    expect((await sandbox.sendHttpRequest('http://10.0.0.60/photo/3.jpg')).status).toBe(404);
     expect(await upload('10.0.0.60', slot, bin)).toEqual({ err: 0 });
-    expect((await desk.http('http://10.0.0.60/photo/3.jpg')).body.equals(pixels)).toBe(true);
+    expect((await sandbox.sendHttpRequest('http://10.0.0.60/photo/3.jpg')).body.equals(pixels)).toBe(true);
     expect(await upload('10.0.0.61', slot, photo(240))).toEqual({ err: 2 });
     expect(await upload('10.0.0.61', slot, photo(320))).toEqual({ err: 0 });
-    expect(jpeg.decode((await desk.http('http://10.0.0.61/photo/0.jpg')).body).width).toBe(320);
-    await desk.control('phone', { lan: { devices: [] } });
-    await expect(desk.http('http://10.0.0.60/')).rejects.toThrow('network');
+    expect(jpeg.decode((await sandbox.sendHttpRequest('http://10.0.0.61/photo/0.jpg')).body).width).toBe(320);
+    await sandbox.control('phone', { lan: { devices: [] } });
+    await expect(sandbox.sendHttpRequest('http://10.0.0.60/')).rejects.toThrow('network');
   });
 
   test('a font goes from the list of the maker to the clock', async () => {
-    const { zh } = await (await fetch(`${desk.url}/site/maker/morvilentafont/setting.json?v=1`)).json();
+    const { zh } = await (await fetch(`${sandbox.url}/site/maker/morvilentafont/setting.json?v=1`)).json();
     const font = Buffer.from(await (await fetch(`${zh[1].url}font45.bin`)).arrayBuffer());
     expect(font.toString('latin1')).toMatch(/^ding 45/);
     expect(await upload('10.0.0.60', 'method=0&index=4&name=font', font)).toEqual({ err: 0 });
-    expect(await desk.look(`device/${mine}/files`)).toMatchObject({ font4: font.toString('base64') });
-    await desk.control('answer', { path: new URL(`${zh[1].url}font45.bin`).pathname, status: 500 });
+    expect(await sandbox.fetchState(`device/${mine}/files`)).toMatchObject({ font4: font.toString('base64') });
+    await sandbox.control('answer', { path: new URL(`${zh[1].url}font45.bin`).pathname, status: 500 });
     expect((await fetch(`${zh[1].url}font45.bin`)).status).toBe(500);
   });
 
   test('the weather differs by city, and only in its words by language', async () => {
     const weather = async (city: string, lang: string) =>
-      JSON.stringify((await desk.ask(`weather/getWeatherInfo3?cityName=${city}&lang=${lang}`)).result);
+      JSON.stringify((await sandbox.callBackEnd(`weather/getWeatherInfo3?cityName=${city}&lang=${lang}`)).result);
     const numbers = (text: string) => text.match(/"-?\d+"/g);
     const [zh, en] = [await weather('Oslo', 'zh'), await weather('Oslo', 'en')];
     expect([zh.includes('风'), en.includes('风')]).toEqual([true, false]);
@@ -139,9 +139,12 @@ describe('around the clocks', () => {
   });
 
   test('two accounts pair their clocks: refused, asked the other way, accepted, dissolved', async () => {
-    const product = (await desk.devices()).find(({ mac }) => mac === mine)!.record.productBusinessId;
+    const product = (await sandbox.devices()).find(({ mac }) => mac === mine)!.record.productBusinessId;
     const call = (name: string, mac: string, more = '') =>
-      desk.ask(`deviceRelevance/${name}?userDeviceMac=${mac}${more}`, mac === theirs ? { phone: friend } : {});
+      sandbox.callBackEnd(
+        `deviceRelevance/${name}?userDeviceMac=${mac}${more}`,
+        mac === theirs ? { phone: friend } : {},
+      );
     const apply = (mac: string, to: string) =>
       call('applyDeviceRelevance', mac, `&productTypeId=${product}&releUserPhone=${encodeURIComponent(to)}`);
     const seen = async (mac: string) => (await call('getReleUserPhoneList', mac)).result as Record<string, string>;
@@ -150,14 +153,14 @@ describe('around the clocks', () => {
       expect((await apply(mine, to)).success).toBe(false);
     expect((await apply(mine, friend)).success).toBe(true);
     expect((await apply(mine, friend)).success).toBe(false);
-    await expect(desk.control(`device/${mine}`, { pairing: 'accept' })).rejects.toThrow('no request');
-    await desk.control(`device/${theirs}`, { pairing: 'refuse' });
+    await expect(sandbox.control(`device/${mine}`, { pairing: 'accept' })).rejects.toThrow('no request');
+    await sandbox.control(`device/${theirs}`, { pairing: 'refuse' });
     const refused = await seen(mine);
     expect(refused).toMatchObject({ releStatus: '2', releType: '0', userPhone: friend, userDeviceMac: theirs });
 
     await apply(theirs, '+86-13800138000');
     expect(await seen(mine)).toMatchObject({ releStatus: '0', releType: '1' });
-    await desk.control(`device/${mine}`, { pairing: 'accept' });
+    await sandbox.control(`device/${mine}`, { pairing: 'accept' });
     expect(await seen(theirs)).toMatchObject({ releStatus: '1', userPhone: '+86-13800138000', userDeviceMac: mine });
     expect((await seen(theirs))['businessId']).not.toBe(refused['businessId']);
     await call('cancelDeviceRelevance', mine);

@@ -2,8 +2,8 @@
 import { describe, expect, test } from 'vitest';
 
 import { settings } from '../../../src/shell/settings.ts';
-import { testSandbox } from '../../testSandbox.mts';
-import { touchDecoder } from './touchDecoder.mts';
+import { setUpSandboxTests } from '../../setUpSandboxTests.mts';
+import { createTouchDecoder } from './touchDecoder.mts';
 
 const GUIDE = [515, 514, 513, 512];
 /** The network "Home" with the password "秘 1", from a phone at 10.0.0.7; worked out apart from the decoder. */
@@ -27,30 +27,32 @@ describe('the Touch decoder', () => {
     ['a byte that never comes', [...GUIDE, ...DATA.slice(0, -1)], undefined],
     ['a length that is off by one', [...GUIDE, ...DATA.with(27, DATA[27]! + 1)], undefined],
     ['a well-formed byte that spoils the XOR', [...GUIDE, ...DATA.toSpliced(27, 3, ...forged)], undefined],
-  ])('%s', (_, lengths, credentials) => expect(lengths.map(touchDecoder()).find(Boolean)).toEqual(credentials));
+  ])('%s', (_, lengths, credentials) => expect(lengths.map(createTouchDecoder()).find(Boolean)).toEqual(credentials));
 });
 
 describe('new modules', () => {
-  const desk = testSandbox();
-  const online = async (mac: string) => (await desk.devices()).find(d => d.mac === mac)!.online;
-  const wait = () => desk.control('clock', { seconds: 4 });
+  const sandbox = setUpSandboxTests();
+  const online = async (mac: string) => (await sandbox.devices()).find(d => d.mac === mac)!.online;
+  const wait = () => sandbox.control('clock', { seconds: 4 });
   const register = async (mac: string, quote = '"', phone?: string) => {
-    const [category] = (await desk.ask('userDevice/getAllAddDeviceUserDeviceClassify', { phone })).result as {
+    const [category] = (await sandbox.callBackEnd('userDevice/getAllAddDeviceUserDeviceClassify', { phone }))
+      .result as {
       businessId: string;
     }[];
     const text = `{userClassifyBusinessId:"${category?.businessId}",productCode:"",nickName:"a\\"b",macAddress:"${mac}",}`;
-    return desk.ask('userDevice/createUserDevice', { phone, params: text.replaceAll('"', quote) });
+    return sandbox.callBackEnd('userDevice/createUserDevice', { phone, params: text.replaceAll('"', quote) });
   };
 
   test('Touch: only the right password is answered, and after the registration the next one waits', async () => {
-    const { socket } = await desk.tab.ask('lan.open', { port: 18266 });
+    const { socket } = await sandbox.phoneTab.call('lan.open', { port: 18266 });
     const send = async (password: string) => {
-      await desk.control('phone', { wifi: { password } });
+      await sandbox.control('phone', { wifi: { password } });
       const lengths = [...GUIDE, ...DATA];
-      await desk.tab.ask('lan.burst', { socket, host: '255.255.255.255', port: 7001, lengths, gapMs: 0 });
+      await sandbox.phoneTab.call('lan.burst', { socket, host: '255.255.255.255', port: 7001, lengths, gapMs: 0 });
       await wait();
     };
-    const answer = async () => Buffer.from((await desk.tab.next('lan.datagram')).value, 'base64').toString('hex');
+    const answer = async () =>
+      Buffer.from((await sandbox.phoneTab.nextEvent('lan.datagram')).value, 'base64').toString('hex');
     await send('another');
     expect(await online('A4:C1:38:00:06:A1')).toBe(false);
     await send(sent.password);
@@ -58,23 +60,23 @@ describe('new modules', () => {
     expect(await online('A4:C1:38:00:06:A1')).toBe(true);
 
     expect((await register('a4c1380006a1')).success).toBe(true);
-    expect((await desk.devices()).find(({ mac }) => mac === 'A4:C1:38:00:06:A1')!.record.nickName).toBe('a"b');
+    expect((await sandbox.devices()).find(({ mac }) => mac === 'A4:C1:38:00:06:A1')!.record.nickName).toBe('a"b');
     await send(sent.password);
     expect(await answer()).toMatch(/^12a4c1380601a1/);
   });
 
   describe('the hotspot', () => {
     const join = (password = settings.hotspotFactoryPassword) =>
-      desk.tab.ask('wifi.join', { ssid: 'RavidoriVuzered', password });
+      sandbox.phoneTab.call('wifi.join', { ssid: 'RavidoriVuzered', password });
     const config = async (password: string) => {
       const a = encodeURIComponent(JSON.stringify({ wifi_ssid: 'Home', wifi_password: password }));
-      return JSON.parse((await desk.http(`http://192.168.0.1/config?a=${a}`)).body.toString());
+      return JSON.parse((await sandbox.sendHttpRequest(`http://192.168.0.1/config?a=${a}`)).body.toString());
     };
-    const probe = () => desk.http(`${desk.url}/velmconfig/default.json?v=1`);
+    const probe = () => sandbox.sendHttpRequest(`${sandbox.url}/velmconfig/default.json?v=1`);
     const mac = 'A4:C1:38:00:06:A2';
 
     test('refuses a wrong password, takes the right one and goes', async () => {
-      await desk.control('phone', { wifi: { password: 'a+"\\密' } });
+      await sandbox.control('phone', { wifi: { password: 'a+"\\密' } });
       await expect(config('')).rejects.toThrow(/^network$/);
       await expect(join('00000000')).rejects.toThrow('refused');
       await join();
@@ -82,23 +84,23 @@ describe('new modules', () => {
       expect(await config('wrong')).toEqual({ success: false, result: { mac } });
       expect(await config('a+"\\密')).toEqual({ success: true, result: { mac } });
       await wait();
-      expect(await desk.look('phone')).toMatchObject({ ssid: 'Home', bound: false });
+      expect(await sandbox.fetchState('phone')).toMatchObject({ ssid: 'Home', bound: false });
       expect((await probe()).status).toBe(200);
       expect(await online(mac)).toBe(true);
     });
 
     test('on Android binding drops a joined one, and one joined by hand needs it', async () => {
       await join();
-      await desk.tab.ask('wifi.bind', {});
-      expect((await desk.tab.ask('wifi.current', {})).ssid).toBe('Home');
-      await desk.tab.ask('wifi.leave', {});
-      await desk.control('phone', { ssid: 'RavidoriVuzered' });
+      await sandbox.phoneTab.call('wifi.bind', {});
+      expect((await sandbox.phoneTab.call('wifi.current', {})).ssid).toBe('Home');
+      await sandbox.phoneTab.call('wifi.leave', {});
+      await sandbox.control('phone', { ssid: 'RavidoriVuzered' });
       await expect(config('')).rejects.toThrow('network');
-      await desk.tab.ask('wifi.bind', {});
-      await desk.control('answer', { path: '/config', body: { success: true } });
+      await sandbox.phoneTab.call('wifi.bind', {});
+      await sandbox.control('answer', { path: '/config', body: { success: true } });
       expect(await config('')).toEqual({ success: true });
-      await desk.control(`device/${mac}`, { silent: true });
-      await expect(desk.http('http://192.168.0.1/config', { timeout: 150 })).rejects.toThrow(/^timeout$/);
+      await sandbox.control(`device/${mac}`, { silent: true });
+      await expect(sandbox.sendHttpRequest('http://192.168.0.1/config', { timeout: 150 })).rejects.toThrow(/^timeout$/);
     });
   });
 
@@ -107,7 +109,7 @@ describe('new modules', () => {
     expect((await register('A4C13800FFFF')).msg).toBe('设备不存在');
     expect((await register('A4C13800F05C', "'")).success).toBe(true);
     expect((await register('A4:C1:38:00:F0:5C', '"', '+86-13800138001')).msg).toBe('该设备已被绑定');
-    const { result } = await desk.ask('userDevice/getAllAddDeviceUserDeviceClassify');
+    const { result } = await sandbox.callBackEnd('userDevice/getAllAddDeviceUserDeviceClassify');
     expect(JSON.stringify(result)).not.toContain('分享');
   });
 });

@@ -1,7 +1,7 @@
 /** The speakers near the phone, and what a control can change about them. */
-import type { Module } from '../surroundings.mts';
-import { frameSpeaker, type FrameQuirks } from './frameSpeaker.mts';
-import { jsonSpeaker } from './jsonSpeaker.mts';
+import type { BluetoothModule } from '../surroundings.mts';
+import { createFrameSpeaker, type FrameQuirks } from './frameSpeaker.mts';
+import { createJsonSpeaker } from './jsonSpeaker.mts';
 
 export interface SpeakerQuirks extends FrameQuirks {
   /** Of the JSON speaker: the largest MTU that it agrees to, where it notifies, and how many tracks it has. */
@@ -10,7 +10,7 @@ export interface SpeakerQuirks extends FrameQuirks {
   tracks: number;
 }
 
-export const soundSpeakers: SpeakerQuirks = {
+export const workingSpeakers: SpeakerQuirks = {
   token: 'right',
   version: true,
   endFrame: true,
@@ -19,27 +19,27 @@ export const soundSpeakers: SpeakerQuirks = {
   tracks: 45,
 };
 
-export const speakers = (quirks: () => SpeakerQuirks): Module[] => [
+export const createSpeakers = (quirks: () => SpeakerQuirks): BluetoothModule[] => [
   {
     id: 'A4:C1:38:00:F3:08',
     name: 'Velmorax-App-08',
     rssi: -63,
     service: 'ae00',
-    firmware: frameSpeaker('V121', quirks),
+    firmware: createFrameSpeaker('V121', quirks),
   },
   {
     id: 'A4:C1:38:00:F3:12',
     name: 'Velmorax-App-12',
     rssi: -55,
     service: 'ae00',
-    firmware: frameSpeaker('V122', quirks),
+    firmware: createFrameSpeaker('V122', quirks),
   },
   {
     id: 'A4:C1:38:00:F3:26',
     name: 'Velmorax-App-26',
     rssi: -67,
     service: 'a7f0',
-    firmware: jsonSpeaker(() => quirks().tracks),
+    firmware: createJsonSpeaker(() => quirks().tracks),
     get mtu() {
       return quirks().mtu;
     },

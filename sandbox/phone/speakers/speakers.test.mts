@@ -1,12 +1,12 @@
 // @vitest-environment node
 import { expect, test } from 'vitest';
 
-import { soundSpeakers, speakers, type SpeakerQuirks } from './speakers.mts';
+import { workingSpeakers, createSpeakers, type SpeakerQuirks } from './speakers.mts';
 
 /** Gives a function that writes to the speaker and returns the notifications that this brought. */
 function speaker(name: string, quirks: Partial<SpeakerQuirks> = {}) {
   const said: Buffer[] = [];
-  const module = speakers(() => ({ ...soundSpeakers, ...quirks })).find(one => one.name === name)!;
+  const module = createSpeakers(() => ({ ...workingSpeakers, ...quirks })).find(one => one.name === name)!;
   const hear = module.firmware(bytes => said.push(bytes));
   return (bytes: Buffer) => {
     hear(bytes);

@@ -16,11 +16,11 @@ const titles = [
 ];
 
 /** Ids count from 1, and no two names are the same. */
-export const tracksOf = (count: number) =>
+export const createTracks = (count: number) =>
   Array.from({ length: count }, (_, i) => {
     const round = Math.floor(i / titles.length);
     return { id: i + 1, name: titles[i % titles.length]! + (round ? ` ${round + 1}` : '') };
   });
 
 /** The id that lies so many tracks on, round the end of the list. */
-export const skip = (id: number, by: number, count: number) => ((id - 1 + by + count) % count) + 1;
+export const skipTracks = (id: number, offset: number, count: number) => ((id - 1 + offset + count) % count) + 1;

@@ -8,7 +8,7 @@ interface AccountFieldProps extends FieldProps {
 export const AccountField = ({ isNumber, ...rest }: AccountFieldProps) => (
   <Field
     inCard
-    picture={isNumber ? 'phone' : 'email'}
+    icon={isNumber ? 'phone' : 'email'}
     keyboardType={isNumber ? 'phone-pad' : 'email-address'}
     // The phone must not fill in a dial code.
     autoComplete={isNumber ? 'tel-national' : 'email'}

@@ -22,7 +22,7 @@ export const CodeField = ({ code, onSend, ...rest }: CodeFieldProps) => (
     keyboardType="number-pad"
     autoComplete="one-time-code"
     maxLength={6}
-    behind={<CodeButton code={code} onPress={onSend} />}
+    suffix={<CodeButton code={code} onPress={onSend} />}
     {...rest}
   />
 );

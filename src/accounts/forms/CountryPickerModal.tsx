@@ -6,11 +6,11 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { t } from '../../shell/i18n';
 import { Field } from '../../widgets/entry/Field';
 import { Overlay } from '../../widgets/overlay/Overlay';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
-import { colors, font, space } from '../../widgets/theme';
+import { colors, font, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { type Country, nameOf, searchCountries } from './countries';
+import { type Country, localizedName, searchCountries } from './countries';
 
 export interface CountryPickerProps {
   modalShow: boolean;
@@ -25,7 +25,7 @@ export const CountryPickerModal = ({ modalShow, onSelect, onClose }: CountryPick
     <CountryList
       onClose={onClose}
       onChoice={country => {
-        onSelect(`+${country.code}`, nameOf(country));
+        onSelect(`+${country.code}`, localizedName(country));
         onClose();
       }}
     />
@@ -33,19 +33,19 @@ export const CountryPickerModal = ({ modalShow, onSelect, onClose }: CountryPick
 );
 
 /** As many as any phone shows at once; the others follow when the list stands. */
-const firstRows = 24;
+const initialRowCount = 24;
 
 /** Made anew at each opening, so that it always begins with all countries. */
 function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (country: Country) => void }) {
   const { top, bottom } = useSafeAreaInsets();
   const [search, setSearch] = useState('');
-  const [limit, setLimit] = useState(firstRows);
-  useEffect(() => startTransition(() => setLimit(Infinity)), []);
+  const [rowLimit, setRowLimit] = useState(initialRowCount);
+  useEffect(() => startTransition(() => setRowLimit(Infinity)), []);
   return (
     <View role="dialog" aria-label={t('ZHUCE选择国家或地区')} style={[styles.page, { paddingTop: top }]}>
       <View style={styles.header}>
         <Touch label={t('返回')} onPress={onClose} style={styles.back}>
-          <Picture name="back" size={32} />
+          <Icon name="back" size={32} />
         </Touch>
         <Text role="heading" style={styles.title}>
           {t('ZHUCE选择国家或地区')}
@@ -53,31 +53,31 @@ function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (co
       </View>
       <View style={styles.search}>
         <Field
-          bare
+          hideLabel
           label={t('ZHUCE搜索国家或地区')}
           placeholder={t('ZHUCE搜索国家或地区')}
           value={search}
           onChangeText={setSearch}
-          picture="search"
+          icon="search"
           // The search minds capitals, and every name begins with one.
           autoCapitalize="words"
           returnKeyType="search"
         />
       </View>
-      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={{ paddingBottom: bottom + space }}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={{ paddingBottom: bottom + cardPadding }}>
         {searchCountries(search)
-          .slice(0, limit)
+          .slice(0, rowLimit)
           .map(country => (
-            <CountryLine key={country.en} country={country} onPress={onChoice} />
+            <CountryListRow key={country.en} country={country} onPress={onChoice} />
           ))}
       </ScrollView>
     </View>
   );
 }
 
-const CountryLine = memo(({ country, onPress }: { country: Country; onPress: (country: Country) => void }) => (
+const CountryListRow = memo(({ country, onPress }: { country: Country; onPress: (country: Country) => void }) => (
   <Touch onPress={() => onPress(country)} style={styles.line}>
-    <Text style={styles.name}>{nameOf(country)}</Text>
+    <Text style={styles.name}>{localizedName(country)}</Text>
     <Text style={styles.code}>+{country.code}</Text>
   </Touch>
 ));
@@ -86,11 +86,11 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.card },
   header: { height: 56, flexDirection: 'row', alignItems: 'center' },
   back: { width: 52, height: 56, alignItems: 'center', justifyContent: 'center' },
-  title: { flex: 1, marginRight: space, fontSize: font.text, fontWeight: '600' },
-  search: { paddingHorizontal: space, paddingBottom: 8 },
+  title: { flex: 1, marginRight: cardPadding, fontSize: font.text, fontWeight: '600' },
+  search: { paddingHorizontal: cardPadding, paddingBottom: 8 },
   line: {
     minHeight: 52,
-    marginHorizontal: space,
+    marginHorizontal: cardPadding,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,

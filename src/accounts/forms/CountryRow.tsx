@@ -2,14 +2,14 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CountryPickerModal } from './CountryPickerModal';
 
 /** What the owner's state holds for it. */
-export interface ChosenCountry {
+export interface CountryState {
   /** The dial code with its plus sign. */
   textQuHaoInputValue: string;
   textQuHaoInputName: string;
@@ -17,12 +17,12 @@ export interface ChosenCountry {
   modalShow: boolean;
 }
 
-export const CountryRow = observer(({ state, last }: { state: ChosenCountry; last?: boolean }) => (
+export const CountryRow = observer(({ state, last }: { state: CountryState; last?: boolean }) => (
   <>
     <Touch onPress={() => (state.modalShow = true)} style={[styles.row, !last && styles.line]} testID="country">
-      <Picture name="globe" size={20} color={colors.quiet} />
+      <Icon name="globe" size={20} color={colors.quiet} />
       <Text style={styles.name}>{`${state.textQuHaoInputName}（${state.textQuHaoInputValue}）`}</Text>
-      <Picture name="down" size={20} color={colors.faint} />
+      <Icon name="down" size={20} color={colors.faint} />
     </Touch>
     <CountryPickerModal
       modalShow={state.modalShow}

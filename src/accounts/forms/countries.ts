@@ -225,12 +225,12 @@ const rows: readonly [en: string, zh: string, code: number][] = [
 
 export const countryTable: readonly Country[] = rows.map(([en, zh, code]) => ({ en, zh, code }));
 
-export const nameOf = (country: Country): string => (I18n.locale === 'en' ? country.en : country.zh);
+export const localizedName = (country: Country): string => (I18n.locale === 'en' ? country.en : country.zh);
 
 /** The name of "+86", in the current language. Where countries share a code, the last one names it. */
 export function countryName(dialCode: string): string | undefined {
   const found = [...countryTable].reverse().find(({ code }) => dialCode === `+${code}`);
-  return found && nameOf(found);
+  return found && localizedName(found);
 }
 
 /** The rows whose code or name, in either language, holds the text as it was typed. */

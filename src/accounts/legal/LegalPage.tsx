@@ -3,7 +3,7 @@ import { useRoute } from '@react-navigation/native';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { headerOf, type RouteName } from '../../navigation/routes';
 import { t, type TextKey } from '../../shell/i18n';
 import { Text } from '../../widgets/Text';
@@ -16,16 +16,16 @@ import { userAgreement } from './userAgreement';
 import { YinSiZhengCe } from './YinSiZhengCe';
 
 /** Both documents end with it, in both languages. */
-const consent = '同意《用户协议》 《隐私政策》';
+const consentLabel = '同意《用户协议》 《隐私政策》';
 
-const legalPage = (title: TextKey, titleKind: 'heading' | 'line', blocks: Block[]) =>
-  asScreen(YinSiZhengCe, ({ screen: { state } }) => {
+const createLegalPage = (title: TextKey, titleKind: 'heading' | 'line', blocks: Block[]) =>
+  createScreen(YinSiZhengCe, ({ screen: { state } }) => {
     const { top, bottom } = useSafeAreaInsets();
     // Signed-in users get the page without a header.
-    const bare = headerOf(useRoute().name as RouteName) === 'hidden';
+    const hasNoHeader = headerOf(useRoute().name as RouteName) === 'hidden';
     return (
-      <View style={[styles.page, bare && { paddingTop: top }]}>
-        {bare ? <DarkStatusBar /> : null}
+      <View style={[styles.page, hasNoHeader && { paddingTop: top }]}>
+        {hasNoHeader ? <DarkStatusBar /> : null}
         <ScrollView contentContainerStyle={{ paddingBottom: bottom }}>
           <Text role="heading" style={[styles[titleKind], styles.title]}>
             {t(title)}
@@ -41,22 +41,22 @@ const legalPage = (title: TextKey, titleKind: 'heading' | 'line', blocks: Block[
           <View style={styles.consent}>
             <Touch
               role="checkbox"
-              label={consent}
+              label={consentLabel}
               on={state.isXuanZhong}
               onPress={() => (state.isXuanZhong = !state.isXuanZhong)}
-              style={styles.reach}
+              style={styles.touchArea}
             >
-              <View style={styles.box}>{state.isXuanZhong ? <View style={styles.ticked} /> : null}</View>
+              <View style={styles.checkbox}>{state.isXuanZhong ? <View style={styles.checkMark} /> : null}</View>
             </Touch>
-            <Text style={styles.consentText}>{consent}</Text>
+            <Text style={styles.consentText}>{consentLabel}</Text>
           </View>
         </ScrollView>
       </View>
     );
   });
 
-export const PrivacyPolicy = legalPage('LOGIN隐私政策', 'heading', privacyPolicy);
-export const UserAgreement = legalPage('LOGIN用户协议', 'line', userAgreement);
+export const PrivacyPolicy = createLegalPage('LOGIN隐私政策', 'heading', privacyPolicy);
+export const UserAgreement = createLegalPage('LOGIN用户协议', 'line', userAgreement);
 
 const grey = '#7B7B7B';
 const styles = StyleSheet.create({
@@ -74,8 +74,8 @@ const styles = StyleSheet.create({
   contact: { lineHeight: 24 },
   consent: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', marginBottom: 40 },
   // The finger gets more room than the eye sees.
-  reach: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', marginRight: -4 },
-  box: {
+  touchArea: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', marginRight: -4 },
+  checkbox: {
     width: 16,
     height: 16,
     alignItems: 'center',
@@ -84,6 +84,6 @@ const styles = StyleSheet.create({
     borderRadius: 3,
     borderColor: colors.accent,
   },
-  ticked: { width: 10, height: 10, borderRadius: 1, backgroundColor: colors.accent },
+  checkMark: { width: 10, height: 10, borderRadius: 1, backgroundColor: colors.accent },
   consentText: { color: '#1E1E1E', fontSize: font.small },
 });

@@ -1,20 +1,20 @@
 import { expect, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
-import { testPlace } from '../../testing/desk';
+import { mockNavigation } from '../../testing/mocks';
 import { YinSiZhengCe } from './YinSiZhengCe';
 
 test('a legal page tells its tick once, when it closes', () => {
-  const told = vi.fn<(ticked: boolean) => void>();
-  const subscription = addListener('tongYiYinSi', told);
+  const onConsent = vi.fn<(ticked: boolean) => void>();
+  const subscription = addListener('tongYiYinSi', onConsent);
   for (const ticks of [0, 1]) {
-    const page = new YinSiZhengCe(testPlace<Record<string, unknown>>());
-    page.begin();
+    const page = new YinSiZhengCe(mockNavigation<Record<string, unknown>>());
+    page.mount();
     if (ticks) page.state.isXuanZhong = true;
-    expect(told).toHaveBeenCalledTimes(ticks);
-    page.end();
-    page.end();
+    expect(onConsent).toHaveBeenCalledTimes(ticks);
+    page.unmount();
+    page.unmount();
   }
   subscription.remove();
-  expect(told.mock.calls).toEqual([[false], [true]]);
+  expect(onConsent.mock.calls).toEqual([[false], [true]]);
 });

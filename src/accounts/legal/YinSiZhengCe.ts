@@ -1,11 +1,11 @@
 /** Tells the sign-in screen whether the tick at the end of a legal document was set. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 
 export class YinSiZhengCe extends Screen {
-  readonly state = watched({ isXuanZhong: false });
+  readonly state = observableState({ isXuanZhong: false });
 
-  protected override close() {
+  protected override onClose() {
     emit('tongYiYinSi', this.state.isXuanZhong);
   }
 }

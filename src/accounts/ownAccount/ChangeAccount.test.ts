@@ -2,58 +2,60 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { globals } from '../../shell/globals';
 import { storage, userLoginStorageDB } from '../../shell/storage';
-import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
+import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
-import { lastAccount } from '../session';
+import { loadLastAccount } from '../session';
 import { ChangeAccount } from './ChangeAccount';
 
 beforeEach(() => {
   vi.useFakeTimers();
-  testSecrets();
+  mockSecrets();
 });
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const number = '+86-13800138000';
-const address = '+1-a-b@c.d';
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const phoneAccount = '+86-13800138000';
+const emailAccount = '+1-a-b@c.d';
 
 function open(account: string, answers = {}) {
   globals.curUserPhone = account;
-  const backEnd = testBackEnd(answers);
-  const place = testPlace<Record<string, unknown>>();
-  const screen = new ChangeAccount(place);
-  screen.begin();
-  return { screen, place, ...backEnd };
+  const backEnd = mockBackEnd(answers);
+  const navigation = mockNavigation<Record<string, unknown>>();
+  const screen = new ChangeAccount(navigation);
+  screen.mount();
+  return { screen, navigation, ...backEnd };
 }
-const filled = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 139 0013 9000 ' };
+const filledForm = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 139 0013 9000 ' };
 
 test('a new number takes the place of the old one, here too, and the token stays', async () => {
-  const record = { phone: number, loginToken: 'token' };
+  const record = { phone: phoneAccount, loginToken: 'token' };
   await storage.save({ key: 'submitLogin', data: record });
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: record });
-  const { screen, place, asked } = open(number, { '/api/user/changeAccount': { successMsg: ['changed'] } });
-  Object.assign(screen.state, filled);
+  const { screen, navigation, requests } = open(phoneAccount, {
+    '/api/user/changeAccount': { successMsg: ['changed'] },
+  });
+  Object.assign(screen.state, filledForm);
   void screen.submit();
   void screen.submit();
-  await pass();
-  expect(asked.map(({ text }) => text)).toEqual([
+  await advanceTime();
+  expect(requests.map(({ text }) => text)).toEqual([
     '{type:"phone",oldDianHuaQuHao:"+86",oldPhone:"13800138000",oldMsgCode:"1",' +
       'newDianHuaQuHao:"+86",newMsgCode:"2",newPhone:"13900139000"}',
   ]);
-  await pass(1199);
-  expect([toasts.middle?.text, place.closed]).toEqual(['changed', 0]);
-  await pass(1);
-  expect([place.closed, globals.curUserPhone]).toEqual([1, '+86-13900139000']);
+  await advanceTime(1199);
+  expect([toasts.middle?.text, navigation.closeCount]).toEqual(['changed', 0]);
+  await advanceTime(1);
+  expect([navigation.closeCount, globals.curUserPhone]).toEqual([1, '+86-13900139000']);
   expect(await storage.load({ key: 'submitLogin' })).toEqual({ phone: '+86-13900139000', loginToken: 'token' });
-  expect(await lastAccount()).toEqual({ dialCode: '+86', account: '13900139000' });
+  expect(await loadLastAccount()).toEqual({ dialCode: '+86', account: '13900139000' });
 });
 
 test('a new address is sent as a mailbox and kept nowhere; a refusal leaves the form', async () => {
-  const { screen, asked, place, answers } = open(address, { '/api/user/changeAccount': {} });
-  Object.assign(screen.state, filled, { newAccount: 'x@y' });
+  const { screen, requests, navigation, answers } = open(emailAccount, { '/api/user/changeAccount': {} });
+  Object.assign(screen.state, filledForm, { newAccount: 'x@y' });
   void screen.submit();
-  await pass(1200);
-  expect(asked[0]?.text).toContain('type:"mailbox",oldDianHuaQuHao:"+1",oldPhone:"a-b@c.d"');
-  expect(asked[0]?.text).toContain(',newMsgCode:"2",mailbox:"x@y"}');
-  expect(globals.curUserPhone).toBe(address);
+  await advanceTime(1200);
+  expect(requests[0]?.text).toContain('type:"mailbox",oldDianHuaQuHao:"+1",oldPhone:"a-b@c.d"');
+  expect(requests[0]?.text).toContain(',newMsgCode:"2",mailbox:"x@y"}');
+  expect(globals.curUserPhone).toBe(emailAccount);
 
   answers['/api/user/changeAccount'] = { success: false, errorMsg: ['wrong code'] };
   await screen.submit();
@@ -61,38 +63,38 @@ test('a new address is sent as a mailbox and kept nowhere; a refusal leaves the 
   // Here the other field tells that the sign-in has expired.
   answers['/api/user/changeAccount'] = { success: false, msg: 'Please login again' };
   await screen.submit();
-  expect(place.opened).toEqual([['SignedOut', undefined]]);
+  expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
 });
 
 test.each([
-  [number, { curAccount: '' }, '账号信息获取失败，请重新进入本页'],
-  [number, { oldMsgCode: '', newAccount: '' }, '请输入验证码'],
-  [number, { newAccount: '' }, '请输入新的手机号'],
-  [number, { newAccount: '1390013900' }, '请输入正确的手机号'],
-  [number, { newAccount: '  ', newMsgCode: '' }, '请输入新的手机号'],
-  [number, { newMsgCode: '' }, '请输入验证码'],
-  [number, { newAccount: ' 13800138000' }, '新账号不能与当前账号相同'],
-  [address, { newAccount: '' }, '请输入新的邮箱地址'],
-  [address, { newAccount: 'a@b@c' }, '请输入正确的邮箱地址'],
-  [address, { newAccount: 'a-b@c.d ' }, '新账号不能与当前账号相同'],
+  [phoneAccount, { curAccount: '' }, '账号信息获取失败，请重新进入本页'],
+  [phoneAccount, { oldMsgCode: '', newAccount: '' }, '请输入验证码'],
+  [phoneAccount, { newAccount: '' }, '请输入新的手机号'],
+  [phoneAccount, { newAccount: '1390013900' }, '请输入正确的手机号'],
+  [phoneAccount, { newAccount: '  ', newMsgCode: '' }, '请输入新的手机号'],
+  [phoneAccount, { newMsgCode: '' }, '请输入验证码'],
+  [phoneAccount, { newAccount: ' 13800138000' }, '新账号不能与当前账号相同'],
+  [emailAccount, { newAccount: '' }, '请输入新的邮箱地址'],
+  [emailAccount, { newAccount: 'a@b@c' }, '请输入正确的邮箱地址'],
+  [emailAccount, { newAccount: 'a-b@c.d ' }, '新账号不能与当前账号相同'],
 ])('%s with %j is not sent', async (account, typed, refusal) => {
-  const { screen, asked } = open(account);
-  Object.assign(screen.state, filled, typed);
+  const { screen, requests } = open(account);
+  Object.assign(screen.state, filledForm, typed);
   await screen.submit();
-  expect([toasts.middle?.text, asked]).toEqual([refusal, []]);
+  expect([toasts.middle?.text, requests]).toEqual([refusal, []]);
 });
 
 test('each side counts for itself, from when its code was sent; a refusal frees it at once', async () => {
-  const { screen, asked, answers } = open(number, { '/api/code/sendMsgCode': {} });
+  const { screen, requests, answers } = open(phoneAccount, { '/api/code/sendMsgCode': {} });
   void screen.sendMsgCode('old');
   void screen.sendMsgCode('old');
-  await pass();
-  expect([asked.length, screen.awaited.lift]).toEqual([1, expect.any(Function)]);
-  await pass(3000);
-  expect(screen.awaited.lift).toBeUndefined();
-  await pass(1000);
+  await advanceTime();
+  expect([requests.length, screen.waitingOverlay.hide]).toEqual([1, expect.any(Function)]);
+  await advanceTime(3000);
+  expect(screen.waitingOverlay.hide).toBeUndefined();
+  await advanceTime(1000);
   expect(screen.codes.old.state).toEqual({ sendMsg: true, time: 59 });
-  await pass(60_000);
+  await advanceTime(60_000);
   expect(screen.codes.old.state.sendMsg).toBe(false);
 
   screen.state.newAccount = '0912345678';
@@ -102,8 +104,8 @@ test('each side counts for itself, from when its code was sent; a refusal frees 
 });
 
 test('an account that the app does not know is asked for', async () => {
-  const { screen, asked } = open('', { '/api/user/getCurUserInfo': { result: { phone: 'plain@c.d' } } });
-  await pass();
-  expect(asked[0]).toMatchObject({ query: { lang: 'zh_CN' }, text: '{}' });
+  const { screen, requests } = open('', { '/api/user/getCurUserInfo': { result: { phone: 'plain@c.d' } } });
+  await advanceTime();
+  expect(requests[0]).toMatchObject({ query: { lang: 'zh_CN' }, text: '{}' });
   expect([screen.type, screen.state.curQuHao, screen.state.curAccount]).toEqual(['mailbox', '', 'plain@c.d']);
 });

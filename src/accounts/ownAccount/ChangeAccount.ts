@@ -1,40 +1,40 @@
 /** The move of an account to another number or address: each side proves itself with a code. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import type { LoginRecord } from '../../shell/AppStart';
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { forGood, storage, userLoginStorageDB } from '../../shell/storage';
-import { bareAccount, curUserOf, cutAccount, isAccountValid, joinAccount, numberCode } from '../account';
+import { noExpiry, storage, userLoginStorageDB } from '../../shell/storage';
+import { withoutSpaces, parseCurrentUser, splitAccount, isAccountValid, joinAccount, mobileDialCode } from '../account';
 import { endpoints } from '../endpoints';
 import { VerificationCode } from '../forms/VerificationCode';
 
 export type Side = 'old' | 'new';
 
 /** What differs between the two kinds of account. */
-export const kinds = {
+export const accountKinds = {
   phone: {
     heading: 'WODE更换手机号',
     newTitle: 'WODE新手机号',
     enterNew: 'WODE请输入新手机号',
-    malformed: 'WODE手机号格式不正确',
+    invalidFormat: 'WODE手机号格式不正确',
     endpoint: endpoints.changePhone,
   },
   mailbox: {
     heading: 'WODE更换邮箱',
     newTitle: 'WODE新邮箱',
     enterNew: 'WODE请输入新邮箱',
-    malformed: 'WODE邮箱格式不正确',
+    invalidFormat: 'WODE邮箱格式不正确',
     endpoint: endpoints.changeMailbox,
   },
 } as const;
 
-const sent = (typed: string) => bareAccount(typed).replaceAll('"', '');
+const cleanInput = (typed: string) => withoutSpaces(typed).replaceAll('"', '');
 
 export class ChangeAccount extends Screen {
-  readonly state = watched({
+  readonly state = observableState({
     /** The current account's dial code, which the new one keeps. */
-    curQuHao: numberCode,
+    curQuHao: mobileDialCode,
     curAccount: '',
     oldMsgCode: '',
     newAccount: '',
@@ -42,24 +42,24 @@ export class ChangeAccount extends Screen {
   });
   readonly codes: Record<Side, VerificationCode> = { old: new VerificationCode(this), new: new VerificationCode(this) };
 
-  get type(): keyof typeof kinds {
-    return this.state.curQuHao === numberCode ? 'phone' : 'mailbox';
+  get type(): keyof typeof accountKinds {
+    return this.state.curQuHao === mobileDialCode ? 'phone' : 'mailbox';
   }
 
-  protected override open() {
+  protected override onOpen() {
     if (globals.curUserPhone) this.setCurAccount(globals.curUserPhone);
     else void this.getCurUserInfo();
   }
 
   setCurAccount(stored: string) {
-    const { dialCode, account } = cutAccount(stored);
+    const { dialCode, account } = splitAccount(stored);
     this.state.curQuHao = dialCode;
     this.state.curAccount = account;
   }
 
   async getCurUserInfo() {
-    const answer = await this.callToRead(endpoints.getCurUserInfoForChange, { lang: globals.curHouDuanYuYan });
-    const user = curUserOf(answer);
+    const answer = await this.loadOrShowRefusal(endpoints.getCurUserInfoForChange, { lang: globals.curHouDuanYuYan });
+    const user = parseCurrentUser(answer);
     if (user?.phone) this.setCurAccount(user.phone);
   }
 
@@ -68,59 +68,59 @@ export class ChangeAccount extends Screen {
     const code = this.codes[side];
     const { curQuHao, curAccount, newAccount } = this.state;
     if (code.state.sendMsg) return;
-    const fault = side === 'old' ? this.currentFault() : this.newFault();
-    if (fault) return this.toast(t(fault));
-    const account = sent(side === 'old' ? curAccount : newAccount);
-    return this.order(async () => {
+    const error = side === 'old' ? this.findCurrentAccountError() : this.findNewAccountError();
+    if (error) return this.toast(t(error));
+    const account = cleanInput(side === 'old' ? curAccount : newAccount);
+    return this.runWithOverlay(async () => {
       if (await code.send(curQuHao, account, endpoints.sendMsgCodeForChange)) code.startCountdown();
     });
   }
 
-  private currentFault() {
+  private findCurrentAccountError() {
     return this.state.curAccount ? undefined : 'WODE账号信息获取失败';
   }
 
-  private newFault() {
+  private findNewAccountError() {
     const { curQuHao, newAccount } = this.state;
-    if (!bareAccount(newAccount)) return kinds[this.type].enterNew;
-    return isAccountValid(curQuHao, newAccount) ? undefined : kinds[this.type].malformed;
+    if (!withoutSpaces(newAccount)) return accountKinds[this.type].enterNew;
+    return isAccountValid(curQuHao, newAccount) ? undefined : accountKinds[this.type].invalidFormat;
   }
 
-  private fault() {
+  private findError() {
     const { curAccount, oldMsgCode, newAccount, newMsgCode } = this.state;
     return (
-      this.currentFault() ??
+      this.findCurrentAccountError() ??
       (oldMsgCode ? undefined : 'S0000017') ??
-      this.newFault() ??
+      this.findNewAccountError() ??
       (newMsgCode ? undefined : 'S0000017') ??
-      (bareAccount(newAccount) === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
+      (withoutSpaces(newAccount) === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
     );
   }
 
   submit() {
-    const fault = this.fault();
-    return fault ? this.toast(t(fault)) : this.order(() => this.change());
+    const error = this.findError();
+    return error ? this.toast(t(error)) : this.runWithOverlay(() => this.changeAccount());
   }
 
-  private async change() {
+  private async changeAccount() {
     const { state, type } = this;
-    const { endpoint } = kinds[type];
-    const account = bareAccount(state.newAccount);
-    const answer = await this.ask(endpoint, {
+    const { endpoint } = accountKinds[type];
+    const account = withoutSpaces(state.newAccount);
+    const answer = await this.sendRequest(endpoint, {
       lang: globals.curHouDuanYuYan,
       type,
       oldDianHuaQuHao: state.curQuHao,
-      oldPhone: sent(state.curAccount),
+      oldPhone: cleanInput(state.curAccount),
       oldMsgCode: state.oldMsgCode.trim(),
       newDianHuaQuHao: state.curQuHao,
       newMsgCode: state.newMsgCode.trim(),
-      [type === 'phone' ? 'newPhone' : 'mailbox']: sent(account),
+      [type === 'phone' ? 'newPhone' : 'mailbox']: cleanInput(account),
     });
     if (!answer) return;
-    if (!answer.success) return this.refused(endpoint, answer);
+    if (!answer.success) return this.showRefusal(endpoint, answer);
     this.toast(answer.successMsg?.[0]);
     if (type === 'phone') void this.saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
-    await this.closeIn(1200);
+    await this.closeAfter(1200);
   }
 
   /** Only a number is kept: with a new address the app goes on under the old one until the next sign-in. */
@@ -129,12 +129,12 @@ export class ChangeAccount extends Screen {
     // The cloud tells of new shares under the new number.
     emit('refSheBeiFenLei');
     const { accountChanges } = globals;
-    const keepIn = async (area: typeof storage, key: string) => {
-      const record = await area.load<LoginRecord>({ key }).catch(() => undefined);
+    const updateRecord = async (storageArea: typeof storage, key: string) => {
+      const record = await storageArea.load<LoginRecord>({ key }).catch(() => undefined);
       // Signed out meanwhile, the phone must not find a sign-in at its next start.
       if (record && accountChanges === globals.accountChanges)
-        await area.save({ key, data: { ...record, phone }, expires: forGood }).catch(() => undefined);
+        await storageArea.save({ key, data: { ...record, phone }, expires: noExpiry }).catch(() => undefined);
     };
-    await Promise.all([keepIn(storage, 'submitLogin'), keepIn(userLoginStorageDB, 'lastLoginUser')]);
+    await Promise.all([updateRecord(storage, 'submitLogin'), updateRecord(userLoginStorageDB, 'lastLoginUser')]);
   }
 }

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import type { FieldProps } from '../../widgets/entry/Field';
@@ -11,20 +11,20 @@ import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { AccountField } from '../forms/AccountField';
-import { ChangeAccount, kinds, type Side } from './ChangeAccount';
+import { ChangeAccount, accountKinds, type Side } from './ChangeAccount';
 import { CodeField } from '../forms/CodeField';
-import { useFieldOrder } from '../forms/fieldOrder';
+import { useFieldOrder } from '../forms/useFieldOrder';
 import { PageHead } from '../PageHead';
 
 const ChangeAccountView = ({ screen }: { screen: ChangeAccount }) => {
   const { state, type } = screen;
-  const { heading, newTitle, enterNew } = kinds[type];
-  const order = useFieldOrder(2, () => void screen.submit());
+  const { heading, newTitle, enterNew } = accountKinds[type];
+  const fieldProps = useFieldOrder(2, () => void screen.submit());
   const isNumber = type === 'phone';
   return (
-    <Page fixed={<Button text={t('WODE提交')} onPress={() => void screen.submit()} testID="submit" />}>
-      <PageHead picture={isNumber ? 'phone' : 'email'} title={t(heading)} />
-      <AccountSide screen={screen} side="old" title={t('WODE当前绑定账号')} order={order(0)}>
+    <Page footer={<Button text={t('WODE提交')} onPress={() => void screen.submit()} testID="submit" />}>
+      <PageHead icon={isNumber ? 'phone' : 'email'} title={t(heading)} />
+      <AccountSide screen={screen} side="old" title={t('WODE当前绑定账号')} fieldProps={fieldProps(0)}>
         <AccountField
           isNumber={isNumber}
           editable={false}
@@ -32,13 +32,13 @@ const ChangeAccountView = ({ screen }: { screen: ChangeAccount }) => {
           value={state.curAccount || '--'}
         />
       </AccountSide>
-      <AccountSide screen={screen} side="new" title={t(newTitle)} order={order(2)}>
+      <AccountSide screen={screen} side="new" title={t(newTitle)} fieldProps={fieldProps(2)}>
         <AccountField
           isNumber={isNumber}
           label={t(enterNew)}
           value={state.newAccount}
           onChangeText={typed => (state.newAccount = typed)}
-          {...order(1)}
+          {...fieldProps(1)}
         />
       </AccountSide>
       <Text style={styles.note}>{t('WODE更换账号说明')}</Text>
@@ -50,12 +50,12 @@ interface AccountSideProps {
   screen: ChangeAccount;
   side: Side;
   title: string;
-  order: Partial<FieldProps>;
+  fieldProps: Partial<FieldProps>;
   children: ReactNode;
 }
 
 /** An account, and the code that was sent to it. */
-const AccountSide = observer(({ screen, side, title, order, children }: AccountSideProps) => {
+const AccountSide = observer(({ screen, side, title, fieldProps, children }: AccountSideProps) => {
   const field = `${side}MsgCode` as const;
   return (
     <Card title={title}>
@@ -65,13 +65,13 @@ const AccountSide = observer(({ screen, side, title, order, children }: AccountS
         onSend={() => void screen.sendMsgCode(side)}
         value={screen.state[field]}
         onChangeText={typed => (screen.state[field] = typed)}
-        {...order}
+        {...fieldProps}
       />
     </Card>
   );
 });
 
-export default asScreen(ChangeAccount, ChangeAccountView);
+export default createScreen(ChangeAccount, ChangeAccountView);
 
 const styles = StyleSheet.create({
   note: { fontSize: font.small, lineHeight: 20, color: colors.quiet, marginHorizontal: 4 },

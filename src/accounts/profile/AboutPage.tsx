@@ -2,27 +2,27 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import type { RouteProps } from '../../navigation/screenOf';
+import type { RouteProps } from '../../navigation/routeComponent';
 import { t, type TextKey } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { Card } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors, font, gutter, space } from '../../widgets/theme';
+import { colors, font, gutter, cardPadding } from '../../widgets/theme';
 import { TextLink } from '../forms/TextLink';
 
 /** The same in both languages. */
-const ownership = '© Velmorax 维墨电子 版权所有';
+const copyrightNotice = '© Velmorax 维墨电子 版权所有';
 
 export default function AboutPage({ navigation }: RouteProps) {
   const { bottom } = useSafeAreaInsets();
-  const link = (text: TextKey, page: 'WoDeYongHuXieYiScreen' | 'WoDeYinSiZhengCeScreen') => (
+  const renderLink = (text: TextKey, page: 'WoDeYongHuXieYiScreen' | 'WoDeYinSiZhengCeScreen') => (
     <TextLink text={`《${t(text)}》`} onPress={() => navigation.navigate(page)} style={styles.accent} />
   );
   return (
     <ScrollView style={styles.page} contentContainerStyle={[styles.content, { paddingBottom: bottom }]}>
-      <View style={styles.band}>
+      <View style={styles.section}>
         <View style={styles.brand}>
-          <Text role="heading" style={styles.word}>
+          <Text role="heading" style={styles.brandName}>
             {t('SW10001')}
           </Text>
           <Text style={styles.tagline}>{t('SW10002')}</Text>
@@ -33,12 +33,12 @@ export default function AboutPage({ navigation }: RouteProps) {
         <Paragraph indent="SW10003" text="SW10004" />
         <Paragraph indent="SW10005" text="SW10006" />
       </Card>
-      <View style={styles.band}>
-        <Text style={styles.owner}>{ownership}</Text>
-        <Text style={styles.owner}>{t('SW10007')}</Text>
+      <View style={styles.section}>
+        <Text style={styles.copyright}>{copyrightNotice}</Text>
+        <Text style={styles.copyright}>{t('SW10007')}</Text>
         <View style={styles.links}>
-          {link('LOGIN用户协议', 'WoDeYongHuXieYiScreen')}
-          {link('LOGIN隐私政策', 'WoDeYinSiZhengCeScreen')}
+          {renderLink('LOGIN用户协议', 'WoDeYongHuXieYiScreen')}
+          {renderLink('LOGIN隐私政策', 'WoDeYinSiZhengCeScreen')}
         </View>
       </View>
     </ScrollView>
@@ -48,7 +48,7 @@ export default function AboutPage({ navigation }: RouteProps) {
 /** An invisible word of two characters indents the first line. */
 const Paragraph = ({ indent, text }: { indent: TextKey; text: TextKey }) => (
   <Text style={styles.paragraph}>
-    <Text aria-hidden style={styles.invisible}>
+    <Text aria-hidden style={styles.hiddenIndent}>
       {t(indent)}
     </Text>
     {t(text)}
@@ -58,14 +58,14 @@ const Paragraph = ({ indent, text }: { indent: TextKey; text: TextKey }) => (
 const styles = StyleSheet.create({
   page: { backgroundColor: colors.page },
   content: { flexGrow: 1 },
-  band: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
-  brand: { maxWidth: '100%', alignItems: 'center', gap: 6, paddingHorizontal: space },
-  word: { color: colors.accentDeep, fontSize: font.huge, fontWeight: '700' },
+  section: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
+  brand: { maxWidth: '100%', alignItems: 'center', gap: 6, paddingHorizontal: cardPadding },
+  brandName: { color: colors.accentDeep, fontSize: font.huge, fontWeight: '700' },
   tagline: { maxWidth: '100%', color: colors.quiet, fontSize: font.small, textAlign: 'center' },
-  profile: { marginHorizontal: gutter, paddingVertical: space, gap: 10 },
+  profile: { marginHorizontal: gutter, paddingVertical: cardPadding, gap: 10 },
   paragraph: { lineHeight: 23 },
-  invisible: { color: colors.card },
-  owner: { color: colors.quiet, fontSize: font.small, lineHeight: 20, textAlign: 'center' },
+  hiddenIndent: { color: colors.card },
+  copyright: { color: colors.quiet, fontSize: font.small, lineHeight: 20, textAlign: 'center' },
   links: { marginTop: 16, flexDirection: 'row', gap: 6 },
   accent: { color: colors.accentDeep },
 });

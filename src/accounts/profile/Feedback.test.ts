@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { testBackEnd, testPlace } from '../../testing/desk';
+import { mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { AdSdkBridge } from '../../shell/ads';
 import { Feedback } from './Feedback';
@@ -17,29 +17,33 @@ test.each([
   ['refused', { success: false, errorMsg: ['no'] }, 'no', 1, []],
   ['refused for an expired sign-in', { success: false, msg: '请重新登录' }, undefined, 1, [['SignedOut', undefined]]],
   ['not answered', undefined, undefined, 0, []],
-])('a message that is %s', async (_, answer, said, closed, opened) => {
-  const { asked } = testBackEnd(answer && { '/api/user/createLiuYan': answer });
-  const place = testPlace<Record<string, unknown>>();
-  const screen = new Feedback(place);
-  screen.begin();
+])('a message that is %s', async (_, answer, toastText, closeCount, openedRoutes) => {
+  const { requests } = mockBackEnd(answer && { '/api/user/createLiuYan': answer });
+  const navigation = mockNavigation<Record<string, unknown>>();
+  const screen = new Feedback(navigation);
+  screen.mount();
   screen.state.yiJian = 'a&b=c 好';
   await screen.commit();
-  expect([toasts.middle?.text, asked.length]).toEqual(['联系方式必须填写', 0]);
+  expect([toasts.middle?.text, requests.length]).toEqual(['联系方式必须填写', 0]);
   Object.assign(toasts, { middle: undefined });
   screen.state.lianXiFangShi = ' ';
   void screen.commit();
   await vi.advanceTimersByTimeAsync(0);
-  expect(asked[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
-  expect([toasts.middle?.text, screen.awaited.lift !== undefined]).toEqual([said, closed === 1]);
+  expect(requests[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
+  expect([toasts.middle?.text, screen.waitingOverlay.hide !== undefined]).toEqual([toastText, closeCount === 1]);
   await vi.advanceTimersByTimeAsync(1999);
-  expect(place.closed).toBe(0);
+  expect(navigation.closeCount).toBe(0);
   await vi.advanceTimersByTimeAsync(1);
-  expect([place.closed, place.opened, screen.awaited.lift]).toEqual([closed, opened, undefined]);
+  expect([navigation.closeCount, navigation.openedRoutes, screen.waitingOverlay.hide]).toEqual([
+    closeCount,
+    openedRoutes,
+    undefined,
+  ]);
 });
 
 test('the ad is tried whatever its start says, and goes for good when it fails', async () => {
-  testBackEnd();
-  const screen = new Feedback(testPlace<Record<string, unknown>>());
+  mockBackEnd();
+  const screen = new Feedback(mockNavigation<Record<string, unknown>>());
   expect(screen.hasAd).toBe(false);
   await screen.ensureSdk();
   expect(screen.hasAd).toBe(true);

@@ -1,11 +1,11 @@
 /** A message to the maker, and the ad below it. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { AdPlacementConfig, AdSdkBridge } from '../../shell/ads';
 import { t } from '../../shell/i18n';
 import { endpoints } from '../endpoints';
 
 export class Feedback extends Screen {
-  readonly state = watched({
+  readonly state = observableState({
     lianXiFangShi: '',
     yiJian: '',
     /** The ad network's module has started, or has failed to. */
@@ -13,7 +13,7 @@ export class Feedback extends Screen {
     adFailed: false,
   });
 
-  protected override open() {
+  protected override onOpen() {
     void this.ensureSdk();
   }
 
@@ -41,13 +41,13 @@ export class Feedback extends Screen {
     const { lianXiFangShi, yiJian } = this.state;
     if (!lianXiFangShi) return this.toast(t('SC1000211'));
     if (!yiJian) return this.toast(t('SC1000212'));
-    return this.order(async () => {
-      const answer = await this.ask(endpoints.createLiuYan, { lianXiFangShi, yiJian });
+    return this.runWithOverlay(async () => {
+      const answer = await this.sendRequest(endpoints.createLiuYan, { lianXiFangShi, yiJian });
       if (!answer) return;
       if (answer.success) this.toast(answer.successMsg?.[0]);
-      else this.refused(endpoints.createLiuYan, answer);
+      else this.showRefusal(endpoints.createLiuYan, answer);
       // A refused message closes the page too.
-      await this.closeIn(2000, () => yiJian === this.state.yiJian);
+      await this.closeAfter(2000, () => yiJian === this.state.yiJian);
     });
   }
 }

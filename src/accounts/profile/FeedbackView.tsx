@@ -1,50 +1,50 @@
 /** Draws the page for a message to the maker. */
 import { StyleSheet } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { AdPlacementConfig } from '../../shell/ads';
 import { t } from '../../shell/i18n';
-import { useColumn } from '../../widgets/column';
+import { usePageSize } from '../../widgets/usePageSize';
 import { OrvikFeed } from '../../widgets/ads';
 import { Button } from '../../widgets/buttons/Button';
-import { Field, hintText } from '../../widgets/entry/Field';
+import { Field, placeholderStyle } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { TextInput } from '../../widgets/Text';
 import { colors, font, gutter, radius } from '../../widgets/theme';
 import { Feedback } from './Feedback';
-import { useFieldOrder } from '../forms/fieldOrder';
+import { useFieldOrder } from '../forms/useFieldOrder';
 
 const adHeight = 280;
 
 const FeedbackView = ({ screen }: { screen: Feedback }) => {
   const { state } = screen;
-  const order = useFieldOrder(1, () => void screen.commit());
-  const adWidth = useColumn().width - 2 * gutter;
-  const submit = <Button text={t('ZAIXIANLIUYAN提交')} onPress={() => void screen.commit()} testID="submit" />;
+  const fieldProps = useFieldOrder(1, () => void screen.commit());
+  const adWidth = usePageSize().width - 2 * gutter;
+  const submitButton = <Button text={t('ZAIXIANLIUYAN提交')} onPress={() => void screen.commit()} testID="submit" />;
   return (
-    <Page fixed={screen.hasAd ? null : submit}>
+    <Page footer={screen.hasAd ? null : submitButton}>
       <Card>
         <Field
           inCard
           label={t('SC1000213')}
           value={state.lianXiFangShi}
           onChangeText={typed => (state.lianXiFangShi = typed)}
-          {...order(0)}
+          {...fieldProps(0)}
         />
         <TextInput
-          ref={order(1).ref}
+          ref={fieldProps(1).ref}
           aria-label={t('SC1000214')}
           placeholder={t('SC1000214')}
           multiline
           numberOfLines={10}
           value={state.yiJian}
           onChangeText={typed => (state.yiJian = typed)}
-          style={[styles.message, !state.yiJian && hintText]}
+          style={[styles.message, !state.yiJian && placeholderStyle]}
         />
       </Card>
       {screen.hasAd ? (
         <>
-          {submit}
+          {submitButton}
           <OrvikFeed
             codeId={AdPlacementConfig.FEED_ID}
             adWidth={adWidth}
@@ -59,7 +59,7 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
   );
 };
 
-export default asScreen(Feedback, FeedbackView);
+export default createScreen(Feedback, FeedbackView);
 
 const styles = StyleSheet.create({
   message: { height: 230, paddingVertical: 14, fontSize: font.text, lineHeight: 22, textAlignVertical: 'top' },

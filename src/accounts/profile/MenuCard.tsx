@@ -2,13 +2,13 @@
 import { StyleSheet, View } from 'react-native';
 
 import { Card, Row } from '../../widgets/Page';
-import type { PictureName } from '../../widgets/Picture';
+import type { IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 
 export interface MenuRow {
   key: string;
-  picture: PictureName;
+  icon: IconName;
   label: string;
   /** A short status, green when it is a good one. */
   chip?: { text: string; good: boolean };
@@ -25,7 +25,7 @@ export const MenuCard = ({ title, rows }: { title?: string; rows: MenuRow[] }) =
       .map(({ key, chip, value, ...row }, n, shown) => (
         <Row
           key={key}
-          tile
+          iconTile
           {...row}
           value={chip ? <Chip {...chip} /> : value}
           last={n === shown.length - 1}

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { alerts } from '../../shell/alerts';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { testBackEnd, testPlace } from '../../testing/desk';
+import { mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Profile } from './Profile';
 import { visitor } from '../session';
@@ -14,36 +14,36 @@ beforeEach(() => {
 
 const user = (result: object) => ({ '/api/user/getCurUserInfo': { result } });
 async function open(answers: Record<string, object>) {
-  const backEnd = testBackEnd(answers);
-  const place = testPlace<Record<string, unknown>>();
-  const screen = new Profile(place);
-  screen.begin();
+  const backEnd = mockBackEnd(answers);
+  const navigation = mockNavigation<Record<string, unknown>>();
+  const screen = new Profile(navigation);
+  screen.mount();
   await screen.dangQianYongHuXinXi();
-  return { screen, place, ...backEnd };
+  return { screen, navigation, ...backEnd };
 }
 
 test('a visitor is known before the back end answers, and only a main account has sub-accounts', async () => {
-  const main = { phone: '+1-a-b@c.d', wxOpenId: 'x', parentBusinessId: null };
-  const { state } = (await open(user(main))).screen;
-  expect(state).toMatchObject({ phone: main.phone, wxOpenId: 'x', isShowZiZhangHao: true });
-  expect((await open(user({ ...main, parentBusinessId: 'id' }))).screen.state.isShowZiZhangHao).toBe(false);
+  const mainAccount = { phone: '+1-a-b@c.d', wxOpenId: 'x', parentBusinessId: null };
+  const { state } = (await open(user(mainAccount))).screen;
+  expect(state).toMatchObject({ phone: mainAccount.phone, wxOpenId: 'x', isShowZiZhangHao: true });
+  expect((await open(user({ ...mainAccount, parentBusinessId: 'id' }))).screen.state.isShowZiZhangHao).toBe(false);
 
   globals.curUserPhone = `+86-${visitor.phone}`;
-  expect(new Profile(testPlace()).isVisitor).toBe(true);
+  expect(new Profile(mockNavigation()).isVisitor).toBe(true);
 });
 
 test('a new password goes out as it was typed, and the back end judges it', async () => {
-  const { screen, place, asked, answers } = await open({ ...user({}), '/api/user/updatePassword': {} });
+  const { screen, navigation, requests, answers } = await open({ ...user({}), '/api/user/updatePassword': {} });
   Object.assign(screen.state, { isShowXiuGaiMiMa: true, newpassword: 'a"\\', qrnewpassword: ' b' });
   answers['/api/user/updatePassword'] = { success: false, errorMsg: ['no good'] };
   await screen.xiugaimima();
-  expect(asked.at(-1)?.text).toBe('{oldpassword:"",newpassword:"a\\"\\\\",qrnewpassword:" b"}');
+  expect(requests.at(-1)?.text).toBe('{oldpassword:"",newpassword:"a\\"\\\\",qrnewpassword:" b"}');
   expect(toasts.middle?.text).toBe('no good');
   expect(screen.state).toMatchObject({ isShowXiuGaiMiMa: false, newpassword: 'a"\\' });
 
   answers['/api/user/updatePassword'] = { success: false, errorMsg: ['请重新登录'] };
   await screen.xiugaimima();
-  expect(place.opened).toEqual([['SignedOut', undefined]]);
+  expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
 
   delete answers['/api/user/updatePassword'];
   await screen.xiugaimima();

@@ -1,12 +1,12 @@
 /** The profile tab: the account, its password, and the way out. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
-import { type CurUserInfo, curUserOf } from '../account';
+import { type CurUserInfo, parseCurrentUser } from '../account';
 import { endpoints } from '../endpoints';
 import { isVisitor, logout } from '../session';
 
 export class Profile extends Screen {
-  readonly state = watched({
+  readonly state = observableState({
     /** The account as the back end names it. */
     phone: '',
     wxOpenId: '' as CurUserInfo['wxOpenId'],
@@ -21,7 +21,7 @@ export class Profile extends Screen {
     logOutVisable: false,
   });
 
-  protected override open() {
+  protected override onOpen() {
     void this.dangQianYongHuXinXi();
   }
 
@@ -31,7 +31,7 @@ export class Profile extends Screen {
   }
 
   async dangQianYongHuXinXi() {
-    const user = curUserOf(await this.callToRead(endpoints.getCurUserInfo));
+    const user = parseCurrentUser(await this.loadOrShowRefusal(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.phone = user.phone;
     this.state.wxOpenId = user.wxOpenId;
@@ -42,14 +42,18 @@ export class Profile extends Screen {
   xiugaimima() {
     const { oldpassword, newpassword, qrnewpassword } = this.state;
     this.state.isShowXiuGaiMiMa = false;
-    return this.order(async () => {
-      const answer = await this.call(endpoints.updatePassword, { oldpassword, newpassword, qrnewpassword });
+    return this.runWithOverlay(async () => {
+      const answer = await this.requestOrShowRefusal(endpoints.updatePassword, {
+        oldpassword,
+        newpassword,
+        qrnewpassword,
+      });
       if (answer) this.toast(answer.successMsg?.[0]);
     });
   }
 
   logout() {
     this.state.logOutVisable = false;
-    return this.order(() => logout(this));
+    return this.runWithOverlay(() => logout(this));
   }
 }

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { phone } from '../../platform/phone';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
@@ -10,29 +10,29 @@ import { settings } from '../../shell/settings';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Field } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { cutAccount } from '../account';
-import { useFieldOrder } from '../forms/fieldOrder';
+import { splitAccount } from '../account';
+import { useFieldOrder } from '../forms/useFieldOrder';
 import { MenuCard } from './MenuCard';
 import { Profile } from './Profile';
 
 const openLink = (url: string) => () => void phone.open(url).catch(() => console.log('the phone opens no link'));
 
 const ProfileView = ({ screen }: { screen: Profile }) => {
-  const { state, place, isVisitor } = screen;
+  const { state, navigation, isVisitor } = screen;
   const hidden = Number(globals.isIosOnline) !== 1;
   return (
     <Page testID="profile">
       <Card style={styles.head}>
         <View style={styles.avatar}>
-          <Picture name="profile" size={32} color={colors.accent} />
+          <Icon name="profile" size={32} color={colors.accent} />
         </View>
-        <View style={styles.who}>
+        <View style={styles.accountText}>
           <Text numberOfLines={2} style={styles.name} testID="account">
-            {isVisitor ? t('LOGIN维墨拉克') : cutAccount(state.phone).account}
+            {isVisitor ? t('LOGIN维墨拉克') : splitAccount(state.phone).account}
           </Text>
           <View style={styles.status}>
             <View style={styles.dot} />
@@ -42,11 +42,11 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         {isVisitor ? null : (
           <Touch
             label={t('WODE设置')}
-            onPress={() => place.navigate('ZhangHaoSheZhiScreen')}
-            style={styles.gear}
+            onPress={() => navigation.navigate('ZhangHaoSheZhiScreen')}
+            style={styles.settingsButton}
             testID="account-settings"
           >
-            <Picture name="settings" color={colors.quiet} />
+            <Icon name="settings" color={colors.quiet} />
           </Touch>
         )}
       </Card>
@@ -57,27 +57,27 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
           rows={[
             {
               key: 'password',
-              picture: 'lock',
+              icon: 'lock',
               label: t('SW10009'),
               onPress: () => (state.isShowXiuGaiMiMa = true),
             },
             {
               key: 'wechat',
-              picture: 'wechat',
+              icon: 'wechat',
               label: t('WODE绑定微信'),
               hidden,
               // Nobody is unbound before the back end has told.
               chip: state.phone
                 ? { text: t(state.wxOpenId ? 'WODE已绑定' : 'WODE未绑定'), good: Boolean(state.wxOpenId) }
                 : undefined,
-              onPress: () => place.navigate('IndexBangDingWeiXinScreen'),
+              onPress: () => navigation.navigate('IndexBangDingWeiXinScreen'),
             },
             {
               key: 'subAccount',
-              picture: 'users',
+              icon: 'users',
               label: t('WODE子账号管理'),
               hidden: !state.isShowZiZhangHao,
-              onPress: () => place.navigate('ZiZhangHaoIndexScreen'),
+              onPress: () => navigation.navigate('ZiZhangHaoIndexScreen'),
             },
           ]}
         />
@@ -87,31 +87,31 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         rows={[
           {
             key: 'feedback',
-            picture: 'message',
+            icon: 'message',
             label: t('SC1000210'),
-            onPress: () => place.navigate('LuYanIndexScreen'),
+            onPress: () => navigation.navigate('LuYanIndexScreen'),
           },
           {
             key: 'about',
-            picture: 'info',
+            icon: 'info',
             label: t('SW100010'),
             hidden,
-            onPress: () => place.navigate('GuanYuWoMenScreen'),
+            onPress: () => navigation.navigate('GuanYuWoMenScreen'),
           },
           {
             key: 'website',
-            picture: 'globe',
+            icon: 'globe',
             label: t('SC1000261'),
             hidden,
             onPress: openLink(settings.makerSite),
           },
           {
             key: 'douyin',
-            picture: 'shortVideo',
+            icon: 'shortVideo',
             label: t('WODE抖音'),
             onPress: openLink(settings.shortVideoLink),
           },
-          { key: 'version', picture: 'version', label: t('SC1000207'), value: globals.dangqianVersion },
+          { key: 'version', icon: 'version', label: t('SC1000207'), value: globals.dangqianVersion },
         ]}
       />
       <Card>
@@ -126,10 +126,10 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         button1={t('SC10009')}
         button2={t('SW100017')}
         onCancel={() => (state.isShowXiuGaiMiMa = false)}
-        onOutside={() => (state.isShowXiuGaiMiMa = false)}
+        onPressOutside={() => (state.isShowXiuGaiMiMa = false)}
         onConfirm={() => screen.xiugaimima()}
       >
-        <Passwords screen={screen} />
+        <PasswordForm screen={screen} />
       </CustomModal>
       <CustomModal
         visible={state.logOutVisable}
@@ -137,7 +137,7 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         button1={t('SC10009')}
         button2={t('SW100020')}
         onCancel={() => (state.logOutVisable = false)}
-        onOutside={() => (state.logOutVisable = false)}
+        onPressOutside={() => (state.logOutVisable = false)}
         onConfirm={() => screen.logout()}
       >
         {t('SW100019')}
@@ -146,21 +146,21 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
   );
 };
 
-const passwords = [
+const passwordFields = [
   ['oldpassword', 'SW100014', 'current-password'],
   ['newpassword', 'SW100015', 'new-password'],
   ['qrnewpassword', 'SW100016', 'new-password'],
 ] as const;
 
 /** Draws itself: a letter typed must not wait for the page below. */
-const Passwords = observer(({ screen }: { screen: Profile }) => {
-  const order = useFieldOrder(passwords.length - 1, () => void screen.xiugaimima());
+const PasswordForm = observer(({ screen }: { screen: Profile }) => {
+  const fieldProps = useFieldOrder(passwordFields.length - 1, () => void screen.xiugaimima());
   return (
     <View style={styles.passwords}>
-      {passwords.map(([field, text, autoComplete], n) => (
+      {passwordFields.map(([field, text, autoComplete], n) => (
         <Field
           key={field}
-          bare
+          hideLabel
           secret
           label={t(text)}
           placeholder={t(text)}
@@ -168,14 +168,14 @@ const Passwords = observer(({ screen }: { screen: Profile }) => {
           autoFocus={n === 0}
           value={screen.state[field]}
           onChangeText={typed => (screen.state[field] = typed)}
-          {...order(n)}
+          {...fieldProps(n)}
         />
       ))}
     </View>
   );
 });
 
-export default asScreen(Profile, ProfileView);
+export default createScreen(Profile, ProfileView);
 
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 18, paddingRight: 8 },
@@ -187,13 +187,13 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  who: { flex: 1, gap: 4 },
+  accountText: { flex: 1, gap: 4 },
   // Keeps its place while the account is on its way.
   name: { fontSize: font.text, lineHeight: 24, minHeight: 24, fontWeight: '600' },
   status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.good },
   signedIn: { fontSize: font.small, color: colors.quiet },
-  gear: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+  settingsButton: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
   signOut: { minHeight: 54, alignItems: 'center', justifyContent: 'center' },
   signOutText: { fontSize: font.text, fontWeight: '600', color: colors.bad },
   passwords: { gap: 12 },

@@ -7,8 +7,8 @@ import { ReliableWebView } from '../../widgets/web/ReliableWebView';
 import { colors } from '../../widgets/theme';
 import { DarkStatusBar } from '../DarkStatusBar';
 
-const makerPage = (uri: string, scrollEnabled: boolean) =>
-  function MakerPage() {
+const createManufacturerPage = (uri: string, scrollEnabled: boolean) =>
+  function ManufacturerPage() {
     const { top } = useSafeAreaInsets();
     return (
       <View style={[styles.window, { paddingTop: top }]}>
@@ -19,7 +19,7 @@ const makerPage = (uri: string, scrollEnabled: boolean) =>
   };
 
 /** This page scrolls by itself. */
-export const ProductManual = makerPage(settings.productManualPage, false);
-export const ShortVideos = makerPage(settings.shortVideoPage, true);
+export const ProductManual = createManufacturerPage(settings.productManualPage, false);
+export const ShortVideos = createManufacturerPage(settings.shortVideoPage, true);
 
 const styles = StyleSheet.create({ window: { flex: 1, backgroundColor: colors.card } });

@@ -2,32 +2,32 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
-import { I18n, speak, t } from '../../shell/i18n';
+import { I18n, setLanguage, t } from '../../shell/i18n';
 import { userLangStorageDB, userLoginStorageDB, yinSiStorageDB } from '../../shell/storage';
-import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
+import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Login } from './Login';
-import { takeTurn, visitor } from '../session';
+import { startAttempt, visitor } from '../session';
 
 const consent = { key: `agree${globals.dangqianVersion}` };
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  testSecrets();
+  mockSecrets();
   globals.needUpdate = false;
-  speak('en');
+  setLanguage('en');
   await userLoginStorageDB.remove({ key: 'lastLoginUser' });
   await yinSiStorageDB.remove(consent);
 });
 
 async function open(answers = {}) {
-  const backEnd = testBackEnd({ '/api/user/setLanguage': {}, ...answers });
-  const place = testPlace<Record<string, unknown>>();
-  const screen = new Login(place);
-  screen.begin();
-  await pass();
-  return { screen, state: screen.state, place, ...backEnd };
+  const backEnd = mockBackEnd({ '/api/user/setLanguage': {}, ...answers });
+  const navigation = mockNavigation<Record<string, unknown>>();
+  const screen = new Login(navigation);
+  screen.mount();
+  await advanceTime();
+  return { screen, state: screen.state, navigation, ...backEnd };
 }
 
 test('the last account is offered with its country, the visitor never', async () => {
@@ -40,38 +40,38 @@ test('the last account is offered with its country, the visitor never', async ()
 });
 
 test('a language is taken at once, kept, and told to the back end', async () => {
-  const { screen, state, asked, answers } = await open();
+  const { screen, state, requests, answers } = await open();
   expect([state.textInputValue, state.textQuHaoInputName]).toEqual(['English', 'China']);
   delete answers['/api/user/setLanguage'];
-  screen.choose('zh_CN');
-  await pass();
+  screen.chooseLanguage('zh_CN');
+  await advanceTime();
   expect(state).toMatchObject({ locale: 'zh_CN', textInputValue: '简体中文', textQuHaoInputName: '中国' });
   expect([I18n.locale, globals.curHouDuanYuYan, t('S000006')]).toEqual(['zh', 'zh_CN', '登录']);
   expect(await userLangStorageDB.load({ key: 'userLang' })).toBe('zh');
-  expect(asked.map(({ query, token }) => [query.lang, token])).toEqual([
+  expect(requests.map(({ query, token }) => [query.lang, token])).toEqual([
     ['en_US', undefined],
     ['zh_CN', undefined],
   ]);
 });
 
 test('nobody signs in without consent, which has five ways to come and go', async () => {
-  const { screen, state, asked, place } = await open();
+  const { screen, state, requests, navigation } = await open();
   expect([state.yinSiShow, state.versionRight, state.confirm]).toEqual([true, true, false]);
   screen.login();
   screen.customLogin();
-  await pass();
-  expect([toasts.middle?.text, asked.length]).toEqual([t('LOGIN请勾选页面下方的'), 1]);
+  await advanceTime();
+  expect([toasts.middle?.text, requests.length]).toEqual([t('LOGIN请勾选页面下方的'), 1]);
 
-  screen.read('YongHuXieYi');
+  screen.openLegalPage('YongHuXieYi');
   emit('tongYiYinSi', true);
-  expect([place.opened[0]?.[0], state.yinSiShow, state.confirm]).toEqual(['YongHuXieYi', false, true]);
-  screen.tick();
+  expect([navigation.openedRoutes[0]?.[0], state.yinSiShow, state.confirm]).toEqual(['YongHuXieYi', false, true]);
+  screen.toggleConsent();
   expect(state.confirm).toBe(false);
 
   screen.saveYinSiStorage();
   expect((await open()).state).toMatchObject({ yinSiShow: false, confirm: true });
-  screen.tick();
-  screen.tickAndForget();
+  screen.toggleConsent();
+  screen.toggleAndForgetConsent();
   expect(state.confirm).toBe(true);
   expect((await open()).state).toMatchObject({ yinSiShow: true, confirm: false });
 });
@@ -79,35 +79,35 @@ test('nobody signs in without consent, which has five ways to come and go', asyn
 test('while an update is urged the consent waits, for 21 seconds at most', async () => {
   globals.needUpdate = true;
   const early = await open();
-  await pass(20_000);
+  await advanceTime(20_000);
   expect(early.state.versionRight).toBe(false);
   globals.needUpdate = false;
-  await pass(1000);
+  await advanceTime(1000);
   expect(early.state.versionRight).toBe(true);
   globals.needUpdate = true;
   const { state } = await open();
-  await pass(21_000);
+  await advanceTime(21_000);
   globals.needUpdate = false;
-  await pass(5000);
+  await advanceTime(5000);
   expect(state.versionRight).toBe(false);
 });
 
 test('a sign-in sends the account without its blanks and the password as it was typed, and shows all that a refusal says', async () => {
-  const { screen, state, asked, answers, place } = await open({
+  const { screen, state, requests, answers, navigation } = await open({
     '/api/user/login': { success: false, errorMsg: ['one', 'two'] },
   });
   Object.assign(state, { confirm: true, phone: ' 13 8"', password: ' \\', textQuHaoInputValue: '+1' });
   screen.login();
-  await pass();
-  expect(asked.at(-1)?.text).toBe('{dianHuaQuHao:"+1",phone:"138\\"",password:" \\\\",locale:"en_US"}');
+  await advanceTime();
+  expect(requests.at(-1)?.text).toBe('{dianHuaQuHao:"+1",phone:"138\\"",password:" \\\\",locale:"en_US"}');
   expect(toasts.middle?.text).toBe('one\ntwo');
 
   answers['/api/user/login'] = { success: false, msg: 'Please login again' };
   screen.customLogin();
-  await pass();
+  await advanceTime();
   const { phone, password } = visitor;
-  expect(asked.at(-1)?.text).toBe(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`);
-  expect(place.opened).toEqual([['SignedOut', undefined]]);
+  expect(requests.at(-1)?.text).toBe(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`);
+  expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
 });
 
 test('the button waits for its newest answer, also when something else has been tried meanwhile', async () => {
@@ -117,12 +117,12 @@ test('the button waits for its newest answer, also when something else has been 
   screen.login();
   screen.login();
   // A registration from the page above.
-  takeTurn();
-  await pass();
+  startAttempt();
+  await advanceTime();
   answer[0]!({ success: false });
-  await pass();
+  await advanceTime();
   expect(state.busy).toBe(true);
   answer[1]!({ success: false });
-  await pass();
+  await advanceTime();
   expect(state.busy).toBe(false);
 });

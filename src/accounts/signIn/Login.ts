@@ -1,26 +1,26 @@
 /** The sign-in screen: account or visitor, the app's language, and the consent to the legal pages. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { type BackEndLanguage, globals, type Language } from '../../shell/globals';
-import { backEndLanguage, speak, t } from '../../shell/i18n';
+import { backEndLanguage, setLanguage, t } from '../../shell/i18n';
 import { request } from '../../shell/backEnd/rest';
-import { forGood, userLangStorageDB, yinSiStorageDB } from '../../shell/storage';
-import { bareAccount, numberCode } from '../account';
+import { noExpiry, userLangStorageDB, yinSiStorageDB } from '../../shell/storage';
+import { withoutSpaces, mobileDialCode } from '../account';
 import { countryName } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { type Credentials, enter, lastAccount, signIn, visitor } from '../session';
+import { type Credentials, finishSignIn, loadLastAccount, signIn, visitor } from '../session';
 
 /** The languages, each named in itself. */
 export const languages = { zh_CN: '简体中文', en_US: 'English' } satisfies Record<BackEndLanguage, string>;
 
 /** While an update is being urged, the consent dialog waits for so many seconds. */
-const mostYinSiTimes = 20;
+const maxYinSiTimes = 20;
 
 export class Login extends Screen {
-  readonly state = watched({
+  readonly state = observableState({
     phone: '',
     password: '',
     locale: 'en_US' as BackEndLanguage,
-    textQuHaoInputValue: numberCode,
+    textQuHaoInputValue: mobileDialCode,
     textQuHaoInputName: '中国',
     /** The current language, as the user reads it. */
     textInputValue: '',
@@ -37,54 +37,57 @@ export class Login extends Screen {
     busy: false,
   });
   private yinSiTimes = 0;
-  private attempts = 0;
+  private attemptCount = 0;
 
   private get consentKey(): string {
     return `agree${globals.dangqianVersion}`;
   }
 
-  protected override open() {
-    const stop = this.every(1000, () => {
+  protected override onOpen() {
+    const stopPolling = this.runEvery(1000, () => {
       if (!globals.needUpdate) this.state.versionRight = true;
-      if (!globals.needUpdate || ++this.yinSiTimes > mostYinSiTimes) stop();
+      if (!globals.needUpdate || ++this.yinSiTimes > maxYinSiTimes) stopPolling();
     });
-    this.show(backEndLanguage(globals.curYuYan));
+    this.applyLanguage(backEndLanguage(globals.curYuYan));
     void this.getUserStorage();
     void this.getYinSiStorage();
-    this.listen('tongYiYinSi', ticked => (this.state.confirm = ticked));
+    this.listen('tongYiYinSi', isTicked => (this.state.confirm = isTicked));
   }
 
   /** Texts, screen and back end take a language; nothing is stored. */
-  private show(locale: BackEndLanguage) {
-    speak(locale.slice(0, 2) as Language);
+  private applyLanguage(locale: BackEndLanguage) {
+    setLanguage(locale.slice(0, 2) as Language);
     Object.assign(this.state, { locale, textInputValue: languages[locale] });
-    this.nameCountry();
+    this.updateCountryName();
     void request(endpoints.setLanguage, { lang: locale }).catch(() => undefined);
   }
 
-  choose(locale: BackEndLanguage) {
-    void userLangStorageDB.save({ key: 'userLang', data: locale.slice(0, 2), expires: forGood });
+  chooseLanguage(locale: BackEndLanguage) {
+    void userLangStorageDB.save({ key: 'userLang', data: locale.slice(0, 2), expires: noExpiry });
     this.state.languageShow = false;
-    this.show(locale);
+    this.applyLanguage(locale);
   }
 
-  private nameCountry() {
+  private updateCountryName() {
     const { textQuHaoInputValue, textQuHaoInputName } = this.state;
     this.state.textQuHaoInputName = countryName(textQuHaoInputValue) ?? textQuHaoInputName;
   }
 
   private async getUserStorage() {
-    const last = await lastAccount();
+    const lastAccount = await loadLastAccount();
     // Whoever types faster than the store answers keeps what they typed.
-    if (!last || this.state.phone) return;
-    Object.assign(this.state, { textQuHaoInputValue: last.dialCode || numberCode, phone: last.account });
-    this.nameCountry();
+    if (!lastAccount || this.state.phone) return;
+    Object.assign(this.state, {
+      textQuHaoInputValue: lastAccount.dialCode || mobileDialCode,
+      phone: lastAccount.account,
+    });
+    this.updateCountryName();
   }
 
   private async getYinSiStorage() {
-    const agreed = (await yinSiStorageDB.load({ key: this.consentKey }).catch(() => 0)) === 1;
-    this.state.yinSiShow = !agreed;
-    if (agreed) this.state.confirm = true;
+    const hasAgreed = (await yinSiStorageDB.load({ key: this.consentKey }).catch(() => 0)) === 1;
+    this.state.yinSiShow = !hasAgreed;
+    if (hasAgreed) this.state.confirm = true;
   }
 
   saveYinSiStorage() {
@@ -93,23 +96,23 @@ export class Login extends Screen {
   }
 
   /** From the consent dialog, which does not come back: the page has a tick of its own. */
-  read(page: 'YongHuXieYi' | 'YinSiZhengCeScreen') {
+  openLegalPage(page: 'YongHuXieYi' | 'YinSiZhengCeScreen') {
     this.state.yinSiShow = false;
-    this.place.navigate(page);
+    this.navigation.navigate(page);
   }
 
-  tick() {
+  toggleConsent() {
     this.state.confirm = !this.state.confirm;
   }
 
   /** The words beside the tick also take the stored consent back, so that the dialog asks again next time. */
-  tickAndForget() {
+  toggleAndForgetConsent() {
     void yinSiStorageDB.remove({ key: this.consentKey });
-    this.tick();
+    this.toggleConsent();
   }
 
   get account(): string {
-    return bareAccount(this.state.phone);
+    return withoutSpaces(this.state.phone);
   }
 
   login() {
@@ -121,12 +124,12 @@ export class Login extends Screen {
     void this.signIn(visitor);
   }
 
-  private async signIn(who: Omit<Credentials, 'locale'>) {
+  private async signIn(credentials: Omit<Credentials, 'locale'>) {
     const { state } = this;
     if (!state.confirm) return this.toast(t('LOGIN请勾选页面下方的'));
-    const attempt = ++this.attempts;
+    const attempt = ++this.attemptCount;
     state.busy = true;
-    await signIn(this, { ...who, locale: state.locale }, enter);
-    if (attempt === this.attempts) state.busy = false;
+    await signIn(this, { ...credentials, locale: state.locale }, finishSignIn);
+    if (attempt === this.attemptCount) state.busy = false;
   }
 }

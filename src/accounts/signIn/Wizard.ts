@@ -2,68 +2,75 @@
  * Registration and password recovery: country, account, then the code that was sent to it with a new password. One
  * wizard, and a table of what differs.
  */
-import { Screen, watched } from '../../navigation/Screen';
-import { orderPause } from '../../platform/waiting';
+import { Screen, observableState } from '../../navigation/Screen';
+import { delayCommand } from '../../platform/timers';
 import { globals } from '../../shell/globals';
 import { backEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/backEnd/rest';
-import type { PictureName } from '../../widgets/Picture';
-import { bareAccount, dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
+import type { IconName } from '../../widgets/Icon';
+import {
+  withoutSpaces,
+  strictEmailPattern,
+  emailPattern,
+  isAccountValid,
+  joinAccount,
+  mobileDialCode,
+} from '../account';
 import { countryName } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { takeTurn, enterByRestart, signIn } from '../session';
-import { codeDelay, VerificationCode } from '../forms/VerificationCode';
+import { startAttempt, finishSignInByRestart, signIn } from '../session';
+import { codeSentDelay, VerificationCode } from '../forms/VerificationCode';
 
-interface Kind {
-  picture: PictureName;
+interface WizardKind {
+  icon: IconName;
   title: TextKey;
   /** Below the country. */
   countryHint?: TextKey;
   /** A way back for those who have an account already. */
-  toLogin?: TextKey;
-  email: RegExp;
+  loginLinkText?: TextKey;
+  emailPattern: RegExp;
   /** The wizard goes on with an account that nobody has, or with one that somebody has. */
-  wantsFree: boolean;
-  wrongAccount: TextKey;
+  needsFreeAccount: boolean;
+  wrongAccountMessage: TextKey;
   passwordHint: TextKey;
   submitText: TextKey;
   endpoint: Endpoint;
   /** The screen closes when its work is done, and the sign-in goes on without it. */
-  closes?: true;
+  closesOnSuccess?: true;
 }
 
-const registration: Kind = {
-  picture: 'profile',
+const registration: WizardKind = {
+  icon: 'profile',
   title: 'ZHUCE注册',
   countryHint: 'ZHUCE国家提示',
-  toLogin: 'ZHUCE已有账号',
-  email: emailAddress,
-  wantsFree: true,
-  wrongAccount: 'ZHUCE账号已存在',
+  loginLinkText: 'ZHUCE已有账号',
+  emailPattern: emailPattern,
+  needsFreeAccount: true,
+  wrongAccountMessage: 'ZHUCE账号已存在',
   passwordHint: 'S0000028',
   submitText: 'S0000031',
   endpoint: endpoints.register,
 };
-const recovery: Kind = {
-  picture: 'lock',
+const recovery: WizardKind = {
+  icon: 'lock',
   title: 'S0000013',
-  email: dottedEmailAddress,
-  wantsFree: false,
-  wrongAccount: 'ZHUCE账号不存在',
+  emailPattern: strictEmailPattern,
+  needsFreeAccount: false,
+  wrongAccountMessage: 'ZHUCE账号不存在',
   passwordHint: 'S0000019',
   submitText: 'SC1000269',
   endpoint: endpoints.getBackPassword,
-  closes: true,
+  closesOnSuccess: true,
 };
 
 export abstract class Wizard extends Screen {
-  abstract readonly kind: Kind;
+  abstract readonly kind: WizardKind;
 
-  readonly state = watched({
+  readonly state = observableState({
     /** Country, account, password. It only ever rises. */
     step: 1,
-    textQuHaoInputValue: numberCode,
-    textQuHaoInputName: countryName(numberCode) ?? '',
+    textQuHaoInputValue: mobileDialCode,
+    textQuHaoInputName: countryName(mobileDialCode) ?? '',
     /** The account. */
     phonePad: '',
     msgCode: '',
@@ -74,17 +81,17 @@ export abstract class Wizard extends Screen {
   });
   readonly code = new VerificationCode(this);
   /** The password that the back end has taken: from then on there is nothing left but to sign in with it. */
-  private taken?: string;
+  private acceptedPassword?: string;
   /** One that it may have taken: the answer was lost. */
-  private unsure?: string;
-  private isLast = () => true;
+  private unconfirmedPassword?: string;
+  private isLatest = () => true;
 
   isPoneAvailable(account: string): boolean {
-    return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.email);
+    return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.emailPattern);
   }
 
   get account(): string {
-    return bareAccount(this.state.phonePad);
+    return withoutSpaces(this.state.phonePad);
   }
 
   /** Whether nobody has the account. Without an answer that counts as true. */
@@ -93,17 +100,17 @@ export abstract class Wizard extends Screen {
       account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
       tenantId: globals.tenantId,
     };
-    return (await this.ask(endpoints.getUserByAccount, values))?.success !== false;
+    return (await this.sendRequest(endpoints.getUserByAccount, values))?.success !== false;
   }
 
   sendFirstCode() {
     const { account } = this;
     if (!this.isPoneAvailable(account)) return this.toast(t('S0000023'));
-    return this.order(async () => {
-      const free = await this.checkAccount(account);
+    return this.runWithOverlay(async () => {
+      const isFree = await this.checkAccount(account);
       // Who has taken the cover away may be typing another one.
       if (account !== this.account) return;
-      if (free !== this.kind.wantsFree) return this.toast(t(this.kind.wrongAccount));
+      if (isFree !== this.kind.needsFreeAccount) return this.toast(t(this.kind.wrongAccountMessage));
       // A code was asked for less than a minute ago.
       if (!this.code.state.sendMsg) {
         this.code.startCountdown();
@@ -113,9 +120,9 @@ export abstract class Wizard extends Screen {
     });
   }
 
-  sendAgain() {
-    this.code.startCountdown(codeDelay);
-    void this.order(() => this.getSmsCode());
+  resendCode() {
+    this.code.startCountdown(codeSentDelay);
+    void this.runWithOverlay(() => this.getSmsCode());
   }
 
   private getSmsCode(): Promise<boolean> {
@@ -126,19 +133,22 @@ export abstract class Wizard extends Screen {
     const { password, querenPassword } = this.state;
     if (password !== querenPassword) return this.toast(t('SC1000209'));
     if (!password) return this.toast(t('S000004'));
-    return this.order(() => this.enter());
+    return this.runWithOverlay(() => this.submitAndSignIn());
   }
 
-  private async enter() {
+  private async submitAndSignIn() {
     const { account: phone } = this;
     const { textQuHaoInputValue: dianHuaQuHao, msgCode, password } = this.state;
-    const { endpoint, closes } = this.kind;
-    const who = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
-    this.isLast = takeTurn();
-    if (this.unsure === password && (await this.ask(endpoints.login, { ...who, lang: who.locale }))?.success)
-      this.taken = password;
-    if (this.taken !== password) {
-      const answer = await this.ask(endpoint, {
+    const { endpoint, closesOnSuccess } = this.kind;
+    const credentials = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
+    this.isLatest = startAttempt();
+    if (
+      this.unconfirmedPassword === password &&
+      (await this.sendRequest(endpoints.login, { ...credentials, lang: credentials.locale }))?.success
+    )
+      this.acceptedPassword = password;
+    if (this.acceptedPassword !== password) {
+      const answer = await this.sendRequest(endpoint, {
         lang: globals.curHouDuanYuYan,
         dianHuaQuHao,
         phone,
@@ -148,18 +158,18 @@ export abstract class Wizard extends Screen {
         newpassword: password,
         qrnewpassword: password,
       });
-      if (!answer) this.unsure = password;
+      if (!answer) this.unconfirmedPassword = password;
       // A second order is refused for what the first has done.
-      if (!answer || this.taken === password) return;
-      if (!answer.success) return this.refused(endpoint, answer);
-      this.taken = password;
+      if (!answer || this.acceptedPassword === password) return;
+      if (!answer.success) return this.showRefusal(endpoint, answer);
+      this.acceptedPassword = password;
       this.toast(answer.successMsg?.[0]);
       // No timer of the screen's own: whoever leaves it now is signed in all the same.
-      await new Promise<void>(resolve => orderPause(1000, resolve));
+      await new Promise<void>(resolve => delayCommand(1000, resolve));
     }
-    const signedIn = signIn(this, who, enterByRestart, () => this.isLast());
-    if (closes && this.isOpen) this.place.close();
-    await signedIn;
+    const signingIn = signIn(this, credentials, finishSignInByRestart, () => this.isLatest());
+    if (closesOnSuccess && this.isOpen) this.navigation.close();
+    await signingIn;
   }
 }
 

@@ -3,19 +3,19 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Field } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
-import { numberCode } from '../account';
+import { mobileDialCode } from '../account';
 import { AccountField } from '../forms/AccountField';
 import { CodeField } from '../forms/CodeField';
 import { CountryRow } from '../forms/CountryRow';
-import { useFieldOrder } from '../forms/fieldOrder';
+import { useFieldOrder } from '../forms/useFieldOrder';
 import { PageHead } from '../PageHead';
 import { TextLink } from '../forms/TextLink';
 import { Recovery, Registration, type Wizard } from './Wizard';
@@ -31,28 +31,30 @@ const WizardView = ({ screen }: StepProps) => {
 };
 
 interface StepPageProps extends StepProps {
-  button: string;
+  buttonText: string;
   onPress: () => void;
   children: ReactNode;
 }
 
 /** One of the steps that lead to the last one. */
-const EarlyStep = ({ screen: { kind, place }, button, onPress, children }: StepPageProps) => (
+const EarlyStep = ({ screen: { kind, navigation }, buttonText, onPress, children }: StepPageProps) => (
   <Page
-    fixed={
+    footer={
       <>
-        <Button text={button} onPress={onPress} />
-        {kind.toLogin ? <TextLink text={t(kind.toLogin)} onPress={() => place.close()} style={styles.middle} /> : null}
+        <Button text={buttonText} onPress={onPress} />
+        {kind.loginLinkText ? (
+          <TextLink text={t(kind.loginLinkText)} onPress={() => navigation.close()} style={styles.middle} />
+        ) : null}
       </>
     }
   >
-    <PageHead picture={kind.picture} title={t(kind.title)} />
+    <PageHead icon={kind.icon} title={t(kind.title)} />
     {children}
   </Page>
 );
 
 const CountryStep = ({ screen }: StepProps) => (
-  <EarlyStep screen={screen} button={t('ZHUCE下一步')} onPress={() => (screen.state.step = 2)}>
+  <EarlyStep screen={screen} buttonText={t('ZHUCE下一步')} onPress={() => (screen.state.step = 2)}>
     <Card>
       <CountryRow last state={screen.state} />
     </Card>
@@ -62,9 +64,9 @@ const CountryStep = ({ screen }: StepProps) => (
 
 const AccountStep = observer(({ screen }: StepProps) => {
   const { state } = screen;
-  const isNumber = state.textQuHaoInputValue === numberCode;
+  const isNumber = state.textQuHaoInputValue === mobileDialCode;
   return (
-    <EarlyStep screen={screen} button={t('S0000032')} onPress={() => void screen.sendFirstCode()}>
+    <EarlyStep screen={screen} buttonText={t('S0000032')} onPress={() => void screen.sendFirstCode()}>
       <Card>
         <AccountField
           autoFocus
@@ -85,58 +87,60 @@ const AccountStep = observer(({ screen }: StepProps) => {
 
 const PasswordStep = observer(({ screen }: StepProps) => {
   const { state, kind, code } = screen;
-  const order = useFieldOrder(2, () => void screen.submit());
-  const urgent = !code.state.sendMsg && !state.msgCode;
+  const fieldProps = useFieldOrder(2, () => void screen.submit());
+  const isHintUrgent = !code.state.sendMsg && !state.msgCode;
   const dialCode = state.textQuHaoInputValue;
   return (
-    <Page fixed={<Button text={t(kind.submitText)} onPress={() => void screen.submit()} />}>
+    <Page footer={<Button text={t(kind.submitText)} onPress={() => void screen.submit()} />}>
       <View style={styles.sent}>
         <Text style={styles.middle}>{t('ZHUCE验证码发送')}</Text>
-        <Text style={styles.account}>{dialCode === numberCode ? `${dialCode} ${screen.account}` : screen.account}</Text>
+        <Text style={styles.account}>
+          {dialCode === mobileDialCode ? `${dialCode} ${screen.account}` : screen.account}
+        </Text>
       </View>
       <Card>
         <CodeField
           autoFocus
           code={code}
-          onSend={() => screen.sendAgain()}
+          onSend={() => screen.resendCode()}
           value={state.msgCode}
           onChangeText={typed => (state.msgCode = typed)}
-          {...order(0)}
+          {...fieldProps(0)}
         />
       </Card>
       <View style={styles.delay}>
-        {urgent ? <Picture name="warning" size={16} color={colors.accent} /> : null}
-        <Text style={[styles.hint, urgent && styles.urgent]}>{t('ZHUCE验证码提示')}</Text>
+        {isHintUrgent ? <Icon name="warning" size={16} color={colors.accent} /> : null}
+        <Text style={[styles.hint, isHintUrgent && styles.urgent]}>{t('ZHUCE验证码提示')}</Text>
       </View>
       <Card>
         <Field
           inCard
           secret
-          picture="lock"
+          icon="lock"
           label={t(kind.passwordHint)}
           value={state.password}
           onChangeText={typed => (state.password = typed)}
           autoComplete="new-password"
-          {...order(1)}
+          {...fieldProps(1)}
         />
         <Field
           inCard
           last
           secret
-          picture="lock"
+          icon="lock"
           label={t('SC1000208')}
           value={state.querenPassword}
           onChangeText={typed => (state.querenPassword = typed)}
           autoComplete="new-password"
-          {...order(2)}
+          {...fieldProps(2)}
         />
       </Card>
     </Page>
   );
 });
 
-export const RegistrationScreen = asScreen(Registration, WizardView);
-export const RecoveryScreen = asScreen(Recovery, WizardView);
+export const RegistrationScreen = createScreen(Registration, WizardView);
+export const RecoveryScreen = createScreen(Recovery, WizardView);
 
 const styles = StyleSheet.create({
   middle: { color: colors.quiet, textAlign: 'center' },

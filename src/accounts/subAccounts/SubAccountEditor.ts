@@ -1,14 +1,14 @@
 /** One sub-account: made, changed, and given categories to manage. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import type { ApiResult } from '../../shell/backEnd/rest';
 import { emit } from '../../shell/events';
-import { bareAccount } from '../account';
-import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from '../categories';
+import { withoutSpaces } from '../account';
+import { parseCategories, categoryEndpoints, isSharedWithMe, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
-import { subAccountsOf, type ZiZhangHao } from './SubAccounts';
+import { parseSubAccounts, type ZiZhangHao } from './SubAccounts';
 
 export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
-  readonly state = watched({
+  readonly state = observableState({
     /** The fields write into it. Until the account is made, `phone` is the bare extension that the user types. */
     ziZhangHao: (this.params.ziZhangHao ?? {}) as Partial<ZiZhangHao>,
     isCreate: !this.params.ziZhangHao,
@@ -16,89 +16,97 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
   });
   /** What was typed of a name and password stands against all that is read, until it is saved. */
-  private typed: Record<string, string> = {};
+  private unsavedInput: Record<string, string> = {};
 
-  protected override open() {
-    void this.call(endpoints.getCurUserInfo);
+  protected override onOpen() {
+    void this.requestOrShowRefusal(endpoints.getCurUserInfo);
     void this.queryChildUserDeviceClassify();
   }
 
-  protected override tellBelow() {
+  protected override notifyScreensBelow() {
     emit('refzizhanghao');
   }
 
-  type(field: 'userName' | 'phone' | 'password', text: string) {
-    if (field !== 'phone') this.typed = { ...this.typed, [field]: text };
+  setField(field: 'userName' | 'phone' | 'password', text: string) {
+    if (field !== 'phone') this.unsavedInput = { ...this.unsavedInput, [field]: text };
     this.state.ziZhangHao = { ...this.state.ziZhangHao, [field]: text };
   }
 
   /** The back end judges the fields. Another phone may have changed what was not typed here. */
   submit() {
-    const now = { ...endpoints.queryChildUserDeviceClassify, isUnseen: true, isRepeatable: true } as const;
-    return this.order(async () => {
-      const answer = this.state.isCreate ? {} : await this.call(now, {}, late => void this.save(late));
+    const listEndpoint = {
+      ...endpoints.queryChildUserDeviceClassify,
+      hasNoVisibleResult: true,
+      isRepeatable: true,
+    } as const;
+    return this.runWithOverlay(async () => {
+      const answer = this.state.isCreate
+        ? {}
+        : await this.requestOrShowRefusal(listEndpoint, {}, lateAnswer => void this.save(lateAnswer));
       if (answer) await this.save(answer);
     });
   }
 
-  private async save(now: ApiResult) {
-    this.take(now);
-    const { typed } = this;
+  private async save(listAnswer: ApiResult) {
+    this.applyAnswer(listAnswer);
+    const { unsavedInput } = this;
     const { isCreate, ziZhangHao } = this.state;
-    const answer = await this.callToChange<{ businessId: string } | null>(
+    const answer = await this.changeOrShowRefusal<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
       {
-        childName: bareAccount(ziZhangHao.phone ?? ''),
+        childName: withoutSpaces(ziZhangHao.phone ?? ''),
         childBusinessId: ziZhangHao.businessId,
         password: ziZhangHao.password ?? '',
         nickName: ziZhangHao.userName ?? '',
       },
     );
     if (!answer) return;
-    this.typed = Object.fromEntries(Object.entries(this.typed).filter(([name, text]) => text !== typed[name]));
+    this.unsavedInput = Object.fromEntries(
+      Object.entries(this.unsavedInput).filter(([name, text]) => text !== unsavedInput[name]),
+    );
     // Whoever has taken the cover away may be typing the next one.
     if (isCreate && ziZhangHao.phone === this.state.ziZhangHao.phone) {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
       this.state.isCreate = false;
     }
-    await this.changed(answer.successMsg?.[0]);
+    await this.onChangeSaved(answer.successMsg?.[0]);
   }
 
   /** Each tick is sent at once, and turns when the back end's lists have come again. */
   shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
-    return this.order(async () => {
-      const answer = await this.callToChange(
+    return this.runWithOverlay(async () => {
+      const answer = await this.changeOrShowRefusal(
         isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
         { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
       );
-      if (answer) await this.changed(answer.successMsg?.[0]);
+      if (answer) await this.onChangeSaved(answer.successMsg?.[0]);
     });
   }
 
-  private changed(message?: string): Promise<void> {
+  private onChangeSaved(message?: string): Promise<void> {
     this.toast(message);
-    this.tellBelow();
+    this.notifyScreensBelow();
     return this.queryChildUserDeviceClassify();
   }
 
   async queryChildUserDeviceClassify() {
-    this.take(await this.callToRead(endpoints.queryChildUserDeviceClassify));
+    this.applyAnswer(await this.loadOrShowRefusal(endpoints.queryChildUserDeviceClassify));
     await this.getAllUserDeviceClassify();
   }
 
-  private take(answer?: ApiResult) {
+  private applyAnswer(answer?: ApiResult) {
     const { businessId } = this.state.ziZhangHao;
-    const fresh = subAccountsOf(answer?.result).find(one => one.businessId === businessId);
-    if (fresh) this.state.ziZhangHao = { ...fresh, ...this.typed };
+    const latest = parseSubAccounts(answer?.result).find(account => account.businessId === businessId);
+    if (latest) this.state.ziZhangHao = { ...latest, ...this.unsavedInput };
   }
 
   async getAllUserDeviceClassify() {
-    const answer = await this.callToRead(categoryCalls.getAllUserDeviceClassify);
+    const answer = await this.loadOrShowRefusal(categoryEndpoints.getAllUserDeviceClassify);
     if (!answer) return;
-    const granted = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
-    this.state.zhuZhangHaoFenZu = categoriesOf(answer.result)
+    const grantedIds = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
+    this.state.zhuZhangHaoFenZu = parseCategories(answer.result)
       // Devices that others share can't be passed on.
-      .filter(category => !isReceived(category))
-      .map(category => ({ ...category, isFenPei: granted.has(category.businessId) ? 1 : 0 }));
+      .filter(category => !isSharedWithMe(category))
+      .map(category => ({ ...category, isFenPei: grantedIds.has(category.businessId) ? 1 : 0 }));
   }
 }

@@ -1,7 +1,7 @@
 /** The sub-accounts of a main account. */
-import { Screen, watched } from '../../navigation/Screen';
-import { recordsOf, text } from '../../shell/backEnd/records';
-import { categoriesOf, type UserDeviceClassify } from '../categories';
+import { Screen, observableState } from '../../navigation/Screen';
+import { parseRecords, asText } from '../../shell/backEnd/records';
+import { parseCategories, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
 
 /** A sub-account as the back end lists it. */
@@ -15,42 +15,42 @@ export interface ZiZhangHao {
   listDeviceClassify?: UserDeviceClassify[] | null;
 }
 
-export const subAccountsOf = (result: unknown) =>
-  recordsOf<ZiZhangHao>(result, {
-    businessId: text,
-    userName: text,
-    phone: text,
-    password: text,
-    listDeviceClassify: categoriesOf,
+export const parseSubAccounts = (result: unknown) =>
+  parseRecords<ZiZhangHao>(result, {
+    businessId: asText,
+    userName: asText,
+    phone: asText,
+    password: asText,
+    listDeviceClassify: parseCategories,
   });
 
 export class SubAccounts extends Screen {
-  readonly state = watched({
+  readonly state = observableState({
     zhangHaoLieBiao: [] as ZiZhangHao[],
     /** Whose deletion waits for the user's word. */
     deleteBusinessId: undefined as string | undefined,
   });
 
-  protected override open() {
+  protected override onOpen() {
     this.listen('refzizhanghao', () => void this.queryChildUserDeviceClassify());
     void this.queryChildUserDeviceClassify();
   }
 
   async queryChildUserDeviceClassify() {
-    const answer = await this.callToRead(endpoints.queryChildUserDeviceClassify);
-    if (answer) this.state.zhangHaoLieBiao = subAccountsOf(answer.result);
+    const answer = await this.loadOrShowRefusal(endpoints.queryChildUserDeviceClassify);
+    if (answer) this.state.zhangHaoLieBiao = parseSubAccounts(answer.result);
   }
 
   deleteChildUser(): Promise<void> {
-    return this.order(async () => {
+    return this.runWithOverlay(async () => {
       const { deleteBusinessId: businessId } = this.state;
-      const answer = await this.ask(endpoints.deleteChildUser, { businessId });
+      const answer = await this.sendRequest(endpoints.deleteChildUser, { businessId });
       // Without an answer the dialog stays, to be tried again.
       if (!answer) return;
       if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
       if (answer.success) this.toast(answer.successMsg?.[0]);
       // Another phone may have been first.
-      else this.refused(endpoints.deleteChildUser, answer);
+      else this.showRefusal(endpoints.deleteChildUser, answer);
       await this.queryChildUserDeviceClassify();
     });
   }

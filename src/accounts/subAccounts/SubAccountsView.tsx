@@ -1,29 +1,29 @@
 /** Draws the sub-accounts. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
-import { SettlingRows } from '../../widgets/SettlingRows';
+import { Icon } from '../../widgets/Icon';
+import { TapGuardedRows } from '../../widgets/TapGuardedRows';
 import { Text } from '../../widgets/Text';
 import { colors, font, gutter } from '../../widgets/theme';
-import { Tool } from '../../widgets/buttons/Tool';
+import { IconButton } from '../../widgets/buttons/IconButton';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
 import { SubAccounts, type ZiZhangHao } from './SubAccounts';
 
 const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
-  const { state, place } = screen;
-  const deleting = state.zhangHaoLieBiao.find(({ businessId }) => businessId === state.deleteBusinessId);
+  const { state, navigation } = screen;
+  const accountToDelete = state.zhangHaoLieBiao.find(({ businessId }) => businessId === state.deleteBusinessId);
   return (
     <Page
-      fixed={
+      footer={
         <Button
           text={t('WODE子账号管理添加子账号')}
-          onPress={() => place.navigate('ShouQuanFenZuScreen')}
+          onPress={() => navigation.navigate('ShouQuanFenZuScreen')}
           testID="add-sub-account"
         />
       }
@@ -33,26 +33,26 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
       </Card>
       <View style={styles.list}>
         <Text style={styles.title}>{t('WODE子账号管理子账号信息')}</Text>
-        <SettlingRows>
+        <TapGuardedRows>
           {state.zhangHaoLieBiao.map(record => (
             <SubAccountCard
               key={record.businessId}
               record={record}
-              onEdit={() => place.navigate('ShouQuanFenZuScreen', { ziZhangHao: record })}
+              onEdit={() => navigation.navigate('ShouQuanFenZuScreen', { ziZhangHao: record })}
               onDelete={() => (state.deleteBusinessId = record.businessId)}
             />
           ))}
-        </SettlingRows>
+        </TapGuardedRows>
       </View>
       <CustomModal
         danger
-        visible={deleting !== undefined}
+        visible={accountToDelete !== undefined}
         title={t('SC1000136')}
         buttonAlone={t('SC1000139')}
         onConfirm={() => screen.deleteChildUser()}
-        onOutside={() => (state.deleteBusinessId = undefined)}
+        onPressOutside={() => (state.deleteBusinessId = undefined)}
       >
-        {`${deleting?.userName}\n${t('WODE子账号管理确认删除数据吗')}?`}
+        {`${accountToDelete?.userName}\n${t('WODE子账号管理确认删除数据吗')}?`}
       </CustomModal>
     </Page>
   );
@@ -72,8 +72,8 @@ const SubAccountCard = ({ record, onEdit, onDelete }: SubAccountCardProps) => {
         <Text numberOfLines={2} style={styles.name}>
           {record.userName}
         </Text>
-        <Tool picture="edit" label={`${t('编辑')} ${record.userName}`} onPress={onEdit} />
-        <Tool picture="delete" label={`${t('删除')} ${record.userName}`} onPress={onDelete} />
+        <IconButton icon="edit" label={`${t('编辑')} ${record.userName}`} onPress={onEdit} />
+        <IconButton icon="delete" label={`${t('删除')} ${record.userName}`} onPress={onDelete} />
       </View>
       <Text style={styles.line}>{`${t('WODE子账号管理登录账号')}: ${subAccountLogin(record.phone)}`}</Text>
       <Text style={styles.line}>{`${t('WODE子账号管理密码')}: ••••••`}</Text>
@@ -85,7 +85,7 @@ const SubAccountCard = ({ record, onEdit, onDelete }: SubAccountCardProps) => {
         ) : (
           <Touch onPress={onEdit} style={styles.grant}>
             <Text style={styles.grantText}>{t('WODE子账号管理授权分组')}</Text>
-            <Picture name="add" size={20} color={colors.accent} />
+            <Icon name="add" size={20} color={colors.accent} />
           </Touch>
         )}
       </View>
@@ -93,7 +93,7 @@ const SubAccountCard = ({ record, onEdit, onDelete }: SubAccountCardProps) => {
   );
 };
 
-export default asScreen(SubAccounts, SubAccountsView);
+export default createScreen(SubAccounts, SubAccountsView);
 
 const styles = StyleSheet.create({
   notes: { paddingVertical: 14 },

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { wechat } from '../../platform/partners/wechat';
 import { phone } from '../../platform/phone';
 import { alerts } from '../../shell/alerts';
-import { testBackEnd, testPlace } from '../../testing/desk';
+import { mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { WechatSetup } from './WechatSetup';
 
@@ -15,7 +15,7 @@ beforeEach(() => {
 
 const api = '/wechat-api/sns/';
 function open(answers = {}) {
-  const backEnd = testBackEnd({
+  const backEnd = mockBackEnd({
     [`${api}oauth2/access_token`]: { refresh_token: 'r', access_token: 'a' },
     [`${api}oauth2/refresh_token`]: { access_token: 'a2', openid: 'o' },
     [`${api}userinfo`]: { openid: 'open"id', unionid: 'u' },
@@ -23,15 +23,15 @@ function open(answers = {}) {
     '/api/user/getCurUserInfo': { result: { wxOpenId: 'open"id' } },
     ...answers,
   });
-  const place = testPlace<Record<string, unknown>>();
-  return { screen: new WechatSetup(place), place, ...backEnd };
+  const navigation = mockNavigation<Record<string, unknown>>();
+  return { screen: new WechatSetup(navigation), navigation, ...backEnd };
 }
 
 test('a binding goes from consent to the account', async () => {
-  const { screen, asked } = open();
+  const { screen, requests } = open();
   await screen.handleBind();
   const appid = 'wx0000000000000000';
-  expect(asked.map(({ query, text }) => text ?? query)).toEqual([
+  expect(requests.map(({ query, text }) => text ?? query)).toEqual([
     { appid, secret: 'sandbox-secret', code: 'code&1', grant_type: 'authorization_code' },
     { appid, grant_type: 'refresh_token', refresh_token: 'r' },
     { access_token: 'a2', openid: 'o' },
@@ -42,37 +42,42 @@ test('a binding goes from consent to the account', async () => {
 });
 
 test('without a refresh token the access token serves, and a user without a union id is bound too', async () => {
-  const { screen, asked } = open({
+  const { screen, requests } = open({
     [`${api}oauth2/access_token`]: { access_token: 'a' },
     [`${api}userinfo`]: { openid: 'o' },
   });
   await screen.handleBind();
-  expect(asked[1]?.query.refresh_token).toBe('a');
-  expect(asked[3]?.text).toBe('{wxOpenId:"o",wxUnionid:""}');
+  expect(requests[1]?.query.refresh_token).toBe('a');
+  expect(requests[3]?.text).toBe('{wxOpenId:"o",wxUnionid:""}');
 });
 
 test('every failure ends the binding, each with its own words, and none with a secret in the log', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue();
-  const said = async (answers = {}) => {
+  const bindAndCollectMessages = async (answers = {}) => {
     alerts.clear();
-    const { screen, asked } = open(answers);
+    const { screen, requests } = open(answers);
     await screen.handleBind();
     const { title, message } = alerts[0] ?? {};
-    return [title, message, toasts.middle?.text, asked.length];
+    return [title, message, toasts.middle?.text, requests.length];
   };
-  expect(await said({ [`${api}userinfo`]: undefined })).toEqual([undefined, undefined, undefined, 3]);
-  expect(await said({ [`${api}userinfo`]: { openid: '' } })).toEqual([undefined, undefined, '操作失败', 3]);
+  expect(await bindAndCollectMessages({ [`${api}userinfo`]: undefined })).toEqual([undefined, undefined, undefined, 3]);
+  expect(await bindAndCollectMessages({ [`${api}userinfo`]: { openid: '' } })).toEqual([
+    undefined,
+    undefined,
+    '操作失败',
+    3,
+  ]);
   toasts.middle = undefined;
   vi.mocked(wechat.authorise).mockRejectedValueOnce(new Error('user cancelled'));
-  expect(await said()).toEqual(['登录授权发生错误:', '错误信息：user cancelled', undefined, 0]);
+  expect(await bindAndCollectMessages()).toEqual(['登录授权发生错误:', '错误信息：user cancelled', undefined, 0]);
   vi.mocked(wechat.authorise).mockRejectedValueOnce(new Error(''));
-  expect(await said()).toEqual(['登录授权发生错误:', '错误信息：未知错误', undefined, 0]);
+  expect(await bindAndCollectMessages()).toEqual(['登录授权发生错误:', '错误信息：未知错误', undefined, 0]);
   vi.mocked(wechat.isWXAppInstalled).mockResolvedValueOnce(false);
-  expect(await said()).toEqual(['', '请安装微信', undefined, 0]);
+  expect(await bindAndCollectMessages()).toEqual(['', '请安装微信', undefined, 0]);
   vi.mocked(wechat.isWXAppInstalled).mockRejectedValueOnce(new Error('busy'));
-  expect(await said()).toEqual([undefined, undefined, undefined, 0]);
+  expect(await bindAndCollectMessages()).toEqual([undefined, undefined, undefined, 0]);
   vi.mocked(wechat.registerApp).mockRejectedValueOnce(new Error('bad id'));
-  expect(await said()).toEqual(['', '注册微信时发生异常:bad id', undefined, 0]);
+  expect(await bindAndCollectMessages()).toEqual(['', '注册微信时发生异常:bad id', undefined, 0]);
   expect(JSON.stringify(log.mock.calls)).not.toMatch(/sandbox-secret|code&1/);
 });
 
@@ -89,13 +94,13 @@ test.each([
 });
 
 test('the account is read again when the user comes back, and a WeChat that does not open is told', async () => {
-  const { screen, asked } = open();
+  const { screen, requests } = open();
   const openLink = vi.spyOn(phone, 'open').mockRejectedValue(new Error('none'));
   await screen.handleFollow();
   expect(openLink).not.toHaveBeenCalled();
   for (const active of [true, false, false, true, true]) screen.handleAppStateChange(active);
   await vi.waitFor(() => expect(screen.state.wxOpenId).toBeTruthy());
-  expect(asked.length).toBe(1);
+  expect(requests.length).toBe(1);
   await screen.handleFollow();
   expect(toasts.middle?.text).toBe('未能自动打开,请在微信中搜索关注');
 });

@@ -1,9 +1,9 @@
 /** The two steps after which a device's notices reach the user's WeChat: binding it, and following the maker's service account. */
-import { Screen, watched } from '../../navigation/Screen';
-import { withoutFocus } from '../../platform/away';
+import { Screen, observableState } from '../../navigation/Screen';
+import { appUnfocused } from '../../platform/appState';
 import { phone } from '../../platform/phone';
 import { t, type TextKey } from '../../shell/i18n';
-import { type CurUserInfo, curUserOf } from '../account';
+import { type CurUserInfo, parseCurrentUser } from '../account';
 import { endpoints } from '../endpoints';
 import { sendShouQuan } from './wechatBinding';
 
@@ -27,32 +27,32 @@ const tips = {
 } satisfies Record<string, [TextKey | undefined, TextKey, TextKey]>;
 
 export class WechatSetup extends Screen {
-  readonly state = watched({
+  readonly state = observableState({
     wxOpenId: '' as CurUserInfo['wxOpenId'],
     linked: FOLLOW_NONE as typeof FOLLOW_NONE | typeof FOLLOW_LINKED,
   });
-  private inFront = true;
+  private isInFront = true;
 
-  protected override open() {
-    this.own(withoutFocus.onChange(isElsewhere => this.handleAppStateChange(!isElsewhere)));
+  protected override onOpen() {
+    this.addCleanup(appUnfocused.onChange(isElsewhere => this.handleAppStateChange(!isElsewhere)));
     void this.dangQianYongHuXinXi();
   }
 
   /** The service account talks to the back end only: what came of it is learnt on the way back. */
   handleAppStateChange(active: boolean) {
-    if (active && !this.inFront) void this.dangQianYongHuXinXi();
-    this.inFront = active;
+    if (active && !this.isInFront) void this.dangQianYongHuXinXi();
+    this.isInFront = active;
   }
 
   async dangQianYongHuXinXi() {
-    const user = curUserOf(await this.callToRead(endpoints.getCurUserInfo));
+    const user = parseCurrentUser(await this.loadOrShowRefusal(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.wxOpenId = user.wxOpenId;
     this.state.linked = user.gzhOpenId ? FOLLOW_LINKED : FOLLOW_NONE;
   }
 
   handleBind() {
-    return this.order(async () => {
+    return this.runWithOverlay(async () => {
       if (await sendShouQuan(this)) await this.dangQianYongHuXinXi();
     });
   }

@@ -2,11 +2,11 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t, type TextKey } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Card, Page } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius } from '../../widgets/theme';
 import { Chip } from '../profile/MenuCard';
@@ -19,11 +19,11 @@ const WechatSetupView = ({ screen }: { screen: WechatSetup }) => {
     <Page>
       <View style={styles.stepper}>
         <Step number={1} status={step1Status} label={t('绑定微信')} />
-        <View style={[styles.way, bound && styles.gone]} />
+        <View style={[styles.connector, bound && styles.connectorDone]} />
         <Step number={2} status={step2Status} label={t('关注服务号')} />
       </View>
       <View style={styles.tip}>
-        <Picture name="info" size={20} color={colors.accent} />
+        <Icon name="info" size={20} color={colors.accent} />
         <Text style={styles.tipText} testID="tip">
           {plain ? t(plain) : null}
           <Text style={styles.bold}>{t(bold)}</Text>
@@ -32,7 +32,7 @@ const WechatSetupView = ({ screen }: { screen: WechatSetup }) => {
       </View>
       <BindCard screen={screen} state={bound ? BIND_BOUND : BIND_UNBOUND} />
       <Card style={styles.card}>
-        {linked ? <Linked /> : <Follow bound={bound} onPress={() => void screen.handleFollow()} />}
+        {linked ? <LinkedMessage /> : <FollowSteps bound={bound} onPress={() => void screen.handleFollow()} />}
       </Card>
     </Page>
   );
@@ -42,40 +42,40 @@ const Step = ({ number, status, label }: { number: number; status: StepStatus; l
   <View style={styles.step} aria-label={label} testID={`step-${number}-${status}`}>
     <View style={[styles.node, styles[status]]}>
       {status === 'done' ? (
-        <Picture name="check" size={18} color={colors.card} />
+        <Icon name="check" size={18} color={colors.card} />
       ) : (
         <Text style={[styles.number, status === 'active' && { color: colors.accentDeep }]}>{number}</Text>
       )}
     </View>
-    <Text style={[styles.stepLabel, status === 'active' && styles.stepNow]}>{label}</Text>
+    <Text style={[styles.stepLabel, status === 'active' && styles.activeStepLabel]}>{label}</Text>
   </View>
 );
 
-interface BindLook {
+interface BindingTexts {
   tag: TextKey;
   button: TextKey;
-  picture: PictureName;
+  icon: IconName;
 }
-const binds: Record<typeof BIND_BOUND | typeof BIND_UNBOUND, BindLook> = {
-  [BIND_BOUND]: { tag: '已绑定', button: '重新绑定微信', picture: 'refresh' },
-  [BIND_UNBOUND]: { tag: '未绑定', button: '绑定微信', picture: 'wechat' },
+const bindingTexts: Record<typeof BIND_BOUND | typeof BIND_UNBOUND, BindingTexts> = {
+  [BIND_BOUND]: { tag: '已绑定', button: '重新绑定微信', icon: 'refresh' },
+  [BIND_UNBOUND]: { tag: '未绑定', button: '绑定微信', icon: 'wechat' },
 };
 
-const BindCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof binds }) => {
-  const { tag, button, picture } = binds[state];
+const BindCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof bindingTexts }) => {
+  const { tag, button, icon } = bindingTexts[state];
   const bound = state === BIND_BOUND;
   return (
     <Card style={styles.card}>
-      <Head
-        picture="wechat"
+      <CardHead
+        icon="wechat"
         title={t('绑定微信账号')}
         note={bound ? `OpenID：${screen.state.wxOpenId}` : t('绑定后可通过微信接收设备消息')}
         green
       >
         <Chip text={t(tag)} good={bound} />
-      </Head>
+      </CardHead>
       <Button
-        picture={picture}
+        icon={icon}
         text={t(button)}
         tone={bound ? 'quiet' : 'main'}
         onPress={() => void screen.handleBind()}
@@ -85,17 +85,17 @@ const BindCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof 
   );
 };
 
-interface HeadProps {
-  picture: PictureName;
+interface CardHeadProps {
+  icon: IconName;
   title: string;
   note: string;
   green?: boolean;
   children?: ReactNode;
 }
-const Head = ({ picture, title, note, green, children }: HeadProps) => (
+const CardHead = ({ icon, title, note, green, children }: CardHeadProps) => (
   <View style={styles.head}>
     <View style={[styles.tile, green && { backgroundColor: colors.good }]}>
-      <Picture name={picture} size={24} color={green ? colors.card : colors.accent} />
+      <Icon name={icon} size={24} color={green ? colors.card : colors.accent} />
     </View>
     <View style={styles.headText}>
       <View style={styles.titleRow}>
@@ -107,78 +107,78 @@ const Head = ({ picture, title, note, green, children }: HeadProps) => (
   </View>
 );
 
-const guide: { text: TextKey; more?: TextKey; chip?: TextKey }[] = [
-  { text: '在微信中搜索服务号', more: '名称维墨拉克微信号' },
+const followSteps: { text: TextKey; details?: TextKey; chip?: TextKey }[] = [
+  { text: '在微信中搜索服务号', details: '名称维墨拉克微信号' },
   { text: '关注维墨拉克服务号' },
   { text: '进入会话发送关键词', chip: '通知' },
-  { text: '打开服务号回复的链接', more: '系统将自动关联App与服务号OpenID' },
+  { text: '打开服务号回复的链接', details: '系统将自动关联App与服务号OpenID' },
 ];
 
-const Follow = ({ bound, onPress }: { bound: boolean; onPress: () => void }) => (
+const FollowSteps = ({ bound, onPress }: { bound: boolean; onPress: () => void }) => (
   <>
-    <Head
-      picture="notice"
+    <CardHead
+      icon="notice"
       title={t('关注维墨拉克服务号')}
       note={t('设备的状态通知与故障告警将通过该服务号推送到你的微信')}
     />
     <View>
-      {guide.map(({ text, more, chip }, n) => (
+      {followSteps.map(({ text, details, chip }, n) => (
         <View key={text} style={styles.item}>
           <View style={styles.rail}>
             <View style={styles.itemNode}>
               <Text style={styles.itemNumber}>{n + 1}</Text>
             </View>
-            {n < guide.length - 1 ? <View style={styles.line} /> : null}
+            {n < followSteps.length - 1 ? <View style={styles.line} /> : null}
           </View>
           <View style={styles.itemText}>
             <View style={styles.itemTop}>
               <Text style={styles.itemTitle}>{t(text)}</Text>
               {chip ? <Text style={styles.keyword}>{t(chip)}</Text> : null}
             </View>
-            {more ? <Text style={styles.note}>{t(more)}</Text> : null}
+            {details ? <Text style={styles.note}>{t(details)}</Text> : null}
           </View>
         </View>
       ))}
     </View>
     <Button
-      picture="wechat"
+      icon="wechat"
       text={t('去微信关注')}
       disabled={!bound}
       onPress={onPress}
-      style={bound ? styles.wechat : styles.shut}
+      style={bound ? styles.wechat : styles.disabledButton}
     />
     {bound ? null : (
       <View style={styles.locked}>
-        <Picture name="lock" size={16} color={colors.quiet} />
+        <Icon name="lock" size={16} color={colors.quiet} />
         <Text style={styles.note}>{t('完成第1步后解锁')}</Text>
       </View>
     )}
   </>
 );
 
-const Linked = () => (
+const LinkedMessage = () => (
   <View style={styles.linked} testID="linked">
     <View style={styles.success}>
-      <Picture name="check" size={32} color={colors.card} />
+      <Icon name="check" size={32} color={colors.card} />
     </View>
     <Text style={styles.title}>{t('通知服务已开启')}</Text>
   </View>
 );
 
-export default asScreen(WechatSetup, WechatSetupView);
+export default createScreen(WechatSetup, WechatSetupView);
 
 const styles = StyleSheet.create({
   stepper: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'center', paddingTop: 8 },
   step: { width: 120, alignItems: 'center', gap: 8 },
-  way: { width: 72, height: 2, marginTop: 15, marginHorizontal: -20, backgroundColor: colors.line },
-  gone: { backgroundColor: colors.accent },
+  connector: { width: 72, height: 2, marginTop: 15, marginHorizontal: -20, backgroundColor: colors.line },
+  connectorDone: { backgroundColor: colors.accent },
   node: { width: 32, height: 32, borderRadius: 16, borderWidth: 2, alignItems: 'center', justifyContent: 'center' },
-  done: { backgroundColor: colors.accentGround, borderColor: colors.accentGround },
+  done: { backgroundColor: colors.accentBackground, borderColor: colors.accentBackground },
   active: { backgroundColor: colors.card, borderColor: colors.accent },
-  lock: { backgroundColor: colors.card, borderColor: colors.rim },
+  lock: { backgroundColor: colors.card, borderColor: colors.border },
   number: { fontWeight: '600', color: colors.quiet },
   stepLabel: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
-  stepNow: { fontWeight: '600', color: colors.text },
+  activeStepLabel: { fontWeight: '600', color: colors.text },
   tip: { flexDirection: 'row', gap: 10, padding: 14, borderRadius: radius.card, backgroundColor: colors.accentSoft },
   tipText: { flex: 1, fontSize: font.small, lineHeight: 20 },
   bold: { fontSize: font.small, fontWeight: '700' },
@@ -198,7 +198,7 @@ const styles = StyleSheet.create({
   title: { fontSize: font.text, lineHeight: 22, fontWeight: '600' },
   note: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   wechat: { backgroundColor: colors.good },
-  shut: { backgroundColor: colors.quiet },
+  disabledButton: { backgroundColor: colors.quiet },
   item: { flexDirection: 'row', gap: 12 },
   rail: { width: 24, alignItems: 'center' },
   itemNode: {

@@ -1,16 +1,16 @@
 /** Binds the user's WeChat identity to the signed-in account: WeChat's consent first, then its open API, then the back end. */
 import type { Screen } from '../../navigation/Screen';
 import { wechat } from '../../platform/partners/wechat';
-import { limit } from '../../platform/waiting';
+import { startTimeout } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
-import { wordsOf } from '../../shell/errors';
+import { errorMessage } from '../../shell/errors';
 import { globals } from '../../shell/globals';
-import { joined, t } from '../../shell/i18n';
+import { joinTexts, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { endpoints } from '../endpoints';
 
 const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;
-const longestWait = 10_000;
+const requestTimeout = 10_000;
 
 /** True once the account holds the binding. Every step tells the user of its own failures. */
 export async function sendShouQuan(screen: Screen): Promise<boolean> {
@@ -18,7 +18,7 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   try {
     await wechat.registerApp(appid, universalLink);
   } catch (error) {
-    alert('', joined(t('WODE注册微信时发生异常'), ':', wordsOf(error)));
+    alert('', joinTexts(t('WODE注册微信时发生异常'), ':', errorMessage(error)));
     return false;
   }
   const installed = await wechat.isWXAppInstalled().catch(() => undefined);
@@ -44,36 +44,37 @@ async function sendWeChatAuth(): Promise<string | undefined> {
     return await wechat.authorise('snsapi_userinfo', 'test');
   } catch (error) {
     // These words are the same in both languages.
-    alert(`${t('WODE登录授权发生错误')}:`, `错误信息：${wordsOf(error) || '未知错误'}`, [{ text: t('WODE确定') }]);
+    alert(`${t('WODE登录授权发生错误')}:`, `错误信息：${errorMessage(error) || '未知错误'}`, [{ text: t('WODE确定') }]);
     return undefined;
   }
 }
 
-type Answer = Partial<Record<'access_token' | 'refresh_token' | 'openid' | 'unionid', string | null>>;
+type WechatAnswer = Partial<Record<'access_token' | 'refresh_token' | 'openid' | 'unionid', string | null>>;
 
-async function ask(path: string, query: Record<string, string | null | undefined>): Promise<Answer> {
-  const stop = new AbortController();
-  const stopLimit = limit(longestWait, () => stop.abort());
+async function requestWechat(path: string, query: Record<string, string | null | undefined>): Promise<WechatAnswer> {
+  const abortController = new AbortController();
+  const stopTimeout = startTimeout(requestTimeout, () => abortController.abort());
   const values = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value ?? '')}`);
   try {
     const answer = await fetch(`${api}/sns/${path}?${values.join('&')}`, {
       headers: { 'Content-Type': 'application/json; charset=utf-8' },
-      signal: stop.signal,
+      signal: abortController.signal,
       cache: 'no-store',
     });
-    return (await answer.json()) as Answer;
+    return (await answer.json()) as WechatAnswer;
   } finally {
-    stopLimit();
+    stopTimeout();
   }
 }
 
 async function getAccessToken(code: string) {
-  const answer = await ask('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
+  const answer = await requestWechat('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
   return answer.refresh_token ?? answer.access_token;
 }
-const getRefreshToken = (token: Answer['refresh_token']) =>
-  ask('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
-const getUserInfo = ({ access_token, openid }: Answer) => ask('userinfo', { access_token, openid });
+const getRefreshToken = (token: WechatAnswer['refresh_token']) =>
+  requestWechat('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
+const getUserInfo = ({ access_token, openid }: WechatAnswer) => requestWechat('userinfo', { access_token, openid });
 
-const updateUserOpenId = async (screen: Screen, wxOpenId: string, wxUnionid: Answer['unionid']) =>
-  (await screen.call(endpoints.updateUserOpenId, { wxOpenId, wxUnionid: wxUnionid ?? '' })) !== undefined;
+const updateUserOpenId = async (screen: Screen, wxOpenId: string, wxUnionid: WechatAnswer['unionid']) =>
+  (await screen.requestOrShowRefusal(endpoints.updateUserOpenId, { wxOpenId, wxUnionid: wxUnionid ?? '' })) !==
+  undefined;

@@ -1,14 +1,14 @@
 /** What the page of the notice items shows: a row for each alarm, a column for each channel. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
-import { Card, CardHead, Page } from '../../widgets/Page';
+import { Card, CardHeader, Page } from '../../widgets/Page';
 import { colors } from '../../widgets/theme';
-import { TickMark } from '../../widgets/entry/Tick';
+import { CheckboxIcon } from '../../widgets/entry/Checkbox';
 import { Touch } from '../../widgets/Touch';
-import { ListState } from '../kit/lists/ListState';
-import { type Column, TableHead, TableRow } from '../kit/lists/Table';
+import { ListPlaceholder } from '../kit/lists/ListPlaceholder';
+import { type Column, TableHead, TableRow } from '../kit/lists/TableRow';
 import { channelColumns } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
 
@@ -19,35 +19,38 @@ const columns: Column[] = [
 
 const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
   const { itemsNotice, isLost } = screen.state;
-  const marksIn = (row: number, name: string) =>
+  const renderCheckboxes = (row: number, name: string) =>
     channelColumns.map(channel => {
-      const mark = screen.marksOf(channel)?.[row];
-      const on = mark?.businessId !== undefined;
+      const item = screen.itemsOfChannel(channel)?.[row];
+      const isChecked = item?.businessId !== undefined;
       return (
         <Touch
-          key={channel.items}
+          key={channel.noticeItemsType}
           role="checkbox"
-          on={on}
-          disabled={!mark}
-          label={`${name} ${t(channel.texts.column)}`.trim()}
-          onPress={() => mark && void screen.tap(channel, mark)}
+          on={isChecked}
+          disabled={!item}
+          label={`${name} ${t(channel.texts.noticeItemsColumn)}`.trim()}
+          onPress={() => item && void screen.toggle(channel, item)}
           style={styles.mark}
           testID="mark"
         >
-          <TickMark on={on} size={24} />
+          <CheckboxIcon on={isChecked} size={24} />
         </Touch>
       );
     });
   return (
     <Page>
       <Card style={styles.card}>
-        <CardHead title={t('通知项维护')} />
-        <TableHead columns={columns} cells={[t('通知项目'), ...channelColumns.map(({ texts }) => t(texts.column))]} />
-        <ListState list={itemsNotice} isLost={isLost} onRetry={() => void screen.load()} />
+        <CardHeader title={t('通知项维护')} />
+        <TableHead
+          columns={columns}
+          cells={[t('通知项目'), ...channelColumns.map(({ texts }) => t(texts.noticeItemsColumn))]}
+        />
+        <ListPlaceholder list={itemsNotice} isLost={isLost} onRetry={() => void screen.load()} />
         {itemsNotice?.map(({ name }, row) => (
           // oxlint-disable-next-line react/no-array-index-key -- the list is loaded once
           <View key={row} style={row > 0 && styles.line}>
-            <TableRow columns={columns} cells={[name, ...marksIn(row, name)]} />
+            <TableRow columns={columns} cells={[name, ...renderCheckboxes(row, name)]} />
           </View>
         ))}
       </Card>
@@ -55,7 +58,7 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
   );
 };
 
-export default asScreen(NoticeItems, NoticeItemsView);
+export default createScreen(NoticeItems, NoticeItemsView);
 
 const styles = StyleSheet.create({
   card: { paddingBottom: 8 },

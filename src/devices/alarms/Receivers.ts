@@ -1,29 +1,29 @@
 /** Who is told of a device's alarms over one channel, and how many notices are left for it. */
-import { bareAccount } from '../../accounts/account';
-import { Screen, watched } from '../../navigation/Screen';
-import { chinese } from '../../shell/i18n';
-import { text } from '../../shell/backEnd/records';
+import { withoutSpaces } from '../../accounts/account';
+import { Screen, observableState } from '../../navigation/Screen';
+import { keepChinese } from '../../shell/i18n';
+import { asText } from '../../shell/backEnd/records';
 import { type CreditParams, getCurUserServiceSurplusCount } from '../kit/credits/counts';
-import { orderList } from '../kit/credits/orders';
-import { channelOfReceivers, noticeChannels } from '../kit/settings/noticeChannels';
+import { createOrderList } from '../kit/credits/orders';
+import { findChannelByReceivers, noticeChannels } from '../kit/settings/noticeChannels';
 import { type DeviceProperty, Properties } from './properties';
 
 export class Receivers extends Screen<CreditParams & { type: string }> {
-  readonly channel = channelOfReceivers(this.params.type);
-  readonly state = watched({
+  readonly channel = findChannelByReceivers(this.params.type);
+  readonly state = observableState({
     /** Nothing until the back end has told it. */
     propertiesList: undefined as DeviceProperty[] | undefined,
     /** The form for a new receiver, and its text. */
     tianJiaVisable: false,
     tianJiaProperty: '',
     /** The receiver whose deletion is being asked about. */
-    deleting: undefined as DeviceProperty | undefined,
+    receiverToDelete: undefined as DeviceProperty | undefined,
     dangQianShengYuCiShu: '--',
   });
-  readonly orders = orderList(this);
+  readonly orders = createOrderList(this);
   private readonly receivers = new Properties(this, this.params.type, list => (this.state.propertiesList = list));
 
-  protected override open() {
+  protected override onOpen() {
     void this.receivers.load();
     void this.orders.getLogs();
     void this.loadCount();
@@ -33,13 +33,13 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
   /** Also a refusal's `result` is shown: an empty count. */
   private async loadCount() {
     const answer = await getCurUserServiceSurplusCount(this, this.channel?.businessType ?? 0, this.params);
-    if (answer) this.state.dangQianShengYuCiShu = text(answer.result);
+    if (answer) this.state.dangQianShengYuCiShu = asText(answer.result);
   }
 
   /** The back end judges what was typed. */
   add() {
-    const typed = bareAccount(this.state.tianJiaProperty);
-    if (!typed) return this.toast(chinese('内容不能为空'));
+    const typed = withoutSpaces(this.state.tianJiaProperty);
+    if (!typed) return this.toast(keepChinese('内容不能为空'));
     void this.receivers.add(typed);
     this.closeForm();
   }
@@ -49,14 +49,14 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
   }
 
   delete() {
-    const { deleting } = this.state;
-    this.state.deleting = undefined;
-    if (deleting) void this.receivers.delete(deleting.businessId);
+    const { receiverToDelete } = this.state;
+    this.state.receiverToDelete = undefined;
+    if (receiverToDelete) void this.receivers.delete(receiverToDelete.businessId);
   }
 
   buy() {
     const { sheBeiBusinessId, productBusinessId } = this.params;
-    if (this.channel) this.place.navigate(this.channel.purchase, { sheBeiBusinessId, productBusinessId });
+    if (this.channel) this.navigation.navigate(this.channel.purchaseRoute, { sheBeiBusinessId, productBusinessId });
   }
 
   /** Whatever the ad switch says. */
@@ -65,6 +65,9 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
   }
 
   watchVideo() {
-    this.place.navigate('JiLiShiPinScreen', { jiLiType: 'WXTZ', productBusinessId: this.params.productBusinessId });
+    this.navigation.navigate('JiLiShiPinScreen', {
+      jiLiType: 'WXTZ',
+      productBusinessId: this.params.productBusinessId,
+    });
   }
 }

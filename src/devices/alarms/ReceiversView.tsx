@@ -2,28 +2,28 @@
 import { observer } from 'mobx-react-lite';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
-import { chinese, joined, t } from '../../shell/i18n';
+import { createScreen } from '../../navigation/createScreen';
+import { keepChinese, joinTexts, t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Field } from '../../widgets/entry/Field';
 import { CustomModal } from '../../widgets/overlay/dialogs';
-import { Card, CardHead } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
-import { SettlingRows } from '../../widgets/SettlingRows';
+import { Card, CardHeader } from '../../widgets/Page';
+import { Icon } from '../../widgets/Icon';
+import { TapGuardedRows } from '../../widgets/TapGuardedRows';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius, space } from '../../widgets/theme';
+import { colors, font, radius, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { Balance } from '../kit/credits/Balance';
-import { twoLineOrder } from '../kit/credits/OrderRows';
-import { GrowingListView } from '../kit/lists/GrowingListView';
-import { ListState } from '../kit/lists/ListState';
+import { CreditBalance } from '../kit/credits/CreditBalance';
+import { renderTwoLineOrder } from '../kit/credits/OrderRows';
+import { PagedListView } from '../kit/lists/PagedListView';
+import { ListPlaceholder } from '../kit/lists/ListPlaceholder';
 import { Receivers } from './Receivers';
 
-const hint = chinese(
+const hint = keepChinese(
   '提示:通知自己的账号只需要到我的(个人中心界面进行微信绑定)，如需要对他人微信账号进行通知，请通知对方注册维墨拉账号后并在我的界面进行微信绑定，然后再到此界面添加对方注册维墨拉的手机号。',
 );
 
-const Chips = observer(({ screen: { state } }: { screen: Receivers }) =>
+const ReceiverChips = observer(({ screen: { state } }: { screen: Receivers }) =>
   state.propertiesList?.length ? (
     <ScrollView
       nestedScrollEnabled
@@ -31,31 +31,36 @@ const Chips = observer(({ screen: { state } }: { screen: Receivers }) =>
       style={styles.chipBox}
       contentContainerStyle={styles.chips}
     >
-      <SettlingRows style={styles.place}>
+      <TapGuardedRows style={styles.place}>
         {state.propertiesList.map(receiver => (
           <View key={receiver.businessId} style={styles.chip} testID="receiver">
             <Text style={styles.chipText}>{receiver.propertiesValue}</Text>
-            <Touch label={t('删除')} onPress={() => (state.deleting = receiver)} reach={4} style={styles.cross}>
-              <Picture name="close" size={16} color={colors.quiet} />
+            <Touch
+              label={t('删除')}
+              onPress={() => (state.receiverToDelete = receiver)}
+              hitSlop={4}
+              style={styles.cross}
+            >
+              <Icon name="close" size={16} color={colors.quiet} />
             </Touch>
           </View>
         ))}
-      </SettlingRows>
+      </TapGuardedRows>
     </ScrollView>
   ) : (
-    <ListState list={state.propertiesList} />
+    <ListPlaceholder list={state.propertiesList} />
   ),
 );
 
-const Adding = observer(({ screen, label }: { screen: Receivers; label: string }) => {
+const AddReceiver = observer(({ screen, label }: { screen: Receivers; label: string }) => {
   const { state } = screen;
   return state.tianJiaVisable ? (
     <View style={styles.form}>
       <Field
-        bare
+        hideLabel
         autoFocus
         label={label}
-        placeholder={joined(t('请输入'), label)}
+        placeholder={joinTexts(t('请输入'), label)}
         value={state.tianJiaProperty}
         onChangeText={typed => (state.tianJiaProperty = typed)}
         onSubmitEditing={() => screen.add()}
@@ -68,7 +73,7 @@ const Adding = observer(({ screen, label }: { screen: Receivers; label: string }
     </View>
   ) : (
     <Touch onPress={() => (state.tianJiaVisable = true)} style={styles.add} testID="add-receiver">
-      <Picture name="add" size={20} color={colors.accentDeep} />
+      <Icon name="add" size={20} color={colors.accentDeep} />
       <Text style={styles.addText}>{`${t('添加')} ${label}`}</Text>
     </Touch>
   );
@@ -76,60 +81,60 @@ const Adding = observer(({ screen, label }: { screen: Receivers; label: string }
 
 const ReceiversView = ({ screen }: { screen: Receivers }) => {
   const { state, channel } = screen;
-  const [long, short] = channel ? [t(channel.texts.long), t(channel.texts.short)] : ['', ''];
-  const keep = () => (state.deleting = undefined);
+  const [longName, shortName] = channel ? [t(channel.texts.receiversTitle), t(channel.texts.creditsLabel)] : ['', ''];
+  const cancelDeletion = () => (state.receiverToDelete = undefined);
   return (
     <>
-      <GrowingListView
+      <PagedListView
         list={screen.orders}
-        above={
+        pageHeader={
           <>
             <Card style={styles.receivers}>
               <Text role="heading" style={styles.title}>
-                {long} <Text style={styles.smaller}>{t('维护')}</Text>
+                {longName} <Text style={styles.smaller}>{t('维护')}</Text>
               </Text>
-              <Chips screen={screen} />
-              <Adding screen={screen} label={long} />
+              <ReceiverChips screen={screen} />
+              <AddReceiver screen={screen} label={longName} />
             </Card>
             <View style={styles.hint}>
               <Text style={styles.hintText}>{hint}</Text>
             </View>
             <Card>
-              <CardHead title={joined(short, t('次数'))} />
-              <Balance
-                label={joined(t('您当前的'), short, t('通知次数结余为'))}
+              <CardHeader title={joinTexts(shortName, t('次数'))} />
+              <CreditBalance
+                label={joinTexts(t('您当前的'), shortName, t('通知次数结余为'))}
                 count={state.dangQianShengYuCiShu}
-                unit={chinese('次')}
-                buy={t('立即充值')}
+                unit={keepChinese('次')}
+                buyText={t('立即充值')}
                 onBuy={() => screen.buy()}
-                onWatch={screen.offersVideo ? () => screen.watchVideo() : undefined}
+                onWatchVideo={screen.offersVideo ? () => screen.watchVideo() : undefined}
               />
             </Card>
           </>
         }
-        head={<CardHead title={t('ALISLSINDEX历史购买记录')} />}
-        row={twoLineOrder}
+        listHeader={<CardHeader title={t('ALISLSINDEX历史购买记录')} />}
+        renderRow={renderTwoLineOrder}
       />
       <CustomModal
         danger
-        visible={state.deleting !== undefined}
+        visible={state.receiverToDelete !== undefined}
         title={t('删除提示')}
         button1={t('取消')}
         button2={t('确定删除')}
-        onCancel={keep}
-        onBack={keep}
+        onCancel={cancelDeletion}
+        onBack={cancelDeletion}
         onConfirm={() => screen.delete()}
       >
-        {joined(t('确定要删除'), state.deleting?.propertiesValue ?? '', t('吗'))}
+        {joinTexts(t('确定要删除'), state.receiverToDelete?.propertiesValue ?? '', t('吗'))}
       </CustomModal>
     </>
   );
 };
 
-export default asScreen(Receivers, ReceiversView);
+export default createScreen(Receivers, ReceiversView);
 
 const styles = StyleSheet.create({
-  receivers: { paddingVertical: space, gap: 12 },
+  receivers: { paddingVertical: cardPadding, gap: 12 },
   title: { fontSize: font.text, fontWeight: '600' },
   smaller: { color: colors.quiet, fontSize: font.small, fontWeight: '400' },
   chipBox: { flexGrow: 0, maxHeight: 150 },

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { Place, Screen } from '../../navigation/Screen';
+import type { ScreenNavigation, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
-import { speak } from '../../shell/i18n';
-import { type Asked, testBackEnd, testPlace, toasted } from '../../testing/desk';
+import { setLanguage } from '../../shell/i18n';
+import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
 import { channelColumns } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
 import { Receivers } from './Receivers';
@@ -18,35 +18,38 @@ const config = '/api/user/getSysConfig';
 const expired = { success: false, result: null, errorMsg: ['Please login again'] };
 const ids = { sheBeiBusinessId: 'd', productBusinessId: 'p' };
 
-let backEnd: ReturnType<typeof testBackEnd>;
-let kept: Record<string, string[]>;
+let backEnd: ReturnType<typeof mockBackEnd>;
+let storedValues: Record<string, string[]>;
 let opened: Screen;
 beforeEach(() => {
   vi.useFakeTimers();
-  speak('en');
-  toasted();
-  kept = {};
-  backEnd = testBackEnd({
-    [list]: ({ query }: Asked) =>
-      (kept[query.type!] ?? []).map((propertiesValue, n) => ({ propertiesValue, businessId: `${query.type}-${n}` })),
+  setLanguage('en');
+  takeToast();
+  storedValues = {};
+  backEnd = mockBackEnd({
+    [list]: ({ query }: BackEndRequest) =>
+      (storedValues[query.type!] ?? []).map((propertiesValue, n) => ({
+        propertiesValue,
+        businessId: `${query.type}-${n}`,
+      })),
     [add]: { successMsg: ['Added'] },
     [remove]: {},
     [count]: { result: 12 },
     [config]: { result: '[{"key":"1N","name":"Hot"},{"key":2,"name":"Cold"}]' },
   });
 });
-afterEach(() => opened.end());
+afterEach(() => opened.unmount());
 
 /** The requests since the last look. */
 async function requests() {
   await vi.advanceTimersByTimeAsync(0);
   return backEnd.addresses.splice(0).map(address => address.replace('POST ', ''));
 }
-function open<S extends Screen>(Class: new (place: Place<never>) => S, type = '1') {
-  const place = testPlace({ ...ids, type });
-  const screen = (opened = new Class(place as never));
-  screen.begin();
-  return { screen, doors: place.opened };
+function open<S extends Screen>(Class: new (navigation: ScreenNavigation<never>) => S, type = '1') {
+  const navigation = mockNavigation({ ...ids, type });
+  const screen = (opened = new Class(navigation as never));
+  screen.mount();
+  return { screen, openedRoutes: navigation.openedRoutes };
 }
 
 test.each([
@@ -55,74 +58,77 @@ test.each([
   ['3', 5, 'Email'],
   ['4', 6, 'Wechat'],
 ])('the receivers of type %s', async (type, businessType, shop) => {
-  const { screen, doors } = open(Receivers, type);
-  const counting = `${count}?type=${businessType}&productBusinessId=p&deviceBusinessId=d`;
+  const { screen, openedRoutes } = open(Receivers, type);
+  const countRequest = `${count}?type=${businessType}&productBusinessId=p&deviceBusinessId=d`;
   expect(await requests()).toEqual([
     `${list}?deviceBusinessId=d&type=${type}`,
     '/api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20',
-    counting,
+    countRequest,
   ]);
   screen.buy();
   emit('refGouMaiPinCi');
-  expect(await requests()).toEqual([counting]);
-  expect([doors, screen.offersVideo]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
+  expect(await requests()).toEqual([countRequest]);
+  expect([openedRoutes, screen.offersVideo]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
 });
 
 test('a receiver goes out unchecked, but never empty or with blanks; only changes lead to the sign-in', async () => {
   Object.assign(backEnd.answers, { [list]: expired, [count]: expired, [remove]: expired });
-  const { screen, doors } = open(Receivers, '3');
+  const { screen, openedRoutes } = open(Receivers, '3');
   await requests();
-  expect([screen.state.propertiesList, screen.state.dangQianShengYuCiShu, doors]).toEqual([[], '', []]);
+  expect([screen.state.propertiesList, screen.state.dangQianShengYuCiShu, openedRoutes]).toEqual([[], '', []]);
 
   screen.state.tianJiaVisable = true;
   screen.add();
-  expect([toasted(), screen.state.tianJiaVisable, await requests()]).toEqual(['内容不能为空', true, []]);
+  expect([takeToast(), screen.state.tianJiaVisable, await requests()]).toEqual(['内容不能为空', true, []]);
   screen.state.tianJiaProperty = ' a +b&type=1';
   screen.add();
   expect(screen.state).toMatchObject({ tianJiaVisable: false, tianJiaProperty: '' });
-  expect([await requests(), toasted()]).toEqual([
+  expect([await requests(), takeToast()]).toEqual([
     [`${add}?deviceBusinessId=d&property=a%2Bb%26type%3D1&type=3`, `${list}?deviceBusinessId=d&type=3`],
     'Added',
   ]);
 
-  screen.state.deleting = { businessId: 'r', propertiesValue: 'x' };
+  screen.state.receiverToDelete = { businessId: 'r', propertiesValue: 'x' };
   screen.delete();
   // After a refusal the list is read again too.
-  const again = `${list}?deviceBusinessId=d&type=3`;
-  expect([await requests(), doors]).toEqual([[`${remove}?businessId=r`, again], [['SignedOut', undefined]]]);
+  const reload = `${list}?deviceBusinessId=d&type=3`;
+  expect([await requests(), openedRoutes]).toEqual([[`${remove}?businessId=r`, reload], [['SignedOut', undefined]]]);
 });
 
-const ticks = (screen: NoticeItems) =>
+const describeCheckboxes = (screen: NoticeItems) =>
   channelColumns
     .map(channel =>
       screen
-        .marksOf(channel)
+        .itemsOfChannel(channel)
         ?.map(({ businessId }) => (businessId ? 'x' : '-'))
         .join(''),
     )
     .join(' ');
 
 test('ticks are what the back end keeps; the third column is type 14', async () => {
-  kept = { 11: ['other', '2'], 14: ['1N', '1N'] };
+  storedValues = { 11: ['other', '2'], 14: ['1N', '1N'] };
   const { screen } = open(NoticeItems);
   expect(await requests()).toEqual([
     `${config}?configKey=p`,
     ...[11, 12, 13, 14].map(type => `${list}?deviceBusinessId=d&type=${type}`),
   ]);
-  expect(ticks(screen)).toBe('-x -- x- --');
+  expect(describeCheckboxes(screen)).toBe('-x -- x- --');
 
   const third = channelColumns[2]!;
   const reload = `${list}?deviceBusinessId=d&type=14`;
-  await screen.tap(third, screen.marksOf(third)![1]!);
+  await screen.toggle(third, screen.itemsOfChannel(third)![1]!);
   expect(await requests()).toEqual([`${add}?deviceBusinessId=d&property=2&type=14`, reload]);
-  expect(ticks(screen)).toBe('-x -- x- --');
+  expect(describeCheckboxes(screen)).toBe('-x -- x- --');
   // Another phone has ticked the same.
-  kept[14]!.push('2', '2');
-  await screen.tap(third, { key: '2' });
+  storedValues[14]!.push('2', '2');
+  await screen.toggle(third, { key: '2' });
   expect((await requests()).at(-1)).toBe(`${remove}?businessId=14-3`);
   backEnd.answers[list] = expired;
-  await screen.tap(third, screen.marksOf(third)![0]!);
-  expect([await requests(), ticks(screen)]).toEqual([[`${remove}?businessId=14-0`, reload], '-x -- -- --']);
+  await screen.toggle(third, screen.itemsOfChannel(third)![0]!);
+  expect([await requests(), describeCheckboxes(screen)]).toEqual([
+    [`${remove}?businessId=14-0`, reload],
+    '-x -- -- --',
+  ]);
 });
 
 test.each([
@@ -136,6 +142,6 @@ test.each([
   const { screen } = open(NoticeItems);
   await requests();
   expect([screen.state.itemsNotice?.length, screen.state.isLost]).toEqual([items, items === undefined]);
-  await screen.tap(channelColumns[0]!, { key: '' });
-  expect([toasted(), await requests()]).toEqual(['The content cannot be empty', []]);
+  await screen.toggle(channelColumns[0]!, { key: '' });
+  expect([takeToast(), await requests()]).toEqual(['The content cannot be empty', []]);
 });

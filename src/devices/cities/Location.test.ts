@@ -2,19 +2,19 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { keyValue } from '../../platform/storage/keyValue';
 import { citySearchStorage } from '../../shell/storage';
-import { testBroker, testPlace } from '../../testing/desk';
+import { mockBroker, mockNavigation } from '../../testing/mocks';
 import { cities, searchCities } from './cities';
 import { Location, type LocationParams } from './Location';
 
 const mac = 'A4:C1:38:00:00:0C';
-const city = (query: string) => searchCities(query)[0]!;
-const settle = () => vi.advanceTimersByTimeAsync(0);
+const findCity = (query: string) => searchCities(query)[0]!;
+const flushPromises = () => vi.advanceTimersByTimeAsync(0);
 
 function open(more: Partial<LocationParams> = {}) {
-  const place = testPlace<LocationParams>({ params: { shebeiValue: { macAddress: mac } }, ...more });
-  const screen = new Location(place);
-  screen.begin();
-  return { screen, place };
+  const navigation = mockNavigation<LocationParams>({ params: { shebeiValue: { macAddress: mac } }, ...more });
+  const screen = new Location(navigation);
+  screen.mount();
+  return { screen, navigation };
 }
 
 beforeEach(async () => {
@@ -36,7 +36,7 @@ test('the table holds the world in both languages, without blanks', () => {
 test('cities that share their name and country are told apart in both languages', () => {
   for (const label of ['word', 'cword'] as const)
     expect(new Set(cities.map(one => one[label])).size).toBe(cities.length);
-  expect(city('portland ore')).toMatchObject({
+  expect(findCity('portland ore')).toMatchObject({
     name: 'Portland',
     word: 'PortlandOregon,UnitedStates',
     cword: '波特兰俄勒冈州美国',
@@ -49,7 +49,7 @@ test.each([
   ['VIENNA', '维也纳奥地利'],
   ['深圳', '深圳中国'],
   ['德国', '柏林德国'],
-])('"%s" finds %s first', (query, cword) => expect(city(query).cword).toBe(cword));
+])('"%s" finds %s first', (query, cword) => expect(findCity(query).cword).toBe(cword));
 
 test('cities of that name come before the cities of that country', () => {
   const names = searchCities('mexico').map(({ name }) => /mexico/i.test(name));
@@ -58,43 +58,43 @@ test('cities of that name come before the cities of that country', () => {
 });
 
 test('a pick goes out once on its topic, also when the picker has closed before the broker is back', async () => {
-  const broker = testBroker();
+  const broker = mockBroker();
   const callback = vi.fn<() => void>();
-  const { screen, place } = open({ topic: 'wifimodulewrite', callback });
-  broker.up = false;
-  screen.pick(city('深圳'));
-  expect(place.closed).toBe(1);
-  screen.end();
-  await settle();
+  const { screen, navigation } = open({ topic: 'wifimodulewrite', callback });
+  broker.isUp = false;
+  screen.selectCity(findCity('深圳'));
+  expect(navigation.closeCount).toBe(1);
+  screen.unmount();
+  await flushPromises();
   const text = '{"method":"city","param":["深圳","Shenzhen"],"time":1700000000}';
-  expect(broker.sent).toEqual([{ topic: `wifimodulewrite${mac}`, text, qos: 1, retained: false }]);
+  expect(broker.sentMessages).toEqual([{ topic: `wifimodulewrite${mac}`, text, qos: 1, retained: false }]);
   expect(callback).toHaveBeenCalledOnce();
 });
 
 test('a list that could not be read is not overwritten', async () => {
-  testBroker();
-  open().screen.pick(city('berlin'));
-  await settle();
+  mockBroker();
+  open().screen.selectCity(findCity('berlin'));
+  await flushPromises();
   const locked = vi.spyOn(keyValue, 'get').mockRejectedValue(new Error('locked'));
-  open().screen.pick(city('vienna'));
+  open().screen.selectCity(findCity('vienna'));
   await vi.advanceTimersByTimeAsync(1000);
   locked.mockRestore();
-  open().screen.pick(city('tokyo'));
-  await settle();
+  open().screen.selectCity(findCity('tokyo'));
+  await flushPromises();
   expect(await citySearchStorage.load({ key: 'list' })).toMatchObject([{ name: 'Berlin' }, { name: 'Tokyo' }]);
 });
 
 test('recent cities stand newest first and once each, also when picked before the list had loaded', async () => {
-  const broker = testBroker();
+  const broker = mockBroker();
   for (const name of ['berlin', 'vienna', 'berlin', 'tokyo']) {
-    open().screen.pick(city(name));
-    await settle();
+    open().screen.selectCity(findCity(name));
+    await flushPromises();
   }
   const { screen } = open();
-  await settle();
+  await flushPromises();
   screen.search('nowhere at all');
-  expect(screen.shown).toEqual([]);
+  expect(screen.listedCities).toEqual([]);
   screen.search('');
-  expect(screen.shown.map(({ name }) => name)).toEqual(['Tokyo', 'Vienna', 'Berlin']);
-  expect(broker.sent.map(({ topic }) => topic)).toEqual(Array(4).fill(`APPWT${mac}`));
+  expect(screen.listedCities.map(({ name }) => name)).toEqual(['Tokyo', 'Vienna', 'Berlin']);
+  expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(Array(4).fill(`APPWT${mac}`));
 });

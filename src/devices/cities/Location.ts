@@ -1,11 +1,11 @@
 /** The city picker: tells a device the city that the user has found or picked before. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
-import { escaped } from '../../shell/backEnd/rest';
-import { citySearchStorage, storedList } from '../../shell/storage';
-import { sayIfLost } from '../kit/line/sayIfLost';
-import { commandText } from '../kit/line/texts';
-import { type City, nameOf, searchCities, storedCities } from './cities';
+import { escapeJson } from '../../shell/backEnd/rest';
+import { citySearchStorage, loadStoredList } from '../../shell/storage';
+import { alertIfLost } from '../kit/link/alertIfLost';
+import { commandText } from '../kit/link/commandTexts';
+import { type City, cityName, searchCities, parseCities } from './cities';
 
 export interface LocationParams {
   params: { shebeiValue: { macAddress: string } };
@@ -19,22 +19,22 @@ const key = 'list';
 
 export class Location extends Screen<LocationParams> {
   private readonly topic = `${this.params.topic || 'APPWT'}${this.params.params!.shebeiValue.macAddress}`;
-  readonly state = watched({
+  readonly state = observableState({
     text: '',
     results: [] as City[],
     /** Oldest first. */
     recent: [] as City[],
   });
 
-  protected override open() {
-    void storedList(citySearchStorage, key).then(list => (this.state.recent = storedCities(list)));
+  protected override onOpen() {
+    void loadStoredList(citySearchStorage, key).then(list => (this.state.recent = parseCities(list)));
   }
 
-  protected override close() {
+  protected override onClose() {
     this.params.callback?.();
   }
 
-  get shown(): City[] {
+  get listedCities(): City[] {
     return this.state.text ? this.state.results : [...this.state.recent].reverse();
   }
 
@@ -42,19 +42,19 @@ export class Location extends Screen<LocationParams> {
     Object.assign(this.state, { text, results: searchCities(text) });
   }
 
-  pick(city: City) {
-    Object.assign(this.state, { text: nameOf(city), results: [] });
-    void remember(city);
-    const names = `"${escaped(city.cname)}","${escaped(city.name)}"`;
+  selectCity(city: City) {
+    Object.assign(this.state, { text: cityName(city), results: [] });
+    void saveRecentCity(city);
+    const names = `"${escapeJson(city.cname)}","${escapeJson(city.name)}"`;
     const send = () => void mqttClient.publish(this.topic, commandText('city', `[${names}]`), 1, false);
-    sayIfLost(() => mqttInit(send));
-    this.place.close();
+    alertIfLost(() => mqttInit(send));
+    this.navigation.close();
   }
 }
 
 /** The list is read anew: the page may have been left before it came. */
-async function remember(city: City) {
-  const list = await storedList(citySearchStorage, key);
-  if (!list || storedCities(list).some(({ cword }) => cword === city.cword)) return;
-  void citySearchStorage.save({ key, data: [...storedCities(list), city], expires: null });
+async function saveRecentCity(city: City) {
+  const list = await loadStoredList(citySearchStorage, key);
+  if (!list || parseCities(list).some(({ cword }) => cword === city.cword)) return;
+  void citySearchStorage.save({ key, data: [...parseCities(list), city], expires: null });
 }

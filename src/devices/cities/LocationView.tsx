@@ -3,15 +3,15 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Field } from '../../widgets/entry/Field';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
-import { colors, font, space } from '../../widgets/theme';
+import { colors, font, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { WindowedList } from '../../widgets/WindowedList';
-import { type City, countryOf, nameOf } from './cities';
+import { type City, countryName, cityName } from './cities';
 import { Location } from './Location';
 
 const rowHeight = 52;
@@ -24,10 +24,10 @@ function LocationView({ screen }: { screen: Location }) {
       <View style={styles.search}>
         <View style={styles.fill}>
           <Field
-            bare
+            hideLabel
             label={t('WEATHER搜索地区')}
             placeholder={t('WEATHER搜索地区')}
-            picture="search"
+            icon="search"
             returnKeyType="search"
             value={text}
             onChangeText={typed => screen.search(typed)}
@@ -40,31 +40,31 @@ function LocationView({ screen }: { screen: Location }) {
       <WindowedList
         // Another search begins at its best match, however far the last one was scrolled.
         key={text}
-        items={screen.shown}
-        heightOf={() => rowHeight}
+        items={screen.listedCities}
+        getItemHeight={() => rowHeight}
         // Names repeat, even within one country.
-        row={(city, place) => <CityRow key={place} city={city} recent={!text} screen={screen} />}
+        renderItem={(city, index) => <CityRow key={index} city={city} isRecent={!text} screen={screen} />}
         keyboardDismissMode="on-drag"
-        contentContainerStyle={{ paddingBottom: bottom + space }}
+        contentContainerStyle={{ paddingBottom: bottom + cardPadding }}
       />
     </View>
   );
 }
 
-const CityRow = memo(({ city, recent, screen }: { city: City; recent: boolean; screen: Location }) => (
-  <Touch onPress={() => screen.pick(city)} style={styles.row} testID="city">
-    {recent ? <Picture name="clock" size={18} color={colors.faint} /> : null}
+const CityRow = memo(({ city, isRecent, screen }: { city: City; isRecent: boolean; screen: Location }) => (
+  <Touch onPress={() => screen.selectCity(city)} style={styles.row} testID="city">
+    {isRecent ? <Icon name="clock" size={18} color={colors.faint} /> : null}
     {/* Neither name has a blank to break at: the country goes to the next line whole. */}
     <View style={styles.names}>
       <Text numberOfLines={1} style={styles.name}>
-        {nameOf(city)}
+        {cityName(city)}
       </Text>
-      <Text numberOfLines={1} style={[styles.name, styles.country]}>{`(${countryOf(city)})`}</Text>
+      <Text numberOfLines={1} style={[styles.name, styles.country]}>{`(${countryName(city)})`}</Text>
     </View>
   </Touch>
 ));
 
-export default asScreen(Location, LocationView);
+export default createScreen(Location, LocationView);
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
@@ -72,15 +72,15 @@ const styles = StyleSheet.create({
   search: {
     flexDirection: 'row',
     alignItems: 'center',
-    paddingLeft: space,
+    paddingLeft: cardPadding,
     paddingVertical: 12,
     backgroundColor: colors.page,
   },
-  clear: { height: 50, paddingHorizontal: space, justifyContent: 'center' },
+  clear: { height: 50, paddingHorizontal: cardPadding, justifyContent: 'center' },
   clearText: { color: colors.accentDeep, fontSize: font.text },
   row: {
     height: rowHeight,
-    marginHorizontal: space,
+    marginHorizontal: cardPadding,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 10,

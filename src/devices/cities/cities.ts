@@ -1,6 +1,6 @@
 /** The cities that a device can be set to, and how they are searched and named. */
 import { I18n } from '../../shell/i18n';
-import { recordsOf, text } from '../../shell/backEnd/records';
+import { parseRecords, asText } from '../../shell/backEnd/records';
 import { worldCities } from './worldCities';
 
 /** No field holds a blank. */
@@ -16,14 +16,14 @@ export interface City {
 
 export const cities: City[] = [];
 /** Each row's own two names in upper case, made once and not for each keystroke. */
-const ownNames: string[] = [];
+const upperCaseNames: string[] = [];
 
 for (const [country, ccountry, rows] of worldCities)
   for (const row of rows.split('|')) {
     const [name = '', cname = '', region, cregion = ''] = row.split(' ');
     const word = name + (region ? `${region},` : '') + country;
     cities.push({ name, cname, word, cword: cname + cregion + ccountry, sword: word.toUpperCase() });
-    ownNames.push(`${name} ${cname}`.toUpperCase());
+    upperCaseNames.push(`${name} ${cname}`.toUpperCase());
   }
 
 /** Cities that are called so come before those that only lie in such a country. */
@@ -34,15 +34,15 @@ export function searchCities(typed: string): City[] {
   const byCountry: City[] = [];
   cities.forEach((city, row) => {
     if (city.sword.includes(query) || city.cword.includes(query))
-      (ownNames[row]!.includes(query) ? byName : byCountry).push(city);
+      (upperCaseNames[row]!.includes(query) ? byName : byCountry).push(city);
   });
   return byName.concat(byCountry);
 }
 
-export const storedCities = (list: unknown): City[] =>
-  recordsOf<City>(list, { name: text, cname: text, word: text, cword: text, sword: text });
+export const parseCities = (list: unknown): City[] =>
+  parseRecords<City>(list, { name: asText, cname: asText, word: asText, cword: asText, sword: asText });
 
-export const nameOf = (city: City): string => (I18n.locale === 'en' ? city.name : city.cname);
+export const cityName = (city: City): string => (I18n.locale === 'en' ? city.name : city.cname);
 
-export const countryOf = (city: City): string =>
-  (I18n.locale === 'en' ? city.word : city.cword).replace(nameOf(city), '');
+export const countryName = (city: City): string =>
+  (I18n.locale === 'en' ? city.word : city.cword).replace(cityName(city), '');

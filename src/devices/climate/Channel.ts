@@ -1,5 +1,5 @@
 /** One half of a controller: a sensor, the range that it is kept in, and the relay that does it. */
-import { type Screen, watched } from '../../navigation/Screen';
+import { type Screen, observableState } from '../../navigation/Screen';
 import { Draft } from '../kit/entry/Draft';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { Schedules } from '../kit/schedules/Schedules';
@@ -10,16 +10,16 @@ export type Bound = 'start' | 'end';
 export const bounds: readonly Bound[] = ['start', 'end'];
 export type Range = Record<Bound, string | undefined>;
 
-export const loading: WorkState = { picture: 'waiting', text: 'SC1000220' };
+export const loadingState: WorkState = { icon: 'waiting', text: 'SC1000220' };
 
 /** Whatever is `undefined` here has not been reported. */
 export class Channel {
-  readonly state = watched({
+  readonly state = observableState({
     /** In the unit that is shown. */
     reading: undefined as string | undefined,
     kaiGuan: undefined as boolean | undefined,
-    work: loading,
-    alarm: false,
+    workState: loadingState,
+    hasAlarm: false,
     /** The power-on state that the picker ticks, and the one that the card names. */
     shangDianStatus: undefined as PowerOnCode | undefined,
     shangDianType: undefined as PowerOnCode | undefined,
@@ -43,12 +43,12 @@ export class Channel {
     return this.index === 0;
   }
 
-  powerOnReported(code: PowerOnCode | undefined): void {
+  applyPowerOn(code: PowerOnCode | undefined): void {
     this.state.shangDianStatus = this.state.shangDianType = code;
   }
 
   openOffset(): void {
-    this.offset.drop();
+    this.offset.clearChanges();
     this.state.isShowJiaoZheng = true;
   }
 }

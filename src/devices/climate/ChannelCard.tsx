@@ -2,21 +2,21 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { joined, t } from '../../shell/i18n';
+import { joinTexts, t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { NumberField } from '../../widgets/entry/NumberField';
-import { Card, CardHead, Row } from '../../widgets/Page';
+import { Card, CardHeader, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors, font, space } from '../../widgets/theme';
+import { colors, font, cardPadding } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
-import { powerOnWords } from '../kit/entry/PowerOnDialog';
-import { AlarmMark, BigReading, CalibrateMark, Work } from '../kit/page/BigReading';
+import { powerOnTexts } from '../kit/entry/PowerOnDialog';
+import { AlarmIcon, BigReading, CalibrateIconButton, WorkStateLabel } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
 import { loopTile, type Tile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import type { Channel } from './Channel';
 import type { ClimateController, Mode } from './ClimateController';
 
-export const channelWords = [
+export const channelTexts = [
   {
     automatic: 'SC1000233',
     manual: 'SC1000243',
@@ -43,46 +43,46 @@ export interface ChannelProps {
 }
 type CardProps = ChannelProps & { mode: Mode };
 
-const Measured = observer(({ screen, channel, mode }: CardProps) => {
+const CurrentReading = observer(({ screen, channel, mode }: CardProps) => {
   const { state, index, isTemperature } = channel;
-  const { sensorMissing } = screen.state;
-  const caption = joined(
-    t(screen.look.cards[mode][index].caption),
+  const { isSensorMissing } = screen.state;
+  const caption = joinTexts(
+    t(screen.layout.cards[mode][index].caption),
     mode === 'automatic' && !isTemperature ? '(RH)' : '',
   );
   return (
     <View style={styles.measured}>
       <View style={styles.line}>
-        {sensorMissing ? (
+        {isSensorMissing ? (
           <BigReading value="----" plain />
         ) : (
-          <BigReading value={state.reading} unit={screen.signOf(channel)} />
+          <BigReading value={state.reading} unit={screen.unitSignOf(channel)} />
         )}
-        {state.alarm && !sensorMissing ? <AlarmMark label={t('报警')} /> : null}
+        {state.hasAlarm && !isSensorMissing ? <AlarmIcon label={t('报警')} /> : null}
       </View>
       <View style={styles.line}>
         <Text style={styles.caption}>{caption}</Text>
-        <CalibrateMark label={t(channelWords[index].offset)} onPress={() => channel.openOffset()} />
+        <CalibrateIconButton label={t(channelTexts[index].offset)} onPress={() => channel.openOffset()} />
       </View>
     </View>
   );
 });
 
-const Fields = observer(({ screen, channel, mode }: CardProps) => {
-  const { edit } = screen;
-  return screen.look.cards[mode][channel.index].fields.map(bound => {
-    const field = { label: t(channelWords[channel.index][bound]), unit: screen.signOf(channel) };
-    const text = channel.range.shown[bound];
+const BoundFields = observer(({ screen, channel, mode }: CardProps) => {
+  const { pendingEdit } = screen;
+  return screen.layout.cards[mode][channel.index].fields.map(bound => {
+    const field = { label: t(channelTexts[channel.index][bound]), unit: screen.unitSignOf(channel) };
+    const text = channel.range.values[bound];
     return (
       <Row
         key={bound}
         label={field.label}
         last={mode === 'automatic' && bound === 'end'}
         value={
-          edit ? (
+          pendingEdit ? (
             <PendingField
               {...field}
-              edit={edit}
+              edit={pendingEdit}
               field={channel.isTemperature ? 'otp' : bound}
               reported={text}
               readOnly={text === undefined}
@@ -92,7 +92,7 @@ const Fields = observer(({ screen, channel, mode }: CardProps) => {
               {...field}
               value={text ?? ''}
               placeholder={text === undefined ? '--' : undefined}
-              onChangeText={typed => screen.typeBound?.(channel, bound, typed)}
+              onChangeText={input => screen.changeBound?.(channel, bound, input)}
             />
           )
         }
@@ -103,19 +103,19 @@ const Fields = observer(({ screen, channel, mode }: CardProps) => {
 
 export const RangeCard = observer((props: ChannelProps) => {
   const { screen, channel } = props;
-  const words = channelWords[channel.index];
+  const texts = channelTexts[channel.index];
   return (
     <Card>
-      <CardHead title={t(words.automatic)} />
-      <View style={styles.now}>
-        <Measured {...props} mode="automatic" />
+      <CardHeader title={t(texts.automatic)} />
+      <View style={styles.currentState}>
+        <CurrentReading {...props} mode="automatic" />
         <View style={styles.work}>
-          <Work work={channel.state.work} text={t(channel.state.work.text)} />
+          <WorkStateLabel workState={channel.state.workState} text={t(channel.state.workState.text)} />
         </View>
       </View>
-      <Fields {...props} mode="automatic" />
+      <BoundFields {...props} mode="automatic" />
       {screen.save && Object.keys(channel.range.changes).length ? (
-        <Button text={t(words.save)} onPress={() => screen.save?.(channel)} style={styles.save} />
+        <Button text={t(texts.save)} onPress={() => screen.save?.(channel)} style={styles.save} />
       ) : null}
     </Card>
   );
@@ -126,21 +126,21 @@ export const RelayCard = observer((props: ChannelProps) => {
   const { state, schedules, index } = channel;
   const inching = screen.inchings[index];
   const tiles: Tile[] = [...timerTiles(schedules), loopTile(schedules)];
-  if (inching) tiles.push({ picture: 'inching', label: t('SC1000249'), onPress: () => inching.open() });
+  if (inching) tiles.push({ icon: 'inching', label: t('SC1000249'), onPress: () => inching.open() });
   return (
     <Card>
-      <CardHead title={t(channelWords[index].manual)} />
-      <View style={styles.now}>
-        <Measured {...props} mode="manual" />
+      <CardHeader title={t(channelTexts[index].manual)} />
+      <View style={styles.currentState}>
+        <CurrentReading {...props} mode="manual" />
         <RelayButton small on={state.kaiGuan} onPress={() => screen.kaiGuan(channel)} />
       </View>
       <Row
-        label={t(channelWords[index].powerOn)}
-        value={state.shangDianType === undefined ? '--' : t(powerOnWords[state.shangDianType])}
+        label={t(channelTexts[index].powerOn)}
+        value={state.shangDianType === undefined ? '--' : t(powerOnTexts[state.shangDianType])}
         onPress={() => (state.selectShangDianVisable = true)}
         testID="power-on"
       />
-      <Fields {...props} mode="manual" />
+      <BoundFields {...props} mode="manual" />
       <View style={styles.tiles}>
         <TileGrid tiles={tiles} columns={tiles.length} />
       </View>
@@ -149,7 +149,7 @@ export const RelayCard = observer((props: ChannelProps) => {
 });
 
 const styles = StyleSheet.create({
-  now: {
+  currentState: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: 4,
@@ -162,6 +162,6 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
   caption: { fontSize: font.small, color: colors.quiet },
   work: { width: 104, alignItems: 'center', gap: 4 },
-  save: { marginTop: 4, marginBottom: space },
-  tiles: { marginHorizontal: -space },
+  save: { marginTop: 4, marginBottom: cardPadding },
+  tiles: { marginHorizontal: -cardPadding },
 });

@@ -2,25 +2,25 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Segments } from '../../widgets/entry/Segments';
+import { SegmentedControl } from '../../widgets/entry/SegmentedControl';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { OffsetDialog } from '../kit/entry/OffsetDialog';
 import { PowerOnDialog } from '../kit/entry/PowerOnDialog';
 import { RelayInching } from '../kit/entry/RelayInching';
-import { BusyCover } from '../kit/line/BusyCover';
+import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import { shareTile, TileGrid } from '../kit/page/TileGrid';
-import { type ChannelProps, channelWords, RangeCard, RelayCard } from './ChannelCard';
+import { type ChannelProps, channelTexts, RangeCard, RelayCard } from './ChannelCard';
 import type { ClimateController, Unit } from './ClimateController';
-import { IndexWenShiDu02 } from './PianoController';
-import { IndexWenShiDu01 } from './TwoRelayController';
+import { PianoController } from './PianoController';
+import { TwoRelayController } from './TwoRelayController';
 
 type Props = { screen: ClimateController };
 
@@ -29,21 +29,21 @@ const UnitAndMode = observer(({ screen }: Props) => (
     <Row
       label={t('SC1000258')}
       value={
-        <Segments<Unit>
+        <SegmentedControl<Unit>
           small
           label={t('SC1000258')}
           choices={[
             { label: '℃', value: 'C' },
             { label: '℉', value: 'F' },
           ]}
-          marked={screen.state.unit}
-          onChoice={unit => screen.chooseUnit(unit)}
+          selected={screen.state.unit}
+          onChoice={unit => screen.setUnit(unit)}
         />
       }
     />
     <SwitchRow
       label={t('SC1000230')}
-      word={t(screen.state.isZiDong ? 'SC1000231' : 'SC1000232').replace(/:\s*$/, '')}
+      stateText={t(screen.state.isZiDong ? 'SC1000231' : 'SC1000232').replace(/:\s*$/, '')}
       on={screen.state.isZiDong}
       onSwitch={automatic => screen.sheZhiMoShi(automatic)}
       last
@@ -55,13 +55,13 @@ const UnitAndMode = observer(({ screen }: Props) => (
 const Tiles = observer(({ screen }: Props) => {
   const tiles = shareTile(screen.binding);
   const { jiTing } = screen.state;
-  if (screen.switchStop)
+  if (screen.toggleEmergencyStop)
     tiles.push({
-      picture: 'emergencyStop',
+      icon: 'emergencyStop',
       label: t('GANGQIN急停'),
       isSwitch: true,
       on: jiTing,
-      onPress: () => screen.switchStop?.(),
+      onPress: () => screen.toggleEmergencyStop?.(),
     });
   return tiles.length ? <TileGrid tiles={tiles} /> : null;
 });
@@ -73,21 +73,21 @@ const ChannelDialogs = observer(({ screen, channel }: ChannelProps) => {
     <>
       <OffsetDialog
         visible={state.isShowJiaoZheng}
-        title={t(channelWords[index].offset)}
-        value={channel.offset.shown.text}
-        unit={channel.isTemperature ? screen.signOf(channel) : '%(RH)'}
-        limit={screen.offsetLimitOf(channel)}
-        wrong={screen.isOffsetWrong(channel)}
-        onChangeText={text => screen.typeOffset(channel, text)}
+        title={t(channelTexts[index].offset)}
+        value={channel.offset.values.text}
+        unit={channel.isTemperature ? screen.unitSignOf(channel) : '%(RH)'}
+        limit={screen.maxOffset(channel)}
+        isInvalid={screen.isOffsetInvalid(channel)}
+        onChangeText={text => screen.changeOffset(channel, text)}
         onConfirm={() => screen.confirmOffset(channel)}
         busy={screen.busy.state.kaiGuanZheZhao}
         onClose={() => (state.isShowJiaoZheng = false)}
       />
       <PowerOnDialog
         visible={state.selectShangDianVisable}
-        marked={state.shangDianStatus}
-        titleCloses
-        onChoice={code => screen.choosePowerOn(channel, code)}
+        selected={state.shangDianStatus}
+        closeOnTitlePress
+        onChoice={code => screen.setPowerOn(channel, code)}
         onClose={() => (state.selectShangDianVisable = false)}
       />
       {inching ? <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate?.(channel)} /> : null}
@@ -96,16 +96,16 @@ const ChannelDialogs = observer(({ screen, channel }: ChannelProps) => {
 });
 
 const ClimateView = ({ screen }: Props) => {
-  const { state, look, channels } = screen;
+  const { state, layout, channels } = screen;
   const ChannelCard = state.isZiDong ? RangeCard : RelayCard;
   return (
     <Page testID="climate">
-      <DeviceCard screen={screen} upToDate={look.upToDate && t(look.upToDate)} />
+      <DeviceCard screen={screen} upToDateText={layout.upToDateText && t(layout.upToDateText)} />
       {state.zaiXian ? <UnitAndMode screen={screen} /> : null}
       <Text role="heading" style={styles.section}>
-        {t(look.section)}
+        {t(layout.section)}
       </Text>
-      <WhileOnline online={state.zaiXian}>
+      <WhileOnline isOnline={state.zaiXian}>
         {channels.map(channel => (
           <View key={channel.index} testID={channel.isTemperature ? 'temperature' : 'humidity'}>
             <ChannelCard screen={screen} channel={channel} />
@@ -117,7 +117,7 @@ const ClimateView = ({ screen }: Props) => {
         <ChannelDialogs key={channel.index} screen={screen} channel={channel} />
       ))}
       <RenameDialog binding={screen.binding} />
-      <BusyCover busy={screen.busy} />
+      <BusyOverlayView busy={screen.busy} />
     </Page>
   );
 };
@@ -126,5 +126,5 @@ const styles = StyleSheet.create({
   section: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: -8 },
 });
 
-export const TwoRelayScreen = asScreen<ClimateController>(IndexWenShiDu01, ClimateView);
-export const PianoScreen = asScreen<ClimateController>(IndexWenShiDu02, ClimateView);
+export const TwoRelayScreen = createScreen<ClimateController>(TwoRelayController, ClimateView);
+export const PianoScreen = createScreen<ClimateController>(PianoController, ClimateView);

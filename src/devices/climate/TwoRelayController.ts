@@ -1,20 +1,20 @@
 /** The controller that has a topic for each value. It counts in °C whatever is shown, and a range goes out with "Save". */
 import { DateUtils } from '../../shell/dates';
-import { ifLost } from '../../shell/links/early';
+import { rollBackIfLost } from '../../shell/links/optimistic';
 import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
-import { bounded, decimalTextFilter } from '../kit/entry/typed';
-import { flip, takeIn, turn } from '../kit/line/turn';
-import { DeviceLink } from '../kit/line/DeviceLink';
-import { Unconfirmed } from '../kit/line/Unconfirmed';
+import { clampText, decimalTextFilter } from '../kit/entry/numberText';
+import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
+import { DeviceLink } from '../kit/link/DeviceLink';
+import { PendingConfirmation } from '../kit/link/PendingConfirmation';
 import { numberOf } from '../kit/readings/numberOf';
-import { rounded, shifted } from '../kit/readings/decimals';
+import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { toCelsius, toFahrenheit } from '../kit/readings/degrees';
-import { asTold, at, is, textOf } from '../kit/readings/readings';
+import { numericText, itemAt, isCode, textOf } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel } from './Channel';
-import { ClimateController, type Look, type Unit } from './ClimateController';
+import { ClimateController, type PageLayout, type Unit } from './ClimateController';
 
 /** With "#" for the device's address. Nothing reads the first, nor those that end in the address. */
 const topics = [
@@ -39,7 +39,7 @@ const topics = [
 ];
 
 /** The first has no "/". */
-const queries: [verb: string, method: string, timed?: true][] = [
+const queries: [topicSuffix: string, method: string, hasTime?: true][] = [
   ['findisonline', 'isOnline'],
   ['/findtempunit', 'findTempUnit'],
   ['/findrhtemp', 'findrhtemp', true],
@@ -49,27 +49,27 @@ const queries: [verb: string, method: string, timed?: true][] = [
   ['/findsdstatus', 'findsdstatus'],
 ];
 
-type Relay = readonly [off: WorkState, on: WorkState];
+type RelayStates = readonly [off: WorkState, on: WorkState];
 /** By channel. A start below the end drives the reading up, one above it down. */
-const works: readonly [Record<'up' | 'down', Relay>, Record<'up' | 'down', Relay>] = [
+const workStates: readonly [Record<'up' | 'down', RelayStates>, Record<'up' | 'down', RelayStates>] = [
   {
     up: [
-      { picture: 'heatOff', text: 'SC1000224' },
-      { picture: 'heat', text: 'SC1000259', active: 'warm' },
+      { icon: 'heatOff', text: 'SC1000224' },
+      { icon: 'heat', text: 'SC1000259', activity: 'warm' },
     ],
     down: [
-      { picture: 'coolOff', text: 'SC1000226' },
-      { picture: 'cool', text: 'SC1000225', active: 'cool' },
+      { icon: 'coolOff', text: 'SC1000226' },
+      { icon: 'cool', text: 'SC1000225', activity: 'cool' },
     ],
   },
   {
     up: [
-      { picture: 'humidifyOff', text: 'SC1000227' },
-      { picture: 'humidify', text: 'SC1000260', active: 'cool' },
+      { icon: 'humidifyOff', text: 'SC1000227' },
+      { icon: 'humidify', text: 'SC1000260', activity: 'cool' },
     ],
     down: [
-      { picture: 'dehumidifyOff', text: 'SC1000229' },
-      { picture: 'dehumidify', text: 'SC1000228', active: 'warm' },
+      { icon: 'dehumidifyOff', text: 'SC1000229' },
+      { icon: 'dehumidify', text: 'SC1000228', activity: 'warm' },
     ],
   },
 ];
@@ -77,21 +77,24 @@ const works: readonly [Record<'up' | 'down', Relay>, Record<'up' | 'down', Relay
 const limits = { C: [-40, 110], F: [-40, 230], humidity: [0, 100] } as const;
 
 /** From the other unit. The first rounding takes away what binary fractions have added. */
-const inUnit = (unit: Unit, degrees: unknown, decimals: number): string | undefined =>
-  rounded(rounded(unit === 'F' ? toFahrenheit(numberOf(degrees)) : toCelsius(numberOf(degrees)), 9), decimals);
+const convertToUnit = (unit: Unit, degrees: unknown, decimals: number): string | undefined =>
+  roundDecimal(
+    roundDecimal(unit === 'F' ? toFahrenheit(numberOf(degrees)) : toCelsius(numberOf(degrees)), 9),
+    decimals,
+  );
 
-const powerOnOf = (code: unknown) => ([0, 1, 2] as const).find(known => is(code, known));
+const parsePowerOn = (code: unknown) => ([0, 1, 2] as const).find(known => isCode(code, known));
 
 /** The second channel's seconds may be typed as 0 without minutes; Confirm then refuses. */
-class SecondInching extends Inching {
-  override setMiao(text: string): void {
-    if (is(text, 0)) this.form.change({ ...this.times, baoChiShiJian: text });
-    else super.setMiao(text);
+class HumidityInching extends Inching {
+  override setSeconds(text: string): void {
+    if (isCode(text, 0)) this.form.change({ ...this.holdTime, baoChiShiJian: text });
+    else super.setSeconds(text);
   }
 }
 
-export class IndexWenShiDu01 extends ClimateController {
-  readonly look: Look = {
+export class TwoRelayController extends ClimateController {
+  readonly layout: PageLayout = {
     section: 'SC100081',
     cards: {
       automatic: [
@@ -106,204 +109,215 @@ export class IndexWenShiDu01 extends ClimateController {
   };
   override readonly inchings = [
     new Inching(this, () => this.getJiDianQiZiSuo(this.temperature)),
-    new SecondInching(this, () => this.getJiDianQiZiSuo(this.humidity)),
+    new HumidityInching(this, () => this.getJiDianQiZiSuo(this.humidity)),
   ] as const;
 
   protected readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian'],
+    reconnectOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       for (const topic of topics) this.link.subscribe(topic.replace('#', this.mac), 0);
-      for (const [verb, method, timed] of queries)
-        this.tell(verb, method, timed ? `"", "time":${DateUtils.getTimeStamp()}` : '""');
+      for (const [topicSuffix, method, hasTime] of queries)
+        this.publishCommand(topicSuffix, method, hasTime ? `"", "time":${DateUtils.getTimeStamp()}` : '""');
     },
-    lacks: () => {
-      const told = this.channels.flatMap(({ state, range }) => [state.reading, range.told.start]);
+    needsData: () => {
+      const reportedValues = this.channels.flatMap(({ state, range }) => [state.reading, range.reported.start]);
       const { unit, isZiDong } = this.state;
-      return [unit, isZiDong, this.temperature.state.shangDianStatus, ...told].includes(undefined);
+      return [unit, isZiDong, this.temperature.state.shangDianStatus, ...reportedValues].includes(undefined);
     },
-    reports: {
+    reportHandlers: {
       [`${this.mac}/returnisonline`]: report => {
         this.state.zaiXian = Boolean(report['isOnLine']);
-        this.versionReported(report);
+        this.applyVersion(report);
       },
-      [`${this.mac}/returnversion`]: report => this.versionReported(report),
+      [`${this.mac}/returnversion`]: report => this.applyVersion(report),
       [`${this.mac}/returnrhtempmodel`]: ({ model }) =>
-        model !== undefined && takeIn(this.state, { isZiDong: model === 'Z' }),
-      [`${this.mac}/returntempunit`]: this.answer('unit', unit => {
-        this.newUnit.told();
-        this.showIn(unit === 'C' ? 'C' : 'F');
+        model !== undefined && applyReport(this.state, { isZiDong: model === 'Z' }),
+      [`${this.mac}/returntempunit`]: this.fieldHandler('unit', unit => {
+        this.pendingUnit.markConfirmed();
+        this.showInUnit(unit === 'C' ? 'C' : 'F');
       }),
-      [`${this.mac}/returnrhtemp`]: this.answer('param', param => this.readingsReported(param)),
-      [`${this.mac}/returnstartendtemp`]: this.answer('param', param => this.rangeReported(this.temperature, param)),
-      [`${this.mac}/returnstartendrh`]: this.answer('param', param => this.rangeReported(this.humidity, param)),
-      [`${this.mac}/returnrealtemp`]: this.answer('param', param => offsetReported(this.temperature, asTold(param))),
-      [`${this.mac}/returnrealrh`]: this.answer('param', param => offsetReported(this.humidity, rounded(param, 1))),
-      [`${this.mac}/returnjdqkg`]: this.answer('param', param => this.relaysReported(param)),
-      [`${this.mac}/returnupdate`]: this.answer('update', code => this.upgrade.result(code)),
-      [`${this.mac}/returnsdstatus`]: report => this.powerOnReported(report),
-      [`${this.mac}/returnselflock`]: ({ commandContent }) => this.inchingReported(commandContent),
+      [`${this.mac}/returnrhtemp`]: this.fieldHandler('param', param => this.applyReadings(param)),
+      [`${this.mac}/returnstartendtemp`]: this.fieldHandler('param', param => this.applyRange(this.temperature, param)),
+      [`${this.mac}/returnstartendrh`]: this.fieldHandler('param', param => this.applyRange(this.humidity, param)),
+      [`${this.mac}/returnrealtemp`]: this.fieldHandler('param', param =>
+        applyOffset(this.temperature, numericText(param)),
+      ),
+      [`${this.mac}/returnrealrh`]: this.fieldHandler('param', param =>
+        applyOffset(this.humidity, roundDecimal(param, 1)),
+      ),
+      [`${this.mac}/returnjdqkg`]: this.fieldHandler('param', param => this.applyRelays(param)),
+      [`${this.mac}/returnupdate`]: this.fieldHandler('update', code => this.upgrade.applyResult(code)),
+      [`${this.mac}/returnsdstatus`]: report => this.onPowerOnReport(report),
+      [`${this.mac}/returnselflock`]: ({ commandContent }) => this.onInchingReport(commandContent),
     },
   });
 
   /** A reply that lowers the cover, whichever command has raised it; but not without its field. */
-  private answer(field: string, take: (value: unknown) => void) {
+  private fieldHandler(field: string, applyValue: (value: unknown) => void) {
     return (report: Report) => {
       if (report[field] === undefined || report[field] === null) return;
-      take(report[field]);
-      this.busy.answered();
+      applyValue(report[field]);
+      this.busy.hide();
     };
   }
 
-  private versionReported({ version }: Report) {
+  private applyVersion({ version }: Report) {
     this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion;
   }
 
-  private shown({ isTemperature }: Channel, value: unknown): string | undefined {
-    return isTemperature && this.state.unit === 'F' ? inUnit('F', value, 1) : rounded(value, 1);
+  private toShownUnit({ isTemperature }: Channel, value: unknown): string | undefined {
+    return isTemperature && this.state.unit === 'F' ? convertToUnit('F', value, 1) : roundDecimal(value, 1);
   }
 
-  private readingsReported(param: unknown) {
-    const readings = [this.shown(this.temperature, at(param, 0)), asTold(at(param, 1))];
+  private applyReadings(param: unknown) {
+    const readings = [this.toShownUnit(this.temperature, itemAt(param, 0)), numericText(itemAt(param, 1))];
     for (const { state, index } of this.channels) state.reading = readings[index] ?? state.reading;
-    this.relaysReported([at(param, 2), at(param, 3)]);
+    this.applyRelays([itemAt(param, 2), itemAt(param, 3)]);
     this.setSheBeiGongZuoStatus();
   }
 
-  private relaysReported(param: unknown) {
+  private applyRelays(param: unknown) {
     for (const { state, index } of this.channels) {
-      const relay = numberOf(at(param, index));
-      if (relay === 0 || relay === 1) takeIn(state, { kaiGuan: relay === 1 });
+      const relay = numberOf(itemAt(param, index));
+      if (relay === 0 || relay === 1) applyReport(state, { kaiGuan: relay === 1 });
     }
   }
 
-  private rangeReported(channel: Channel, param: unknown) {
-    const { told } = channel.range;
-    const [start = told.start, end = told.end] = [0, 1].map(place => this.shown(channel, at(param, place)));
-    channel.range.reported({ start, end });
+  private applyRange(channel: Channel, param: unknown) {
+    const { reported } = channel.range;
+    const [start = reported.start, end = reported.end] = [0, 1].map(position =>
+      this.toShownUnit(channel, itemAt(param, position)),
+    );
+    channel.range.applyReport({ start, end });
     this.setSheBeiGongZuoStatus();
   }
 
   /** A range without a direction leaves the last word standing. */
   private setSheBeiGongZuoStatus() {
     for (const { state, range, index } of this.channels) {
-      const way = numberOf(range.told.end) - numberOf(range.told.start);
-      if (way && state.kaiGuan !== undefined) state.work = works[index][way > 0 ? 'up' : 'down'][state.kaiGuan ? 1 : 0];
+      const direction = numberOf(range.reported.end) - numberOf(range.reported.start);
+      if (direction && state.kaiGuan !== undefined)
+        state.workState = workStates[index][direction > 0 ? 'up' : 'down'][state.kaiGuan ? 1 : 0];
     }
   }
 
   /** Some controllers send the single `state` of the relay families, which names nothing on the page. */
-  private powerOnReported({ state, commandContent }: Report) {
-    this.temperature.state.shangDianStatus = powerOnOf(state);
+  private onPowerOnReport({ state, commandContent }: Report) {
+    this.temperature.state.shangDianStatus = parsePowerOn(state);
     for (const channel of this.channels) {
-      const code = powerOnOf(at(commandContent, channel.index));
-      if (code !== undefined) channel.powerOnReported(code);
+      const code = parsePowerOn(itemAt(commandContent, channel.index));
+      if (code !== undefined) channel.applyPowerOn(code);
     }
-    this.busy.answered();
+    this.busy.hide();
   }
 
-  private inchingReported(content: unknown) {
-    const [index = NaN, mode, seconds] = [0, 1, 2].map(place => numberOf(at(content, place)));
+  private onInchingReport(content: unknown) {
+    const [index = NaN, mode, seconds] = [0, 1, 2].map(position => numberOf(itemAt(content, position)));
     const inching = this.inchings[index];
     if (!inching || !Number.isFinite(mode) || !Number.isFinite(seconds)) return;
-    inching.reported(mode, seconds);
-    this.busy.answered();
+    inching.applyReport(mode, seconds);
+    this.busy.hide();
   }
 
   /** What is no number stays as it is, and an offset is never converted. Until the unit is known all are in °C. */
-  private showIn(unit: Unit | undefined) {
-    const isOther = (unit === 'F') !== (this.state.unit === 'F');
+  private showInUnit(unit: Unit | undefined) {
+    const isOtherUnit = (unit === 'F') !== (this.state.unit === 'F');
     this.state.unit = unit;
-    if (!isOther) return;
+    if (!isOtherUnit) return;
     const { state, range } = this.temperature;
-    const converted = (text: string | undefined) => inUnit(unit ?? 'C', text, 1) ?? text;
-    const both = (texts: object) =>
-      Object.fromEntries(Object.entries(texts).map(([bound, text]) => [bound, converted(text)]));
-    state.reading = converted(state.reading);
-    range.reported(both(range.told));
-    range.change(both(range.changes));
+    const convert = (text: string | undefined) => convertToUnit(unit ?? 'C', text, 1) ?? text;
+    const convertBounds = (texts: object) =>
+      Object.fromEntries(Object.entries(texts).map(([bound, text]) => [bound, convert(text)]));
+    state.reading = convert(state.reading);
+    range.applyReport(convertBounds(range.reported));
+    range.change(convertBounds(range.changes));
   }
 
-  private tell(verb: string, method: string, content: string) {
-    this.link.publish(this.mac + verb, `{method: "${method}", mac: "${this.mac}", commandContent: ${content}}`);
+  private publishCommand(topicSuffix: string, method: string, content: string) {
+    this.link.publish(this.mac + topicSuffix, `{method: "${method}", mac: "${this.mac}", commandContent: ${content}}`);
   }
 
   /** Relays and inching have a form of their own. */
-  private tellAsJson(verb: string, method: string, content: string) {
-    this.link.publish(this.mac + verb, `{"method":"${method}","MAC":"${this.mac}","commandContent":${content}}`);
+  private publishJsonCommand(topicSuffix: string, method: string, content: string) {
+    this.link.publish(this.mac + topicSuffix, `{"method":"${method}","MAC":"${this.mac}","commandContent":${content}}`);
   }
 
-  private readonly newUnit = new Unconfirmed(this, () => this.tell('/findtempunit', 'findTempUnit', '""'));
+  private readonly pendingUnit = new PendingConfirmation(this, () =>
+    this.publishCommand('/findtempunit', 'findTempUnit', '""'),
+  );
 
-  chooseUnit(unit: Unit) {
-    this.newUnit.changed();
-    const before = this.state.unit;
-    this.showIn(unit);
+  setUnit(unit: Unit) {
+    this.pendingUnit.markSent();
+    const previousUnit = this.state.unit;
+    this.showInUnit(unit);
     this.busy.caoZuoZhongEnable();
-    ifLost(
-      () => this.showIn(before),
-      () => this.link.command(() => this.tell('/settempunit', 'setTempUnit', `"${unit}"`)),
+    rollBackIfLost(
+      () => this.showInUnit(previousUnit),
+      () => this.link.command(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),
     );
   }
 
   sheZhiMoShi(automatic: boolean) {
-    const send = () => this.tell('/setrhtempmodel', 'setRhTempModel', automatic ? '"Z"' : '"S"');
-    turn(this, this.state, 'isZiDong', automatic, () => this.link.command(send));
+    const send = () => this.publishCommand('/setrhtempmodel', 'setRhTempModel', automatic ? '"Z"' : '"S"');
+    setOptimistically(this, this.state, 'isZiDong', automatic, () => this.link.command(send));
   }
 
   /** Only this command counts the channels from 1. */
   kaiGuan({ state, index }: Channel) {
-    flip(this, state, 'kaiGuan', to =>
-      this.busy.commandThenCover(this.link, () => this.tellAsJson('/setjdqkg', 'setJdqKg', `[${index + 1},${to}]`)),
+    toggleOptimistically(this, state, 'kaiGuan', newValue =>
+      this.busy.commandThenShow(this.link, () =>
+        this.publishJsonCommand('/setjdqkg', 'setJdqKg', `[${index + 1},${newValue}]`),
+      ),
     );
   }
 
   protected upShangDianStatus({ index }: Channel, code: PowerOnCode) {
-    this.link.command(() => this.tell('/updatesdstatus', 'updatesdstatus', `[${index},${code}]`));
+    this.link.command(() => this.publishCommand('/updatesdstatus', 'updatesdstatus', `[${index},${code}]`));
   }
 
-  override typeBound({ isTemperature, range }: Channel, bound: Bound, typed: string) {
-    const text = decimalTextFilter(typed, { decimals: 1, negative: isTemperature });
-    const [least, most] = limits[isTemperature ? (this.state.unit ?? 'C') : 'humidity'];
-    range.change({ [bound]: bounded(text, least, most) });
+  override changeBound({ isTemperature, range }: Channel, bound: Bound, input: string) {
+    const text = decimalTextFilter(input, { decimals: 1, negative: isTemperature });
+    const [min, max] = limits[isTemperature ? (this.state.unit ?? 'C') : 'humidity'];
+    range.change({ [bound]: clampText(text, min, max) });
   }
 
   override save(channel: Channel) {
-    const range = bounds.map(bound => this.boundOnWire(channel, channel.range.shown[bound]));
-    if (range.includes(undefined)) return this.refuseEntry();
+    const range = bounds.map(bound => this.toWireBound(channel, channel.range.values[bound]));
+    if (range.includes(undefined)) return this.toastNotANumber();
     const send = () => {
-      if (channel.isTemperature) this.tell('/setstartendtemp', 'setStartEndTemp', `[${range.join(',')}]`);
-      else this.tell('/setstartendrh', 'setStartEndRh', `[${range.join(',')}]`);
+      if (channel.isTemperature) this.publishCommand('/setstartendtemp', 'setStartEndTemp', `[${range.join(',')}]`);
+      else this.publishCommand('/setstartendrh', 'setStartEndRh', `[${range.join(',')}]`);
     };
-    channel.range.send(() => this.busy.commandThenCover(this.link, send));
+    channel.range.send(() => this.busy.commandThenShow(this.link, send));
   }
 
   /** A field that was emptied counts as 0; one that has never held anything does not. */
-  private boundOnWire({ isTemperature }: Channel, text: string | undefined): string | undefined {
+  private toWireBound({ isTemperature }: Channel, text: string | undefined): string | undefined {
     const value = text === '' ? 0 : text;
-    if (!isTemperature) return shifted(value, 0);
-    return this.state.unit === 'F' ? inUnit('C', value, 6) : rounded(value, 6);
+    if (!isTemperature) return shiftDecimalPoint(value, 0);
+    return this.state.unit === 'F' ? convertToUnit('C', value, 6) : roundDecimal(value, 6);
   }
 
   protected jiaoZheng({ state, isTemperature }: Channel, offset: string) {
     state.isShowJiaoZheng = false;
-    this.busy.commandThenCover(this.link, () => {
-      if (isTemperature) this.tell('/setrealtemp', 'setRealTemp', offset);
-      else this.tell('/setrealrh', 'setRealRh', offset);
+    this.busy.commandThenShow(this.link, () => {
+      if (isTemperature) this.publishCommand('/setrealtemp', 'setRealTemp', offset);
+      else this.publishCommand('/setrealrh', 'setRealRh', offset);
     });
   }
 
   private getJiDianQiZiSuo({ index }: Channel) {
-    this.link.command(() => this.tellAsJson('/findselflock', 'findselflock', `"${index}"`));
+    this.link.command(() => this.publishJsonCommand('/findselflock', 'findselflock', `"${index}"`));
   }
 
   override jiDianQiZiSuoUpdate({ index }: Channel) {
-    const cover = () => this.busy.hold();
-    this.inchings[index].save(this.link, cover, (mode, seconds) =>
-      this.tellAsJson('/setselflock', 'setselflock', `["${index}","${mode}","${seconds}"]`),
+    const showOverlay = () => this.busy.showWithoutTimeout();
+    this.inchings[index].save(this.link, showOverlay, (mode, seconds) =>
+      this.publishJsonCommand('/setselflock', 'setselflock', `["${index}","${mode}","${seconds}"]`),
     );
   }
 }
 
-function offsetReported({ offset }: Channel, text: string | undefined) {
-  if (text !== undefined) offset.reported({ text });
+function applyOffset({ offset }: Channel, text: string | undefined) {
+  if (text !== undefined) offset.applyReport({ text });
 }

@@ -1,42 +1,42 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
-import { speak } from '../../shell/i18n';
-import { brokerSteps, openDevicePage, testBackEnd, testBroker, testKeyboard, toasted } from '../../testing/desk';
+import { setLanguage } from '../../shell/i18n';
+import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, mockKeyboard, takeToast } from '../../testing/mocks';
 import type { Bound, Channel } from './Channel';
 import type { ClimateController } from './ClimateController';
-import { IndexWenShiDu02 as Piano } from './PianoController';
-import { IndexWenShiDu01 as TwoRelay } from './TwoRelayController';
+import { PianoController as Piano } from './PianoController';
+import { TwoRelayController as TwoRelay } from './TwoRelayController';
 
 const record = { macAddress: 'M1', guJianDownLoadUrl: 'http://f/w.bin' };
 const notANumber = 'Must be of numeric type';
-let broker: ReturnType<typeof testBroker>;
-let backEnd: ReturnType<typeof testBackEnd>;
+let broker: ReturnType<typeof mockBroker>;
+let backEnd: ReturnType<typeof mockBackEnd>;
 let hideKeyboard: () => void;
-const steps = () => brokerSteps('M1');
-const covered = (screen: ClimateController) => screen.busy.state.kaiGuanZheZhao;
+const takeCommands = () => takeBrokerCalls('M1');
+const isOverlayShown = (screen: ClimateController) => screen.busy.state.kaiGuanZheZhao;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 77_000 });
-  speak('en');
-  broker = testBroker();
-  hideKeyboard = testKeyboard();
-  backEnd = testBackEnd({
+  setLanguage('en');
+  broker = mockBroker();
+  hideKeyboard = mockKeyboard();
+  backEnd = mockBackEnd({
     '/api/device/getAllDingShi': ({ text }) => ({ result: text?.includes('"2"}') ? [{}] : [] }),
   });
-  toasted();
+  takeToast();
 });
 
 function calibrate(screen: ClimateController, channel: Channel, text?: string) {
   channel.openOffset();
-  if (text !== undefined) screen.typeOffset(channel, text);
+  if (text !== undefined) screen.changeOffset(channel, text);
   screen.confirmOffset(channel);
 }
 
 test('the frame counts for each channel, and tells the list when it closes', async () => {
   const screen = openDevicePage(TwoRelay, record);
   await vi.waitFor(() => expect(screen.channels.map(({ schedules }) => schedules.state.yanShiGeShu)).toEqual([0, 1]));
-  expect(backEnd.asked.map(({ text }) => text?.replace('userDeviceBusinessId:"b1",', ''))).toEqual([
+  expect(backEnd.requests.map(({ text }) => text?.replace('userDeviceBusinessId:"b1",', ''))).toEqual([
     '{type:"3",fenLu:"1"}',
     '{type:"3",fenLu:"2"}',
     '{fenLu:"1"}',
@@ -47,7 +47,7 @@ test('the frame counts for each channel, and tells the list when it closes', asy
   ]);
   const reload = vi.fn<() => void>();
   const listening = addListener('refSheBeiFenLei', reload);
-  screen.end();
+  screen.unmount();
   listening.remove();
   expect(reload).toHaveBeenCalledOnce();
 });
@@ -59,134 +59,151 @@ test.each<[string, 'C' | 'F', boolean, boolean]>([
   ['18.5', 'F', true, true],
   ['-', 'C', false, true],
   ['', 'C', false, false],
-])('an offset of "%s" in %s is wrong for the temperature: %s, for the humidity: %s', (text, unit, ...wrong) => {
-  const screen = openDevicePage(TwoRelay, record);
-  screen.state.unit = unit;
-  steps();
-  for (const channel of screen.channels) {
-    calibrate(screen, channel, text);
-    screen.busy.answered();
-  }
-  expect(screen.channels.map(channel => screen.isOffsetWrong(channel))).toEqual(wrong);
-  expect(steps()).toHaveLength(/\d/.test(text) ? wrong.filter(one => !one).length : 0);
-});
+])(
+  'an offset of "%s" in %s is wrong for the temperature: %s, for the humidity: %s',
+  (text, unit, ...expectedInvalid) => {
+    const screen = openDevicePage(TwoRelay, record);
+    screen.state.unit = unit;
+    takeCommands();
+    for (const channel of screen.channels) {
+      calibrate(screen, channel, text);
+      screen.busy.hide();
+    }
+    expect(screen.channels.map(channel => screen.isOffsetInvalid(channel))).toEqual(expectedInvalid);
+    expect(takeCommands()).toHaveLength(/\d/.test(text) ? expectedInvalid.filter(one => !one).length : 0);
+  },
+);
 
 describe('the two-relay controller', () => {
-  const say = (verb: string, text: string) => broker.say(`M1/return${verb}`, text);
-  const loose = (verb: string, method: string, content: string) =>
+  const sendReport = (verb: string, text: string) => broker.deliver(`M1/return${verb}`, text);
+  const looseCommand = (verb: string, method: string, content: string) =>
     `${verb} 1 {method: "${method}", mac: "M1", commandContent: ${content}}`;
-  const json = (verb: string, method: string, content: string) =>
+  const jsonCommand = (verb: string, method: string, content: string) =>
     `${verb} 1 {"method":"${method}","MAC":"M1","commandContent":${content}}`;
-  function reporting() {
+  function openReporting() {
     const screen = openDevicePage(TwoRelay, record);
-    say('rhtemp', '{param:[23.456,55,"1","0"]}');
-    say('startendtemp', '{param:[10,30]}');
-    say('startendrh', '{param:[60,45]}');
-    steps();
+    sendReport('rhtemp', '{param:[23.456,55,"1","0"]}');
+    sendReport('startendtemp', '{param:[10,30]}');
+    sendReport('startendrh', '{param:[60,45]}');
+    takeCommands();
     return screen;
   }
-  const saved = (screen: TwoRelay, channel: Channel, start: string) => {
-    screen.typeBound(channel, 'start', start);
+  const saveStart = (screen: TwoRelay, channel: Channel, start: string) => {
+    screen.changeBound(channel, 'start', start);
     screen.save(channel);
   };
-  const inched = (screen: TwoRelay, channel: Channel, reply: string) => {
-    say('selflock', `{commandContent:${reply}}`);
+  const saveInching = (screen: TwoRelay, channel: Channel, reply: string) => {
+    sendReport('selflock', `{commandContent:${reply}}`);
     screen.jiDianQiZiSuoUpdate(channel);
   };
 
   test('its opening', () => {
     openDevicePage(TwoRelay, record);
-    const own =
+    const ownTopics =
       'nowstatus startendrh sdstatus selflock isonline rhtemp version rhtempmodel tempunit startendtemp realtemp';
     expect(broker.subscribed).toEqual(
       [
-        ...own.split(' ').map(verb => `M1/return${verb}`),
+        ...ownTopics.split(' ').map(verb => `M1/return${verb}`),
         ...['isonline', 'sdstatus', 'nowstatus', 'version'].map(verb => `return${verb}M1`),
         ...['realrh', 'jdqkg', 'update'].map(verb => `M1/return${verb}`),
       ].map(topic => [topic, 0]),
     );
-    expect(broker.sent[0]?.topic).toBe('M1findisonline');
-    expect(steps().slice(18)).toEqual([
-      loose('findisonline', 'isOnline', '""'),
-      loose('/findtempunit', 'findTempUnit', '""'),
-      loose('/findrhtemp', 'findrhtemp', '"", "time":77'),
-      loose('/findrhtempmodel', 'findRhTempModel', '"", "time":77'),
-      loose('/findstartendtemp', 'findStartEndTemp', '""'),
-      loose('/findstartendrh', 'findStartEndRh', '""'),
-      loose('/findsdstatus', 'findsdstatus', '""'),
+    expect(broker.sentMessages[0]?.topic).toBe('M1findisonline');
+    expect(takeCommands().slice(18)).toEqual([
+      looseCommand('findisonline', 'isOnline', '""'),
+      looseCommand('/findtempunit', 'findTempUnit', '""'),
+      looseCommand('/findrhtemp', 'findrhtemp', '"", "time":77'),
+      looseCommand('/findrhtempmodel', 'findRhTempModel', '"", "time":77'),
+      looseCommand('/findstartendtemp', 'findStartEndTemp', '""'),
+      looseCommand('/findstartendrh', 'findStartEndRh', '""'),
+      looseCommand('/findsdstatus', 'findsdstatus', '""'),
     ]);
   });
 
-  test.each<[text: string, cover: boolean, act: (screen: TwoRelay) => void]>([
-    [json('/setjdqkg', 'setJdqKg', '[1,0]'), true, s => s.kaiGuan(s.temperature)],
-    [json('/setjdqkg', 'setJdqKg', '[2,1]'), true, s => s.kaiGuan(s.humidity)],
-    [loose('/updatesdstatus', 'updatesdstatus', '[1,2]'), true, s => s.choosePowerOn(s.humidity, 2)],
+  test.each<[text: string, showsOverlay: boolean, action: (screen: TwoRelay) => void]>([
+    [jsonCommand('/setjdqkg', 'setJdqKg', '[1,0]'), true, s => s.kaiGuan(s.temperature)],
+    [jsonCommand('/setjdqkg', 'setJdqKg', '[2,1]'), true, s => s.kaiGuan(s.humidity)],
+    [looseCommand('/updatesdstatus', 'updatesdstatus', '[1,2]'), true, s => s.setPowerOn(s.humidity, 2)],
     [
-      json('/findselflock', 'findselflock', '"1"'),
+      jsonCommand('/findselflock', 'findselflock', '"1"'),
       false,
       ({ inchings: [, second] }) => (second.open(), second.close()),
     ],
-    [json('/setselflock', 'setselflock', '["0","0","125"]'), true, s => inched(s, s.temperature, '[0,0,125]')],
-    [json('/setselflock', 'setselflock', '["1","1","59"]'), true, s => inched(s, s.humidity, '["1",1,59]')],
-    [loose('/setrhtempmodel', 'setRhTempModel', '"Z"'), false, s => s.sheZhiMoShi(true)],
-    [loose('/setrhtempmodel', 'setRhTempModel', '"S"'), false, s => s.sheZhiMoShi(false)],
-    [loose('/settempunit', 'setTempUnit', '"F"'), true, s => s.chooseUnit('F')],
-    [loose('/setstartendtemp', 'setStartEndTemp', '[-40.000000,30.000000]'), true, s => saved(s, s.temperature, '-45')],
-    [loose('/setstartendtemp', 'setStartEndTemp', '[0.000000,30.000000]'), true, s => saved(s, s.temperature, '')],
     [
-      loose('/setstartendtemp', 'setStartEndTemp', '[25.277778,30.000000]'),
+      jsonCommand('/setselflock', 'setselflock', '["0","0","125"]'),
       true,
-      s => (say('tempunit', '{unit:"F"}'), saved(s, s.temperature, '77.5')),
+      s => saveInching(s, s.temperature, '[0,0,125]'),
     ],
-    [loose('/setstartendrh', 'setStartEndRh', '[55.5,45]'), true, s => saved(s, s.humidity, '-55.55')],
-    [loose('/setstartendrh', 'setStartEndRh', '[100,45]'), true, s => saved(s, s.humidity, '150')],
-    [loose('/setrealtemp', 'setRealTemp', '-5.0'), true, s => calibrate(s, s.temperature, '-5.0')],
-    [loose('/setrealrh', 'setRealRh', '2'), true, s => calibrate(s, s.humidity, '2.')],
+    [jsonCommand('/setselflock', 'setselflock', '["1","1","59"]'), true, s => saveInching(s, s.humidity, '["1",1,59]')],
+    [looseCommand('/setrhtempmodel', 'setRhTempModel', '"Z"'), false, s => s.sheZhiMoShi(true)],
+    [looseCommand('/setrhtempmodel', 'setRhTempModel', '"S"'), false, s => s.sheZhiMoShi(false)],
+    [looseCommand('/settempunit', 'setTempUnit', '"F"'), true, s => s.setUnit('F')],
+    [
+      looseCommand('/setstartendtemp', 'setStartEndTemp', '[-40.000000,30.000000]'),
+      true,
+      s => saveStart(s, s.temperature, '-45'),
+    ],
+    [
+      looseCommand('/setstartendtemp', 'setStartEndTemp', '[0.000000,30.000000]'),
+      true,
+      s => saveStart(s, s.temperature, ''),
+    ],
+    [
+      looseCommand('/setstartendtemp', 'setStartEndTemp', '[25.277778,30.000000]'),
+      true,
+      s => (sendReport('tempunit', '{unit:"F"}'), saveStart(s, s.temperature, '77.5')),
+    ],
+    [looseCommand('/setstartendrh', 'setStartEndRh', '[55.5,45]'), true, s => saveStart(s, s.humidity, '-55.55')],
+    [looseCommand('/setstartendrh', 'setStartEndRh', '[100,45]'), true, s => saveStart(s, s.humidity, '150')],
+    [looseCommand('/setrealtemp', 'setRealTemp', '-5.0'), true, s => calibrate(s, s.temperature, '-5.0')],
+    [looseCommand('/setrealrh', 'setRealRh', '2'), true, s => calibrate(s, s.humidity, '2.')],
     [
       'ServerProducerToClient 1 {"method":"update","MAC":"M1","codeurl":"http://f/w.bin"}',
       true,
       // The second one begins when the first is over.
-      s => (s.upgrade.end('done'), s.guJianShengJi()),
+      s => (s.upgrade.finish('done'), s.guJianShengJi()),
     ],
-  ])('%s, also once after an outage', async (text, cover, act) => {
-    const screen = reporting();
-    act(screen);
-    expect([steps(), covered(screen)]).toEqual([[text], cover]);
-    const another = reporting();
-    broker.up = false;
-    act(another);
+  ])('%s, also once after an outage', async (text, showsOverlay, action) => {
+    const screen = openReporting();
+    action(screen);
+    expect([takeCommands(), isOverlayShown(screen)]).toEqual([[text], showsOverlay]);
+    const screenInOutage = openReporting();
+    broker.isUp = false;
+    action(screenInOutage);
     await vi.advanceTimersByTimeAsync(1);
-    expect(steps().filter(step => step === text)).toHaveLength(1);
+    expect(takeCommands().filter(step => step === text)).toHaveLength(1);
   });
 
-  test.each<[verb: string, text: string, seen: (screen: TwoRelay) => unknown, expected: unknown, lowers: boolean]>([
+  test.each<
+    [verb: string, text: string, getState: (screen: TwoRelay) => unknown, expected: unknown, hidesOverlay: boolean]
+  >([
     ['isonline', '{isOnLine:1}', s => s.state.zaiXian, true, false],
     ['rhtempmodel', '{model:"Z"}', s => s.mode, 'automatic', false],
     ['version', '{version:"V2"}', s => s.state.guJianVersion, 'V2', false],
     [
       'tempunit',
       '{unit:"F"}',
-      s => [s.temperature.state.reading, s.temperature.range.shown.end],
+      s => [s.temperature.state.reading, s.temperature.range.values.end],
       ['74.3', '86.0'],
       true,
     ],
     ['tempunit', '{}', s => s.state.unit, undefined, false],
-    ['rhtemp', '{param:[1,2,0,1]}', s => s.channels.map(c => c.state.work.text), ['SC1000224', 'SC1000228'], true],
+    ['rhtemp', '{param:[1,2,0,1]}', s => s.channels.map(c => c.state.workState.text), ['SC1000224', 'SC1000228'], true],
     ['rhtemp', '{param:["warm",null]}', s => s.channels.map(c => c.state.reading), ['23.5', '55'], true],
     ['rhtemp', '{}', s => s.temperature.state.kaiGuan, true, false],
-    ['startendtemp', '{param:["30",20]}', s => s.temperature.state.work.text, 'SC1000225', true],
-    ['startendtemp', '{param:[20,20]}', s => s.temperature.state.work.text, 'SC1000259', true],
+    ['startendtemp', '{param:["30",20]}', s => s.temperature.state.workState.text, 'SC1000225', true],
+    ['startendtemp', '{param:[20,20]}', s => s.temperature.state.workState.text, 'SC1000259', true],
     [
       'startendrh',
       '{param:[40]}',
-      s => [s.humidity.range.shown.end, s.humidity.state.work.text],
+      s => [s.humidity.range.values.end, s.humidity.state.workState.text],
       ['45.0', 'SC1000227'],
       true,
     ],
-    ['realtemp', '{param:2}', s => s.temperature.offset.shown.text, '2', true],
-    ['realrh', '{param:2}', s => s.humidity.offset.shown.text, '2.0', true],
+    ['realtemp', '{param:2}', s => s.temperature.offset.values.text, '2', true],
+    ['realrh', '{param:2}', s => s.humidity.offset.values.text, '2.0', true],
     ['jdqkg', '{param:[7,1]}', s => s.channels.map(c => c.state.kaiGuan), [true, true], true],
-    ['update', '{update:5}', toasted, 'upgrade fails, error code: 5', true],
+    ['update', '{update:5}', takeToast, 'upgrade fails, error code: 5', true],
     ['sdstatus', '{commandContent:[2,0]}', s => s.channels.map(c => c.state.shangDianType), [2, 0], true],
     [
       'sdstatus',
@@ -197,110 +214,110 @@ describe('the two-relay controller', () => {
     ],
     ['selflock', '{commandContent:[1,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 125], true],
     ['selflock', '{commandContent:[2,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 0], false],
-  ])('%s %s', (verb, text, seen, expected, lowers) => {
-    const screen = reporting();
-    screen.busy.hold();
-    say(verb, text);
-    expect([seen(screen), !covered(screen)]).toEqual([expected, lowers]);
+  ])('%s %s', (verb, text, getState, expected, hidesOverlay) => {
+    const screen = openReporting();
+    screen.busy.showWithoutTimeout();
+    sendReport(verb, text);
+    expect([getState(screen), !isOverlayShown(screen)]).toEqual([expected, hidesOverlay]);
   });
 
   test('nothing goes out that was neither reported nor typed', () => {
     const screen = openDevicePage(TwoRelay, record);
-    steps();
+    takeCommands();
     screen.kaiGuan(screen.temperature);
-    saved(screen, screen.temperature, '5');
-    expect(toasted()).toBe(notANumber);
+    saveStart(screen, screen.temperature, '5');
+    expect(takeToast()).toBe(notANumber);
     calibrate(screen, screen.humidity);
-    expect([toasted(), screen.humidity.state.isShowJiaoZheng, steps()]).toEqual([notANumber, true, []]);
-    screen.typeBound(screen.temperature, 'end', '8');
+    expect([takeToast(), screen.humidity.state.isShowJiaoZheng, takeCommands()]).toEqual([notANumber, true, []]);
+    screen.changeBound(screen.temperature, 'end', '8');
     screen.save(screen.temperature);
-    expect(steps()).toHaveLength(1);
+    expect(takeCommands()).toHaveLength(1);
   });
 
   test('no report and no other unit takes an entry away before it is saved; what is no number is refused', () => {
-    const screen = reporting();
+    const screen = openReporting();
     const { temperature } = screen;
-    screen.typeBound(temperature, 'start', '-');
+    screen.changeBound(temperature, 'start', '-');
     screen.save(temperature);
-    expect([toasted(), steps()]).toEqual([notANumber, []]);
-    screen.typeBound(temperature, 'end', '25');
-    say('startendtemp', '{param:[5,20]}');
-    say('tempunit', '{unit:"F"}');
-    expect(temperature.range.shown).toEqual({ start: '-', end: '77.0' });
-    screen.typeBound(temperature, 'start', '50');
-    say('startendtemp', '{param:[5,20]}');
+    expect([takeToast(), takeCommands()]).toEqual([notANumber, []]);
+    screen.changeBound(temperature, 'end', '25');
+    sendReport('startendtemp', '{param:[5,20]}');
+    sendReport('tempunit', '{unit:"F"}');
+    expect(temperature.range.values).toEqual({ start: '-', end: '77.0' });
+    screen.changeBound(temperature, 'start', '50');
+    sendReport('startendtemp', '{param:[5,20]}');
     screen.save(temperature);
-    expect(steps()).toEqual([loose('/setstartendtemp', 'setStartEndTemp', '[10.000000,25.000000]')]);
+    expect(takeCommands()).toEqual([looseCommand('/setstartendtemp', 'setStartEndTemp', '[10.000000,25.000000]')]);
     expect(temperature.range.changes).toEqual({ start: '50', end: '77.0' });
-    say('startendtemp', '{param:[10,25]}');
-    expect([temperature.range.changes, temperature.range.shown]).toEqual([{}, { start: '50.0', end: '77.0' }]);
+    sendReport('startendtemp', '{param:[10,25]}');
+    expect([temperature.range.changes, temperature.range.values]).toEqual([{}, { start: '50.0', end: '77.0' }]);
   });
 
   test('a range that was lost stays to be saved; after a wait for the line the order is what was tapped', async () => {
-    const screen = reporting();
-    Object.assign(broker, { up: false, reachable: false });
-    saved(screen, screen.humidity, '70');
+    const screen = openReporting();
+    Object.assign(broker, { isUp: false, isReachable: false });
+    saveStart(screen, screen.humidity, '70');
     await vi.advanceTimersByTimeAsync(0);
-    say('startendrh', '{param:[60,45]}');
+    sendReport('startendrh', '{param:[60,45]}');
     expect(screen.humidity.range.changes).toEqual({ start: '70' });
-    broker.reachable = true;
+    broker.isReachable = true;
     screen.save(screen.humidity);
     screen.kaiGuan(screen.temperature);
-    screen.typeBound(screen.humidity, 'start', '80');
-    say('rhtemp', '{param:[23.456,55,"0","0"]}');
+    screen.changeBound(screen.humidity, 'start', '80');
+    sendReport('rhtemp', '{param:[23.456,55,"0","0"]}');
     await vi.advanceTimersByTimeAsync(0);
-    expect(steps()).toEqual(
+    expect(takeCommands()).toEqual(
       expect.arrayContaining([
-        loose('/setstartendrh', 'setStartEndRh', '[70,45]'),
-        json('/setjdqkg', 'setJdqKg', '[1,0]'),
+        looseCommand('/setstartendrh', 'setStartEndRh', '[70,45]'),
+        jsonCommand('/setjdqkg', 'setJdqKg', '[1,0]'),
       ]),
     );
   });
 
   test("only the second channel's hold time can be typed as 0; the cover of a write has no time-out", () => {
-    const screen = reporting();
-    for (const inching of screen.inchings) inching.setMiao('0');
+    const screen = openReporting();
+    for (const inching of screen.inchings) inching.setSeconds('0');
     screen.jiDianQiZiSuoUpdate(screen.humidity);
-    expect([toasted(), steps()]).toEqual(['failed ,Hold time cannot be empty', []]);
+    expect([takeToast(), takeCommands()]).toEqual(['failed ,Hold time cannot be empty', []]);
     screen.jiDianQiZiSuoUpdate(screen.temperature);
     vi.advanceTimersByTime(60_000);
-    expect([steps().length, covered(screen)]).toEqual([1, true]);
-    say('selflock', '{commandContent:[0,0,1]}');
-    expect([toasted(), covered(screen)]).toEqual(['successfully', false]);
+    expect([takeCommands().length, isOverlayShown(screen)]).toEqual([1, true]);
+    sendReport('selflock', '{commandContent:[0,0,1]}');
+    expect([takeToast(), isOverlayShown(screen)]).toEqual(['successfully', false]);
   });
 });
 
 describe('the piano', () => {
   const status = ['A', 'C', 1, 218, 240, -15, 0, 0, 0, '562', 600, 500, 20, 0, 7, 0, 0];
   const report = (changes: object = {}) =>
-    broker.say('PROWTM1', JSON.stringify({ param: Object.assign([...status], changes) }));
+    broker.deliver('PROWTM1', JSON.stringify({ param: Object.assign([...status], changes) }));
   const command = (method: string, param: string) => `APPWT 1 {"method":"${method}","param":${param},"time":77}`;
-  function online(changes?: object) {
+  function openOnline(changes?: object) {
     const screen = openDevicePage(Piano, record);
-    broker.say('returnisonlineM1', '{isOnLine:true}');
+    broker.deliver('returnisonlineM1', '{isOnLine:true}');
     if (changes) report(changes);
-    steps();
+    takeCommands();
     return screen;
   }
-  function enter({ edit }: Piano, { isTemperature, range }: Channel, bound: Bound, text?: string) {
+  function enterBound({ pendingEdit }: Piano, { isTemperature, range }: Channel, bound: Bound, text?: string) {
     const field = isTemperature ? 'otp' : bound;
-    edit.focus(field, range.shown[bound]);
-    if (text !== undefined) edit.type(field, text);
+    pendingEdit.focus(field, range.values[bound]);
+    if (text !== undefined) pendingEdit.type(field, text);
     hideKeyboard();
   }
 
   test('its opening, a whole status, and what is none', () => {
     const screen = openDevicePage(Piano, record);
-    expect(steps()).toEqual(['+PROWT 0', 'findisonline 1 {}', 'APPWT 1 {"method":"find", "time":77}']);
-    const seen = () =>
-      screen.channels.map(({ state: s, range: { shown }, offset }) =>
-        [s.reading, shown.start, shown.end, offset.shown.text, s.shangDianType, s.work.text].join(),
+    expect(takeCommands()).toEqual(['+PROWT 0', 'findisonline 1 {}', 'APPWT 1 {"method":"find", "time":77}']);
+    const shownTexts = () =>
+      screen.channels.map(({ state: s, range: { values }, offset }) =>
+        [s.reading, values.start, values.end, offset.values.text, s.shangDianType, s.workState.text].join(),
       );
     report();
-    broker.say('PROWTM1', '{param:"none"}');
-    expect(seen()).toEqual(['21.8,,24.0,-1.5,0,GANGQIN恒温中', '56.2,60.0,50.0,2.0,2,GANGQIN停止除湿']);
-    broker.say('PROWTM1', '{param:["M","F","on","warm",950]}');
-    expect([screen.mode, screen.state.unit, ...seen()]).toEqual([
+    broker.deliver('PROWTM1', '{param:"none"}');
+    expect(shownTexts()).toEqual(['21.8,,24.0,-1.5,0,GANGQIN恒温中', '56.2,60.0,50.0,2.0,2,GANGQIN停止除湿']);
+    broker.deliver('PROWTM1', '{param:["M","F","on","warm",950]}');
+    expect([screen.mode, screen.state.unit, ...shownTexts()]).toEqual([
       'manual',
       'F',
       ',,95.0,,,SC1000220',
@@ -308,103 +325,103 @@ describe('the piano', () => {
     ]);
   });
 
-  test.each<[method: string, param: string, act: (screen: Piano) => void]>([
+  test.each<[method: string, param: string, action: (screen: Piano) => void]>([
     ['relay', '[0,0]', s => s.kaiGuan(s.temperature)],
     ['relay', '[1,1]', s => s.kaiGuan(s.humidity)],
-    ['poweron', '[1,2]', s => s.choosePowerOn(s.humidity, 2)],
+    ['poweron', '[1,2]', s => s.setPowerOn(s.humidity, 2)],
     ['oprate', 'M', s => s.sheZhiMoShi(false)],
-    ['unit', 'F', s => s.chooseUnit('F')],
-    ['otp', '25', s => enter(s, s.temperature, 'end', '25')],
-    ['shumi', '[62,50]', s => enter(s, s.humidity, 'start', '62')],
+    ['unit', 'F', s => s.setUnit('F')],
+    ['otp', '25', s => enterBound(s, s.temperature, 'end', '25')],
+    ['shumi', '[62,50]', s => enterBound(s, s.humidity, 'start', '62')],
     ['fix-t', '-1.5', s => calibrate(s, s.temperature)],
     ['fix-h', '2.0', s => calibrate(s, s.humidity)],
-    ['stop', '1', s => s.switchStop()],
-    ['stop', '0', s => (report({ 15: '1' }), s.switchStop())],
-  ])('%s %s; during an outage once or never', async (method, param, act) => {
-    const first = online({});
-    act(first);
-    expect([steps(), covered(first)]).toEqual([[command(method, param)], true]);
-    const screen = online({});
+    ['stop', '1', s => s.toggleEmergencyStop()],
+    ['stop', '0', s => (report({ 15: '1' }), s.toggleEmergencyStop())],
+  ])('%s %s; during an outage once or never', async (method, param, action) => {
+    const first = openOnline({});
+    action(first);
+    expect([takeCommands(), isOverlayShown(first)]).toEqual([[command(method, param)], true]);
+    const screen = openOnline({});
     for (const reachable of [false, true]) {
       report();
-      Object.assign(broker, { up: false, reachable });
-      act(screen);
+      Object.assign(broker, { isUp: false, isReachable: reachable });
+      action(screen);
       await vi.advanceTimersByTimeAsync(1);
     }
-    expect(steps().filter(step => step === command(method, param))).toHaveLength(1);
+    expect(takeCommands().filter(step => step === command(method, param))).toHaveLength(1);
   });
 
-  const gap = 'The starting humidity needs to be greater than the ending humidity by 10%';
-  const most = (limit: string) => `The maximum temperature is ${limit}`;
-  const least = (limit: number) => `The minimum humidity needs to be greater than ${limit}%`;
+  const gapToast = 'The starting humidity needs to be greater than the ending humidity by 10%';
+  const maxTemperatureToast = (limit: string) => `The maximum temperature is ${limit}`;
+  const minHumidityToast = (limit: number) => `The minimum humidity needs to be greater than ${limit}%`;
   // The outcome is what goes out, or else the toast.
-  test.each<[status: object, field: 'stop' | Bound, typed: string, left: string, outcome: string]>([
+  test.each<[status: object, field: 'stop' | Bound, input: string, shownText: string, outcome: string]>([
     [{}, 'stop', '38', '38', '38'],
-    [{}, 'stop', '38.1', '24.0', most('38℃')],
+    [{}, 'stop', '38.1', '24.0', maxTemperatureToast('38℃')],
     [{ 0: 'M' }, 'stop', '40.09', '40.0', '40.0'],
-    [{ 0: 'M' }, 'stop', '40.1', '24.0', most('40℃')],
+    [{ 0: 'M' }, 'stop', '40.1', '24.0', maxTemperatureToast('40℃')],
     [{ 1: 'F' }, 'stop', '100.4', '100.4', '100.4'],
-    [{ 1: 'F' }, 'stop', '100.5', '24.0', most('100.4℉')],
+    [{ 1: 'F' }, 'stop', '100.5', '24.0', maxTemperatureToast('100.4℉')],
     [{ 0: 'M', 1: 'F' }, 'stop', '104', '104', '104'],
-    [{ 0: 'M', 1: 'F' }, 'stop', '104.1', '24.0', most('104℉')],
+    [{ 0: 'M', 1: 'F' }, 'stop', '104.1', '24.0', maxTemperatureToast('104℉')],
     [{}, 'stop', '-.5', '-.5', '-0.5'],
     [{}, 'stop', 'abc', '24.0', notANumber],
     [{ 11: 313 }, 'start', '41.3', '41.3', '[41.3,31.3]'],
-    [{}, 'start', '59.9', '60.0', gap],
+    [{}, 'start', '59.9', '60.0', gapToast],
     [{}, 'start', '.', '60.0', notANumber],
     [{}, 'start', '150', '60.0', '[60,50]'],
     [{}, 'end', '-32.', '32.', '[60,32]'],
-    [{}, 'end', '31.9', '50.0', least(32)],
-    [{}, 'end', '50.1', '50.0', gap],
-    [{ 0: 'M' }, 'end', '37.9', '50.0', least(38)],
+    [{}, 'end', '31.9', '50.0', minHumidityToast(32)],
+    [{}, 'end', '50.1', '50.0', gapToast],
+    [{ 0: 'M' }, 'end', '37.9', '50.0', minHumidityToast(38)],
     [{ 0: 'M' }, 'end', '75', '75', '[60,75]'],
     [{ 0: 'M' }, 'end', '101', '50.0', '[60,50]'],
     [{ 10: 'x' }, 'end', '40', '50.0', notANumber],
-  ])('with %j, %s typed as "%s" becomes "%s": %s', (changes, field, typed, left, outcome) => {
-    const screen = online(changes);
+  ])('with %j, %s typed as "%s" becomes "%s": %s', (changes, field, input, shownText, outcome) => {
+    const screen = openOnline(changes);
     const [channel, bound] = field === 'stop' ? ([screen.temperature, 'end'] as const) : [screen.humidity, field];
-    enter(screen, channel, bound, typed);
-    const sent = steps().map(step => /"param":(.*),"time"/.exec(step)?.[1]);
-    expect([channel.range.shown[bound], ...sent, toasted() ?? []].flat()).toEqual([left, outcome]);
+    enterBound(screen, channel, bound, input);
+    const sent = takeCommands().map(step => /"param":(.*),"time"/.exec(step)?.[1]);
+    expect([channel.range.values[bound], ...sent, takeToast() ?? []].flat()).toEqual([shownText, outcome]);
   });
 
   test('before its first status nothing is the opposite of what it does', () => {
-    const screen = online();
+    const screen = openOnline();
     screen.kaiGuan(screen.humidity);
-    screen.switchStop();
-    expect(toasted()).toBeUndefined();
+    screen.toggleEmergencyStop();
+    expect(takeToast()).toBeUndefined();
     calibrate(screen, screen.temperature);
-    expect([toasted(), steps()]).toEqual([notANumber, []]);
+    expect([takeToast(), takeCommands()]).toEqual([notANumber, []]);
   });
 
   test('what it refuses: a relay in alarm, a second Confirm under the cover', () => {
-    const screen = online({ 6: 1, 16: 1 });
+    const screen = openOnline({ 6: 1, 16: 1 });
     screen.kaiGuan(screen.temperature);
-    expect(toasted()).toMatch(/in alarm state/);
+    expect(takeToast()).toMatch(/in alarm state/);
     for (const text of ['1', '2']) calibrate(screen, screen.humidity, text);
-    expect([screen.humidity.state.isShowJiaoZheng, steps()]).toEqual([true, [command('fix-h', '1')]]);
+    expect([screen.humidity.state.isShowJiaoZheng, takeCommands()]).toEqual([true, [command('fix-h', '1')]]);
   });
 
   test('half a range that is on its way goes out with the next one, and none that never left', async () => {
-    const screen = online({});
-    Object.assign(broker, { up: false, reachable: false });
-    enter(screen, screen.humidity, 'start', '75');
+    const screen = openOnline({});
+    Object.assign(broker, { isUp: false, isReachable: false });
+    enterBound(screen, screen.humidity, 'start', '75');
     await vi.advanceTimersByTimeAsync(0);
-    expect(screen.humidity.range.shown.start).toBe('60.0');
-    broker.up = true;
-    enter(screen, screen.humidity, 'end', '45');
-    enter(screen, screen.humidity, 'start', '80');
-    expect(steps()).toEqual([command('shumi', '[60,45]'), command('shumi', '[80,45]')]);
+    expect(screen.humidity.range.values.start).toBe('60.0');
+    broker.isUp = true;
+    enterBound(screen, screen.humidity, 'end', '45');
+    enterBound(screen, screen.humidity, 'start', '80');
+    expect(takeCommands()).toEqual([command('shumi', '[60,45]'), command('shumi', '[80,45]')]);
   });
 
   test('a unit that it never takes goes with the cover', () => {
-    const screen = online({});
-    screen.chooseUnit('F');
-    expect([screen.signOf(screen.temperature), screen.temperature.state.reading]).toEqual(['℉', '21.8']);
+    const screen = openOnline({});
+    screen.setUnit('F');
+    expect([screen.unitSignOf(screen.temperature), screen.temperature.state.reading]).toEqual(['℉', '21.8']);
     vi.advanceTimersByTime(10_000);
-    expect([toasted(), screen.signOf(screen.temperature)]).toEqual(['Operation timeout', '℃']);
-    enter(screen, screen.temperature, 'end', '95');
-    expect(toasted()).toBe(most('38℃'));
+    expect([takeToast(), screen.unitSignOf(screen.temperature)]).toEqual(['Operation timeout', '℃']);
+    enterBound(screen, screen.temperature, 'end', '95');
+    expect(takeToast()).toBe(maxTemperatureToast('38℃'));
   });
 
   test.each([
@@ -414,9 +431,9 @@ describe('the piano', () => {
     ['{method:"update",code:3,err:0}', ' Upgrade completed'],
     ['{method:"update",code:2,err:9}', 'upgrade fails, error code: 2-9'],
     ['{method:"iap",code:3,err:0}', undefined],
-  ])('of its upgrade, %s says %s', (text, said) => {
-    online();
-    broker.say('ClientProducerToServerM1', text);
-    expect(toasted()).toBe(said);
+  ])('of its upgrade, %s says %s', (text, expectedToast) => {
+    openOnline();
+    broker.deliver('ClientProducerToServerM1', text);
+    expect(takeToast()).toBe(expectedToast);
   });
 });

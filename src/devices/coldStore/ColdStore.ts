@@ -1,30 +1,30 @@
 /** The page of a cold store. Every command goes out whether it is online and powered or not. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { deviceOf } from '../kit/binding/deviceOf';
-import { turn } from '../kit/line/turn';
-import { aboutDevice, type ThermostatSettingsParams } from '../kit/settings/params';
+import { setOptimistically } from '../kit/link/setOptimistically';
+import { deviceSettingsParams, type ThermostatSettingsParams } from '../kit/settings/params';
 import type { DeviceParams } from '../record';
-import { ColdStoreLine } from './ColdStoreLine';
+import { ColdStoreLink } from './ColdStoreLink';
 import { Entries } from './Entries';
-import { historyOf } from './history';
+import { createHistory } from './history';
 import type { StageName } from './status';
 
 const modeMethods = { cooling: 'c_mode', defrost: 'd_mode' };
 
-export class IndexLengKu extends Screen<DeviceParams> {
+export class ColdStore extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
-  readonly line = new ColdStoreLine(this, this.device.macAddress);
-  readonly entries = new Entries(this, this.line);
-  readonly history = historyOf(this);
+  readonly link = new ColdStoreLink(this, this.device.macAddress);
+  readonly entries = new Entries(this, this.link);
+  readonly history = createHistory(this);
   /** What the open question would make of defrosting; nothing while none is asked. */
-  readonly state = watched({ askedToDefrost: undefined as boolean | undefined });
+  readonly state = observableState({ defrostToConfirm: undefined as boolean | undefined });
   /** Whether each stage's button for the manual mode is lit. */
-  readonly shouDongYanSe = watched({ cooling: false, defrost: false });
+  readonly shouDongYanSe = observableState({ cooling: false, defrost: false });
 
-  protected override open() {
-    this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
-    this.entries.begin();
-    this.line.link.open();
+  protected override onOpen() {
+    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.entries.start();
+    this.link.deviceLink.open();
     this.beiJingJiaoTi('cooling');
     this.beiJingJiaoTi('defrost');
     void this.history.chaXunShuJu();
@@ -33,45 +33,45 @@ export class IndexLengKu extends Screen<DeviceParams> {
   /** The manual button is lit while its run lasts, and blinks when that is over. */
   private beiJingJiaoTi(stage: StageName) {
     let blink = false;
-    this.every(1000, () => {
-      const { mode, counter } = this.line.state.status[stage];
+    this.runEvery(1000, () => {
+      const { mode, counter } = this.link.state.status[stage];
       this.shouDongYanSe[stage] = mode === 0 && (counter ? true : (blink = !blink));
     });
   }
 
   setPower(on: 0 | 1): void {
-    turn(this, this.line.state.status, 'power', on, () => this.line.paramSet('poweron', on));
+    setOptimistically(this, this.link.state.status, 'power', on, () => this.link.paramSet('poweron', on));
   }
 
   setMode(stage: StageName, mode: number): void {
-    this.line.paramSet(modeMethods[stage], mode);
+    this.link.paramSet(modeMethods[stage], mode);
   }
 
-  askToSwitchDefrost(): void {
-    const { defrostEnabled } = this.line.state.status;
-    if (defrostEnabled !== undefined) this.state.askedToDefrost = !defrostEnabled;
+  askToToggleDefrost(): void {
+    const { isDefrostEnabled } = this.link.state.status;
+    if (isDefrostEnabled !== undefined) this.state.defrostToConfirm = !isDefrostEnabled;
   }
 
   confirmDefrost(): void {
-    const on = this.state.askedToDefrost;
-    this.state.askedToDefrost = undefined;
-    if (on !== undefined) this.line.paramSet('def_sw', on ? 1 : 0);
+    const isEnabled = this.state.defrostToConfirm;
+    this.state.defrostToConfirm = undefined;
+    if (isEnabled !== undefined) this.link.paramSet('def_sw', isEnabled ? 1 : 0);
   }
 
   openSchedule(): void {
     const { macAddress } = this.device;
-    const kind = { isNewVersion: true, isGaoWen: false, unit: 'C', isCurrentVersion: true };
-    this.place.navigate('FenDuanWenKongLengKuScreen', { macAddress, ...kind });
+    const scheduleOptions = { isNewVersion: true, isGaoWen: false, unit: 'C', isCurrentVersion: true };
+    this.navigation.navigate('FenDuanWenKongLengKuScreen', { macAddress, ...scheduleOptions });
   }
 
   gengDuoCaoZuo(): void {
-    const { zaiXian, status } = this.line.state;
-    this.place.navigate('SheBeiCaoZuoIndexLengKuCaoZuoScreen', {
-      ...aboutDevice(this.device),
+    const { zaiXian, status } = this.link.state;
+    this.navigation.navigate('SheBeiCaoZuoIndexLengKuCaoZuoScreen', {
+      ...deviceSettingsParams(this.device),
       isShare: this.device.share,
       zaiXian,
       guJianVersion: this.device.guJianVersion ?? '',
-      wenDuParam: Object.values(this.line.lists.status),
+      wenDuParam: Object.values(this.link.lists.status),
       chanPinXingHao: status.chanPinXingHao,
       chanPinGuJianVersion: status.chanPinGuJianVersion,
     } satisfies Omit<ThermostatSettingsParams, 'daoChuData'>);

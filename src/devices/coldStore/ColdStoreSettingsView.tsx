@@ -1,10 +1,10 @@
 /** Draws a cold store's settings page. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { SettingsPage } from '../kit/settings/SettingsPage';
 import { ColdStoreSettings } from './ColdStoreSettings';
 
-const ColdStoreSettingsView = ({ screen: { rows, info, line } }: { screen: ColdStoreSettings }) => (
-  <SettingsPage rows={rows} info={info} deletable busy={line.busy} upgrades={line.upgrades} />
+const ColdStoreSettingsView = ({ screen: { rows, info, link } }: { screen: ColdStoreSettings }) => (
+  <SettingsPage rows={rows} info={info} deletable busy={link.busy} upgrades={link.upgrades} />
 );
 
-export default asScreen(ColdStoreSettings, ColdStoreSettingsView);
+export default createScreen(ColdStoreSettings, ColdStoreSettingsView);

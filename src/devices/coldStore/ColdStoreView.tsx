@@ -2,92 +2,92 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
-import { chinese, t } from '../../shell/i18n';
+import { createScreen } from '../../navigation/createScreen';
+import { keepChinese, t } from '../../shell/i18n';
 import { TrendChart, type TrendChartProps } from '../../widgets/charts/TrendChart';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius, space } from '../../widgets/theme';
+import { colors, font, radius, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { HistoryCard } from '../kit/history/HistoryCard';
-import { BusyCover } from '../kit/line/BusyCover';
+import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { PowerButtons } from '../kit/page/PowerButton';
-import { WorkPicture } from '../kit/page/WorkPicture';
-import { IndexLengKu } from './ColdStore';
+import { WorkStateIcon } from '../kit/page/WorkStateIcon';
+import { ColdStore } from './ColdStore';
 import { EntryDialog } from './EntryDialog';
 import { pageAxis } from './history';
 import { StageCard } from './StageCard';
 import { dialogs } from './values';
 
-type Props = { screen: IndexLengKu };
+type Props = { screen: ColdStore };
 
-const chips = [
-  { label: chinese('化霜:'), reading: 'defrostTemperature', dialog: dialogs.defrostCorrection },
-  { label: chinese('库温:'), reading: 'storeTemperature', dialog: dialogs.storeCorrection },
+const temperatureChips = [
+  { label: keepChinese('化霜:'), reading: 'defrostTemperature', dialog: dialogs.defrostCorrection },
+  { label: keepChinese('库温:'), reading: 'storeTemperature', dialog: dialogs.storeCorrection },
 ] as const;
 
-const StatusArea = observer(({ screen: { line, entries } }: Props) => (
+const StatusArea = observer(({ screen: { link, entries } }: Props) => (
   <Card style={styles.status}>
     <View style={styles.backdrop}>
-      <Picture name="coldStore" size={84} color={colors.cool} />
+      <Icon name="coldStore" size={84} color={colors.cool} />
     </View>
-    {chips.map(({ label, reading, dialog }) => (
+    {temperatureChips.map(({ label, reading, dialog }) => (
       <Touch key={label} onPress={() => entries.open(dialog)} style={styles.chip} testID={reading}>
         <Text style={styles.chipLabel}>{label}</Text>
         <Text numberOfLines={1} style={[styles.degrees, reading === 'storeTemperature' && styles.storeDegrees]}>
-          {line.state.status[reading] ?? '--'}
+          {link.state.status[reading] ?? '--'}
           <Text style={styles.chipLabel}>℃</Text>
         </Text>
-        <Picture name="calibrate" size={18} color={colors.accentDeep} />
+        <Icon name="calibrate" size={18} color={colors.accentDeep} />
       </Touch>
     ))}
     <Text style={styles.runState} testID="run-state">
-      {line.state.status.runText}
+      {link.state.status.runText}
     </Text>
   </Card>
 ));
 
 const PowerCard = observer(({ screen }: Props) => {
-  const { power, cooling, defrost } = screen.line.state.status;
+  const { power, cooling, defrost } = screen.link.state.status;
   return (
     <Card style={styles.power}>
-      <PowerButtons reported={power} onPress={on => screen.setPower(on)} />
+      <PowerButtons reportedValue={power} onPress={on => screen.setPower(on)} />
       <View style={[styles.works, Number.isNaN(power) && styles.unknown]}>
-        <WorkPicture
+        <WorkStateIcon
           size={28}
-          picture={cooling.running ? 'cool' : 'coolOff'}
-          active={cooling.running ? 'cool' : undefined}
+          icon={cooling.isRunning ? 'cool' : 'coolOff'}
+          activity={cooling.isRunning ? 'cool' : undefined}
         />
-        <WorkPicture size={28} picture="defrost" active={defrost.running ? 'warm' : undefined} />
+        <WorkStateIcon size={28} icon="defrost" activity={defrost.isRunning ? 'warm' : undefined} />
       </View>
     </Card>
   );
 });
 
-const defrostTags = {
-  true: { text: chinese('已启用'), color: colors.good, backgroundColor: colors.goodSoft },
-  false: { text: chinese('已停用'), color: colors.bad, backgroundColor: colors.badSoft },
+const defrostTagByState = {
+  true: { text: keepChinese('已启用'), color: colors.good, backgroundColor: colors.goodSoft },
+  false: { text: keepChinese('已停用'), color: colors.bad, backgroundColor: colors.badSoft },
   undefined: { text: '--', color: colors.text, backgroundColor: colors.page },
 };
 
 const DefrostTags = observer(({ screen }: Props) => {
-  const { alarm, defrostEnabled } = screen.line.state.status;
-  const { text, color, backgroundColor } = defrostTags[`${defrostEnabled}`];
+  const { alarm, isDefrostEnabled } = screen.link.state.status;
+  const { text, color, backgroundColor } = defrostTagByState[`${isDefrostEnabled}`];
   return (
     <>
       {alarm ? (
         <View role="alert" style={styles.alarm}>
-          <Picture name="warning" size={18} color={colors.bad} />
+          <Icon name="warning" size={18} color={colors.bad} />
           <Text style={[styles.tagText, { color: colors.bad }]}>{alarm}</Text>
         </View>
       ) : null}
       <Touch
-        label={`${chinese('除霜')} ${text}`}
-        disabled={defrostEnabled === undefined}
-        onPress={() => screen.askToSwitchDefrost()}
-        reach={6}
+        label={`${keepChinese('除霜')} ${text}`}
+        disabled={isDefrostEnabled === undefined}
+        onPress={() => screen.askToToggleDefrost()}
+        hitSlop={6}
         style={[styles.tag, { backgroundColor }]}
         testID="defrost-tag"
       >
@@ -98,25 +98,25 @@ const DefrostTags = observer(({ screen }: Props) => {
 });
 
 const DefrostQuestion = observer(({ screen }: Props) => {
-  const { askedToDefrost } = screen.state;
-  const close = () => (screen.state.askedToDefrost = undefined);
+  const { defrostToConfirm } = screen.state;
+  const close = () => (screen.state.defrostToConfirm = undefined);
   return (
     <CustomModal
-      visible={askedToDefrost !== undefined}
-      title={chinese('提示')}
+      visible={defrostToConfirm !== undefined}
+      title={keepChinese('提示')}
       buttonAlone={t('SC1000139')}
       onConfirm={() => screen.confirmDefrost()}
-      onOutside={close}
-      titleCloses
+      onPressOutside={close}
+      closeOnTitlePress
     >
       <Text onPress={close} style={styles.question}>
-        {chinese(askedToDefrost ? '确认启用除霜吗?' : '确认停用除霜吗?')}
+        {keepChinese(defrostToConfirm ? '确认启用除霜吗?' : '确认停用除霜吗?')}
       </Text>
     </CustomModal>
   );
 });
 
-const Chart = (chart: TrendChartProps) => <TrendChart {...chart} height={180} bounds={pageAxis} />;
+const Chart = (props: TrendChartProps) => <TrendChart {...props} height={180} bounds={pageAxis} />;
 
 const ColdStoreView = ({ screen }: Props) => (
   <Page testID="cold-store">
@@ -126,15 +126,15 @@ const ColdStoreView = ({ screen }: Props) => (
     <StageCard screen={screen} name="defrost">
       <DefrostTags screen={screen} />
     </StageCard>
-    <HistoryCard window={screen.history.window} Chart={Chart} plainSlider />
+    <HistoryCard window={screen.history.window} Chart={Chart} withoutSparkline />
     <EntryDialog screen={screen} />
     <DefrostQuestion screen={screen} />
-    <BusyCover busy={screen.line.busy} />
+    <BusyOverlayView busy={screen.link.busy} />
   </Page>
 );
 
 const styles = StyleSheet.create({
-  status: { gap: 8, paddingTop: space, paddingBottom: 12, backgroundColor: colors.coolSoft },
+  status: { gap: 8, paddingTop: cardPadding, paddingBottom: 12, backgroundColor: colors.coolSoft },
   backdrop: { position: 'absolute', top: 26, right: 0, opacity: 0.35 },
   chip: {
     alignSelf: 'flex-start',
@@ -161,4 +161,4 @@ const styles = StyleSheet.create({
   question: { paddingVertical: 20, fontSize: font.text, textAlign: 'center' },
 });
 
-export default asScreen(IndexLengKu, ColdStoreView);
+export default createScreen(ColdStore, ColdStoreView);

@@ -1,16 +1,16 @@
 /** A cold store's history, and nothing else. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { TrendChart, type TrendChartProps } from '../../widgets/charts/TrendChart';
 import { Page } from '../../widgets/Page';
 import { HistoryCard } from '../kit/history/HistoryCard';
-import { curveAxis, IndexLengKuTuBiao } from './history';
+import { curveAxis, ColdStoreCurve } from './history';
 
-const Chart = (chart: TrendChartProps) => <TrendChart {...chart} height={150} bounds={curveAxis} />;
+const Chart = (props: TrendChartProps) => <TrendChart {...props} height={150} bounds={curveAxis} />;
 
-const CurveView = ({ screen }: { screen: IndexLengKuTuBiao }) => (
+const CurveView = ({ screen }: { screen: ColdStoreCurve }) => (
   <Page>
-    <HistoryCard window={screen.history.window} Chart={Chart} plainSlider />
+    <HistoryCard window={screen.history.window} Chart={Chart} withoutSparkline />
   </Page>
 );
 
-export default asScreen(IndexLengKuTuBiao, CurveView);
+export default createScreen(ColdStoreCurve, CurveView);

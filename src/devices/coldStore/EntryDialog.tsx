@@ -2,20 +2,20 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { chinese, t } from '../../shell/i18n';
+import { keepChinese, t } from '../../shell/i18n';
 import { Switch } from '../../widgets/entry/Switch';
 import { NumberField } from '../../widgets/entry/NumberField';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
-import { rawOf } from '../kit/readings/decimals';
-import type { IndexLengKu } from './ColdStore';
+import { toRawNumber } from '../kit/readings/decimals';
+import type { ColdStore } from './ColdStore';
 import { convertMinutesToHoursAndMinutes } from './status';
 
-export const EntryDialog = observer(({ screen: { entries, line } }: { screen: IndexLengKu }) => {
+export const EntryDialog = observer(({ screen: { entries, link } }: { screen: ColdStore }) => {
   const { dialog, jingGao } = entries.state;
   if (!dialog) return null;
-  const { title, rows, total, closesEasily } = dialog;
+  const { title, rows, totalMinutes, closesOnTap } = dialog;
   const close = () => entries.close();
   return (
     <CustomModal
@@ -23,8 +23,8 @@ export const EntryDialog = observer(({ screen: { entries, line } }: { screen: In
       title={title}
       buttonAlone={t('SC1000139')}
       onConfirm={() => entries.confirm()}
-      onOutside={close}
-      titleCloses={closesEasily}
+      onPressOutside={close}
+      closeOnTitlePress={closesOnTap}
     >
       <View style={styles.rows}>
         {jingGao ? (
@@ -33,30 +33,32 @@ export const EntryDialog = observer(({ screen: { entries, line } }: { screen: In
           </Text>
         ) : null}
         {rows.map(row => {
-          const { label, unit, numeric, toggle } = row;
-          const text = entries.textOf(row);
+          const { label, unit, usesNumberPad, toggle } = row;
+          const text = entries.fieldText(row);
           return (
             <View key={label} style={styles.row}>
-              <Text onPress={closesEasily && close} style={styles.label}>
+              <Text onPress={closesOnTap && close} style={styles.label}>
                 {label}
               </Text>
-              {toggle ? <Switch on={entries.isOn(row)} label={label} onPress={() => entries.flip(row)} /> : null}
+              {toggle ? (
+                <Switch on={entries.isOn(row)} label={label} onPress={() => entries.toggleSwitch(row)} />
+              ) : null}
               <NumberField
                 {...{ label, unit }}
-                {...(numeric && { keyboardType: 'numeric' })}
+                {...(usesNumberPad && { keyboardType: 'numeric' })}
                 value={text ?? '--'}
                 readOnly={text === undefined}
                 autoFocus={rows.length === 1}
-                onChangeText={typed => entries.type(row, typed)}
+                onChangeText={input => entries.changeField(row, input)}
               />
             </View>
           );
         })}
-        {total ? (
+        {totalMinutes ? (
           <View style={styles.row}>
-            <Text style={styles.label}>{chinese('累计时间')}</Text>
+            <Text style={styles.label}>{keepChinese('累计时间')}</Text>
             <Text style={styles.total} testID="total">
-              {convertMinutesToHoursAndMinutes(rawOf(line.textAt(total), 0))}
+              {convertMinutesToHoursAndMinutes(toRawNumber(link.reportedText(totalMinutes), 0))}
             </Text>
           </View>
         ) : null}

@@ -3,50 +3,50 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { chinese } from '../../shell/i18n';
+import { keepChinese } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
-import { Segment, SegmentGroup } from '../../widgets/entry/Segments';
+import { Icon, type IconName } from '../../widgets/Icon';
+import { Segment, SegmentGroup } from '../../widgets/entry/SegmentedControl';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { PendingField } from '../kit/entry/PendingField';
-import type { IndexLengKu } from './ColdStore';
+import type { ColdStore } from './ColdStore';
 import { convertMinutesToHoursAndMinutes, convertSecondsToMinutesAndSeconds, type StageName } from './status';
 import { type Dialog, dialogs, type SetPoint, setPoints } from './values';
 
 interface Stage {
   settings: Dialog;
   /** Behind manual and automatic. */
-  thirdMode: string;
+  thirdModeText: string;
   fields: readonly SetPoint[];
-  run: Dialog;
-  counter: (count: number | undefined) => string;
+  manualRun: Dialog;
+  formatCounter: (count: number | undefined) => string;
   /** The tile that holds the times of the third mode. */
-  times: { label: string; picture: PictureName; open: (screen: IndexLengKu) => void };
+  timesTile: { label: string; icon: IconName; open: (screen: ColdStore) => void };
 }
 
 const stages: Record<StageName, Stage> = {
   cooling: {
     settings: dialogs.cooling,
-    thirdMode: chinese('定时运行'),
+    thirdModeText: keepChinese('定时运行'),
     fields: ['c_start', 'c_stop'],
-    run: dialogs.coolingRun,
-    counter: convertMinutesToHoursAndMinutes,
-    times: { label: chinese('定时'), picture: 'schedule', open: screen => screen.openSchedule() },
+    manualRun: dialogs.coolingRun,
+    formatCounter: convertMinutesToHoursAndMinutes,
+    timesTile: { label: keepChinese('定时'), icon: 'schedule', open: screen => screen.openSchedule() },
   },
   defrost: {
     settings: dialogs.defrost,
-    thirdMode: chinese('周期运行'),
+    thirdModeText: keepChinese('周期运行'),
     fields: ['d_start', 'd_stop'],
-    run: dialogs.defrostRun,
-    counter: convertSecondsToMinutesAndSeconds,
-    times: { label: chinese('周期'), picture: 'loop', open: screen => screen.entries.open(dialogs.cycle) },
+    manualRun: dialogs.defrostRun,
+    formatCounter: convertSecondsToMinutesAndSeconds,
+    timesTile: { label: keepChinese('周期'), icon: 'loop', open: screen => screen.entries.open(dialogs.cycle) },
   },
 };
 
 interface StageProps {
-  screen: IndexLengKu;
+  screen: ColdStore;
   name: StageName;
 }
 
@@ -54,24 +54,24 @@ interface StageProps {
 const ModeButton = observer(({ screen, name, mode, text }: StageProps & { mode: number; text: string }) => (
   <Segment
     text={text}
-    on={screen.line.state.status[name].mode === mode}
-    lit={mode === 0 ? screen.shouDongYanSe[name] : undefined}
+    on={screen.link.state.status[name].mode === mode}
+    highlighted={mode === 0 ? screen.shouDongYanSe[name] : undefined}
     onPress={() => screen.setMode(name, mode)}
   />
 ));
 
 interface SideTileProps {
-  picture: PictureName;
+  icon: IconName;
   text: string;
   label?: string;
   onPress: () => void;
   keepsKeyboard?: boolean;
 }
 
-const SideTile = ({ picture, text, label, ...touch }: SideTileProps) => (
+const SideTile = ({ icon, text, label, ...touch }: SideTileProps) => (
   <Touch label={label && `${label} ${text}`} {...touch} style={styles.tile}>
     <View style={styles.picture}>
-      <Picture name={picture} size={26} color={colors.accent} />
+      <Icon name={icon} size={26} color={colors.accent} />
     </View>
     <Text style={label ? styles.counter : styles.tileText}>{text}</Text>
   </Touch>
@@ -79,29 +79,29 @@ const SideTile = ({ picture, text, label, ...touch }: SideTileProps) => (
 
 /** The children stand at the end of its title. */
 export const StageCard = observer(({ screen, name, children }: StageProps & { children?: ReactNode }) => {
-  const { line, entries } = screen;
-  const { settings, thirdMode, fields, run, counter, times } = stages[name];
+  const { link, entries } = screen;
+  const { settings, thirdModeText, fields, manualRun, formatCounter, timesTile } = stages[name];
   return (
     <View testID={name}>
       <Card>
         <View style={styles.head}>
           <Touch onPress={() => entries.open(settings)} style={styles.title}>
             <Text style={styles.titleText}>{settings.title}</Text>
-            <Picture name="forward" size={20} color={colors.faint} />
+            <Icon name="forward" size={20} color={colors.faint} />
           </Touch>
           {children}
         </View>
         <SegmentGroup label={settings.title}>
-          {[chinese('手动运行'), chinese('自动运行'), thirdMode].map((text, mode) => (
+          {[keepChinese('手动运行'), keepChinese('自动运行'), thirdModeText].map((text, mode) => (
             <ModeButton key={text} {...{ screen, name, mode, text }} />
           ))}
         </SegmentGroup>
         <View style={styles.tiles}>
           <SideTile
-            picture="timer"
-            label={run.title}
-            text={counter(line.state.status[name].counter)}
-            onPress={() => entries.open(run)}
+            icon="timer"
+            label={manualRun.title}
+            text={formatCounter(link.state.status[name].counter)}
+            onPress={() => entries.open(manualRun)}
             keepsKeyboard
           />
           <View style={styles.fields}>
@@ -109,9 +109,9 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
               <View key={field} style={styles.field}>
                 <Text>{setPoints[field].label}</Text>
                 <PendingField
-                  edit={entries.pending}
+                  edit={entries.pendingEdit}
                   field={field}
-                  reported={line.textAt(setPoints[field])}
+                  reported={link.reportedText(setPoints[field])}
                   label={setPoints[field].label}
                   unit={setPoints[field].unit}
                   style={styles.box}
@@ -120,7 +120,7 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
               </View>
             ))}
           </View>
-          <SideTile picture={times.picture} text={times.label} onPress={() => times.open(screen)} />
+          <SideTile icon={timesTile.icon} text={timesTile.label} onPress={() => timesTile.open(screen)} />
         </View>
       </Card>
     </View>

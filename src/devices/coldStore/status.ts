@@ -1,20 +1,20 @@
 /** What a cold store's status says beyond the numbers that are set on it. */
 import { twoDigits } from '../../shell/dates';
-import { chinese } from '../../shell/i18n';
+import { keepChinese } from '../../shell/i18n';
 import { numberOf } from '../kit/readings/numberOf';
-import { rawOf } from '../kit/readings/decimals';
-import { asTold, is } from '../kit/readings/readings';
+import { toRawNumber } from '../kit/readings/decimals';
+import { numericText, isCode } from '../kit/readings/readings';
 
 export type StageName = 'cooling' | 'defrost';
 
 export const convertSecondsToMinutesAndSeconds = (seconds: number | undefined): string =>
-  seconds === undefined ? '--' : chinese(`${Math.trunc(seconds / 60)}分${twoDigits(seconds % 60)}秒`);
+  seconds === undefined ? '--' : keepChinese(`${Math.trunc(seconds / 60)}分${twoDigits(seconds % 60)}秒`);
 
 export const convertMinutesToHoursAndMinutes = (minutes: number | undefined): string =>
-  minutes === undefined ? '--' : chinese(`${Math.trunc(minutes / 60)}时${minutes % 60}分`);
+  minutes === undefined ? '--' : keepChinese(`${Math.trunc(minutes / 60)}时${minutes % 60}分`);
 
-const runStates = ['待机', '制冷延时', '制冷', '除霜', '滴水'].map(chinese);
-const alarms = [undefined, chinese('异常'), chinese('高温'), chinese('低温')];
+const runStates = ['待机', '制冷延时', '制冷', '除霜', '滴水'].map(keepChinese);
+const alarmTexts = [undefined, keepChinese('异常'), keepChinese('高温'), keepChinese('低温')];
 
 /** The two waits show how long they last. */
 function huoQuZhuangTai(code: number, seconds: number | undefined): string {
@@ -22,22 +22,22 @@ function huoQuZhuangTai(code: number, seconds: number | undefined): string {
 }
 
 /** The status is the one list that comes without a method. */
-export const isStatus = (method: unknown): boolean => method === undefined || method === null;
+export const isStatusMethod = (method: unknown): boolean => method === undefined || method === null;
 
 /** Codes that the status lacks are NaN, all else that it lacks is `undefined`. */
-export function statusOf(param: readonly unknown[]) {
+export function parseStatus(param: readonly unknown[]) {
   const runState = numberOf(param[1]);
-  const codeOrNull = (code: unknown) => (is(code, 0) ? null : code);
+  const codeOrNull = (code: unknown) => (isCode(code, 0) ? null : code);
   return {
     power: numberOf(param[0]),
-    runText: huoQuZhuangTai(runState, rawOf(param[2], 0)),
-    storeTemperature: asTold(param[3]),
-    defrostTemperature: asTold(param[25]),
-    alarm: alarms[numberOf(param[14])],
-    defrostEnabled: asTold(param[18]) === undefined ? undefined : is(param[18], 1),
+    runText: huoQuZhuangTai(runState, toRawNumber(param[2], 0)),
+    storeTemperature: numericText(param[3]),
+    defrostTemperature: numericText(param[25]),
+    alarm: alarmTexts[numberOf(param[14])],
+    isDefrostEnabled: numericText(param[18]) === undefined ? undefined : isCode(param[18], 1),
     /** Mode 0 is manual. The counter of a manual run is in minutes for cooling, in seconds for defrost. */
-    cooling: { running: runState === 2, mode: numberOf(param[5]), counter: rawOf(param[19], 0) },
-    defrost: { running: runState === 3, mode: numberOf(param[9]), counter: rawOf(param[20], 0) },
+    cooling: { isRunning: runState === 2, mode: numberOf(param[5]), counter: toRawNumber(param[19], 0) },
+    defrost: { isRunning: runState === 3, mode: numberOf(param[9]), counter: toRawNumber(param[20], 0) },
     chanPinXingHao: codeOrNull(param[23]),
     chanPinGuJianVersion: codeOrNull(param[24]),
   };

@@ -3,38 +3,42 @@ import { StyleSheet, View } from 'react-native';
 
 import { AdPlacementConfig } from '../../shell/ads';
 import { t } from '../../shell/i18n';
-import { useColumn } from '../../widgets/column';
+import { usePageSize } from '../../widgets/usePageSize';
 import { OrvikBanner, OrvikFeed } from '../../widgets/ads';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
-import { bandGround, colors, font, gutter, radius } from '../../widgets/theme';
+import { headerBackground, colors, font, gutter, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 
 const { APP_ID, FEED_ID, BANNER_ID } = AdPlacementConfig;
 
-const warn = (what: string, codeId: string) => (event: unknown) =>
-  console.warn(`[JiLiShiPin] ${what} codeId=${codeId} appId=${APP_ID}`, Object(event).nativeEvent);
+const logAdError = (description: string, codeId: string) => (event: unknown) =>
+  console.warn(`[JiLiShiPin] ${description} codeId=${codeId} appId=${APP_ID}`, Object(event).nativeEvent);
 
 export function AdBox({ sdkReady, onClose }: { sdkReady: boolean; onClose: () => void }) {
-  const width = Math.round(useColumn().width - 2 * gutter);
+  const width = Math.round(usePageSize().width - 2 * gutter);
   const height = Math.round(width * 0.86);
   const size = { adWidth: width, adHeight: height, style: StyleSheet.absoluteFill };
   return (
-    <View style={[styles.box, bandGround, { height }]} testID="ad-box">
+    <View style={[styles.box, headerBackground, { height }]} testID="ad-box">
       <View aria-hidden style={styles.picture}>
         <View style={styles.halo}>
-          <Picture name="gift" size={64} color={colors.card} />
+          <Icon name="gift" size={64} color={colors.card} />
         </View>
         <Text style={styles.slogan}>{t('看广告赚次数')}</Text>
       </View>
       {FEED_ID ? (
-        sdkReady && <OrvikFeed {...size} codeId={FEED_ID} adNum={1} onFeedError={warn('信息流广告加载失败', FEED_ID)} />
+        sdkReady && (
+          <OrvikFeed {...size} codeId={FEED_ID} adNum={1} onFeedError={logAdError('信息流广告加载失败', FEED_ID)} />
+        )
       ) : (
         <>
-          {sdkReady && <OrvikBanner {...size} codeId={BANNER_ID} onAdError={warn('banner 加载失败', BANNER_ID)} />}
+          {sdkReady && (
+            <OrvikBanner {...size} codeId={BANNER_ID} onAdError={logAdError('banner 加载失败', BANNER_ID)} />
+          )}
           <View style={styles.corner}>
-            <Touch label={t('取消')} onPress={onClose} reach={11} style={[styles.dark, styles.close]}>
-              <Picture name="close" size={14} color={colors.card} />
+            <Touch label={t('取消')} onPress={onClose} hitSlop={11} style={[styles.dark, styles.close]}>
+              <Icon name="close" size={14} color={colors.card} />
             </Touch>
             <Text style={[styles.dark, styles.tag]}>{t('JILISHIPIN广告')}</Text>
           </View>
@@ -51,7 +55,7 @@ const styles = StyleSheet.create({
   halo: { padding: 28, borderRadius: 60, backgroundColor: 'rgba(255,255,255,0.2)' },
   slogan: { color: colors.card, fontSize: font.title, fontWeight: '700' },
   corner: { position: 'absolute', top: 10, right: 10, flexDirection: 'row', alignItems: 'center', gap: 8 },
-  dark: { borderRadius: 11, overflow: 'hidden', backgroundColor: colors.shade },
+  dark: { borderRadius: 11, overflow: 'hidden', backgroundColor: colors.backdrop },
   close: { padding: 4 },
   tag: { paddingHorizontal: 8, paddingVertical: 3, color: colors.card, fontSize: font.tiny },
   foot: { position: 'absolute', left: 10, bottom: 10 },

@@ -1,19 +1,19 @@
 /** Sells credits of one kind for a device's product, paid in WeChat. */
-import { type Place, Screen, watched } from '../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../navigation/Screen';
 import { wechat } from '../../platform/partners/wechat';
-import { stopwatch } from '../../platform/waiting';
+import { stopwatch } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
-import { wordsOf } from '../../shell/errors';
+import { errorMessage } from '../../shell/errors';
 import { emit } from '../../shell/events';
-import { joined, t, type TextKey } from '../../shell/i18n';
-import { maybeNumber, recordsOf, text } from '../../shell/backEnd/records';
+import { joinTexts, t, type TextKey } from '../../shell/i18n';
+import { asOptionalNumber, parseRecords, asText } from '../../shell/backEnd/records';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
-import { type CreditParams, logCredits } from '../kit/credits/counts';
+import { type CreditParams, logCreditsType } from '../kit/credits/counts';
 import { readList } from '../kit/lists/readList';
 import { noticeChannels } from '../kit/settings/noticeChannels';
 
-export interface Kind {
+export interface CreditKind {
   businessType: number;
   /** The product that counts as chosen until the user chooses. */
   selectType: string;
@@ -21,13 +21,13 @@ export interface Kind {
 }
 
 const { phone, sms, email, wechat: byWechat } = noticeChannels;
-export const kinds = {
-  logs: { businessType: logCredits, selectType: '1', heading: 'GOUMAIINDEX选择购买产品' },
+export const creditKinds = {
+  logs: { businessType: logCreditsType, selectType: '1', heading: 'GOUMAIINDEX选择购买产品' },
   phone: { businessType: phone.businessType, selectType: '11', heading: 'GOUMAIINDEX选择语音电话通知产品' },
   sms: { businessType: sms.businessType, selectType: '21', heading: 'GOUMAIINDEX选择短信通知产品' },
   email: { businessType: email.businessType, selectType: '31', heading: 'GOUMAIINDEX选择邮件通知产品' },
   wechat: { businessType: byWechat.businessType, selectType: '21', heading: 'GOUMAIINDEX选择微信通知产品' },
-} satisfies Record<string, Kind>;
+} satisfies Record<string, CreditKind>;
 
 export interface ServiceProduct {
   type: string;
@@ -39,9 +39,9 @@ export interface ServiceProduct {
   /** In fen. */
   price: number | undefined;
 }
-const fields = { type: text, quantity: text, unit: text, validTime: text, price: maybeNumber };
+const productFields = { type: asText, quantity: asText, unit: asText, validTime: asText, price: asOptionalNumber };
 
-const calls = {
+const endpoints = {
   products: { path: '/api/serviceProduct/getServiceProductByProductId', query: ['businessType', 'productBusinessId'] },
   order: { path: '/api/wxPay/unifiedOrder', method: 'GET', query: ['type', 'productBusinessId', 'deviceBusinessId'] },
 } satisfies Record<string, Endpoint>;
@@ -54,12 +54,12 @@ interface UnifiedOrder {
 }
 
 /** An order without an answer counts as lost after so many ms. */
-const patience = 10_000;
+const orderTimeout = 10_000;
 /** In ms: after that nobody expects WeChat to open by itself any more. */
-const awaitedFor = 60_000;
+const maxOrderAge = 60_000;
 
 export class Purchase extends Screen<CreditParams> {
-  readonly state = watched({
+  readonly state = observableState({
     selectType: '',
     /** How it is paid. */
     zhiFuFangShi: 'wechat' as 'wechat' | 'other',
@@ -71,28 +71,28 @@ export class Purchase extends Screen<CreditParams> {
   });
 
   /** While it is on its way to WeChat, a further tap for the same product means the same purchase. */
-  private latest?: { selectType?: string };
+  private latestPurchase?: { selectType?: string };
 
   constructor(
-    place: Place<CreditParams>,
-    readonly kind: Kind,
+    navigation: ScreenNavigation<CreditParams>,
+    readonly kind: CreditKind,
   ) {
-    super(place);
+    super(navigation);
     this.state.selectType = kind.selectType;
   }
 
-  protected override open() {
+  protected override onOpen() {
     void this.getServiceProductByProductBusinessId();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refGouMaiPinCi');
   }
 
   getServiceProductByProductBusinessId() {
     const values = { ...this.params, businessType: this.kind.businessType };
-    return readList(this, this.state, calls.products, values, result => {
-      this.state.services = recordsOf<ServiceProduct>(result, fields);
+    return readList(this, this.state, endpoints.products, values, result => {
+      this.state.services = parseRecords<ServiceProduct>(result, productFields);
     });
   }
 
@@ -100,7 +100,7 @@ export class Purchase extends Screen<CreditParams> {
   async submit() {
     const { state } = this;
     const { services } = state;
-    if (this.latest?.selectType === state.selectType) return;
+    if (this.latestPurchase?.selectType === state.selectType) return;
     if (state.jiXuGouMai) state.jiXuGouMai = false;
     // Nobody buys what they have not seen; where there is no list the initial type is meant.
     else if (!services || (services.length && !services.some(({ type }) => type === state.selectType)))
@@ -109,14 +109,14 @@ export class Purchase extends Screen<CreditParams> {
   }
 
   private async purchase() {
-    const mine: typeof this.latest = (this.latest = { selectType: this.state.selectType });
-    const age = stopwatch();
-    const stopWaiting = this.limit(patience, () => delete mine.selectType);
+    const purchase: typeof this.latestPurchase = (this.latestPurchase = { selectType: this.state.selectType });
+    const elapsed = stopwatch();
+    const stopWaiting = this.timeout(orderTimeout, () => delete purchase.selectType);
     const order = await this.gouMaiCiShu();
     // One that counted as lost is not paid besides the next, nor when the phone is taken up again in the morning.
-    if (this.latest !== mine || age() > awaitedFor) return;
+    if (this.latestPurchase !== purchase || elapsed() > maxOrderAge) return;
     stopWaiting();
-    delete mine.selectType;
+    delete purchase.selectType;
     if (order) await this.pay(order);
   }
 
@@ -124,24 +124,24 @@ export class Purchase extends Screen<CreditParams> {
     try {
       await wechat.registerApp(settings.wechat.appId, settings.wechat.universalLink);
     } catch (error) {
-      const words = wordsOf(error);
-      if (this.isOpen) alert(`${t('GOUMAIINDEX注册微信时发生异常')}：`, words, [{ text: t('GOUMAIINDEX确定') }]);
+      const message = errorMessage(error);
+      if (this.isOpen) alert(`${t('GOUMAIINDEX注册微信时发生异常')}：`, message, [{ text: t('GOUMAIINDEX确定') }]);
       return undefined;
     }
-    const installed = await wechat.isWXAppInstalled().catch(() => undefined);
-    if (installed === undefined || !this.isOpen) return undefined;
-    if (installed) return this.wxTongYiXiaDan();
+    const isInstalled = await wechat.isWXAppInstalled().catch(() => undefined);
+    if (isInstalled === undefined || !this.isOpen) return undefined;
+    if (isInstalled) return this.wxTongYiXiaDan();
     return void alert('', t('GOUMAIINDEX请安装微信'));
   }
 
   private async wxTongYiXiaDan(): Promise<Order | undefined> {
     const { productBusinessId, sheBeiBusinessId: deviceBusinessId } = this.params;
     const values = { type: this.state.selectType, productBusinessId, deviceBusinessId };
-    const answer: UnifiedOrder | undefined = await this.ask(calls.order, values);
+    const answer: UnifiedOrder | undefined = await this.sendRequest(endpoints.order, values);
     // Nobody pays for another product than the one that is marked.
     if (values.type !== this.state.selectType) return undefined;
     if (answer?.msg === 'success') return answer.data ?? undefined;
-    return void this.toast(text(answer?.msg));
+    return void this.toast(asText(answer?.msg));
   }
 
   private async pay({
@@ -157,7 +157,7 @@ export class Purchase extends Screen<CreditParams> {
       this.state.jiXuGouMai = true;
       this.toast(t('GOUMAIINDEX支付完成'), 5000);
     } catch (error) {
-      if (this.isOpen) alert('', joined(t('GOUMAIINDEX支付失败'), String(error)));
+      if (this.isOpen) alert('', joinTexts(t('GOUMAIINDEX支付失败'), String(error)));
     }
   }
 }

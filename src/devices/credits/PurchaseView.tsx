@@ -1,47 +1,61 @@
 /** What the pages that sell credits show. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../navigation/asScreen';
+import { createScreenVariants } from '../../navigation/createScreen';
 import { globals } from '../../shell/globals';
-import { blankBetween, chinese, t } from '../../shell/i18n';
+import { spaceBetween, keepChinese, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
-import { useColumn } from '../../widgets/column';
+import { usePageSize } from '../../widgets/usePageSize';
 import { Button } from '../../widgets/buttons/Button';
-import { Card, CardHead, Page } from '../../widgets/Page';
-import { Segments } from '../../widgets/entry/Segments';
-import { slowDoubleTap } from '../../widgets/overlay/shield';
+import { Card, CardHeader, Page } from '../../widgets/Page';
+import { SegmentedControl } from '../../widgets/entry/SegmentedControl';
+import { slowDoubleTapTime } from '../../widgets/overlay/shield';
 import { Text } from '../../widgets/Text';
-import { colors, font, space } from '../../widgets/theme';
+import { colors, font, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { ListState } from '../kit/lists/ListState';
-import { scaled } from '../kit/readings/decimals';
-import { filled } from './placeholders';
-import { kinds, Purchase, type ServiceProduct } from './Purchase';
+import { ListPlaceholder } from '../kit/lists/ListPlaceholder';
+import { shiftAndRound } from '../kit/readings/decimals';
+import { fillPlaceholders } from './fillPlaceholders';
+import { creditKinds, Purchase, type ServiceProduct } from './Purchase';
 
-function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: boolean; onPress: () => void }) {
-  const ink = { color: chosen ? colors.accentDeep : colors.quiet };
-  const narrow = useColumn().width < 360;
-  const band = [styles.band, narrow && styles.narrowBand, chosen && styles.bandChosen];
+function ProductTile({
+  product,
+  isSelected,
+  onPress,
+}: {
+  product: ServiceProduct;
+  isSelected: boolean;
+  onPress: () => void;
+}) {
+  const textColor = { color: isSelected ? colors.accentDeep : colors.quiet };
+  const isNarrow = usePageSize().width < 360;
+  const bandStyle = [styles.band, isNarrow && styles.narrowBand, isSelected && styles.bandChosen];
   const months = product.validTime;
-  const term = [styles.small, narrow && styles.narrowTerm, ink];
+  const termStyle = [styles.small, isNarrow && styles.narrowTerm, textColor];
   return (
     <View style={styles.third}>
-      <Touch role="radio" on={chosen} onPress={onPress} style={[styles.tile, chosen && styles.chosen]} testID="product">
-        <Text style={[band, styles.offer]}>{t('限时优惠')}</Text>
+      <Touch
+        role="radio"
+        on={isSelected}
+        onPress={onPress}
+        style={[styles.tile, isSelected && styles.chosen]}
+        testID="product"
+      >
+        <Text style={[bandStyle, styles.offer]}>{t('限时优惠')}</Text>
         <View style={styles.middle}>
           <View style={styles.amount}>
-            <Text style={[styles.quantity, narrow && styles.narrowQuantity, ink]}>{product.quantity}</Text>
-            <Text style={[styles.small, ink]}>{product.unit.split('|')[globals.curYuYan === 'zh' ? 0 : 1]}</Text>
+            <Text style={[styles.quantity, isNarrow && styles.narrowQuantity, textColor]}>{product.quantity}</Text>
+            <Text style={[styles.small, textColor]}>{product.unit.split('|')[globals.curYuYan === 'zh' ? 0 : 1]}</Text>
           </View>
-          <Text style={term}>
+          <Text style={termStyle}>
             {t('有效期')}
-            {blankBetween(t('有效期'), months)}
-            <Text style={[term, styles.bold]}>{months}</Text>
-            {blankBetween(months, t('月'))}
+            {spaceBetween(t('有效期'), months)}
+            <Text style={[termStyle, styles.bold]}>{months}</Text>
+            {spaceBetween(months, t('月'))}
             {t('月')}
           </Text>
         </View>
-        <Text style={band}>{`￥${scaled(product.price, 2, 2) ?? '--'}${chinese('元')}`}</Text>
+        <Text style={bandStyle}>{`￥${shiftAndRound(product.price, 2, 2) ?? '--'}${keepChinese('元')}`}</Text>
       </Touch>
     </View>
   );
@@ -51,39 +65,39 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
   const { state } = screen;
   return (
     <Page
-      fixed={
+      footer={
         state.zhiFuFangShi === 'wechat' ? (
           <Button
             text={t(state.jiXuGouMai ? 'GOUMAIINDEX继续购买' : 'GOUMAIINDEX提交订单')}
             tone={state.jiXuGouMai ? 'quiet' : 'main'}
-            apart={slowDoubleTap}
+            debounce={slowDoubleTapTime}
             onPress={() => void screen.submit()}
           />
         ) : null
       }
     >
       <Card>
-        <CardHead title={t(screen.kind.heading)} />
-        <ListState
+        <CardHeader title={t(screen.kind.heading)} />
+        <ListPlaceholder
           list={state.services}
           isLost={state.isLost}
           onRetry={() => void screen.getServiceProductByProductBusinessId()}
         />
         <View role="radiogroup" aria-label={t(screen.kind.heading)} style={styles.tiles}>
           {state.services?.map((product, n) => (
-            <Tile
+            <ProductTile
               // oxlint-disable-next-line react/no-array-index-key -- the list is loaded once
               key={n}
               product={product}
-              chosen={product.type === state.selectType}
+              isSelected={product.type === state.selectType}
               onPress={() => (state.selectType = product.type)}
             />
           ))}
         </View>
       </Card>
       <Card style={styles.payment}>
-        <CardHead title={t('GOUMAIINDEX选择支付方式')} />
-        <Segments
+        <CardHeader title={t('GOUMAIINDEX选择支付方式')} />
+        <SegmentedControl
           label={t('GOUMAIINDEX选择支付方式')}
           choices={
             [
@@ -91,12 +105,12 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
               { label: t('GOUMAIINDEX其他方式'), value: 'other' },
             ] as const
           }
-          marked={state.zhiFuFangShi}
-          onChoice={way => (state.zhiFuFangShi = way)}
+          selected={state.zhiFuFangShi}
+          onChoice={method => (state.zhiFuFangShi = method)}
         />
         {state.zhiFuFangShi === 'other' ? (
           <Text selectable style={styles.hint}>
-            {filled('GOUMAIINDEX邮件咨询', { email: settings.salesEmail })}
+            {fillPlaceholders('GOUMAIINDEX邮件咨询', { email: settings.salesEmail })}
           </Text>
         ) : null}
       </Card>
@@ -104,12 +118,12 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
   );
 };
 
-export default asScreens(Purchase, PurchaseView, kinds);
+export default createScreenVariants(Purchase, PurchaseView, creditKinds);
 
 const styles = StyleSheet.create({
-  tiles: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4, paddingBottom: space - 4 },
+  tiles: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4, paddingBottom: cardPadding - 4 },
   third: { width: '33.33%', padding: 4 },
-  tile: { flexGrow: 1, borderRadius: 10, borderWidth: 1, borderColor: colors.rim, overflow: 'hidden' },
+  tile: { flexGrow: 1, borderRadius: 10, borderWidth: 1, borderColor: colors.border, overflow: 'hidden' },
   chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   band: {
     paddingVertical: 6,
@@ -119,7 +133,7 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     backgroundColor: colors.page,
   },
-  bandChosen: { color: colors.card, backgroundColor: colors.accentGround },
+  bandChosen: { color: colors.card, backgroundColor: colors.accentBackground },
   narrowBand: { fontSize: font.small },
   narrowQuantity: { fontSize: font.small },
   narrowTerm: { fontSize: font.tiny },
@@ -129,6 +143,6 @@ const styles = StyleSheet.create({
   quantity: { fontSize: font.text, fontWeight: '700' },
   small: { fontSize: font.tiny, textAlign: 'center' },
   bold: { fontWeight: '700' },
-  payment: { paddingBottom: space },
+  payment: { paddingBottom: cardPadding },
   hint: { marginTop: 12, color: colors.quiet, fontSize: font.small, lineHeight: 20 },
 });

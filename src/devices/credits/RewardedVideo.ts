@@ -1,12 +1,12 @@
 /** Credits for a product series, earned by watching videos. The ad network tells the back end; the app only counts. */
 import { SHA256 } from 'crypto-es';
 
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { AdPlacementConfig, AdSdkBridge } from '../../shell/ads';
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t, type TextKey } from '../../shell/i18n';
-import { filled } from './placeholders';
+import { fillPlaceholders } from './fillPlaceholders';
 import { toastTime, Watch } from './Watch';
 
 interface Reward {
@@ -16,13 +16,13 @@ interface Reward {
   amount: TextKey;
   series: TextKey;
   credited: TextKey;
-  notYet: TextKey;
+  pending: TextKey;
 }
 
 const logTexts = {
   amount: 'JILISHIPIN数量日志额度',
   credited: 'JILISHIPIN日志已计入',
-  notYet: 'JILISHIPIN日志自动计入',
+  pending: 'JILISHIPIN日志自动计入',
 } as const;
 
 /** By `jiLiType`. */
@@ -36,7 +36,7 @@ const rewards = new Map<unknown, Reward>([
       series: 'JILISHIPIN产品系列微信告警通知',
       amount: 'JILISHIPIN数量微信告警额度',
       credited: 'JILISHIPIN微信已计入',
-      notYet: 'JILISHIPIN微信自动计入',
+      pending: 'JILISHIPIN微信自动计入',
     },
   ],
 ]);
@@ -47,25 +47,25 @@ const getUserId = (): string => globals.headerToken && SHA256(globals.headerToke
 
 export class RewardedVideo extends Screen<{ jiLiType: string; productBusinessId: string }> {
   readonly reward = rewards.get(this.params.jiLiType) ?? noReward;
-  readonly state = watched({
+  readonly state = observableState({
     /** The ad network's start has ended, well or not. */
     sdkReady: false,
     bannerVisible: true,
   });
   readonly watch = new Watch(this, {
-    video: () => [getUserId(), this.getExtraData()],
-    rewarded: () => {
+    getVideoParams: () => [getUserId(), this.getExtraData()],
+    onReward: () => {
       emit('refGouMaiPinCi');
-      this.toast(filled('JILISHIPIN奖励已到账加', { n: this.reward.REWARD_PER_AD }), toastTime);
+      this.toast(fillPlaceholders('JILISHIPIN奖励已到账加', { n: this.reward.REWARD_PER_AD }), toastTime);
     },
   });
 
-  protected override open() {
+  protected override onOpen() {
     void this.ensureSdk();
     this.watch.open();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
@@ -90,7 +90,7 @@ export class RewardedVideo extends Screen<{ jiLiType: string; productBusinessId:
     if (phase === 'loading') return t('JILISHIPIN广告加载中');
     if (phase === 'playing') return t('JILISHIPIN广告播放中');
     if (!this.watch.remain) return t('JILISHIPIN今日次数已用完');
-    if (phase === 'done') return filled('JILISHIPIN再看一次', { n: this.reward.REWARD_PER_AD });
+    if (phase === 'done') return fillPlaceholders('JILISHIPIN再看一次', { n: this.reward.REWARD_PER_AD });
     return t('JILISHIPIN立即观看广告视频');
   }
 

@@ -2,20 +2,20 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Pill } from '../../widgets/marks/Pill';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius, space } from '../../widgets/theme';
+import { colors, font, radius, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { AdBox } from './AdBox';
-import { filled } from './placeholders';
+import { fillPlaceholders } from './fillPlaceholders';
 import { RewardedVideo } from './RewardedVideo';
 import { dailyCap } from './Watch';
 
-const Head = ({ title, note }: { title: string; note: string }) => (
+const Heading = ({ title, note }: { title: string; note: string }) => (
   <View style={styles.head}>
     <Text role="heading" style={styles.title}>
       {title}
@@ -24,30 +24,30 @@ const Head = ({ title, note }: { title: string; note: string }) => (
   </View>
 );
 
-interface PrizeProps {
-  picture: PictureName;
+interface RewardCardProps {
+  icon: IconName;
   name: string;
   chip: string;
   /** Something was earned today. */
-  active: boolean;
-  ticked?: boolean;
+  hasEarned: boolean;
+  isChecked?: boolean;
   children: ReactNode;
 }
 
-const Prize = ({ picture, name, chip, active, ticked, children }: PrizeProps) => (
-  <View style={[styles.card, active && styles.cardActive]}>
-    <View style={[styles.tile, active && styles.tileActive]}>
-      <Picture name={picture} size={24} color={active ? colors.card : colors.faint} />
-      {ticked ? (
+const RewardCard = ({ icon, name, chip, hasEarned, isChecked, children }: RewardCardProps) => (
+  <View style={[styles.card, hasEarned && styles.cardActive]}>
+    <View style={[styles.tile, hasEarned && styles.tileActive]}>
+      <Icon name={icon} size={24} color={hasEarned ? colors.card : colors.faint} />
+      {isChecked ? (
         <View style={styles.badge}>
-          <Picture name="check" size={11} color={colors.card} />
+          <Icon name="check" size={11} color={colors.card} />
         </View>
       ) : null}
     </View>
     <View style={styles.body}>
       <View style={styles.head}>
         <Text style={styles.name}>{name}</Text>
-        <Pill text={chip} tone={active ? 'accent' : 'quiet'} />
+        <Pill text={chip} tone={hasEarned ? 'accent' : 'quiet'} />
       </View>
       {children}
     </View>
@@ -57,7 +57,7 @@ const Prize = ({ picture, name, chip, active, ticked, children }: PrizeProps) =>
 /** The sentence with its three names set off. */
 const FinePrint = ({ parts }: { parts: Record<string, string> }) => (
   <View style={styles.fine}>
-    <Picture name="info" size={16} color={colors.faint} />
+    <Icon name="info" size={16} color={colors.faint} />
     <Text style={[styles.note, styles.body]}>
       {t('JILISHIPIN每观看')
         .split(/\{([abc])\}/)
@@ -77,29 +77,33 @@ const FinePrint = ({ parts }: { parts: Record<string, string> }) => (
 const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
   const { state, watch, reward } = screen;
   const { used, phase } = watch.state;
-  const active = used > 0;
+  const hasEarned = used > 0;
   const earned = { n: used * reward.REWARD_PER_AD };
   const disabled = watch.isRunning || !watch.remain;
   return (
     <Page>
       {state.bannerVisible ? <AdBox sdkReady={state.sdkReady} onClose={() => screen.handleBannerClose()} /> : null}
       <View style={styles.group}>
-        <Head
+        <Heading
           title={t(phase === 'done' ? 'JILISHIPIN奖励已到账' : 'JILISHIPIN看广告领奖励')}
-          note={watch.remain ? filled('JILISHIPIN今日还可看', { n: watch.remain }) : t('JILISHIPIN今日次数已用完')}
+          note={
+            watch.remain ? fillPlaceholders('JILISHIPIN今日还可看', { n: watch.remain }) : t('JILISHIPIN今日次数已用完')
+          }
         />
-        <Prize
-          picture="upload"
+        <RewardCard
+          icon="upload"
           name={reward.name ? t(reward.name) : ''}
           chip={t('JILISHIPIN计入产品系列')}
-          active={active}
-          ticked={active}
+          hasEarned={hasEarned}
+          isChecked={hasEarned}
         >
           <Text style={styles.note}>
             <Text style={styles.amount}>+{reward.REWARD_PER_AD}</Text> {t('JILISHIPIN条')}
           </Text>
-          <Text style={styles.note}>{t(active ? 'JILISHIPIN已发放至产品系列额度' : 'JILISHIPIN观看广告后发放')}</Text>
-        </Prize>
+          <Text style={styles.note}>
+            {t(hasEarned ? 'JILISHIPIN已发放至产品系列额度' : 'JILISHIPIN观看广告后发放')}
+          </Text>
+        </RewardCard>
         <Touch
           onPress={() => void watch.handleWatchAd()}
           disabled={disabled}
@@ -109,34 +113,34 @@ const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
           {phase === 'loading' ? (
             <ActivityIndicator size="small" color={colors.card} />
           ) : (
-            <Picture name="play" size={22} color={colors.card} />
+            <Icon name="play" size={22} color={colors.card} />
           )}
           <Text style={styles.buttonText}>{screen.getCtaText()}</Text>
         </Touch>
         <FinePrint
           parts={{
             a: t('JILISHIPIN一条完整广告'),
-            b: filled(reward.amount, { n: reward.REWARD_PER_AD }),
-            c: filled('JILISHIPIN次数', { n: dailyCap }),
+            b: fillPlaceholders(reward.amount, { n: reward.REWARD_PER_AD }),
+            c: fillPlaceholders('JILISHIPIN次数', { n: dailyCap }),
           }}
         />
       </View>
       <View style={styles.group}>
-        <Head title={t('JILISHIPIN奖励计入产品系列')} note={t('JILISHIPIN额度次日刷新')} />
-        <Prize
-          picture="layers"
+        <Heading title={t('JILISHIPIN奖励计入产品系列')} note={t('JILISHIPIN额度次日刷新')} />
+        <RewardCard
+          icon="layers"
           name={t(reward.series)}
-          chip={active ? filled('JILISHIPIN已计入', earned) : t('JILISHIPIN待领取')}
-          active={active}
+          chip={hasEarned ? fillPlaceholders('JILISHIPIN已计入', earned) : t('JILISHIPIN待领取')}
+          hasEarned={hasEarned}
         >
-          <Text style={styles.note}>{filled(active ? reward.credited : reward.notYet, earned)}</Text>
-        </Prize>
+          <Text style={styles.note}>{fillPlaceholders(hasEarned ? reward.credited : reward.pending, earned)}</Text>
+        </RewardCard>
       </View>
     </Page>
   );
 };
 
-export default asScreen(RewardedVideo, RewardedVideoView);
+export default createScreen(RewardedVideo, RewardedVideoView);
 
 const styles = StyleSheet.create({
   group: { gap: 12 },
@@ -154,7 +158,7 @@ const styles = StyleSheet.create({
   card: {
     flexDirection: 'row',
     gap: 12,
-    padding: space - 2,
+    padding: cardPadding - 2,
     borderRadius: radius.card,
     borderWidth: 1,
     borderColor: colors.card,
@@ -182,7 +186,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 8,
     borderRadius: radius.button,
-    backgroundColor: colors.accentGround,
+    backgroundColor: colors.accentBackground,
   },
   grey: { backgroundColor: colors.text },
   buttonText: {

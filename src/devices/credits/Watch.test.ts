@@ -3,23 +3,23 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Screen } from '../../navigation/Screen';
 import { type AdModule, adModule } from '../../platform/partners/adModule';
 import { keyValue } from '../../platform/storage/keyValue';
-import { outOfSight } from '../../platform/away';
-import { speak } from '../../shell/i18n';
-import { testPlace, toasted } from '../../testing/desk';
+import { appInBackground } from '../../platform/appState';
+import { setLanguage } from '../../shell/i18n';
+import { mockNavigation, takeToast } from '../../testing/mocks';
 import { Watch } from './Watch';
 
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const after = (ms: number) => () => new Promise(resolve => setTimeout(resolve, ms));
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const delayAnswer = (ms: number) => () => new Promise(resolve => setTimeout(resolve, ms));
 const notCompleted = 'Ad not completed. No reward granted.';
 const owners: Screen[] = [];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 0, 5, 23, 59, 50) });
   vi.spyOn(console, 'warn').mockReturnValue();
-  speak('en');
-  toasted();
+  setLanguage('en');
+  takeToast();
 });
-afterEach(() => owners.splice(0).forEach(owner => owner.end()));
+afterEach(() => owners.splice(0).forEach(owner => owner.unmount()));
 
 async function setUp(today?: string) {
   const stored = new Map([['jilishipin_2026-1-5', today]]);
@@ -30,38 +30,38 @@ async function setUp(today?: string) {
     listeners.add(listener);
     return () => void listeners.delete(listener);
   });
-  const onChange = vi.spyOn(outOfSight, 'onChange').mockReturnValue(() => undefined);
-  const owner = new (class extends Screen {})(testPlace());
+  const onChange = vi.spyOn(appInBackground, 'onChange').mockReturnValue(() => undefined);
+  const owner = new (class extends Screen {})(mockNavigation());
   owners.push(owner);
-  owner.begin();
-  const rewarded = vi.fn<() => void>();
-  const watch = new Watch(owner, { video: () => ['user', String(Date.now())], rewarded });
+  owner.mount();
+  const onReward = vi.fn<() => void>();
+  const watch = new Watch(owner, { getVideoParams: () => ['user', String(Date.now())], onReward });
   watch.open();
-  await pass();
+  await advanceTime();
   return {
     owner,
     watch,
     stored,
-    rewarded,
+    onReward,
     available: vi.spyOn(adModule, 'isAvailable').mockResolvedValue(true),
     init: vi.spyOn(adModule, 'init').mockResolvedValue(true),
     load: vi.spyOn(adModule as AdModule, 'loadRewardVideo').mockResolvedValue(true),
     show: vi.spyOn(adModule as AdModule, 'showRewardVideo').mockResolvedValue(true),
-    tap: async () => (void watch.handleWatchAd(), pass()),
+    tap: async () => (void watch.handleWatchAd(), advanceTime()),
     verify: () => listeners.forEach(listener => listener({})),
     comeBack: () => [true, false].forEach(isOut => onChange.mock.lastCall![0](isOut)),
   };
 }
 
 test('one watch earns one reward, and the count goes on under the new day', async () => {
-  const { watch, tap, verify, rewarded, show, stored } = await setUp('3');
+  const { watch, tap, verify, onReward, show, stored } = await setUp('3');
   await Promise.all([tap(), tap()]);
   expect([watch.state.phase, show.mock.calls.length]).toEqual(['playing', 1]);
-  await pass(30_000);
+  await advanceTime(30_000);
   verify();
   verify();
-  await pass(60_000);
-  expect([watch.state, rewarded.mock.calls.length, toasted()]).toEqual([{ used: 4, phase: 'done' }, 1, undefined]);
+  await advanceTime(60_000);
+  expect([watch.state, onReward.mock.calls.length, takeToast()]).toEqual([{ used: 4, phase: 'done' }, 1, undefined]);
   expect(stored.get('jilishipin_2026-1-6')).toBe('4');
 });
 
@@ -73,33 +73,33 @@ test.each([
   const { watch, tap, available } = await setUp(today);
   available.mockResolvedValue(there);
   await tap();
-  expect([watch.remain, watch.state.phase, toasted()]).toEqual(outcome);
+  expect([watch.remain, watch.state.phase, takeToast()]).toEqual(outcome);
 });
 
 test('a watch ends unrewarded after a minute, or 1.2 s after the app is back; that never ends the next one', async () => {
-  const { watch, tap, verify, comeBack, rewarded } = await setUp();
+  const { watch, tap, verify, comeBack, onReward } = await setUp();
   await tap();
-  await pass(60_000);
-  expect(toasted()).toBe(notCompleted);
+  await advanceTime(60_000);
+  expect(takeToast()).toBe(notCompleted);
   await tap();
   comeBack();
-  await pass(1200);
+  await advanceTime(1200);
   verify();
-  expect([toasted(), watch.state]).toEqual([notCompleted, { used: 0, phase: 'idle' }]);
+  expect([takeToast(), watch.state]).toEqual([notCompleted, { used: 0, phase: 'idle' }]);
 
   await tap();
   comeBack();
-  await pass(1100);
+  await advanceTime(1100);
   verify();
   await tap();
-  await pass(5000);
-  expect([watch.state.phase, rewarded.mock.calls.length]).toEqual(['playing', 1]);
+  await advanceTime(5000);
+  expect([watch.state.phase, onReward.mock.calls.length]).toEqual(['playing', 1]);
 
   // Whoever leaves in the middle sees the rest.
   comeBack();
-  await pass(20_000);
+  await advanceTime(20_000);
   verify();
-  expect([watch.state.phase, rewarded.mock.calls.length]).toEqual(['done', 2]);
+  expect([watch.state.phase, onReward.mock.calls.length]).toEqual(['done', 2]);
 });
 
 test('a failure is tried once more, after a new start of the module', async () => {
@@ -111,20 +111,23 @@ test('a failure is tried once more, after a new start of the module', async () =
   load.mockRejectedValue(new Error('no fill'));
   await tap();
   verify();
-  expect([toasted(), watch.state]).toEqual(['Ad failed to load. Please try again later.', { used: 1, phase: 'idle' }]);
+  expect([takeToast(), watch.state]).toEqual([
+    'Ad failed to load. Please try again later.',
+    { used: 1, phase: 'idle' },
+  ]);
 });
 
 test('a reward before the show has succeeded counts; a video that loads after the closing is not shown', async () => {
   const { owner, watch, tap, verify, load, show } = await setUp();
-  show.mockImplementation(after(500));
+  show.mockImplementation(delayAnswer(500));
   await tap();
   verify();
-  await pass(500);
+  await advanceTime(500);
   expect(watch.state).toEqual({ used: 1, phase: 'done' });
 
-  load.mockImplementation(after(500));
+  load.mockImplementation(delayAnswer(500));
   await tap();
-  owner.end();
-  await pass(500);
+  owner.unmount();
+  await advanceTime(500);
   expect(show).toHaveBeenCalledOnce();
 });

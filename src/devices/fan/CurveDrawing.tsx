@@ -6,19 +6,24 @@ import { colors, font } from '../../widgets/theme';
 import { type CurvePoint, pointColors } from './curve';
 import { Axes, Drawing, Label, lineColor } from './drawing';
 
-const measures = {
-  preview: { height: 200, left: 36, bottom: 170, xs: [80, 160, 240, 310] },
-  editor: { height: 205, left: 40, bottom: 172, xs: [78, 164, 250, 322] },
+const layouts = {
+  preview: { height: 200, left: 36, bottom: 170, pointXs: [80, 160, 240, 310] },
+  editor: { height: 205, left: 40, bottom: 172, pointXs: [78, 164, 250, 322] },
 };
 const top = 20;
 
-export function CurveDrawing({ pts, on }: { pts: readonly CurvePoint[]; on: keyof typeof measures }) {
-  const { height, left, bottom, xs } = measures[on];
-  const yOf = (duty: number) => bottom - (clamp(duty, 0, 100) / 100) * (bottom - top);
-  const points = pts.map((point, n) => ({ ...point, x: xs[n]!, y: yOf(point.duty), color: pointColors[n] }));
+export function CurveDrawing({ pts, variant }: { pts: readonly CurvePoint[]; variant: keyof typeof layouts }) {
+  const { height, left, bottom, pointXs } = layouts[variant];
+  const dutyToY = (duty: number) => bottom - (clamp(duty, 0, 100) / 100) * (bottom - top);
+  const points = pts.map((point, n) => ({ ...point, x: pointXs[n]!, y: dutyToY(point.duty), color: pointColors[n] }));
   return (
-    <Drawing height={height} testID={`curve-${on}`}>
-      <Axes left={left} right={330} levels={[100, 75, 50, 25, 0].map(d => [yOf(d), `${d}%`])} labelOffset={[6, 4]} />
+    <Drawing height={height} testID={`curve-${variant}`}>
+      <Axes
+        left={left}
+        right={330}
+        levels={[100, 75, 50, 25, 0].map(d => [dutyToY(d), `${d}%`])}
+        labelOffset={[6, 4]}
+      />
       {points.map(({ x, temp }) => (
         <G key={x}>
           <Line x1={x} x2={x} y1={top} y2={bottom} stroke={colors.faint} strokeWidth={0.6} strokeDasharray="3 3" />

@@ -1,5 +1,5 @@
 /** Edits a copy of the fans' curve. Nothing saves it: leaving the page drops the edits. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { type CurvePoint, leadingNumber } from './curve';
 
 export interface CurveEditorParams {
@@ -18,7 +18,7 @@ const defaultCurve: readonly CurvePoint[] = [
 ];
 
 export class CurveEditor extends Screen<CurveEditorParams> {
-  readonly state = watched({
+  readonly state = observableState({
     pts: this.params.pts?.length === 4 ? this.params.pts : defaultCurve,
     minRpmEn: this.params.minRpmEn ?? false,
     minRpm: this.params.minRpm ?? 20,

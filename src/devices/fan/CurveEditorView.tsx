@@ -1,10 +1,10 @@
 /** What the editor of the fans' curve shows. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
-import { chinese } from '../../shell/i18n';
+import { createScreen } from '../../navigation/createScreen';
+import { keepChinese } from '../../shell/i18n';
 import { Switch } from '../../widgets/entry/Switch';
-import { Card, CardHead, Page, Row } from '../../widgets/Page';
+import { Card, CardHeader, Page, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { pointColors } from './curve';
@@ -12,36 +12,36 @@ import { CurveDrawing } from './CurveDrawing';
 import { CurveEditor } from './CurveEditor';
 import { StoredNumberField } from './StoredNumberField';
 
-const fields = [
-  { field: 'temp', name: chinese('温度'), unit: '℃' },
-  { field: 'duty', name: chinese('占空比'), unit: '%' },
+const pointFields = [
+  { field: 'temp', name: keepChinese('温度'), unit: '℃' },
+  { field: 'duty', name: keepChinese('占空比'), unit: '%' },
 ] as const;
 
 const CurveEditorView = ({ screen }: { screen: CurveEditor }) => {
   const { pts, minRpmEn, minRpm } = screen.state;
-  const minimum = { mode: chinese('最小转速模式'), duty: chinese('最小转速占空比') };
+  const minRpmLabels = { mode: keepChinese('最小转速模式'), duty: keepChinese('最小转速占空比') };
   return (
     <Page>
       <Card>
-        <CardHead title={chinese('温度 → 占空比 映射曲线')} />
-        <CurveDrawing pts={pts} on="editor" />
+        <CardHeader title={keepChinese('温度 → 占空比 映射曲线')} />
+        <CurveDrawing pts={pts} variant="editor" />
       </Card>
       {pointColors.map((color, n) => {
-        const point = chinese(`控制点 ${n + 1}`);
+        const pointLabel = keepChinese(`控制点 ${n + 1}`);
         return (
           <Card key={color} style={styles.point}>
             <View style={styles.row}>
               <View style={[styles.badge, { backgroundColor: color }]}>
                 <Text style={styles.number}>{n + 1}</Text>
               </View>
-              <Text style={styles.name}>{point}</Text>
+              <Text style={styles.name}>{pointLabel}</Text>
             </View>
             <View style={styles.row}>
-              {fields.map(({ field, name, unit }) => (
+              {pointFields.map(({ field, name, unit }) => (
                 <View key={field} style={styles.half}>
                   <Text style={styles.label}>{name}</Text>
                   <StoredNumberField
-                    label={`${point} ${name}`}
+                    label={`${pointLabel} ${name}`}
                     unit={unit}
                     value={pts[n]![field]}
                     onEdit={text => screen.updatePt(n, field, text)}
@@ -55,16 +55,21 @@ const CurveEditorView = ({ screen }: { screen: CurveEditor }) => {
       })}
       <Card>
         <Row
-          label={minimum.mode}
-          detail={chinese('温度低于启动温度时维持最小转速，不停转')}
-          value={<Switch on={minRpmEn} label={minimum.mode} onPress={() => (screen.state.minRpmEn = !minRpmEn)} />}
+          label={minRpmLabels.mode}
+          detail={keepChinese('温度低于启动温度时维持最小转速，不停转')}
+          value={<Switch on={minRpmEn} label={minRpmLabels.mode} onPress={() => (screen.state.minRpmEn = !minRpmEn)} />}
           last={!minRpmEn}
         />
         {minRpmEn ? (
           <Row
-            label={minimum.duty}
+            label={minRpmLabels.duty}
             value={
-              <StoredNumberField label={minimum.duty} unit="%" value={minRpm} onEdit={text => screen.setMinRpm(text)} />
+              <StoredNumberField
+                label={minRpmLabels.duty}
+                unit="%"
+                value={minRpm}
+                onEdit={text => screen.setMinRpm(text)}
+              />
             }
             last
           />
@@ -74,7 +79,7 @@ const CurveEditorView = ({ screen }: { screen: CurveEditor }) => {
   );
 };
 
-export default asScreen(CurveEditor, CurveEditorView);
+export default createScreen(CurveEditor, CurveEditorView);
 
 const styles = StyleSheet.create({
   point: { paddingVertical: 14, gap: 10 },

@@ -1,14 +1,14 @@
 /** The four-way fan controller's page. It talks to no device: all it shows is simulated while it is open. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';
-import { chinese, t } from '../../shell/i18n';
+import { keepChinese, t } from '../../shell/i18n';
 import type { DeviceParams } from '../record';
 import { calcAutoDuty, type CurvePoint, leadingNumber } from './curve';
 
 export const maxRpm = 6000;
-export const coldest = -50;
-export const hottest = 120;
+export const minTemp = -50;
+export const maxTemp = 120;
 export const historyLength = 60;
 
 export const pts: readonly CurvePoint[] = [
@@ -19,9 +19,9 @@ export const pts: readonly CurvePoint[] = [
 ];
 
 const statuses = {
-  high: { statusText: chinese('高温警报'), statusColor: '#e03b30' },
-  low: { statusText: chinese('低温警报'), statusColor: '#3b82f6' },
-  normal: { statusText: chinese('正常'), statusColor: '#22c55e' },
+  high: { statusText: keepChinese('高温警报'), statusColor: '#e03b30' },
+  low: { statusText: keepChinese('低温警报'), statusColor: '#3b82f6' },
+  normal: { statusText: keepChinese('正常'), statusColor: '#22c55e' },
 };
 const thresholds = { highAlarm: 60, lowAlarm: 10 };
 
@@ -32,13 +32,13 @@ export interface Sample {
 }
 
 /** From -1 up to 1. */
-const wobble = () => (Math.random() - 0.5) * 2;
+const randomDeviation = () => (Math.random() - 0.5) * 2;
 
 /** Real fans waver, each by itself. */
 export function dutyToRpm(duty: number): number {
   if (duty <= 0) return 0;
-  const base = (maxRpm * duty) / 100;
-  return Math.max(0, Math.round(base + wobble() * Math.max(20, 0.03 * base)));
+  const baseRpm = (maxRpm * duty) / 100;
+  return Math.max(0, Math.round(baseRpm + randomDeviation() * Math.max(20, 0.03 * baseRpm)));
 }
 
 export function formatRunTime(seconds: number): string {
@@ -50,7 +50,7 @@ export function formatRunTime(seconds: number): string {
 }
 
 export class Fan extends Screen<DeviceParams> {
-  readonly state = watched({
+  readonly state = observableState({
     powerOn: true,
     mode: 'auto' as 'auto' | 'manu',
     manuDuty: 50,
@@ -71,22 +71,22 @@ export class Fan extends Screen<DeviceParams> {
   private direction = 1;
   private stopRunTimer?: () => void;
 
-  protected override open() {
+  protected override onOpen() {
     this.startRunTimer();
     const now = Date.now();
     this.state.tempHistory = Array.from({ length: historyLength }, (_, n) => ({
-      t: 25 + wobble(),
+      t: 25 + randomDeviation(),
       time: now - (historyLength - n) * 1200,
     }));
-    this.every(1500, () => this.sweep());
-    this.every(800, () => this.state.powerOn && this.refreshFans());
+    this.runEvery(1500, () => this.simulateTemp());
+    this.runEvery(800, () => this.state.powerOn && this.refreshFans());
   }
 
-  private sweep() {
+  private simulateTemp() {
     const temp = this.state.currentTemp + this.direction * (2 + 3 * Math.random());
-    if (temp >= hottest) this.direction = -1;
-    if (temp <= coldest) this.direction = 1;
-    this.pushTemp(clamp(temp, coldest, hottest));
+    if (temp >= maxTemp) this.direction = -1;
+    if (temp <= minTemp) this.direction = 1;
+    this.pushTemp(clamp(temp, minTemp, maxTemp));
   }
 
   pushTemp(temp: number) {
@@ -109,7 +109,7 @@ export class Fan extends Screen<DeviceParams> {
   }
 
   private startRunTimer() {
-    this.stopRunTimer = this.every(1000, () => this.state.runSeconds++);
+    this.stopRunTimer = this.runEvery(1000, () => this.state.runSeconds++);
   }
 
   togglePower() {
@@ -135,6 +135,6 @@ export class Fan extends Screen<DeviceParams> {
   }
 
   openEditor() {
-    this.place.navigate('SiLuFengShanEditScreen', { title: t('K8设定') });
+    this.navigation.navigate('SiLuFengShanEditScreen', { title: t('K8设定') });
   }
 }

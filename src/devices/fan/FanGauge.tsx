@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
 
-import { chinese } from '../../shell/i18n';
+import { keepChinese } from '../../shell/i18n';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { maxRpm } from './Fan';
@@ -14,19 +14,19 @@ const fanColors = [
   { color: '#FF9100', dc: '#d47300' },
   { color: '#7C4DFF', dc: '#5e2fd6' },
 ];
-const ring = { cx: 31, cy: 31, r: 26, fill: 'none', strokeWidth: 5 };
-const around = 2 * Math.PI * ring.r;
+const ringProps = { cx: 31, cy: 31, r: 26, fill: 'none', strokeWidth: 5 };
+const circumference = 2 * Math.PI * ringProps.r;
 
 export function FanGauge({ index, rpm }: { index: number; rpm: number }) {
   const { color, dc } = fanColors[index]!;
-  const filled = Math.min(rpm / maxRpm, 1) * around;
+  const arcLength = Math.min(rpm / maxRpm, 1) * circumference;
   return (
     <View style={styles.all} testID={`fan-${index + 1}`}>
       <View style={styles.gauge}>
         <Svg width={62} height={62} style={StyleSheet.absoluteFill}>
-          <Circle {...ring} stroke={colors.line} />
+          <Circle {...ringProps} stroke={colors.line} />
           {rpm > 0 ? (
-            <Circle {...ring} stroke={color} strokeLinecap="round" strokeDasharray={[filled, around]} />
+            <Circle {...ringProps} stroke={color} strokeLinecap="round" strokeDasharray={[arcLength, circumference]} />
           ) : null}
         </Svg>
         <Text style={[styles.rpm, { color: dc }]}>{rpm}</Text>
@@ -34,7 +34,7 @@ export function FanGauge({ index, rpm }: { index: number; rpm: number }) {
       </View>
       <View style={styles.name}>
         <View style={[styles.dot, { backgroundColor: color }]} />
-        <Text style={styles.text}>{chinese(`风扇${index + 1}`)}</Text>
+        <Text style={styles.text}>{keepChinese(`风扇${index + 1}`)}</Text>
       </View>
     </View>
   );

@@ -2,43 +2,43 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
-import { chinese, t } from '../../shell/i18n';
-import { useColumn } from '../../widgets/column';
-import { Card, CardHead, Page, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
-import { Segments } from '../../widgets/entry/Segments';
+import { createScreen } from '../../navigation/createScreen';
+import { keepChinese, t } from '../../shell/i18n';
+import { usePageSize } from '../../widgets/usePageSize';
+import { Card, CardHeader, Page, Row } from '../../widgets/Page';
+import { Icon } from '../../widgets/Icon';
+import { SegmentedControl } from '../../widgets/entry/SegmentedControl';
 import { DragSlider } from '../../widgets/slider/DragSlider';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { RelayButton } from '../kit/page/RelayButton';
-import { TickRow } from '../kit/page/TickRow';
-import { rounded } from '../kit/readings/decimals';
+import { CheckboxRow } from '../kit/page/CheckboxRow';
+import { roundDecimal } from '../kit/readings/decimals';
 import { CurveDrawing } from './CurveDrawing';
-import { coldest, Fan, formatRunTime, hottest, pts } from './Fan';
+import { minTemp, Fan, formatRunTime, maxTemp, pts } from './Fan';
 import { FanGauge } from './FanGauge';
 import { StoredNumberField } from './StoredNumberField';
 import { TempArcIndicator } from './TempArcIndicator';
 import { TempChart } from './TempChart';
 
-const Indicator = observer(({ fan: { state } }: { fan: Fan }) => {
-  const { width } = useColumn();
+const TempCard = observer(({ fan: { state } }: { fan: Fan }) => {
+  const { width } = usePageSize();
   return (
     <Card style={styles.indicator}>
       <Touch
         role="switch"
         on={state.buzzerOn}
         label={t('DIANLIANG蜂鸣器')}
-        reach={8}
+        hitSlop={8}
         onPress={() => (state.buzzerOn = !state.buzzerOn)}
       >
-        <Picture name={state.buzzerOn ? 'bellRing' : 'bellOff'} size={28} color={colors.quiet} />
+        <Icon name={state.buzzerOn ? 'bellRing' : 'bellOff'} size={28} color={colors.quiet} />
       </Touch>
       <View style={{ width: width / 2 }}>
         <TempArcIndicator
-          lowTemp={coldest}
-          highTemp={hottest}
+          lowTemp={minTemp}
+          highTemp={maxTemp}
           currentTemp={state.currentTemp}
           title={state.statusText}
           titleColor={state.statusColor}
@@ -48,21 +48,21 @@ const Indicator = observer(({ fan: { state } }: { fan: Fan }) => {
         role="switch"
         on={state.keyLock}
         label={t('SHEBEICAOZUO按键锁')}
-        reach={8}
+        hitSlop={8}
         onPress={() => (state.keyLock = !state.keyLock)}
       >
-        <Picture name={state.keyLock ? 'unlocked' : 'lock'} size={28} color={colors.quiet} />
+        <Icon name={state.keyLock ? 'unlocked' : 'lock'} size={28} color={colors.quiet} />
       </Touch>
     </Card>
   );
 });
 
-const Power = observer(({ fan }: { fan: Fan }) => {
+const FansCard = observer(({ fan }: { fan: Fan }) => {
   const { powerOn, runSeconds, fans } = fan.state;
   const facts = [
-    [chinese('PWM 频率'), '25.0 kHz'],
-    [chinese('当前占空比'), `${rounded(fan.getBaseDuty(), 1)}%`],
-    [chinese('运行时间'), formatRunTime(runSeconds)],
+    [keepChinese('PWM 频率'), '25.0 kHz'],
+    [keepChinese('当前占空比'), `${roundDecimal(fan.getBaseDuty(), 1)}%`],
+    [keepChinese('运行时间'), formatRunTime(runSeconds)],
   ];
   return (
     <Card style={styles.padded}>
@@ -88,11 +88,11 @@ const Power = observer(({ fan }: { fan: Fan }) => {
 
 const ManualDuty = observer(({ fan }: { fan: Fan }) => (
   <View>
-    <CardHead title={chinese('占空比')}>
-      <Text style={styles.value}>{`${rounded(fan.state.manuDuty, 1)}%`}</Text>
-    </CardHead>
+    <CardHeader title={keepChinese('占空比')}>
+      <Text style={styles.value}>{`${roundDecimal(fan.state.manuDuty, 1)}%`}</Text>
+    </CardHeader>
     <DragSlider
-      label={chinese('占空比')}
+      label={keepChinese('占空比')}
       value={fan.state.manuDuty}
       maximumValue={100}
       step={0.1}
@@ -106,38 +106,38 @@ const ManualDuty = observer(({ fan }: { fan: Fan }) => (
   </View>
 ));
 
-const Mode = observer(({ fan }: { fan: Fan }) => (
+const ModeCard = observer(({ fan }: { fan: Fan }) => (
   <Card style={styles.mode}>
-    <Segments<'manu' | 'auto'>
+    <SegmentedControl<'manu' | 'auto'>
       label={t('SHEBEICAOZUO模式')}
       choices={[
-        { label: chinese('手动'), value: 'manu' },
-        { label: chinese('自动'), value: 'auto' },
+        { label: keepChinese('手动'), value: 'manu' },
+        { label: keepChinese('自动'), value: 'auto' },
       ]}
-      marked={fan.state.mode}
+      selected={fan.state.mode}
       onChoice={mode => fan.setMode(mode)}
     />
     {fan.state.mode === 'manu' ? (
       <ManualDuty fan={fan} />
     ) : (
       <View>
-        <CardHead title={chinese('温控曲线（温度→占空比）')}>
-          <Touch role="link" reach={12} onPress={() => fan.openEditor()}>
-            <Text style={styles.link}>{chinese('编辑 ›')}</Text>
+        <CardHeader title={keepChinese('温控曲线（温度→占空比）')}>
+          <Touch role="link" hitSlop={12} onPress={() => fan.openEditor()}>
+            <Text style={styles.link}>{keepChinese('编辑 ›')}</Text>
           </Touch>
-        </CardHead>
-        <CurveDrawing pts={pts} on="preview" />
+        </CardHeader>
+        <CurveDrawing pts={pts} variant="preview" />
       </View>
     )}
   </Card>
 ));
 
 const alarms = [
-  { name: chinese('高温'), threshold: 'highAlarm', on: 'highAlarmOn' },
-  { name: chinese('低温'), threshold: 'lowAlarm', on: 'lowAlarmOn' },
+  { name: keepChinese('高温'), threshold: 'highAlarm', switchName: 'highAlarmOn' },
+  { name: keepChinese('低温'), threshold: 'lowAlarm', switchName: 'lowAlarmOn' },
 ] as const;
 
-const Alarms = observer(({ fan }: { fan: Fan }) => {
+const AlarmsCard = observer(({ fan }: { fan: Fan }) => {
   const { state } = fan;
   return (
     <Card>
@@ -145,7 +145,7 @@ const Alarms = observer(({ fan }: { fan: Fan }) => {
         <View style={[styles.dot, { backgroundColor: state.statusColor }]} />
         <View style={styles.fill}>
           <Row
-            label={chinese('当前状态')}
+            label={keepChinese('当前状态')}
             last
             value={
               <Text style={[styles.value, { color: state.statusColor }]} testID="status">
@@ -155,24 +155,29 @@ const Alarms = observer(({ fan }: { fan: Fan }) => {
           />
         </View>
       </View>
-      {alarms.map(({ name, threshold, on }) => (
-        <TickRow key={on} on={state[on]} text={name} onPress={() => (state[on] = !state[on])}>
+      {alarms.map(({ name, threshold, switchName }) => (
+        <CheckboxRow
+          key={switchName}
+          on={state[switchName]}
+          text={name}
+          onPress={() => (state[switchName] = !state[switchName])}
+        >
           <StoredNumberField
             label={name}
             unit="℃"
             value={state[threshold]}
             onEdit={text => fan.setThreshold(threshold, text)}
           />
-        </TickRow>
+        </CheckboxRow>
       ))}
     </Card>
   );
 });
 
-const History = observer(({ fan: { state } }: { fan: Fan }) =>
+const HistoryCard = observer(({ fan: { state } }: { fan: Fan }) =>
   state.tempHistory.length < 2 ? null : (
     <Card style={styles.chart}>
-      <CardHead title={chinese('实时温度曲线')} />
+      <CardHeader title={keepChinese('实时温度曲线')} />
       <TempChart samples={state.tempHistory} />
     </Card>
   ),
@@ -180,15 +185,15 @@ const History = observer(({ fan: { state } }: { fan: Fan }) =>
 
 const FanView = ({ screen: fan }: { screen: Fan }) => (
   <Page>
-    <Indicator fan={fan} />
-    <Power fan={fan} />
-    <Mode fan={fan} />
-    <Alarms fan={fan} />
-    <History fan={fan} />
+    <TempCard fan={fan} />
+    <FansCard fan={fan} />
+    <ModeCard fan={fan} />
+    <AlarmsCard fan={fan} />
+    <HistoryCard fan={fan} />
   </Page>
 );
 
-export default asScreen(Fan, FanView);
+export default createScreen(Fan, FanView);
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },

@@ -2,12 +2,12 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { arcShare } from '../../widgets/charts/gauges/arcShare';
+import { arcFraction } from '../../widgets/charts/gauges/arcFraction';
 import { HeatArc } from '../../widgets/charts/gauges/HeatArc';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { SplitReading } from '../kit/page/SplitReading';
-import { rounded } from '../kit/readings/decimals';
+import { roundDecimal } from '../kit/readings/decimals';
 
 export interface TempArcIndicatorProps {
   lowTemp: number;
@@ -19,31 +19,31 @@ export interface TempArcIndicatorProps {
 
 export function TempArcIndicator({ lowTemp, highTemp, currentTemp, title, titleColor }: TempArcIndicatorProps) {
   const [size, setSize] = useState(0);
-  const font = (of400: number) => ({ fontSize: (of400 * size) / 400 });
+  const scaledFont = (designSize: number) => ({ fontSize: (designSize * size) / 400 });
   // The digits keep their size until the ring grows too narrow for them.
-  const large = 40 * Math.min(1, size / 210);
-  const end = (word: string, temp: number, color: string) => (
+  const digitSize = 40 * Math.min(1, size / 210);
+  const renderEnd = (label: string, temp: number, color: string) => (
     <View style={styles.middle}>
-      <Text style={[font(30), styles.bold, { color }]}>{word}</Text>
-      <Text style={[font(28), { color }]}>{`${temp}°C`}</Text>
+      <Text style={[scaledFont(30), styles.bold, { color }]}>{label}</Text>
+      <Text style={[scaledFont(28), { color }]}>{`${temp}°C`}</Text>
     </View>
   );
   return (
     <View style={[styles.square, styles.middle]} onLayout={({ nativeEvent }) => setSize(nativeEvent.layout.width)}>
       {size ? (
         <>
-          <HeatArc size={size} share={arcShare(currentTemp, lowTemp, highTemp)} thickness={12} />
-          <Text style={[font(36), styles.bold, { color: titleColor }]}>{title}</Text>
+          <HeatArc size={size} fraction={arcFraction(currentTemp, lowTemp, highTemp)} thickness={12} />
+          <Text style={[scaledFont(36), styles.bold, { color: titleColor }]}>{title}</Text>
           <SplitReading
-            value={rounded(currentTemp, 1)}
+            value={roundDecimal(currentTemp, 1)}
             unit="℃"
-            large={large}
-            small={large * 0.4}
+            largeFontSize={digitSize}
+            smallFontSize={digitSize * 0.4}
             testID="temperature"
           />
           <View style={styles.ends}>
-            {end('Low', lowTemp, colors.cool)}
-            {end('High', highTemp, colors.bad)}
+            {renderEnd('Low', lowTemp, colors.cool)}
+            {renderEnd('High', highTemp, colors.bad)}
           </View>
         </>
       ) : null}

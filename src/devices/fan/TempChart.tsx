@@ -4,9 +4,9 @@ import { Circle, Line, Polyline } from 'react-native-svg';
 import { clamp } from '../../shell/clamp';
 import { DateUtils } from '../../shell/dates';
 import { colors } from '../../widgets/theme';
-import { rounded } from '../kit/readings/decimals';
+import { roundDecimal } from '../kit/readings/decimals';
 import { Axes, Drawing, Label, lineColor } from './drawing';
-import { coldest, historyLength, hottest, type Sample } from './Fan';
+import { minTemp, historyLength, maxTemp, type Sample } from './Fan';
 
 const [left, right, top, bottom] = [30, 315, 20, 130];
 const levels = [
@@ -16,39 +16,39 @@ const levels = [
   [104, '-10'],
   [130, '-50'],
 ] as const;
-const marked = '#ef4444';
+const highlightColor = '#ef4444';
 
-const xOf = (n: number) => left + (n * (right - left)) / (historyLength - 1);
-const yOf = (temp: number) => bottom - clamp((temp - coldest) / (hottest - coldest), 0, 1) * (bottom - top);
-const clockOf = (time: number) => DateUtils.formatDate(new Date(time), 'hh:mm:ss');
+const indexToX = (n: number) => left + (n * (right - left)) / (historyLength - 1);
+const tempToY = (temp: number) => bottom - clamp((temp - minTemp) / (maxTemp - minTemp), 0, 1) * (bottom - top);
+const formatClockTime = (time: number) => DateUtils.formatDate(new Date(time), 'hh:mm:ss');
 
 export function TempChart({ samples }: { samples: readonly Sample[] }) {
   const newest = samples.at(-1)!;
-  const [x, y] = [xOf(samples.length - 1), yOf(newest.t)];
+  const [x, y] = [indexToX(samples.length - 1), tempToY(newest.t)];
   return (
     <Drawing height={150} testID="temperatures">
       <Axes left={left} right={right} levels={levels} labelOffset={[4, 3]} />
       {[0, 1, 2, 3, 4].map(k => {
-        const at = left + (k * (right - left)) / 4;
+        const labelX = left + (k * (right - left)) / 4;
         // The newest sample's own time takes the place of a label that it would run into.
-        return Math.abs(at - x) < 46 ? null : (
-          <Label key={k} x={at} y={146}>
-            {clockOf(newest.time - (4 - k) * 12_000)}
+        return Math.abs(labelX - x) < 46 ? null : (
+          <Label key={k} x={labelX} y={146}>
+            {formatClockTime(newest.time - (4 - k) * 12_000)}
           </Label>
         );
       })}
       <Polyline
-        points={samples.map(({ t }, n) => `${xOf(n)},${yOf(t)}`).join(' ')}
+        points={samples.map(({ t }, n) => `${indexToX(n)},${tempToY(t)}`).join(' ')}
         fill="none"
         stroke={lineColor}
         strokeWidth={2}
         strokeLinejoin="round"
       />
-      <Line x1={x} x2={x} y1={Math.min(y + 8, 128)} y2={128} stroke={marked} strokeDasharray="2 2" />
-      <Circle cx={x} cy={y} r={6} fill={marked} stroke={colors.card} strokeWidth={2} />
-      <Label x={x} y={y - 12} fill={marked} fontWeight="bold">{`${rounded(newest.t, 1)}℃`}</Label>
-      <Label x={x} y={146} fill={marked}>
-        {clockOf(newest.time)}
+      <Line x1={x} x2={x} y1={Math.min(y + 8, 128)} y2={128} stroke={highlightColor} strokeDasharray="2 2" />
+      <Circle cx={x} cy={y} r={6} fill={highlightColor} stroke={colors.card} strokeWidth={2} />
+      <Label x={x} y={y - 12} fill={highlightColor} fontWeight="bold">{`${roundDecimal(newest.t, 1)}℃`}</Label>
+      <Label x={x} y={146} fill={highlightColor}>
+        {formatClockTime(newest.time)}
       </Label>
     </Drawing>
   );

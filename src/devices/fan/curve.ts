@@ -12,9 +12,9 @@ export const pointColors = ['#3b82f6', '#008B80', '#ED9435', '#e03b30'];
 export function calcAutoDuty(pts: readonly CurvePoint[], temp: number): number {
   const next = pts.findIndex(point => point.temp > temp);
   if (next === 0) return 0;
-  const [from, to] = [pts[next - 1], pts[next]];
-  if (!from || !to) return pts.at(-1)?.duty ?? 0;
-  return from.duty + ((temp - from.temp) / (to.temp - from.temp)) * (to.duty - from.duty);
+  const [lower, upper] = [pts[next - 1], pts[next]];
+  if (!lower || !upper) return pts.at(-1)?.duty ?? 0;
+  return lower.duty + ((temp - lower.temp) / (upper.temp - lower.temp)) * (upper.duty - lower.duty);
 }
 
 /** The number that a typed text begins with; 0 where there is none. */

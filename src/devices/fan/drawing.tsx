@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import Svg, { Line, Text, type TextProps } from 'react-native-svg';
 
-import { colors, drawingFont, font } from '../../widgets/theme';
+import { colors, svgFontFamily, font } from '../../widgets/theme';
 
 export const lineColor = '#3b82f6';
 
@@ -13,8 +13,8 @@ export const Drawing = ({ height, testID, children }: { height: number; testID: 
   </Svg>
 );
 
-export const Label = (text: TextProps) => (
-  <Text fontFamily={drawingFont} fontSize={font.axis} fill={colors.quiet} textAnchor="middle" {...text} />
+export const Label = (props: TextProps) => (
+  <Text fontFamily={svgFontFamily} fontSize={font.axis} fill={colors.quiet} textAnchor="middle" {...props} />
 );
 
 export interface AxesProps {

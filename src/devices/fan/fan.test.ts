@@ -1,37 +1,37 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { openScreen } from '../../testing/desk';
+import { openScreen } from '../../testing/mocks';
 import { calcAutoDuty } from './curve';
 import { CurveEditor } from './CurveEditor';
 import { dutyToRpm, Fan, formatRunTime, pts } from './Fan';
 
 beforeEach(() => void vi.useFakeTimers());
-const chance = (r: number) => vi.spyOn(Math, 'random').mockReturnValue(r);
+const mockRandom = (r: number) => vi.spyOn(Math, 'random').mockReturnValue(r);
 
 test('the curve, the fans’ wavering and the run time', () => {
   const temps = [29.9, 30, 37.5, 45, 52.5, 67.5, 75, 120];
   expect(temps.map(temp => calcAutoDuty(pts, temp))).toEqual([0, 20, 35, 50, 65, 90, 100, 100]);
-  chance(0);
+  mockRandom(0);
   expect([0, 0.1, 100].map(dutyToRpm)).toEqual([0, 0, 5820]);
-  chance(0.9999);
+  mockRandom(0.9999);
   expect([0, 0.1, 100].map(dutyToRpm)).toEqual([0, 26, 6180]);
   expect([307, 3599, 3600, 3661].map(formatRunTime)).toEqual(['05:07', '59:59', '01:00:00', '01:01:01']);
 });
 
 test('the temperature sweeps from end to end, also without power, until the page closes', () => {
-  chance(0.5);
+  mockRandom(0.5);
   const fan = openScreen(Fan, {});
   fan.togglePower();
-  const seen = Array.from({ length: 80 }, () => (vi.advanceTimersByTime(1500), fan.state.currentTemp));
-  expect([...seen.slice(26, 29), ...seen.slice(75, 78)]).toEqual([119.5, 120, 116.5, -48, -50, -46.5]);
-  expect(fan.state.tempHistory.map(({ t }) => t)).toEqual(seen.slice(-60));
+  const temps = Array.from({ length: 80 }, () => (vi.advanceTimersByTime(1500), fan.state.currentTemp));
+  expect([...temps.slice(26, 29), ...temps.slice(75, 78)]).toEqual([119.5, 120, 116.5, -48, -50, -46.5]);
+  expect(fan.state.tempHistory.map(({ t }) => t)).toEqual(temps.slice(-60));
   expect(fan.state).toMatchObject({ fans: [0, 0, 0, 0], runSeconds: 0 });
-  fan.end();
+  fan.unmount();
   expect(vi.getTimerCount()).toBe(0);
 });
 
 test('the fans follow mode, slider and power at once', () => {
-  chance(0.5);
+  mockRandom(0.5);
   const fan = openScreen(Fan, {});
   const steps = [
     () => vi.advanceTimersByTime(799),

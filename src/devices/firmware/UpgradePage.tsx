@@ -6,41 +6,41 @@ import { StyleSheet, View } from 'react-native';
 import { t, type TextKey } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius } from '../../widgets/theme';
 import type { UpgradeScreen } from './UpgradeScreen';
 
-const buttons = { idle: '立即升级', running: 'SC1000160', done: '完成', fail: 'WIFISJ重新升级' } as const;
+const buttonTexts = { idle: '立即升级', running: 'SC1000160', done: '完成', fail: 'WIFISJ重新升级' } as const;
 
 export interface UpgradePageProps {
   screen: UpgradeScreen;
   /** Which device, for pages that are told. */
-  device?: { picture: PictureName; line: string };
+  device?: { icon: IconName; addressPrefix: string };
   /** What the version is a version of. */
-  part?: TextKey;
+  versionLabel?: TextKey;
   /** What not to do meanwhile; stands below the button. */
-  tip?: TextKey;
+  warning?: TextKey;
   /** Between the versions and the button, unless nothing is newer. */
   children: ReactNode;
 }
 
-export const UpgradePage = observer(({ screen, device, part, tip, children }: UpgradePageProps) => {
+export const UpgradePage = observer(({ screen, device, versionLabel, warning, children }: UpgradePageProps) => {
   const { uiState } = screen.run.state;
-  const below = uiState === 'done' ? '设备已恢复在线可正常使用' : tip;
+  const textBelowButton = uiState === 'done' ? '设备已恢复在线可正常使用' : warning;
   return (
     <Page
       testID="upgrade-page"
-      fixed={
-        uiState === 'latest' || (uiState === 'running' && !tip) ? null : (
+      footer={
+        uiState === 'latest' || (uiState === 'running' && !warning) ? null : (
           <View style={styles.footer}>
             <Button
-              text={t(buttons[uiState])}
-              picture={uiState === 'idle' || uiState === 'fail' ? 'upgrade' : undefined}
+              text={t(buttonTexts[uiState])}
+              icon={uiState === 'idle' || uiState === 'fail' ? 'upgrade' : undefined}
               disabled={uiState === 'running'}
               onPress={() => screen.handleMainPress()}
             />
-            {below ? <Text style={styles.tip}>{t(below)}</Text> : null}
+            {textBelowButton ? <Text style={styles.tip}>{t(textBelowButton)}</Text> : null}
           </View>
         )
       }
@@ -48,47 +48,54 @@ export const UpgradePage = observer(({ screen, device, part, tip, children }: Up
       {device ? (
         <Card style={styles.device}>
           <View style={styles.badge}>
-            <Picture name={device.picture} size={24} color={colors.accent} />
+            <Icon name={device.icon} size={24} color={colors.accent} />
           </View>
           <View style={styles.fill}>
             <Text numberOfLines={1} style={styles.name}>
               {screen.nickName}
             </Text>
             <Text numberOfLines={1} style={styles.small}>
-              {device.line + screen.macAddress}
+              {device.addressPrefix + screen.macAddress}
             </Text>
           </View>
         </Card>
       ) : null}
-      {uiState === 'latest' ? <Latest version={part ? screen.current : screen.latest} part={part} /> : children}
+      {uiState === 'latest' ? (
+        <UpToDateCards
+          version={versionLabel ? screen.currentVersion : screen.latestVersion}
+          versionLabel={versionLabel}
+        />
+      ) : (
+        children
+      )}
     </Page>
   );
 });
 
-const Latest = ({ version, part }: { version: string; part?: TextKey }) => (
+const UpToDateCards = ({ version, versionLabel }: { version: string; versionLabel?: TextKey }) => (
   <>
     <Card style={styles.latest}>
       <View style={styles.check}>
-        <Picture name="check" size={40} color={colors.good} />
+        <Icon name="check" size={40} color={colors.good} />
       </View>
       <Text style={styles.title}>{t('当前已是最新版本')}</Text>
       <Text style={styles.small}>{`${t('固件版本')} ${version}`}</Text>
     </Card>
-    {part ? (
+    {versionLabel ? (
       <Card>
-        <Row label={t(part)} value={version} last />
+        <Row label={t(versionLabel)} value={version} last />
       </Card>
     ) : null}
   </>
 );
 
-export const Versions = ({ screen }: { screen: UpgradeScreen }) => (
+export const VersionComparison = ({ screen }: { screen: UpgradeScreen }) => (
   <Card style={styles.versions}>
-    <Version label={t('当前固件版本')} version={screen.current} tag={t('已安装')} />
+    <Version label={t('当前固件版本')} version={screen.currentVersion} tag={t('已安装')} />
     <Text aria-hidden style={styles.arrow}>
       →
     </Text>
-    <Version label={t('最新固件版本')} version={screen.latest} tag="NEW" isNew />
+    <Version label={t('最新固件版本')} version={screen.latestVersion} tag="NEW" isNew />
   </Card>
 );
 
@@ -102,19 +109,19 @@ const Version = ({ label, version, tag, isNew }: { label: string; version: strin
   </View>
 );
 
-export const Hint = ({ picture = 'info', children }: { picture?: PictureName; children: ReactNode }) => (
+export const Hint = ({ icon = 'info', children }: { icon?: IconName; children: ReactNode }) => (
   <View style={styles.hint}>
-    <Picture name={picture} size={20} color={colors.accent} />
+    <Icon name={icon} size={20} color={colors.accent} />
     <Text style={styles.hintText}>{children}</Text>
   </View>
 );
 
 /** Tells of the newer version, with whatever else there is to say before it is loaded. */
-export const NewVersion = ({ screen, more = '' }: { screen: UpgradeScreen; more?: string }) => (
-  <Hint picture="upgrade">
+export const NewVersionHint = ({ screen, extraText = '' }: { screen: UpgradeScreen; extraText?: string }) => (
+  <Hint icon="upgrade">
     {`${t('检测到新固件')} `}
-    <Text style={styles.bold}>{screen.latest}</Text>
-    {t('修复已知问题并优化稳定性建议尽快升级') + more}
+    <Text style={styles.bold}>{screen.latestVersion}</Text>
+    {t('修复已知问题并优化稳定性建议尽快升级') + extraText}
   </Hint>
 );
 

@@ -6,7 +6,7 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../shell/i18n';
 import { RingProgress } from '../../widgets/marks/RingProgress';
 import { Card } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { failureText } from '../kit/firmware/firmware';
@@ -16,51 +16,51 @@ export interface UpgradeRingProps {
   run: UpgradeRun;
   /** What the device is doing now, and a line of more about it. */
   title: string;
-  line: string;
+  detail: string;
   /** Under the number. */
   caption?: string;
   /** The version that the device will have. */
-  latest: string;
+  latestVersion: string;
 }
 
-export const UpgradeRing = observer(({ run, title, line, caption, latest }: UpgradeRingProps) => {
+export const UpgradeRing = observer(({ run, title, detail, caption, latestVersion }: UpgradeRingProps) => {
   const { uiState, percent, failTitle, failErr } = run.state;
-  const done = uiState === 'done';
-  const fail = uiState === 'fail';
-  const color = done ? colors.good : fail ? colors.bad : colors.accent;
-  const more = fail || line === title ? '' : line;
+  const isDone = uiState === 'done';
+  const isFailed = uiState === 'fail';
+  const color = isDone ? colors.good : isFailed ? colors.bad : colors.accent;
+  const shownDetail = isFailed || detail === title ? '' : detail;
   return (
     <>
       <Card style={styles.ring}>
         <RingProgress
-          progress={done ? 1 : percent / 100}
+          progress={isDone ? 1 : percent / 100}
           color={color}
-          trackColor={done ? colors.goodSoft : colors.line}
+          trackColor={isDone ? colors.goodSoft : colors.line}
         >
-          {done ? (
+          {isDone ? (
             <View style={styles.badge}>
-              <Picture name="check" size={44} color={colors.card} />
+              <Icon name="check" size={44} color={colors.card} />
             </View>
           ) : (
             <>
-              <Text style={[styles.percent, fail && { color }]} testID="percent">
+              <Text style={[styles.percent, isFailed && { color }]} testID="percent">
                 {Math.round(percent)}
-                <Text style={[styles.sign, fail && { color }]}>%</Text>
+                <Text style={[styles.sign, isFailed && { color }]}>%</Text>
               </Text>
-              {caption && !fail ? <Text style={styles.quiet}>{caption}</Text> : null}
+              {caption && !isFailed ? <Text style={styles.quiet}>{caption}</Text> : null}
             </>
           )}
         </RingProgress>
         <View style={styles.words} aria-live="polite">
-          <Text style={[styles.title, (done || fail) && { color }]} testID="stage">
-            {done ? t('升级完成') : fail ? failTitle : title}
+          <Text style={[styles.title, (isDone || isFailed) && { color }]} testID="stage">
+            {isDone ? t('升级完成') : isFailed ? failTitle : title}
           </Text>
-          <Text style={styles.quiet}>{done ? t('设备已重启新固件') + latest : more}</Text>
+          <Text style={styles.quiet}>{isDone ? t('设备已重启新固件') + latestVersion : shownDetail}</Text>
         </View>
       </Card>
-      {fail && failErr ? (
+      {isFailed && failErr ? (
         <View role="alert" style={styles.error}>
-          <Picture name="warning" size={22} color={colors.bad} />
+          <Icon name="warning" size={22} color={colors.bad} />
           <Text style={styles.errorText}>{failureText(failErr)}</Text>
         </View>
       ) : null}
@@ -80,34 +80,34 @@ export interface Step {
 export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: number }) => (
   <Card style={styles.steps}>
     {steps.map(({ title, detail, value }, n) => {
-      const done = activeIdx === -1 || n < (activeIdx ?? 0);
-      const active = n === activeIdx;
-      const last = n === steps.length - 1;
+      const isDone = activeIdx === -1 || n < (activeIdx ?? 0);
+      const isActive = n === activeIdx;
+      const isLast = n === steps.length - 1;
       return (
-        <View key={title} style={styles.step} aria-current={active ? 'step' : undefined}>
+        <View key={title} style={styles.step} aria-current={isActive ? 'step' : undefined}>
           <View style={styles.rail}>
             <View
               style={[
                 styles.node,
-                done ? styles.nodeDone : active ? styles.nodeActive : null,
-                done && last && styles.nodeEnd,
+                isDone ? styles.nodeDone : isActive ? styles.nodeActive : null,
+                isDone && isLast && styles.nodeEnd,
               ]}
             >
-              {done ? (
-                <Picture name="check" size={14} color={colors.card} />
+              {isDone ? (
+                <Icon name="check" size={14} color={colors.card} />
               ) : (
-                <Text style={[styles.number, active && { color: colors.accentDeep }]}>{n + 1}</Text>
+                <Text style={[styles.number, isActive && { color: colors.accentDeep }]}>{n + 1}</Text>
               )}
             </View>
-            {last ? null : <View style={[styles.line, done && { backgroundColor: colors.accent }]} />}
+            {isLast ? null : <View style={[styles.line, isDone && { backgroundColor: colors.accent }]} />}
           </View>
-          <View style={[styles.words, styles.stepWords, last && { paddingBottom: 0 }]}>
-            <Text style={[styles.stepTitle, active ? styles.stepActive : !done && { color: colors.quiet }]}>
+          <View style={[styles.words, styles.stepWords, isLast && { paddingBottom: 0 }]}>
+            <Text style={[styles.stepTitle, isActive ? styles.stepActive : !isDone && { color: colors.quiet }]}>
               {title}
             </Text>
             {typeof detail === 'string' ? <Text style={styles.small}>{detail}</Text> : detail}
           </View>
-          {active && value ? <Text style={styles.value}>{value}</Text> : null}
+          {isActive && value ? <Text style={styles.value}>{value}</Text> : null}
         </View>
       );
     })}
@@ -146,12 +146,12 @@ const styles = StyleSheet.create({
     height: 24,
     borderRadius: 12,
     borderWidth: 1.5,
-    borderColor: colors.rim,
+    borderColor: colors.border,
     alignItems: 'center',
     justifyContent: 'center',
   },
   nodeActive: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
-  nodeDone: { borderColor: colors.accentGround, backgroundColor: colors.accentGround },
+  nodeDone: { borderColor: colors.accentBackground, backgroundColor: colors.accentBackground },
   nodeEnd: { borderColor: colors.good, backgroundColor: colors.good },
   number: { fontSize: font.small, color: colors.quiet },
   line: { flex: 1, width: 2, backgroundColor: colors.line },

@@ -2,19 +2,19 @@
  * One upgrade on a page of its own. The page calls `heard` for every report, then what the report means, in whatever state
  * the run is: an upgrade may have been started elsewhere, and a late report revives one that was given up.
  */
-import { type Screen, watched } from '../../navigation/Screen';
+import { type Screen, observableState } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
-import { type Firmware, Upgrade, type UpgradeEnd } from '../kit/firmware/Upgrade';
+import { type Firmware, Upgrade, type UpgradeOutcome } from '../kit/firmware/Upgrade';
 
-export interface RunPlan {
+export interface UpgradeRunOptions {
   /** In ms: how long the device may stay silent after the command. Without it the run is never given up. */
-  patience?: number;
+  reportTimeout?: number;
   /** The page goes by itself after a moment, unless the device has said since that more is to come. */
-  leaves?: true;
+  closesWhenDone?: true;
 }
 
 export class UpgradeRun {
-  readonly state = watched({
+  readonly state = observableState({
     uiState: 'idle' as 'idle' | 'latest' | 'running' | 'done' | 'fail',
     /** Of the whole upgrade. */
     percent: 0,
@@ -29,65 +29,65 @@ export class UpgradeRun {
   });
   private readonly upgrade: Upgrade;
   /** What the page showed before the command. */
-  private before: UpgradeRun['state']['uiState'] = 'idle';
-  private leaving?: () => void;
+  private previousState: UpgradeRun['state']['uiState'] = 'idle';
+  private cancelClosing?: () => void;
 
   constructor(
     private readonly screen: Screen,
     firmware: Firmware,
-    private readonly plan: RunPlan = {},
+    private readonly options: UpgradeRunOptions = {},
   ) {
-    this.upgrade = new Upgrade(screen, firmware, plan.patience ?? 0, how => this.ended(how));
+    this.upgrade = new Upgrade(screen, firmware, options.reportTimeout ?? 0, outcome => this.onEnd(outcome));
   }
 
   /** `send` gives the command. */
   start(send: () => void): void {
-    this.before = this.state.uiState;
-    this.show({ percent: 0, stepCode: -1, writePct: 0 });
-    this.upgrade.begin(send);
+    this.previousState = this.state.uiState;
+    this.showRunning({ percent: 0, stepCode: -1, writePct: 0 });
+    this.upgrade.start(send);
   }
 
   /** The first report ends the time-out, until an outage. */
-  heard(): void {
-    this.upgrade.heard();
+  onReport(): void {
+    this.upgrade.onProgress();
   }
 
-  progress(now: { percent?: number; stepCode?: number; writePct?: number }): void {
-    if (!this.upgrade.state.isUnderWay) this.upgrade.follow();
-    this.show(now);
+  showProgress(changes: { percent?: number; stepCode?: number; writePct?: number }): void {
+    if (!this.upgrade.state.isUnderWay) this.upgrade.trackProgress();
+    this.showRunning(changes);
   }
 
-  private show(now: Partial<UpgradeRun['state']>): void {
-    Object.assign(this.state, now, { uiState: 'running' });
+  private showRunning(changes: Partial<UpgradeRun['state']>): void {
+    Object.assign(this.state, changes, { uiState: 'running' });
   }
 
   fail(failTitle: string, failErr = ''): void {
-    this.upgrade.end('failed');
+    this.upgrade.finish('failed');
     Object.assign(this.state, { failTitle, failErr });
   }
 
-  done(): void {
-    this.upgrade.end('done');
+  finish(): void {
+    this.upgrade.finish('done');
   }
 
-  private ended(how: UpgradeEnd): void {
+  private onEnd(outcome: UpgradeOutcome): void {
     const { state } = this;
-    if (how === 'lost') state.uiState = this.before;
-    else if (how !== 'done') Object.assign(state, { uiState: 'fail', failTitle: t('SC1000168'), failErr: '' });
+    if (outcome === 'lost') state.uiState = this.previousState;
+    else if (outcome !== 'done') Object.assign(state, { uiState: 'fail', failTitle: t('SC1000168'), failErr: '' });
     else {
       Object.assign(state, { uiState: 'done', percent: 100 });
-      if (this.plan.leaves) this.leaving ??= this.screen.later(2000, () => this.leaveIfDone());
+      if (this.options.closesWhenDone) this.cancelClosing ??= this.screen.runAfter(2000, () => this.closeIfDone());
     }
   }
 
-  private leaveIfDone(): void {
-    this.leaving = undefined;
-    if (this.state.uiState === 'done') this.screen.place.close();
+  private closeIfDone(): void {
+    this.cancelClosing = undefined;
+    if (this.state.uiState === 'done') this.screen.navigation.close();
   }
 
   /** Goes back now. The clock must not do it once more. */
-  leave(): void {
-    this.leaving?.();
-    this.screen.place.close();
+  close(): void {
+    this.cancelClosing?.();
+    this.screen.navigation.close();
   }
 }

@@ -1,12 +1,12 @@
 /** One row of a master's list of slaves: what it is at the door, and its readings as texts for whoever shows them. */
-import { bySixty } from '../../shell/dates';
+import { formatBase60 } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { numberOf } from '../kit/readings/numberOf';
-import { scaled, shifted } from '../kit/readings/decimals';
+import { shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
 import { formatBigCurrent, formatBigPower, formatCurrent, formatPower, formatVoltage } from '../kit/readings/formats';
 import { getDianYuanGongZuoMoShi } from '../kit/readings/registers';
-import { type Units, unitsOf } from './units';
+import { type Units, createUnits } from './units';
 
 /** By position. */
 // prettier-ignore
@@ -15,11 +15,11 @@ const fields = [
   'cap', 'energy', 'time', 'setV', 'setI',
 ] as const;
 /** NaN where the master said something that is no number. */
-type Raw = Readonly<Record<(typeof fields)[number], number>>;
+type RawValues = Readonly<Record<(typeof fields)[number], number>>;
 
 /** A single supply names its last codes otherwise. */
 const alarms = ' OVP OCP OPP LVP OAH OHP OTP OEP OWH ICP IVP ETP BAF BCH'.split(' ');
-const noProbe = 8888;
+const noProbeValue = 8888;
 
 export interface SlaveRecord {
   /** Its address on the bus. A master may list one twice, and an empty row has 0. */
@@ -33,57 +33,57 @@ export interface SlaveRecord {
   /** Empty for none. */
   alarm: string;
   units: Units;
-  raw: Raw;
+  raw: RawValues;
 }
 
-export const threeDigits = (id: number): string => String(id).padStart(3, '0');
+export const padAddress = (id: number): string => String(id).padStart(3, '0');
 
 /** These go back to the master in commands. */
-const whole = (value: number): number => (Number.isSafeInteger(value) ? value : 0);
+const toWholeNumber = (value: number): number => (Number.isSafeInteger(value) ? value : 0);
 
-function readRow(row: readonly unknown[]): SlaveRecord {
-  const raw = {} as Record<keyof Raw, number>;
+function parseRow(row: readonly unknown[]): SlaveRecord {
+  const raw = {} as Record<keyof RawValues, number>;
   fields.forEach((field, position) => (raw[field] = position < row.length ? numberOf(row[position]) : 0));
-  const [id, on] = [whole(raw.id), raw.on || 0];
+  const [id, on] = [toWholeNumber(raw.id), raw.on || 0];
   return {
     id,
-    name: `${t('从机')} ${threeDigits(id)}`,
+    name: `${t('从机')} ${padAddress(id)}`,
     on,
-    turnOn: on ? whole(raw.turnOn) : 0,
+    turnOn: on ? toWholeNumber(raw.turnOn) : 0,
     mode: (on && getDianYuanGongZuoMoShi(raw.mode)) || '--',
     alarm: on ? (alarms[raw.alarm] ?? '') : 'OFFLINE',
-    units: unitsOf(raw.currentResolution !== 0, raw.fahrenheit !== 0),
+    units: createUnits(raw.currentResolution !== 0, raw.fahrenheit !== 0),
     raw,
   };
 }
 
 /** Nothing for another report, and for one that lacks its list. */
 export const parseDevList = ({ method, param }: Report): SlaveRecord[] | undefined =>
-  method === 'devlist' && Array.isArray(param) ? param.filter(Array.isArray).map(readRow) : undefined;
+  method === 'devlist' && Array.isArray(param) ? param.filter(Array.isArray).map(parseRow) : undefined;
 
-const volts = (raw: number) => formatVoltage(shifted(raw, 2));
-const amperes = (raw: number, { currentResolution }: Raw) =>
-  currentResolution === 0 ? formatCurrent(shifted(raw, 3)) : formatBigCurrent(shifted(raw, 2));
-const tenths = (raw: number) => scaled(raw, 1, 2) ?? '--';
-const hundredths = (raw: number) => scaled(raw, 2, 2) ?? '--';
+const formatVolts = (raw: number) => formatVoltage(shiftDecimalPoint(raw, 2));
+const formatAmperes = (raw: number, { currentResolution }: RawValues) =>
+  currentResolution === 0 ? formatCurrent(shiftDecimalPoint(raw, 3)) : formatBigCurrent(shiftDecimalPoint(raw, 2));
+const formatTenths = (raw: number) => shiftAndRound(raw, 1, 2) ?? '--';
+const formatHundredths = (raw: number) => shiftAndRound(raw, 2, 2) ?? '--';
 
-const readings = {
-  outV: volts,
-  outI: amperes,
+const readingFormatters = {
+  outV: formatVolts,
+  outI: formatAmperes,
   outP: (raw, { currentResolution }) => (currentResolution === 0 ? formatPower : formatBigPower)(raw),
-  tIn: tenths,
-  setV: volts,
-  setI: amperes,
-  inV: hundredths,
-  tProbe: raw => (raw === noProbe ? '--' : tenths(raw)),
-  time: raw => bySixty(whole(Math.max(0, Math.floor(raw)))),
-  cap: hundredths,
-  energy: hundredths,
-} satisfies Partial<Record<keyof Raw, (raw: number, all: Raw) => string>>;
-export type Reading = keyof typeof readings;
+  tIn: formatTenths,
+  setV: formatVolts,
+  setI: formatAmperes,
+  inV: formatHundredths,
+  tProbe: raw => (raw === noProbeValue ? '--' : formatTenths(raw)),
+  time: raw => formatBase60(toWholeNumber(Math.max(0, Math.floor(raw)))),
+  cap: formatHundredths,
+  energy: formatHundredths,
+} satisfies Partial<Record<keyof RawValues, (raw: number, all: RawValues) => string>>;
+export type Reading = keyof typeof readingFormatters;
 
 /** Made when it is asked for: of a full bus only a few cards are in sight. */
-export function readingOf({ on, raw }: SlaveRecord, reading: Reading): string {
-  if (on) return readings[reading](raw[reading], raw);
+export function formatReading({ on, raw }: SlaveRecord, reading: Reading): string {
+  if (on) return readingFormatters[reading](raw[reading], raw);
   return reading === 'time' ? '--:--' : '--.--';
 }

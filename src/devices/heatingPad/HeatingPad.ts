@@ -1,34 +1,34 @@
 /** The page of an electric heating pad. Commands go over the broker; the LAN only brings its status. */
 import { action } from 'mobx';
 
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import { maybeText } from '../../shell/backEnd/records';
+import { asOptionalText } from '../../shell/backEnd/records';
 import { deviceOf } from '../kit/binding/deviceOf';
-import { isUpToDate, wifiUploadText } from '../kit/firmware/firmware';
-import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/line/texts';
-import { Busy } from '../kit/line/Busy';
-import { TwoWayLink } from '../kit/line/TwoWayLink';
-import { flip, takeIn } from '../kit/line/turn';
+import { isUpToDate, wifiUploadCommand } from '../kit/firmware/firmware';
+import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
+import { commandText } from '../kit/link/commandTexts';
+import { BusyOverlay } from '../kit/link/BusyOverlay';
+import { BrokerAndLanLink } from '../kit/link/BrokerAndLanLink';
+import { toggleOptimistically, applyReport } from '../kit/link/setOptimistically';
 import type { DeviceParams } from '../record';
-import { type PadStatus, statusOf } from './status';
+import { type PadStatus, parseStatus } from './status';
 
 /** By their method: what shows whether each is on. */
-const buttons = {
+const buttonStatusFields = {
   switch: 'isOn',
   sleep: 'sleeps',
   lock: 'isLocked',
   t_on: 'starts',
   t_off: 'stops',
 } satisfies Record<string, keyof PadStatus>;
-export type PadButton = keyof typeof buttons;
+export type PadButton = keyof typeof buttonStatusFields;
 
 export class HeatingPad extends Screen<DeviceParams> {
-  readonly state = watched({
+  readonly state = observableState({
     zaiXian: undefined as boolean | undefined,
     guJianVersion: '',
     /** Nothing until the device has told. */
@@ -40,27 +40,27 @@ export class HeatingPad extends Screen<DeviceParams> {
     countdown: 1,
   });
   readonly device = deviceOf(this);
-  readonly busy = new Busy(this);
-  readonly upgrade = new Upgrade(this, moduleOf(this));
+  readonly busy = new BusyOverlay(this);
+  readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   private readonly mac = this.device.macAddress;
   /** The last status as it came, for the zones' page. */
   private data: readonly unknown[] = [];
 
-  private readonly link = new TwoWayLink(this, {
+  private readonly link = new BrokerAndLanLink(this, {
     macAddress: this.mac,
     lan: 'heatingPad',
-    overLan: report => this.reported(report),
+    onLanReport: report => this.onReport(report),
     connectQjMqtt: () => this.connectQjMqtt(),
-    lacks: () => !this.state.status,
+    needsData: () => !this.state.status,
     // Also one that can't be read is an answer.
-    heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.answered(),
-    reports: {
+    onMessage: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.hide(),
+    reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.state.guJianVersion = maybeText(version) ?? this.state.guJianVersion;
+        this.state.guJianVersion = asOptionalText(version) ?? this.state.guJianVersion;
       },
-      [`PROWT${this.mac}`]: report => this.reported(report),
-      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.result(param),
+      [`PROWT${this.mac}`]: report => this.onReport(report),
+      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.applyResult(param),
     },
   });
 
@@ -69,54 +69,57 @@ export class HeatingPad extends Screen<DeviceParams> {
     return Boolean(zaiXian || guJianVersion) && !isUpToDate(guJianVersion, this.device.guJianBanBen);
   }
 
-  protected override open() {
+  protected override onOpen() {
     this.link.open();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
   private connectQjMqtt() {
     const { link, mac } = this;
-    for (const verb of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
-      link.subscribe(verb + mac, 0);
+    for (const topicPrefix of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
+      link.subscribe(topicPrefix + mac, 0);
     link.publish(`APPWT${mac}`, `{"method":"find","param":"", "time":${DateUtils.getTimeStamp()}}`);
     link.publish(`findport${mac}`, link.lan.findText());
   }
 
-  private readonly reported = action(({ param }: Report) => {
+  private readonly onReport = action(({ param }: Report) => {
     if (!Array.isArray(param)) return;
     this.data = param;
-    const status = statusOf(param);
-    takeIn((this.state.status ??= watched(status)), status);
+    const status = parseStatus(param);
+    applyReport((this.state.status ??= observableState(status)), status);
     if (!this.state.tempSliding) this.state.temp = status.setPoint;
   });
 
   private commonSingleMessage(method: string, value: number) {
-    this.busy.commandThenCover(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, value)));
+    this.busy.commandThenShow(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, value)));
   }
 
   isOn(button: PadButton): boolean {
-    return this.state.status?.[buttons[button]] === true;
+    return this.state.status?.[buttonStatusFields[button]] === true;
   }
 
-  press(button: PadButton): void {
+  toggleButton(button: PadButton): void {
     const { status, countdown } = this.state;
-    const on = button === 't_on' || button === 't_off' ? countdown : 1;
-    if (status) flip(this, status, buttons[button], to => this.commonSingleMessage(button, to && on));
+    const onValue = button === 't_on' || button === 't_off' ? countdown : 1;
+    if (status)
+      toggleOptimistically(this, status, buttonStatusFields[button], newValue =>
+        this.commonSingleMessage(button, newValue && onValue),
+      );
   }
 
-  slide(temp: number): void {
+  dragTemperature(temp: number): void {
     if (this.state.status) Object.assign(this.state, { temp, tempSliding: true });
   }
 
   /** The finger was taken away: the temperature is the reported one. */
-  letGo(): void {
+  cancelDrag(): void {
     Object.assign(this.state, { temp: this.state.status?.setPoint ?? NaN, tempSliding: false });
   }
 
-  release(temp: number): void {
+  setTemperature(temp: number): void {
     if (!this.state.status) return;
     Object.assign(this.state, { temp, tempSliding: false });
     this.commonSingleMessage('s_temp', temp);
@@ -124,11 +127,11 @@ export class HeatingPad extends Screen<DeviceParams> {
 
   /** Without a question and without a cover. */
   guJianShengJi(): void {
-    this.upgrade.request(this.link, this.device, { text: wifiUploadText });
+    this.upgrade.request(this.link, this.device, { formatCommand: wifiUploadCommand });
   }
 
   openZones(): void {
     const params = { ...this.params, data: this.data, title: t('DIANRETAN实时温度') };
-    this.place.navigate('SheBeiCaoZuoIndexDianReTanBedScreen', params);
+    this.navigation.navigate('SheBeiCaoZuoIndexDianReTanBedScreen', params);
   }
 }

@@ -2,17 +2,17 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { clamp } from '../../shell/clamp';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Slider, type SliderProps } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius, space } from '../../widgets/theme';
+import { colors, font, radius, cardPadding } from '../../widgets/theme';
 import { Touch, type TouchProps } from '../../widgets/Touch';
-import { BusyCover } from '../kit/line/BusyCover';
-import { Fact } from '../kit/page/Fact';
+import { BusyOverlayView } from '../kit/link/BusyOverlayView';
+import { ReadOnlyValue } from '../kit/page/ReadOnlyValue';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { UpgradeButton } from '../kit/page/UpgradeButton';
 import { HeatingPad } from './HeatingPad';
@@ -20,7 +20,7 @@ import { getColorByTemp, getTimeRemain, renderError } from './status';
 
 type Props = { screen: HeatingPad };
 
-const TopCard = observer(({ screen }: Props) => {
+const StatusCard = observer(({ screen }: Props) => {
   const { zaiXian, status, guJianVersion } = screen.state;
   const timer = status?.timer;
   const fault = renderError(status?.fault);
@@ -30,12 +30,12 @@ const TopCard = observer(({ screen }: Props) => {
         <View style={styles.side}>
           {timer ? (
             <>
-              <Fact
+              <ReadOnlyValue
                 small
                 name={t('INDEXWENDU01状态')}
                 value={t(timer.starts ? 'DIANRETAN定时开机' : 'DIANRETAN定时关机')}
               />
-              <Fact small name={t('DIANRETAN剩余时间')} value={getTimeRemain(timer)} />
+              <ReadOnlyValue small name={t('DIANRETAN剩余时间')} value={getTimeRemain(timer)} />
             </>
           ) : null}
         </View>
@@ -46,7 +46,7 @@ const TopCard = observer(({ screen }: Props) => {
           </Text>
         </View>
         <View style={styles.side}>
-          <Fact
+          <ReadOnlyValue
             small
             name={t('SC1000156')}
             value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion || '--'}
@@ -64,81 +64,85 @@ const TopCard = observer(({ screen }: Props) => {
 });
 
 /** A value beyond the track stands in the label, with the thumb at the end. */
-const Setting = ({ value, unit, ...slider }: SliderProps & { minimumValue: number; unit: string }) => (
+const SliderSetting = ({ value, unit, ...sliderProps }: SliderProps & { minimumValue: number; unit: string }) => (
   <View style={styles.setting}>
     <View style={styles.settingHead}>
-      <Text style={styles.settingName}>{slider.label}</Text>
-      <Text style={styles.settingValue} testID={`${slider.testID}-value`}>
+      <Text style={styles.settingName}>{sliderProps.label}</Text>
+      <Text style={styles.settingValue} testID={`${sliderProps.testID}-value`}>
         {Number.isFinite(value) ? value : '--'}
         {unit}
       </Text>
     </View>
     <View style={styles.track}>
-      <Slider {...slider} value={clamp(value || 0, slider.minimumValue, slider.maximumValue)} />
+      <Slider {...sliderProps} value={clamp(value || 0, sliderProps.minimumValue, sliderProps.maximumValue)} />
     </View>
   </View>
 );
 
-const timers = [
+const timerButtons = [
   { button: 't_off', text: 'DIANRETAN定时关机', color: colors.bad },
   { button: 't_on', text: 'DIANRETAN定时开机', color: colors.good },
 ] as const;
 
 /** Their words for off and on. */
-const toggles = [
-  { button: 'switch', picture: 'power', words: ['SHEBEICAOZUO开机', 'KAIJIBANG关机'] },
-  { button: 'sleep', picture: 'sleep', words: ['DIANRETAN睡眠', 'DIANRETAN睡眠'] },
-  { button: 'lock', picture: 'lock', words: ['DIANRETAN童锁', 'DIANRETAN童锁'] },
+const toggleButtons = [
+  { button: 'switch', icon: 'power', texts: ['SHEBEICAOZUO开机', 'KAIJIBANG关机'] },
+  { button: 'sleep', icon: 'sleep', texts: ['DIANRETAN睡眠', 'DIANRETAN睡眠'] },
+  { button: 'lock', icon: 'lock', texts: ['DIANRETAN童锁', 'DIANRETAN童锁'] },
 ] as const;
 
-const Round = ({ picture, ...touch }: TouchProps & { picture: PictureName; label: string }) => (
-  <Touch {...touch} style={styles.round}>
-    <View style={[styles.circle, touch.on && styles.circleOn]}>
-      <Picture name={picture} size={26} color={touch.on ? colors.card : touch.role ? colors.faint : colors.accent} />
+const RoundButton = ({ icon, ...touchProps }: TouchProps & { icon: IconName; label: string }) => (
+  <Touch {...touchProps} style={styles.round}>
+    <View style={[styles.circle, touchProps.on && styles.circleOn]}>
+      <Icon
+        name={icon}
+        size={26}
+        color={touchProps.on ? colors.card : touchProps.role ? colors.faint : colors.accent}
+      />
     </View>
-    <Text style={[styles.roundText, touch.on && { color: colors.text }]}>{touch.label}</Text>
+    <Text style={[styles.roundText, touchProps.on && { color: colors.text }]}>{touchProps.label}</Text>
   </Touch>
 );
 
-const Controls = observer(({ screen }: Props) => {
+const SettingsCards = observer(({ screen }: Props) => {
   const { state } = screen;
   const disabled = !state.status;
-  const choose = (hours: number) => (state.countdown = hours);
+  const setCountdown = (hours: number) => (state.countdown = hours);
   return (
     <>
       <Card title={t('DIANRETAN温度设置')}>
-        <Setting
+        <SliderSetting
           label={t('DIANRETAN设定温度')}
           value={state.temp}
           unit="℃"
           minimumValue={27}
           maximumValue={80}
           disabled={disabled}
-          onValueChange={temp => screen.slide(temp)}
-          onSlidingComplete={temp => screen.release(temp)}
-          onSlidingCancel={() => screen.letGo()}
+          onValueChange={temp => screen.dragTemperature(temp)}
+          onSlidingComplete={temp => screen.setTemperature(temp)}
+          onSlidingCancel={() => screen.cancelDrag()}
           testID="temp"
         />
       </Card>
       <Card title={t('DIANRETAN设定倒计时')}>
-        <Setting
+        <SliderSetting
           label={t('DIANRETAN倒计时')}
           value={state.countdown}
           unit="h"
           minimumValue={1}
           maximumValue={12}
-          onValueChange={choose}
-          onSlidingComplete={choose}
+          onValueChange={setCountdown}
+          onSlidingComplete={setCountdown}
           testID="countdown"
         />
         <View style={styles.timers}>
-          {timers.map(({ button, text, color }) => (
+          {timerButtons.map(({ button, text, color }) => (
             <Touch
               key={button}
               role="switch"
               on={screen.isOn(button)}
               disabled={disabled}
-              onPress={() => screen.press(button)}
+              onPress={() => screen.toggleButton(button)}
               style={[styles.timer, screen.isOn(button) && { backgroundColor: color }]}
             >
               <Text style={[styles.timerText, screen.isOn(button) && { color: colors.card }]}>{t(text)}</Text>
@@ -147,18 +151,18 @@ const Controls = observer(({ screen }: Props) => {
         </View>
       </Card>
       <Card title={t('KAIJIBANG操作')} style={styles.rounds}>
-        {toggles.map(({ button, picture, words }) => (
-          <Round
+        {toggleButtons.map(({ button, icon, texts }) => (
+          <RoundButton
             key={button}
             role="switch"
-            picture={picture}
-            label={t(words[screen.isOn(button) ? 1 : 0])}
+            icon={icon}
+            label={t(texts[screen.isOn(button) ? 1 : 0])}
             on={screen.isOn(button)}
             disabled={disabled}
-            onPress={() => screen.press(button)}
+            onPress={() => screen.toggleButton(button)}
           />
         ))}
-        <Round picture="thermometer" label={t('DIANRETAN实时温度')} onPress={() => screen.openZones()} />
+        <RoundButton icon="thermometer" label={t('DIANRETAN实时温度')} onPress={() => screen.openZones()} />
       </Card>
     </>
   );
@@ -166,11 +170,11 @@ const Controls = observer(({ screen }: Props) => {
 
 const HeatingPadView = ({ screen }: Props) => (
   <Page>
-    <TopCard screen={screen} />
-    <WhileOnline title={t('SC100081')} online={screen.state.zaiXian}>
-      <Controls screen={screen} />
+    <StatusCard screen={screen} />
+    <WhileOnline title={t('SC100081')} isOnline={screen.state.zaiXian}>
+      <SettingsCards screen={screen} />
     </WhileOnline>
-    <BusyCover busy={screen.busy} />
+    <BusyOverlayView busy={screen.busy} />
   </Page>
 );
 
@@ -187,7 +191,7 @@ const styles = StyleSheet.create({
   settingName: { fontSize: font.text },
   settingValue: { fontSize: font.title, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
   track: { height: 44, justifyContent: 'center', paddingHorizontal: 12 },
-  timers: { flexDirection: 'row', gap: 12, paddingBottom: space },
+  timers: { flexDirection: 'row', gap: 12, paddingBottom: cardPadding },
   timer: {
     flex: 1,
     height: 44,
@@ -197,7 +201,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
   },
   timerText: { fontSize: font.text, fontWeight: '600', color: colors.quiet },
-  rounds: { flexDirection: 'row', paddingHorizontal: 4, paddingVertical: space },
+  rounds: { flexDirection: 'row', paddingHorizontal: 4, paddingVertical: cardPadding },
   round: { flex: 1, alignItems: 'center', gap: 8 },
   circle: {
     width: 52,
@@ -211,4 +215,4 @@ const styles = StyleSheet.create({
   roundText: { fontSize: font.small, textAlign: 'center', color: colors.quiet },
 });
 
-export default asScreen(HeatingPad, HeatingPadView);
+export default createScreen(HeatingPad, HeatingPadView);

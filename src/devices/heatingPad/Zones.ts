@@ -1,20 +1,20 @@
 /** The temperatures along a heating pad's line. It only reads, on the topic that the pad's page below holds. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { DeviceLink } from '../kit/line/DeviceLink';
+import { DeviceLink } from '../kit/link/DeviceLink';
 import type { DeviceParams } from '../record';
-import { statusOf } from './status';
+import { parseStatus } from './status';
 
 export class Zones extends Screen<DeviceParams & { data: readonly unknown[] }> {
-  readonly state = watched({ zones: statusOf(this.params.data ?? []).zones });
+  readonly state = observableState({ zones: parseStatus(this.params.data ?? []).zones });
 
-  protected override open() {
+  protected override onOpen() {
     const mac = this.params.shebeiValue!.macAddress;
     const link: DeviceLink = new DeviceLink(this, {
       connectQjMqtt: () => link.publish(`APPWT${mac}`, `{"method":"find","time":${DateUtils.getTimeStamp()}}`),
-      reports: {
+      reportHandlers: {
         [`PROWT${mac}`]: ({ param }) => {
-          if (Array.isArray(param)) this.state.zones = statusOf(param).zones;
+          if (Array.isArray(param)) this.state.zones = parseStatus(param).zones;
         },
       },
     });

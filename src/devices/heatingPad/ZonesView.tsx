@@ -2,15 +2,15 @@
 import { StyleSheet, View } from 'react-native';
 import Svg, { Path, Rect, Text } from 'react-native-svg';
 
-import { asScreen } from '../../navigation/asScreen';
-import { colors, drawingFont, font, gutter } from '../../widgets/theme';
+import { createScreen } from '../../navigation/createScreen';
+import { colors, svgFontFamily, font, gutter } from '../../widgets/theme';
 import { Zones } from './Zones';
 
-const [left, right, top, pitch] = [90, 210, 176, 40];
+const [left, right, top, strokeDistance] = [90, 210, 176, 40];
 
 /** Ten strokes and nine turns, the first turn on the right. */
 const heatingLine = `M${left} ${top}H${right}${Array.from({ length: 9 }, (_, turn) =>
-  turn % 2 ? `a20 20 0 0 0 0 ${pitch}H${right}` : `a20 20 0 0 1 0 ${pitch}H${left}`,
+  turn % 2 ? `a20 20 0 0 0 0 ${strokeDistance}H${right}` : `a20 20 0 0 1 0 ${strokeDistance}H${left}`,
 ).join('')}`;
 
 function ZonesView({ screen }: { screen: Zones }) {
@@ -28,9 +28,9 @@ function ZonesView({ screen }: { screen: Zones }) {
             // oxlint-disable-next-line react/no-array-index-key -- a zone is its place
             key={zone}
             x={150}
-            y={top + (zone - 0.5) * pitch + 6}
+            y={top + (zone - 0.5) * strokeDistance + 6}
             textAnchor="middle"
-            fontFamily={drawingFont}
+            fontFamily={svgFontFamily}
             fontSize={font.title}
             fontWeight="600"
             fill={colors.text}
@@ -47,4 +47,4 @@ const styles = StyleSheet.create({
   page: { flex: 1, padding: gutter, paddingBottom: 32, backgroundColor: colors.card },
 });
 
-export default asScreen(Zones, ZonesView);
+export default createScreen(Zones, ZonesView);

@@ -1,18 +1,18 @@
 /** The categories: which there are, which one is shown, and the panel with all of them. */
 import {
-  categoriesOf,
-  categoryCalls,
+  parseCategories,
+  categoryEndpoints,
   categoryName,
-  localGroupId,
+  bluetoothGroupId,
   type UserDeviceClassify,
 } from '../../accounts/categories';
-import { type Screen, watched } from '../../navigation/Screen';
+import { type Screen, observableState } from '../../navigation/Screen';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { t } from '../../shell/i18n';
 import type { Devices } from './Devices';
-import { live } from './live';
-import { lastCategory, saveLastCategory } from './memory';
-import { localGroup, type Speakers } from './Speakers';
+import { liveDevices } from './liveDevices';
+import { loadLastCategory, saveLastCategory } from './memory';
+import { createSpeakerCategory, type Speakers } from './Speakers';
 
 const getClassifyById = {
   path: '/api/userDevice/getUserDeviceClassifyByClassifyId',
@@ -20,10 +20,10 @@ const getClassifyById = {
 } satisfies Endpoint;
 
 /** "init" chooses a category, the last one or the first; "selectClose" stays where the user is, "look" also with the devices. */
-export type Mode = 'init' | 'selectClose' | 'look';
+export type ReloadMode = 'init' | 'selectClose' | 'look';
 
 export class Categories {
-  readonly state = watched({
+  readonly state = observableState({
     sheBeiFenLeiData: [] as UserDeviceClassify[],
     dangQianFenLeiId: '',
     dangQianFenLeiName: '',
@@ -32,7 +32,7 @@ export class Categories {
   /** A visitor has nothing but what this phone knows. */
   isVisitor = false;
   /** The newest request: what an older one brings is no longer wanted. */
-  private newest = 0;
+  private latestRequest = 0;
 
   constructor(
     private readonly screen: Screen,
@@ -40,50 +40,60 @@ export class Categories {
     private readonly speakers: Speakers,
   ) {}
 
-  async beginAsVisitor(): Promise<void> {
+  async openAsVisitor(): Promise<void> {
     // Only to see whether the sign-in still holds.
-    void this.screen.call(categoryCalls.getAllUserDeviceClassify);
+    void this.screen.requestOrShowRefusal(categoryEndpoints.getAllUserDeviceClassify);
     this.isVisitor = true;
-    this.came([]);
-    await this.select(localGroup());
+    this.setCategories([]);
+    await this.select(createSpeakerCategory());
   }
 
-  came(categories: UserDeviceClassify[]): UserDeviceClassify[] {
-    return (this.state.sheBeiFenLeiData = [...categories, localGroup()]);
+  setCategories(categories: UserDeviceClassify[]): UserDeviceClassify[] {
+    return (this.state.sheBeiFenLeiData = [...categories, createSpeakerCategory()]);
   }
 
   /** Whatever may have changed of them and their devices. */
-  async getAllUserDeviceClassify(mode: Mode = this.state.dangQianFenLeiId ? 'selectClose' : 'init'): Promise<void> {
+  async getAllUserDeviceClassify(
+    mode: ReloadMode = this.state.dangQianFenLeiId ? 'selectClose' : 'init',
+  ): Promise<void> {
     const { state } = this;
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.isVisitor) return this.speakers.showLocalGroup();
-    const request = ++this.newest;
-    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, this.devices.lose);
-    if (request !== this.newest) return;
-    if (!answer.success) return this.screen.refused(categoryCalls.getAllUserDeviceClassify, answer);
-    if (!Array.isArray(answer.result)) return this.devices.lose();
-    const all = this.came(categoriesOf(answer.result));
+    const request = ++this.latestRequest;
+    const answer = await this.screen.loadAnswer(
+      categoryEndpoints.getAllUserDeviceClassify,
+      {},
+      this.devices.showRetryPageIfEmpty,
+    );
+    if (request !== this.latestRequest) return;
+    if (!answer.success) return this.screen.showRefusal(categoryEndpoints.getAllUserDeviceClassify, answer);
+    if (!Array.isArray(answer.result)) return this.devices.showRetryPageIfEmpty();
+    const categories = this.setCategories(parseCategories(answer.result));
     // A category may have gone: that of received devices does with the last of them.
-    const stays = mode !== 'init' && all.some(({ businessId }) => businessId === state.dangQianFenLeiId);
-    if (!stays) await this.getLocalClassfyStorage(all[0]!);
+    const isStillThere = mode !== 'init' && categories.some(({ businessId }) => businessId === state.dangQianFenLeiId);
+    if (!isStillThere) await this.getLocalClassfyStorage(categories[0]!);
     else if (mode !== 'look') await this.showDevices();
   }
 
   /** Back to the category that the user last chose, while there is one. */
-  private async getLocalClassfyStorage(first: UserDeviceClassify): Promise<void> {
-    const before = this.state.dangQianFenLeiId;
-    const classifyId = await lastCategory();
+  private async getLocalClassfyStorage(firstCategory: UserDeviceClassify): Promise<void> {
+    const previousId = this.state.dangQianFenLeiId;
+    const classifyId = await loadLastCategory();
     if (classifyId === undefined) return;
-    let category = first;
-    if (classifyId === localGroupId) category = localGroup();
+    let category = firstCategory;
+    if (classifyId === bluetoothGroupId) category = createSpeakerCategory();
     else if (classifyId) {
-      const answer = await this.screen.callToRead(getClassifyById, { classifyId }, this.devices.lose);
+      const answer = await this.screen.loadOrShowRefusal(
+        getClassifyById,
+        { classifyId },
+        this.devices.showRetryPageIfEmpty,
+      );
       if (!answer) return;
-      const [found] = categoriesOf([answer.result]);
-      if (found) category = { businessId: classifyId, name: found.name };
+      const [foundCategory] = parseCategories([answer.result]);
+      if (foundCategory) category = { businessId: classifyId, name: foundCategory.name };
     }
     // The user may have chosen meanwhile.
-    if (this.screen.isOpen && this.state.dangQianFenLeiId === before) await this.select(category);
+    if (this.screen.isOpen && this.state.dangQianFenLeiId === previousId) await this.select(category);
   }
 
   private select(category: UserDeviceClassify): Promise<void> {
@@ -95,17 +105,17 @@ export class Categories {
   /** The devices of the chosen category anew. */
   showDevices(): Promise<void> {
     const { dangQianFenLeiId: id } = this.state;
-    return id === localGroupId ? this.speakers.showLocalGroup() : this.devices.getAllFenLei(id);
+    return id === bluetoothGroupId ? this.speakers.showLocalGroup() : this.devices.getAllFenLei(id);
   }
 
   /** The strip knows the selected category by its name, and leaves it alone. */
-  tap(category: UserDeviceClassify): void {
+  selectFromStrip(category: UserDeviceClassify): void {
     if (categoryName(category) !== this.state.dangQianFenLeiName) this.choose(category);
   }
 
   choose(category: UserDeviceClassify): void {
     this.state.isFenLeiXuanZeShow = false;
-    live.requestedDeviceCount = 0;
+    liveDevices.requestedDeviceCount = 0;
     this.devices.flatListToTop();
     void saveLastCategory(category.businessId);
     // One that holds nothing may be gone: another phone has deleted it.

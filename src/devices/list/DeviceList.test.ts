@@ -1,101 +1,101 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { localGroupId, type UserDeviceClassify } from '../../accounts/categories';
+import { bluetoothGroupId, type UserDeviceClassify } from '../../accounts/categories';
 import { permissions } from '../../platform/permissions';
 import { alerts } from '../../shell/alerts';
-import { BleModuleDianYuan } from '../../shell/links/ble';
+import { BleModuleDianYuan } from '../../shell/links/BleModule';
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
-import { speak } from '../../shell/i18n';
+import { setLanguage } from '../../shell/i18n';
 import { mqttClient } from '../../shell/links/mqtt';
 import { settings } from '../../shell/settings';
 import {
-  forGood,
+  noExpiry,
   storage,
   userBlueDevicesStorageDB,
   userLoginStorageDB,
   userXuanZhongFenLeiStorageDB,
 } from '../../shell/storage';
-import { testBackEnd, testBroker, testPlace, testSecrets } from '../../testing/desk';
+import { mockBackEnd, mockBroker, mockNavigation, mockSecrets } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceRecord } from '../record';
 import { DeviceList } from './DeviceList';
-import { layRows } from './Grid';
-import { live } from './live';
+import { layOutRows } from './Grid';
+import { liveDevices } from './liveDevices';
 
 const { products } = settings;
-const device = (name: string, more: Partial<DeviceRecord> = {}): DeviceRecord => ({
+const createDevice = (name: string, overrides: Partial<DeviceRecord> = {}): DeviceRecord => ({
   businessId: `b-${name}`,
   macAddress: `M:${name}`,
   nickName: name,
   controllerURL: 'SheBeiCaoZuo',
   productClassifyBusinessId: products.relaySwitchClassId,
   productBusinessId: 'p',
-  ...more,
+  ...overrides,
 });
 const path = '/api/userDevice/';
 let categories: UserDeviceClassify[];
 
-let broker: ReturnType<typeof testBroker>;
-let backEnd: ReturnType<typeof testBackEnd>;
+let broker: ReturnType<typeof mockBroker>;
+let backEnd: ReturnType<typeof mockBackEnd>;
 /** What each category holds; a category without a row fails. */
-let homes: Record<string, DeviceRecord[] | object>;
-const opened: DeviceList[] = [];
+let devicesByCategory: Record<string, DeviceRecord[] | object>;
+const openedScreens: DeviceList[] = [];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
-  speak('en');
+  setLanguage('en');
   toasts.middle = undefined;
   alerts.clear();
-  testSecrets();
-  live.forgetReports();
+  mockSecrets();
+  liveDevices.forgetReports();
   categories = [
     { businessId: 'home', name: 'Home' },
     { businessId: 'shed', name: 'Shed' },
     { businessId: 'got', name: '接收到的分享设备' },
   ];
   globals.curUserPhone = '+86-13800138000';
-  broker = testBroker();
+  broker = mockBroker();
   vi.spyOn(permissions, 'ask').mockResolvedValue(['denied']);
-  homes = { home: [device('Lamp'), device('Fan')], shed: [device('Saw')], got: [] };
-  backEnd = testBackEnd({
+  devicesByCategory = { home: [createDevice('Lamp'), createDevice('Fan')], shed: [createDevice('Saw')], got: [] };
+  backEnd = mockBackEnd({
     [`${path}getAllUserDeviceClassify`]: () => ({ result: categories }),
     [`${path}getUserDeviceClassifyByClassifyId`]: ({ query }) => ({
       result: categories.find(({ businessId }) => businessId === query.classifyId) ?? null,
     }),
     [`${path}getDevicesByClassifyId`]: ({ query }) => {
-      const held = homes[query.classifyId!];
-      return Array.isArray(held) ? { result: held } : held;
+      const devices = devicesByCategory[query.classifyId!];
+      return Array.isArray(devices) ? { result: devices } : devices;
     },
   });
 });
 afterEach(async () => {
-  for (const screen of opened.splice(0)) screen.end();
+  for (const screen of openedScreens.splice(0)) screen.unmount();
   await userXuanZhongFenLeiStorageDB.remove({ key: 'localClassifyId' });
   await userBlueDevicesStorageDB.remove({ key: 'localBlueDevice' });
   await storage.remove({ key: 'lastLoginUser' });
 });
 
-const settled = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-async function open() {
-  const place = testPlace<Record<string, unknown>>();
-  const screen = new DeviceList(place);
-  opened.push(screen);
-  screen.begin();
-  await settled(20);
-  return { screen, place, devices: screen.devices.state, categories: screen.categories.state };
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+async function openList() {
+  const navigation = mockNavigation<Record<string, unknown>>();
+  const screen = new DeviceList(navigation);
+  openedScreens.push(screen);
+  screen.mount();
+  await advanceTime(20);
+  return { screen, navigation, devices: screen.devices.state, categories: screen.categories.state };
 }
-const names = ({ devices }: DeviceList) => devices.state.resultData.map(({ nickName }) => nickName).join(' ');
-const asked = (call: string) => backEnd.asked.filter(one => one.path === path + call).length;
-const onlineOf = (name: string, isOnLine: boolean | number) =>
-  broker.say(`returnisonlineM:${name}`, `{"MAC":"M:${name}","isOnLine":${isOnLine},"version":"V1"}`);
+const shownNames = ({ devices }: DeviceList) => devices.state.resultData.map(({ nickName }) => nickName).join(' ');
+const countRequests = (call: string) => backEnd.requests.filter(one => one.path === path + call).length;
+const reportOnline = (name: string, isOnLine: boolean | number) =>
+  broker.deliver(`returnisonlineM:${name}`, `{"MAC":"M:${name}","isOnLine":${isOnLine},"version":"V1"}`);
 
 test('opens with the first category; each device is subscribed, then asked in the words of every family', async () => {
-  homes.home = [device('Lamp', { isHaveChild: 1 })];
-  const { screen, devices, categories: shown } = await open();
-  expect([shown.dangQianFenLeiId, devices.isLoadComplete]).toEqual(['home', true]);
-  expect(shown.sheBeiFenLeiData.at(-1)).toEqual({ businessId: localGroupId, name: 'My Bluetooth devices' });
-  expect(names(screen)).toBe('Lamp');
+  devicesByCategory.home = [createDevice('Lamp', { isHaveChild: 1 })];
+  const { screen, devices, categories: categoryState } = await openList();
+  expect([categoryState.dangQianFenLeiId, devices.isLoadComplete]).toEqual(['home', true]);
+  expect(categoryState.sheBeiFenLeiData.at(-1)).toEqual({ businessId: bluetoothGroupId, name: 'My Bluetooth devices' });
+  expect(shownNames(screen)).toBe('Lamp');
   expect(broker.subscribed).toEqual([
     ['newshare13800138000', 1],
     ['returnisonlineM:Lamp', 0],
@@ -106,7 +106,7 @@ test('opens with the first category; each device is subscribed, then asked in th
     ['PROWTM:Lamp', 1],
     ['ClientProducerToServerM:Lamp', 1],
   ]);
-  const texts = [
+  const expectedMessages = [
     ['findisonline', '{}'],
     ['findnowstatus', '{method: "getStatus", mac: "M:Lamp", commandContent: "","time":1700000000}'],
     ['ServerProducerToClient', '{"method":"find"}'],
@@ -114,114 +114,121 @@ test('opens with the first category; each device is subscribed, then asked in th
     ['PowerRefresh', '{"method":"refresh", "MAC":"M:Lamp", "time":1700000000}'],
     ['APPWT', '{"method":"front","time":1700000000}'],
   ];
-  expect(broker.sent).toEqual(
-    texts.map(([topic, text]) => ({ topic: `${topic}M:Lamp`, text, qos: 1, retained: false })),
+  expect(broker.sentMessages).toEqual(
+    expectedMessages.map(([topic, text]) => ({ topic: `${topic}M:Lamp`, text, qos: 1, retained: false })),
   );
 
-  broker.sent.length = 0;
+  broker.sentMessages.length = 0;
   emit('findnowstatus', 'M:Lamp');
   emit('refGetSheBeiFenLei');
-  await settled(20);
+  await advanceTime(20);
   // Asked before, and nothing has happened since: only the channels are.
-  expect(broker.sent.map(({ topic }) => topic)).toEqual(['findnowstatusM:Lamp', 'APPWTM:Lamp']);
+  expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(['findnowstatusM:Lamp', 'APPWTM:Lamp']);
   emit('refSheBeiFenLei');
-  await settled(20);
-  expect(broker.sent).toHaveLength(8);
+  await advanceTime(20);
+  expect(broker.sentMessages).toHaveLength(8);
 });
 
 test('a report is drawn at the next tick, or with whatever else is drawn; a kept one is cleared from the broker', async () => {
-  const { screen } = await open();
-  await settled(3500);
-  const status = () => live.of('M:Lamp').status;
-  expect(status()).toBeUndefined();
-  broker.say('returnnowstatusM:Lamp', '{"MAC":"M:Lamp","switch":"open"}');
-  expect(status()).toBeUndefined();
-  await settled(2000);
-  expect(status()).toBe('open');
-  broker.sent.length = 0;
+  const { screen } = await openList();
+  await advanceTime(3500);
+  const lastStatus = () => liveDevices.stateOf('M:Lamp').status;
+  expect(lastStatus()).toBeUndefined();
+  broker.deliver('returnnowstatusM:Lamp', '{"MAC":"M:Lamp","switch":"open"}');
+  expect(lastStatus()).toBeUndefined();
+  await advanceTime(2000);
+  expect(lastStatus()).toBe('open');
+  broker.sentMessages.length = 0;
   broker.subscribed.length = 0;
-  broker.say('returnnowstatusM:Lamp', '{"MAC":"M:Lamp","switch":"close"}', true);
-  expect(status()).toBe('open');
+  broker.deliver('returnnowstatusM:Lamp', '{"MAC":"M:Lamp","switch":"close"}', true);
+  expect(lastStatus()).toBe('open');
   screen.menu.open();
-  expect(status()).toBe('close');
-  expect(broker.sent).toEqual(
+  expect(lastStatus()).toBe('close');
+  expect(broker.sentMessages).toEqual(
     ['returnnowstatusM:Lamp', 'M:Lamp/returnnowstatus'].map(topic => ({ topic, text: '', qos: 1, retained: true })),
   );
-  broker.say('M:Lamp/returnnowstatus', '');
+  broker.deliver('M:Lamp/returnnowstatus', '');
   expect(broker.subscribed).toEqual([
     ['returnnowstatusM:Lamp', 1],
     ['M:Lamp/returnnowstatus', 1],
   ]);
   // A payload that would clear other topics.
-  broker.sent.length = 0;
+  broker.sentMessages.length = 0;
   for (const mac of ['"#"', '"a/+"', '""', '7', 'null'])
-    broker.say('returnnowstatusM:Lamp', `{"MAC":${mac},"switch":"open"}`, true);
-  expect(broker.sent).toEqual([]);
+    broker.deliver('returnnowstatusM:Lamp', `{"MAC":${mac},"switch":"open"}`, true);
+  expect(broker.sentMessages).toEqual([]);
 });
 
 test('what devices say lands in its place, whoever says it', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue();
-  homes.home = [device('Heat', { productClassifyBusinessId: products.thermostatV2ClassId }), device('Power')];
-  const { screen } = await open();
-  const now = (name: string) => {
-    live.draw();
-    return live.of(`M:${name}`);
+  devicesByCategory.home = [
+    createDevice('Heat', { productClassifyBusinessId: products.thermostatV2ClassId }),
+    createDevice('Power'),
+  ];
+  const { screen } = await openList();
+  const drawnState = (name: string) => {
+    liveDevices.redrawChanged();
+    return liveDevices.stateOf(`M:${name}`);
   };
-  broker.say('ClientProducerToServerM:Power', '{"param":[1,0]}');
-  expect(now('Power').status).toEqual([1, 0]);
-  broker.say('PowerReadM:Power', '{"MAC":"M:Power","param":[500],"ERR":5}');
-  expect(now('Power')).toMatchObject({ status: [500], comError: true });
-  broker.say('PowerReadM:Power', '{"MAC":"M:Power","ERR":0}');
-  expect(now('Power')).toMatchObject({ status: [500], comError: false });
-  broker.say('M:Power/returnnowstatus', '{"MAC":"M:Power","type":"wenshidu","params":{"temp":20}}');
-  expect(now('Power').status).toEqual({ temp: 20 });
+  broker.deliver('ClientProducerToServerM:Power', '{"param":[1,0]}');
+  expect(drawnState('Power').status).toEqual([1, 0]);
+  broker.deliver('PowerReadM:Power', '{"MAC":"M:Power","param":[500],"ERR":5}');
+  expect(drawnState('Power')).toMatchObject({ status: [500], comError: true });
+  broker.deliver('PowerReadM:Power', '{"MAC":"M:Power","ERR":0}');
+  expect(drawnState('Power')).toMatchObject({ status: [500], comError: false });
+  broker.deliver('M:Power/returnnowstatus', '{"MAC":"M:Power","type":"wenshidu","params":{"temp":20}}');
+  expect(drawnState('Power').status).toEqual({ temp: 20 });
   for (const name of ['Heat', 'Power'])
-    broker.say(`PROWTM:${name}`, `{"MAC":"M:${name}","method":"find","param":[1,2],"ERR":3}`);
-  expect((now('Heat').status as unknown[])[15]).toBe(1);
-  expect(now('Power').status).toEqual([1, 2]);
+    broker.deliver(`PROWTM:${name}`, `{"MAC":"M:${name}","method":"find","param":[1,2],"ERR":3}`);
+  expect((drawnState('Heat').status as unknown[])[15]).toBe(1);
+  expect(drawnState('Power').status).toEqual([1, 2]);
   // Its fault is not forgotten while another category is shown.
   screen.categories.choose(categories[1]!);
-  await settled(20);
-  broker.say('PROWTM:Heat', '{"MAC":"M:Heat","param":[2],"ERR":3}');
-  expect((now('Heat').status as unknown[])[15]).toBe(1);
+  await advanceTime(20);
+  broker.deliver('PROWTM:Heat', '{"MAC":"M:Heat","param":[2],"ERR":3}');
+  expect((drawnState('Heat').status as unknown[])[15]).toBe(1);
 
   log.mockClear();
-  for (const text of ['{a: open}', 'null', '']) broker.say('PROWTM:Heat', text);
+  for (const text of ['{a: open}', 'null', '']) broker.deliver('PROWTM:Heat', text);
   expect(log.mock.calls.map(([first]) => first as unknown)).toEqual(Array(3).fill('index error !!!!!!!!!'));
-  broker.say('PROWT__proto__', '{"MAC":"__proto__","param":[9]}');
-  expect(now('Heat').status).toHaveLength(16);
+  broker.deliver('PROWT__proto__', '{"MAC":"__proto__","param":[9]}');
+  expect(drawnState('Heat').status).toHaveLength(16);
 });
 
 test('online flags appear together: when nearly all have answered, or after a while', async () => {
-  const many = Array.from({ length: 10 }, (_, n) => device(String(n)));
+  const many = Array.from({ length: 10 }, (_, n) => createDevice(String(n)));
   // Whatever this process has counted before is no longer enough.
-  const seen = (live as unknown as { onlineChangeCount: number }).onlineChangeCount;
-  live.requestedDeviceCount = seen;
-  homes.home = many;
-  const { screen, devices } = await open();
-  const online = () => {
-    live.draw();
-    return many.filter(({ macAddress }) => live.of(macAddress).online).length;
+  const previousCount = (liveDevices as unknown as { onlineChangeCount: number }).onlineChangeCount;
+  liveDevices.requestedDeviceCount = previousCount;
+  devicesByCategory.home = many;
+  const { screen, devices } = await openList();
+  const countOnline = () => {
+    liveDevices.redrawChanged();
+    return many.filter(({ macAddress }) => liveDevices.stateOf(macAddress).online).length;
   };
-  for (let n = 0; n < 7; n++) onlineOf(String(n), true);
-  expect(online()).toBe(0);
-  expect(live.of('M:0').unknown).toBe(true);
-  onlineOf('7', 1);
-  expect(online()).toBe(8);
-  await settled(3000);
-  expect(live.of('M:9')).toMatchObject({ online: false, unknown: false });
+  for (let n = 0; n < 7; n++) reportOnline(String(n), true);
+  expect(countOnline()).toBe(0);
+  expect(liveDevices.stateOf('M:0').isOnlineUnknown).toBe(true);
+  reportOnline('7', 1);
+  expect(countOnline()).toBe(8);
+  await advanceTime(3000);
+  expect(liveDevices.stateOf('M:9')).toMatchObject({ online: false, isOnlineUnknown: false });
 
-  const shown = () => devices.resultData.filter(one => screen.menu.isShown(one)).length;
-  const counts = [shown()];
-  for (const turn of [() => screen.menu.switchAll(), () => screen.menu.switchError(), () => screen.menu.switchAll()]) {
-    turn();
-    counts.push(shown());
+  const countShown = () => devices.resultData.filter(one => screen.menu.isShown(one)).length;
+  const counts = [countShown()];
+  for (const toggle of [
+    () => screen.menu.toggleShowAll(),
+    () => screen.menu.toggleShowError(),
+    () => screen.menu.toggleShowAll(),
+  ]) {
+    toggle();
+    counts.push(countShown());
   }
   expect(counts).toEqual([10, 8, 0, 2]);
 });
 
 test('late answers, failed ones included, never show under another category', async () => {
-  const { screen, devices, categories: shown } = await open();
+  const { screen, devices, categories: categoryState } = await openList();
   const answers: [string, (answer: object | undefined) => void][] = [];
   const plain = fetch;
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
@@ -232,46 +239,47 @@ test('late answers, failed ones included, never show under another category', as
   });
   for (let n = 0; n < 20; n++) screen.categories.choose(categories[n % 2]!);
   screen.categories.choose(categories[0]!);
-  await settled();
+  await advanceTime();
   expect(devices).toMatchObject({ isLoadComplete: false, resultData: [] });
-  expect(shown.dangQianFenLeiName).toBe('Home');
+  expect(categoryState.dangQianFenLeiName).toBe('Home');
   const [last, ...others] = answers.toReversed();
-  last![1]({ success: true, result: [device('Lamp')] });
-  await settled();
-  for (const [id, answer] of others) answer(id === 'shed' ? undefined : { success: true, result: [device('Old')] });
-  await settled();
-  expect(names(screen)).toBe('Lamp');
+  last![1]({ success: true, result: [createDevice('Lamp')] });
+  await advanceTime();
+  for (const [id, answer] of others)
+    answer(id === 'shed' ? undefined : { success: true, result: [createDevice('Old')] });
+  await advanceTime();
+  expect(shownNames(screen)).toBe('Lamp');
   expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
 });
 
 test('an empty category stays in sight when nobody tells whether it still exists', async () => {
-  const { screen, devices } = await open();
-  homes.shed = [];
+  const { screen, devices } = await openList();
+  devicesByCategory.shed = [];
   Object.assign(backEnd.answers, { [`${path}getAllUserDeviceClassify`]: undefined });
   screen.categories.choose(categories[1]!);
-  await settled(30_000);
+  await advanceTime(30_000);
   expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
 });
 
 test('the last category comes back, unless it has gone or the user was quicker', async () => {
-  const remember = (data: string) =>
-    userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data, expires: forGood });
-  await remember('shed');
-  const { screen } = await open();
-  expect(names(screen)).toBe('Saw');
-  await remember('gone');
+  const saveLastCategory = (data: string) =>
+    userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data, expires: noExpiry });
+  await saveLastCategory('shed');
+  const { screen } = await openList();
+  expect(shownNames(screen)).toBe('Saw');
+  await saveLastCategory('gone');
   emit('refSheBeiFenLeiShanChuFenLei');
-  await settled(20);
-  expect(names(screen)).toBe('Lamp Fan');
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Lamp Fan');
 
-  await remember('shed');
+  await saveLastCategory('shed');
   const find = backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] as (one: object) => object;
   backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = (one: object) => {
     screen.categories.choose(categories[2]!);
     return find(one);
   };
   emit('refSheBeiFenLeiShanChuFenLei');
-  await settled(20);
+  await advanceTime(20);
   expect(screen.categories.state).toMatchObject({
     dangQianFenLeiId: 'got',
     dangQianFenLeiName: 'device witch share to me',
@@ -281,56 +289,56 @@ test('the last category comes back, unless it has gone or the user was quicker',
   backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = find;
   categories.pop();
   emit('refGetSheBeiFenLei');
-  await settled(20);
-  expect(names(screen)).toBe('Lamp Fan');
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Lamp Fan');
 
   // Another phone has deleted one that the strip still shows.
-  homes.shed = [];
+  devicesByCategory.shed = [];
   screen.categories.choose(categories.pop()!);
-  await settled(20);
-  expect(names(screen)).toBe('Lamp Fan');
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Lamp Fan');
 });
 
 test('without the back end: the retry page, which also tries by itself and listens once; tiles that are there stay', async () => {
   const all = backEnd.answers[`${path}getAllUserDeviceClassify`]!;
   delete backEnd.answers[`${path}getAllUserDeviceClassify`];
-  const { screen, devices } = await open();
+  const { screen, devices } = await openList();
   // It asks three times more without a word.
-  await settled(6900);
-  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([3, false]);
-  await settled(100);
-  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([4, true]);
+  await advanceTime(6900);
+  expect([countRequests('getAllUserDeviceClassify'), devices.requestFail]).toEqual([3, false]);
+  await advanceTime(100);
+  expect([countRequests('getAllUserDeviceClassify'), devices.requestFail]).toEqual([4, true]);
   screen.retry();
-  await settled(20);
-  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([5, true]);
+  await advanceTime(20);
+  expect([countRequests('getAllUserDeviceClassify'), devices.requestFail]).toEqual([5, true]);
   backEnd.answers[`${path}getAllUserDeviceClassify`] = all;
-  await settled(1000);
-  expect([names(screen), devices.requestFail]).toEqual(['Lamp Fan', false]);
+  await advanceTime(1000);
+  expect([shownNames(screen), devices.requestFail]).toEqual(['Lamp Fan', false]);
   emit('refGetSheBeiFenLei');
-  expect(asked('getAllUserDeviceClassify')).toBe(7);
+  expect(countRequests('getAllUserDeviceClassify')).toBe(7);
 
   // A refusal leaves the tiles and says why; an expired sign-in leads to the sign-in screen.
-  homes.home = { success: false, errorMsg: ['Busy'] };
-  await settled(20);
-  expect([toasts.middle?.text, devices.isLoadComplete, names(screen)]).toEqual(['Busy', false, 'Lamp Fan']);
-  delete homes.home;
+  devicesByCategory.home = { success: false, errorMsg: ['Busy'] };
+  await advanceTime(20);
+  expect([toasts.middle?.text, devices.isLoadComplete, shownNames(screen)]).toEqual(['Busy', false, 'Lamp Fan']);
+  delete devicesByCategory.home;
   emit('refGetSheBeiFenLei');
-  await settled(20);
-  expect([devices.requestFail, names(screen)]).toEqual([false, 'Lamp Fan']);
-  homes.home = [device('Fan')];
-  await settled(1000);
-  expect(names(screen)).toBe('Fan');
+  await advanceTime(20);
+  expect([devices.requestFail, shownNames(screen)]).toEqual([false, 'Lamp Fan']);
+  devicesByCategory.home = [createDevice('Fan')];
+  await advanceTime(1000);
+  expect(shownNames(screen)).toBe('Fan');
   screen.categories.choose({ businessId: 'gone', name: 'Gone' });
-  await settled(7020);
-  expect([devices.requestFail, names(screen)]).toEqual([true, '']);
+  await advanceTime(7020);
+  expect([devices.requestFail, shownNames(screen)]).toEqual([true, '']);
 });
 
 test('what is no record is left out, and a field of the wrong type costs only itself', async () => {
   categories = [null, categories[0], { businessId: 'odd', name: {} }] as never;
-  const odd = { ...device('Odd'), macAddress: 7, nickName: {}, childDevices: [null, { nickName: [] }] };
-  homes.home = [null, device('Lamp'), 'text', [], odd, device('Fan')];
-  const { devices, categories: shown } = await open();
-  expect(shown.sheBeiFenLeiData.map(({ name }) => name)).toEqual(['Home', '', 'My Bluetooth devices']);
+  const odd = { ...createDevice('Odd'), macAddress: 7, nickName: {}, childDevices: [null, { nickName: [] }] };
+  devicesByCategory.home = [null, createDevice('Lamp'), 'text', [], odd, createDevice('Fan')];
+  const { devices, categories: categoryState } = await openList();
+  expect(categoryState.sheBeiFenLeiData.map(({ name }) => name)).toEqual(['Home', '', 'My Bluetooth devices']);
   expect(devices.resultData).toMatchObject([
     { nickName: 'Lamp' },
     { macAddress: '7', nickName: '', childDevices: [{ nickName: '' }] },
@@ -340,84 +348,84 @@ test('what is no record is left out, and a field of the wrong type costs only it
 });
 
 test('a record without its product is asked for again three times, then shown to the user', async () => {
-  const half = { ...device('Half', { productBusinessId: '' }), macAddress: undefined };
-  homes.home = [device('Lamp'), half as unknown as DeviceRecord];
-  const { screen, devices } = await open();
-  expect(asked('getDevicesByClassifyId')).toBe(4);
-  expect(names(screen)).toBe('Lamp Half');
+  const half = { ...createDevice('Half', { productBusinessId: '' }), macAddress: undefined };
+  devicesByCategory.home = [createDevice('Lamp'), half as unknown as DeviceRecord];
+  const { screen, devices } = await openList();
+  expect(countRequests('getDevicesByClassifyId')).toBe(4);
+  expect(shownNames(screen)).toBe('Lamp Half');
   expect(alerts.map(({ message }) => (JSON.parse(message) as DeviceRecord).nickName)).toEqual(['Half']);
-  screen.menu.switchError();
+  screen.menu.toggleShowError();
   expect(devices.resultData.map(one => screen.menu.isShown(one))).toEqual([true, true]);
   expect(broker.subscribed.filter(([topic]) => topic.includes('undefined'))).toEqual([]);
 });
 
 test('the broker goes and comes back: tiles stay, devices are asked again, a slow broker does not hold the list up', async () => {
-  broker.up = false;
-  broker.reachable = false;
-  const { screen, devices } = await open();
-  expect(names(screen)).toBe('Lamp Fan');
-  broker.reachable = true;
+  broker.isUp = false;
+  broker.isReachable = false;
+  const { screen, devices } = await openList();
+  expect(shownNames(screen)).toBe('Lamp Fan');
+  broker.isReachable = true;
   vi.mocked(mqttClient.connect).mockClear();
   emit('refSheBeiFenLei');
-  await settled(20);
+  await advanceTime(20);
   expect(broker.subscribed.filter(([topic]) => topic === 'returnisonlineM:Fan')).toHaveLength(1);
 
-  onlineOf('Lamp', true);
-  await settled(5000);
-  broker.up = false;
+  reportOnline('Lamp', true);
+  await advanceTime(5000);
+  broker.isUp = false;
   screen.kaiGuan('M:Lamp', 1);
-  broker.sent.length = 0;
-  homes.home = [device('Lamp')];
-  broker.up = true;
+  broker.sentMessages.length = 0;
+  devicesByCategory.home = [createDevice('Lamp')];
+  broker.isUp = true;
   emit('mqttChongLian');
-  expect(names(screen)).toBe('Lamp Fan');
-  await settled(20);
-  expect(names(screen)).toBe('Lamp');
-  expect(live.of('M:Lamp').online).toBe(true);
-  expect(broker.sent.map(({ topic }) => topic)).toEqual(
+  expect(shownNames(screen)).toBe('Lamp Fan');
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Lamp');
+  expect(liveDevices.stateOf('M:Lamp').online).toBe(true);
+  expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(
     ['findisonline', 'findnowstatus', 'ServerProducerToClient', 'APPWT', 'PowerRefresh'].map(topic => `${topic}M:Lamp`),
   );
   expect(devices.requestFail).toBe(false);
 });
 
 test('commands: a relay now or never, a generator after the connect, a meter every five seconds', async () => {
-  const { screen } = await open();
-  broker.sent.length = 0;
-  const texts = () => broker.sent.splice(0).map(({ topic, text }) => `${topic} ${text}`);
+  const { screen } = await openList();
+  broker.sentMessages.length = 0;
+  const takeTexts = () => broker.sentMessages.splice(0).map(({ topic, text }) => `${topic} ${text}`);
   screen.kaiGuan('M', 1);
   screen.kaiGuan('M', 0);
-  expect(texts()).toEqual(
+  expect(takeTexts()).toEqual(
     ['close', 'open'].map(to => `ServerProducerToClientM {"method":"operate","MAC":"M","switch":"${to}"}`),
   );
   // The answer to a tap is not kept waiting.
-  broker.say('returnnowstatusM', '{"MAC":"M","switch":"open"}');
-  expect(live.of('M').status).toBe('open');
-  broker.say('returnnowstatusM', '{"MAC":"M","switch":"close"}');
-  expect(live.of('M').status).toBe('open');
-  broker.up = false;
-  const hurry = vi.spyOn(mqttClient, 'hurry');
+  broker.deliver('returnnowstatusM', '{"MAC":"M","switch":"open"}');
+  expect(liveDevices.stateOf('M').status).toBe('open');
+  broker.deliver('returnnowstatusM', '{"MAC":"M","switch":"close"}');
+  expect(liveDevices.stateOf('M').status).toBe('open');
+  broker.isUp = false;
+  const hurry = vi.spyOn(mqttClient, 'skipDelay');
   screen.kaiGuan('M', 1);
   screen.kaiGuan('M', 1);
   expect(hurry).toHaveBeenCalledTimes(2);
   expect(alerts.map(({ message }) => message)).toEqual(['Failed to send command, please check network connection']);
   screen.sheBeiSet('M', 'ONOFF', 1);
-  expect(texts()).toEqual([]);
-  await settled();
-  expect(texts()[0]).toBe('APPWTM {"method":"ONOFF","param":1, "time":1700000000}');
-  await settled(20);
-  texts();
+  expect(takeTexts()).toEqual([]);
+  await advanceTime();
+  expect(takeTexts()[0]).toBe('APPWTM {"method":"ONOFF","param":1, "time":1700000000}');
+  await advanceTime(20);
+  takeTexts();
   screen.chaXunDianLiuDianYa('M');
   screen.chaXunDianLiuDianYa('M');
-  expect(texts()).toEqual(['PowerRefreshM {"method":"refresh", "MAC": "M", "time":1700000000}']);
+  expect(takeTexts()).toEqual(['PowerRefreshM {"method":"refresh", "MAC": "M", "time":1700000000}']);
   expect(toasts.middle?.text).toBe('Refresh interval is more than 5 seconds');
-  await settled(6000);
+  await advanceTime(6000);
   screen.chaXunDianLiuDianYa('M');
-  expect(texts()).toHaveLength(1);
+  expect(takeTexts()).toHaveLength(1);
 });
 
 test('search narrows what is shown, and clearing brings back what was there before the latest one', async () => {
-  homes.home = ['Lamp', 'Lamp 2', 'Fan', 'lamp'].map(name => device(name));
-  const { screen } = await open();
+  devicesByCategory.home = ['Lamp', 'Lamp 2', 'Fan', 'lamp'].map(name => createDevice(name));
+  const { screen } = await openList();
   const leaveField = () => {
     const field = document.body.appendChild(document.createElement('input'));
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
@@ -425,15 +433,15 @@ test('search narrows what is shown, and clearing brings back what was there befo
   };
   const found: string[] = [];
   const search = (text: string) => {
-    screen.devices.search.type(text);
+    screen.devices.search.setText(text);
     leaveField();
-    found.push(names(screen));
+    found.push(shownNames(screen));
   };
   const clear = () => {
     // A finger on its way to the button leaves the field.
     leaveField();
     screen.devices.search.clear();
-    found.push(names(screen));
+    found.push(shownNames(screen));
   };
   search('Lamp');
   clear();
@@ -448,62 +456,62 @@ test('search narrows what is shown, and clearing brings back what was there befo
   clear();
   expect(found).toEqual(['', '', 'Lamp 2', '', 'Lamp 2']);
   emit('refGetSheBeiFenLei');
-  await settled(20);
-  expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Lamp Lamp 2 Fan lamp');
   screen.devices.search.clear();
-  expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');
+  expect(shownNames(screen)).toBe('Lamp Lamp 2 Fan lamp');
 });
 
 test('a new share is announced, but never for an account that would subscribe to everything', async () => {
-  const { screen } = await open();
-  homes.home = [device('Gift')];
-  broker.say('newshare13800138000', 'x');
-  await settled(20);
-  expect([screen.shares.state.newShareDeviceVisable, names(screen)]).toEqual([true, 'Gift']);
+  const { screen } = await openList();
+  devicesByCategory.home = [createDevice('Gift')];
+  broker.deliver('newshare13800138000', 'x');
+  await advanceTime(20);
+  expect([screen.shares.state.newShareDeviceVisable, shownNames(screen)]).toEqual([true, 'Gift']);
   for (const account of ['+1-a+b@example.com', '+1-#@example.com', '']) {
     broker.subscribed.length = 0;
     globals.curUserPhone = account;
     emit('refSheBeiFenLei');
-    await settled(20);
+    await advanceTime(20);
     expect(broker.subscribed.filter(([topic]) => topic.startsWith('newshare'))).toEqual([]);
   }
 });
 
 test('many new shares at once make one reload, and one more for those that came meanwhile', async () => {
-  await open();
-  const before = asked('getAllUserDeviceClassify');
-  for (let n = 0; n < 50; n++) broker.say('newshare13800138000', '{}');
-  await settled(1000);
-  expect(asked('getAllUserDeviceClassify') - before).toBe(2);
-  broker.say('newshare13800138000', '{}');
-  await settled(20);
-  expect(asked('getAllUserDeviceClassify') - before).toBe(3);
+  await openList();
+  const before = countRequests('getAllUserDeviceClassify');
+  for (let n = 0; n < 50; n++) broker.deliver('newshare13800138000', '{}');
+  await advanceTime(1000);
+  expect(countRequests('getAllUserDeviceClassify') - before).toBe(2);
+  broker.deliver('newshare13800138000', '{}');
+  await advanceTime(20);
+  expect(countRequests('getAllUserDeviceClassify') - before).toBe(3);
 });
 
 test('a record whose MAC would stand for other topics gets none', async () => {
-  homes.home = [device('Lamp'), ...['+', 'a#', '\0'].map(name => device(name))];
-  const { devices } = await open();
+  devicesByCategory.home = [createDevice('Lamp'), ...['+', 'a#', '\0'].map(name => createDevice(name))];
+  const { devices } = await openList();
   expect(devices.resultData).toHaveLength(4);
-  const topics = [...broker.subscribed.map(([topic]) => topic), ...broker.sent.map(({ topic }) => topic)];
+  const topics = [...broker.subscribed.map(([topic]) => topic), ...broker.sentMessages.map(({ topic }) => topic)];
   expect(topics.filter(topic => !/Lamp|newshare/.test(topic))).toEqual([]);
 });
 
 test('moving a device, also to a category made on the way', async () => {
-  const { screen, place } = await open();
-  const { moving } = screen;
-  const { state } = moving;
+  const { screen, navigation } = await openList();
+  const { moveDevice } = screen;
+  const { state } = moveDevice;
   const { answers } = backEnd;
   answers[`${path}updateUserDeviceClassifyId`] = { successMsg: ['Moved'] };
   answers[`${path}createUserDeviceClassify`] = {};
-  screen.yiDongSheBei(device('Lamp'));
-  await settled();
+  screen.yiDongSheBei(createDevice('Lamp'));
+  await advanceTime();
   expect(state.selectFenLeiVisable).toBe(true);
-  homes.home = [device('Fan')];
-  void moving.selectFenLei(categories[1]!);
-  await settled(20);
-  expect([state.selectFenLeiVisable, toasts.middle?.text, names(screen)]).toEqual([false, 'Moved', 'Fan']);
-  const { newCategory } = moving;
-  newCategory.ask();
+  devicesByCategory.home = [createDevice('Fan')];
+  void moveDevice.selectFenLei(categories[1]!);
+  await advanceTime(20);
+  expect([state.selectFenLeiVisable, toasts.middle?.text, shownNames(screen)]).toEqual([false, 'Moved', 'Fan']);
+  const { newCategory } = moveDevice;
+  newCategory.openDialog();
   await newCategory.tianJiaXinFenLei();
   expect([newCategory.state.tianJiaXinFenLei, toasts.middle?.text]).toEqual([
     true,
@@ -511,48 +519,48 @@ test('moving a device, also to a category made on the way', async () => {
   ]);
   newCategory.state.xinJianSheBeiMingCheng = 'My "den"';
   void newCategory.tianJiaXinFenLei();
-  await settled(20);
+  await advanceTime(20);
   expect(newCategory.state).toEqual({ tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
-  const texts = backEnd.asked.flatMap(({ text }) => text ?? []);
+  const texts = backEnd.requests.flatMap(({ text }) => text ?? []);
   expect(texts).toEqual(['{businessId:"b-Lamp",userClassifyBusinessId:"shed"}', '{name:"My \\"den\\""}']);
   delete answers[`${path}updateUserDeviceClassifyId`];
-  await moving.selectFenLei(categories[1]!);
+  await moveDevice.selectFenLei(categories[1]!);
   expect(alerts[0]?.message).toMatch(/^ERR00020/);
 
   screen.tianJiaSheBei();
   expect([globals.dangQainFenZuId, globals.dangQainFenZuName]).toEqual(['home', 'Home']);
-  const [route, params] = place.opened[0]!;
+  const [route, params] = navigation.openedRoutes[0]!;
   expect(route).toBe('TianJiaSheBeiScreen');
-  broker.sent.length = 0;
+  broker.sentMessages.length = 0;
   (params as { returnData(category: object): void }).returnData(categories[1]!);
-  await settled(20);
-  expect(names(screen)).toBe('Saw');
-  expect(broker.sent[0]?.topic).toBe('findisonlineM:Saw');
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('Saw');
+  expect(broker.sentMessages[0]?.topic).toBe('findisonlineM:Saw');
 });
 
 test('speakers: kept on this phone, opened by their Bluetooth id, and all that a visitor has', async () => {
   const speaker = (id: string) => ({ MAC: id, businessId: id, nickName: id, productBusinessId: 'blue-device-product' });
-  const remember = (...ids: string[]) =>
-    userBlueDevicesStorageDB.save({ key: 'localBlueDevice', data: ids.map(speaker), expires: forGood });
-  await remember('S1', 'S2');
+  const saveSpeakers = (...ids: string[]) =>
+    userBlueDevicesStorageDB.save({ key: 'localBlueDevice', data: ids.map(speaker), expires: noExpiry });
+  await saveSpeakers('S1', 'S2');
   const phone = `+86-${settings.visitorAccount}`;
-  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone, loginToken: 't' }, expires: forGood });
-  const { screen, place, devices, categories: shown } = await open();
-  expect([shown.dangQianFenLeiId, devices.isLoadComplete]).toEqual([localGroupId, true]);
-  expect(shown.sheBeiFenLeiData).toHaveLength(1);
-  expect(names(screen)).toBe('S1 S2');
-  expect(broker.sent).toEqual([]);
+  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone, loginToken: 't' }, expires: noExpiry });
+  const { screen, navigation, devices, categories: categoryState } = await openList();
+  expect([categoryState.dangQianFenLeiId, devices.isLoadComplete]).toEqual([bluetoothGroupId, true]);
+  expect(categoryState.sheBeiFenLeiData).toHaveLength(1);
+  expect(shownNames(screen)).toBe('S1 S2');
+  expect(broker.sentMessages).toEqual([]);
   screen.openDevice(devices.resultData[0]!);
-  expect(place.opened).toEqual([['BlueYinXiangScreen', { lianJieMAC: 'S1' }]]);
+  expect(navigation.openedRoutes).toEqual([['BlueYinXiangScreen', { lianJieMAC: 'S1' }]]);
   screen.removeBlueDeviceLocalStorage('S1');
-  await settled(20);
-  expect(names(screen)).toBe('S2');
-  await remember('S2', 'S3');
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('S2');
+  await saveSpeakers('S2', 'S3');
   emit('refSheBeiFenLei');
   screen.yiDongSheBei(devices.resultData[0]!);
-  await settled(20);
-  expect(names(screen)).toBe('S2 S3');
-  expect([asked('getAllUserDeviceClassify'), screen.moving.state.selectFenLeiVisable]).toEqual([1, false]);
+  await advanceTime(20);
+  expect(shownNames(screen)).toBe('S2 S3');
+  expect([countRequests('getAllUserDeviceClassify'), screen.moveDevice.state.selectFenLeiVisable]).toEqual([1, false]);
 });
 
 test('power supplies nearby: one look, when there are devices and the user allows it', async () => {
@@ -561,47 +569,57 @@ test('power supplies nearby: one look, when there are devices and the user allow
   vi.spyOn(manager, 'isConnected').mockResolvedValue(true);
   const stop = vi.fn();
   const scan = vi.spyOn(manager, 'scan').mockReturnValue({ remove: stop });
-  homes.home = [];
-  const { screen } = await open();
-  await settled(4000);
+  devicesByCategory.home = [];
+  const { screen } = await openList();
+  await advanceTime(4000);
   expect(permissions.ask).not.toHaveBeenCalled();
-  homes.home = ['A1:3F', 'A1:42', 'A1:3f'].map(name => device(name));
+  devicesByCategory.home = ['A1:3F', 'A1:42', 'A1:3f'].map(name => createDevice(name));
   emit('refGetSheBeiFenLei');
-  await settled(2000);
+  await advanceTime(2000);
   expect([screen.question.state.requestLocationVissable, scan.mock.calls.length]).toEqual([true, 0]);
   expect(screen.question.state.scanTiShi).toMatch(/^The app needs to request Bluetooth permission/);
 
   vi.mocked(permissions.ask).mockResolvedValue(['granted']);
   screen.retry();
-  await settled(2000);
+  await advanceTime(2000);
   const [seen] = scan.mock.calls[0]!;
   for (const name of [null, 'Speaker-3F', 'velmorax', 'velmorax-3f', 'velmorax-3f'])
     seen({ id: `id of ${name}`, name, localName: name, rssi: -50 });
-  live.draw();
-  expect(['A1:3F', 'A1:42', 'A1:3f'].map(name => live.of(`M:${name}`).inRange)).toEqual([true, true, false]);
+  liveDevices.redrawChanged();
+  expect(['A1:3F', 'A1:42', 'A1:3f'].map(name => liveDevices.stateOf(`M:${name}`).inRange)).toEqual([
+    true,
+    true,
+    false,
+  ]);
   expect(deviceMap.get('velmorax-3F')).toBe('id of velmorax-3f');
-  await settled(10_000);
+  await advanceTime(10_000);
   expect([stop.mock.calls.length, scan.mock.calls.length]).toEqual([1, 1]);
   deviceMap.clear();
 });
 
 test('a list that has ended is silent, and the next one asks everything again', async () => {
-  const { screen } = await open();
-  screen.end();
-  broker.sent.length = 0;
-  const before = backEnd.asked.length;
+  const { screen } = await openList();
+  screen.unmount();
+  broker.sentMessages.length = 0;
+  const before = backEnd.requests.length;
   emit('refSheBeiFenLei');
   emit('tianJiaSheBei');
-  broker.say('newshare13800138000', '');
-  await settled(5000);
-  expect([backEnd.asked.length, broker.sent.length]).toEqual([before, 0]);
-  await open();
-  expect(broker.sent).toHaveLength(10);
+  broker.deliver('newshare13800138000', '');
+  await advanceTime(5000);
+  expect([backEnd.requests.length, broker.sentMessages.length]).toEqual([before, 0]);
+  await openList();
+  expect(broker.sentMessages).toHaveLength(10);
 });
 
 test('a device with many channels takes a row of its own', () => {
   const many = { productClassifyBusinessId: products.multiChannelClassId };
-  const rows = layRows([device('1'), device('2', many), device('3'), device('4'), device('5')]);
+  const rows = layOutRows([
+    createDevice('1'),
+    createDevice('2', many),
+    createDevice('3'),
+    createDevice('4'),
+    createDevice('5'),
+  ]);
   expect(rows.map(({ devices }) => devices.map(({ nickName }) => nickName).join(''))).toEqual(['1', '2', '34', '5']);
   expect(rows.map(({ top }) => top)).toEqual([12, 144, 306, 438]);
 });

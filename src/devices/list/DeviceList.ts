@@ -9,14 +9,14 @@ import { DateUtils } from '../../shell/dates';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
-import type { Message } from '../../shell/links/mqttConnection';
-import { refreshText } from '../kit/line/texts';
-import { sayIfLost } from '../kit/line/sayIfLost';
-import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
+import type { Message } from '../../shell/links/MqttConnection';
+import { refreshCommand } from '../kit/link/commandTexts';
+import { alertIfLost } from '../kit/link/alertIfLost';
+import { PhoneSettingsPrompt } from '../kit/phone/PhoneSettingsPrompt';
 import { type DeviceRecord, openDevice } from '../record';
-import { Categories, type Mode } from './Categories';
+import { Categories, type ReloadMode } from './Categories';
 import { Devices } from './Devices';
-import { live } from './live';
+import { liveDevices } from './liveDevices';
 import { Menu } from './Menu';
 import { MoveDevice } from './MoveDevice';
 import { startBluetoothScan } from './powerSuppliesNearby';
@@ -24,9 +24,9 @@ import { Shares } from './Shares';
 import { Speakers } from './Speakers';
 import type { TileActions } from './tiles/tiles';
 
-const redrawEvery = 2000;
+const redrawInterval = 2000;
 /** Between two questions to a meter. */
-const refreshEvery = 5000;
+const minRefreshInterval = 5000;
 
 export class DeviceList extends Screen implements TileActions {
   readonly devices = new Devices(this);
@@ -34,54 +34,54 @@ export class DeviceList extends Screen implements TileActions {
   readonly categories = new Categories(this, this.devices, this.speakers);
   readonly menu = new Menu();
   readonly shares = new Shares(() => this.categories.getAllUserDeviceClassify('selectClose'));
-  readonly question = new SettingsQuestion();
-  readonly moving = new MoveDevice(this, {
-    categoriesCame: categories => this.categories.came(categories),
-    deviceMoved: () => void this.categories.showDevices(),
-    categoryMade: () => void this.categories.getAllUserDeviceClassify('selectClose'),
+  readonly question = new PhoneSettingsPrompt();
+  readonly moveDevice = new MoveDevice(this, {
+    onCategories: categories => this.categories.setCategories(categories),
+    onDeviceMoved: () => void this.categories.showDevices(),
+    onCategoryCreated: () => void this.categories.getAllUserDeviceClassify('selectClose'),
   });
   /** When a meter was last asked by hand. */
   private dianJiPinLv = -Infinity;
   /** The list has come before the broker: what it shows is new when the broker follows. */
-  private isAhead = false;
-  private timers: (() => void)[] = [];
+  private isWaitingForBroker = false;
+  private stopTimers: (() => void)[] = [];
 
-  protected override open(): void {
+  protected override onOpen(): void {
     const { devices, categories, menu, shares } = this;
-    live.start();
-    this.own(keyboard.onGone(() => devices.search.searchDeviceOnJsArray()));
-    this.own(() => mqttClient.removeListener('messageReceived', this.hear));
+    liveDevices.start();
+    this.addCleanup(keyboard.onHidden(() => devices.search.searchDeviceOnJsArray()));
+    this.addCleanup(() => mqttClient.removeListener('messageReceived', this.handleMessage));
     // Reports wait for the next tick, but whatever else is drawn shows them too.
-    const drawing = reaction(
+    const stopReaction = reaction(
       () => [devices, devices.search, categories, menu, shares].map(({ state }) => ({ ...state })),
-      () => live.draw(),
+      () => liveDevices.redrawChanged(),
     );
-    this.own(drawing);
-    this.listen('mqttChongLian', () => this.connected());
+    this.addCleanup(stopReaction);
+    this.listen('mqttChongLian', () => this.onBrokerConnected());
     this.listen('refSheBeiFenLei', () => this.reload());
-    this.listen('renamed', named => devices.takeName(named));
+    this.listen('renamed', renamedDevice => devices.applyNewName(renamedDevice));
     this.listen('refSheBeiFenLeiShanChuFenLei', () => this.reload('init'));
     this.listen('refGetSheBeiFenLei', () => void categories.getAllUserDeviceClassify('selectClose'));
-    this.listen('findnowstatus', mac => mqttClient.isConnected() && live.askStatus(mac));
-    this.listen('unanswered', key => key === this.place.key && live.askAwaited());
+    this.listen('findnowstatus', mac => mqttClient.isConnected() && liveDevices.queryStatus(mac));
+    this.listen('unanswered', key => key === this.navigation.key && liveDevices.queryAwaitedDevices());
     this.listen('tianJiaSheBei', () => this.tianJiaSheBei());
     void this.startUp();
   }
 
   /** From the retry page it runs once more. */
   private async startUp(): Promise<void> {
-    for (const stop of this.timers.splice(0)) stop();
-    const scan = this.every(redrawEvery, () => {
+    for (const stop of this.stopTimers.splice(0)) stop();
+    const stopScanTimer = this.runEvery(redrawInterval, () => {
       // The phone has one scan, and a screen above may be using it.
-      if (!this.devices.state.resultData.length || !this.place.isInFront()) return;
-      scan();
+      if (!this.devices.state.resultData.length || !this.navigation.isFocused()) return;
+      stopScanTimer();
       void startBluetoothScan(this, this.question);
     });
-    this.timers = [this.every(redrawEvery, () => live.draw()), scan];
-    const visitor = await isVisitorSignedIn();
+    this.stopTimers = [this.runEvery(redrawInterval, () => liveDevices.redrawChanged()), stopScanTimer];
+    const isVisitor = await isVisitorSignedIn();
     if (!this.isOpen) return;
-    if (visitor) return this.categories.beginAsVisitor();
-    this.isAhead = !mqttClient.isConnected();
+    if (isVisitor) return this.categories.openAsVisitor();
+    this.isWaitingForBroker = !mqttClient.isConnected();
     this.listenToBroker();
     await this.categories.getAllUserDeviceClassify('init');
   }
@@ -95,34 +95,34 @@ export class DeviceList extends Screen implements TileActions {
 
   /** The screen's own handler takes the place of its earlier one. */
   private listenToBroker(): void {
-    mqttClient.removeListener('messageReceived', this.hear);
-    mqttClient.on('messageReceived', this.hear);
+    mqttClient.removeListener('messageReceived', this.handleMessage);
+    mqttClient.on('messageReceived', this.handleMessage);
     if (mqttClient.isConnected()) this.shares.subscribe();
     else mqttInit();
   }
 
-  private readonly hear = (message: Message): void => {
-    if (!this.shares.hear(message)) live.hear(message);
+  private readonly handleMessage = (message: Message): void => {
+    if (!this.shares.handleIfNewShare(message)) liveDevices.handleMessage(message);
   };
 
-  private connected(): void {
-    if (!this.isAhead) return this.reload();
-    this.isAhead = false;
-    live.forgetSubscribed();
+  private onBrokerConnected(): void {
+    if (!this.isWaitingForBroker) return this.reload();
+    this.isWaitingForBroker = false;
+    liveDevices.forgetSubscriptions();
     this.listenToBroker();
-    this.devices.subscribeLoaded();
+    this.devices.subscribeLoadedCategory();
   }
 
   /** Whatever may have changed: everything is asked again. */
-  private reload(mode?: Mode): void {
-    live.forgetSubscribed();
+  private reload(mode?: ReloadMode): void {
+    liveDevices.forgetSubscriptions();
     this.listenToBroker();
     void this.categories.getAllUserDeviceClassify(mode);
   }
 
   // The ways to other screens, and the buttons in the header
 
-  openPanel(): void {
+  toggleCategoryPanel(): void {
     this.menu.close();
     this.categories.xuanZeFenLeiShow();
   }
@@ -134,34 +134,34 @@ export class DeviceList extends Screen implements TileActions {
 
   openManagement(): void {
     this.menu.close();
-    this.place.navigate('SheBeiGuanLiScreen', { returnData: this.returnData });
+    this.navigation.navigate('SheBeiGuanLiScreen', { returnData: this.returnData });
   }
 
   openCategories(): void {
-    this.place.navigate('FenLeiGuanLiScreen');
+    this.navigation.navigate('FenLeiGuanLiScreen');
   }
 
   tianJiaSheBei(): void {
     const { dangQianFenLeiId, dangQianFenLeiName } = this.categories.state;
     globals.dangQainFenZuId = dangQianFenLeiId;
     globals.dangQainFenZuName = dangQianFenLeiName;
-    this.place.navigate('TianJiaSheBeiScreen', { returnData: this.returnData });
+    this.navigation.navigate('TianJiaSheBeiScreen', { returnData: this.returnData });
   }
 
   /** Other screens hand back the category that they have put a device into. */
   readonly returnData = (category: UserDeviceClassify): void => {
-    live.forgetReports();
+    liveDevices.forgetReports();
     this.categories.choose(category);
   };
 
   // What a tap on a tile does
 
   openDevice(record: DeviceRecord): void {
-    openDevice(this.place, record);
+    openDevice(this.navigation, record);
   }
 
   yiDongSheBei(record: DeviceRecord): void {
-    if (!this.categories.isVisitor) void this.moving.getSheBeiFenLei(record);
+    if (!this.categories.isVisitor) void this.moveDevice.getSheBeiFenLei(record);
   }
   fenXiangRen(record: DeviceRecord): void {
     this.shares.fenXiangRen(record);
@@ -174,28 +174,28 @@ export class DeviceList extends Screen implements TileActions {
    * The device's own report turns the picture. A text that can't go out now must not go out later, but whoever taps waits for
    * the broker: the next tap shall get through.
    */
-  send(verb: string, mac: string, text: string): void {
-    sayIfLost(() => {
-      if (mqttClient.publish(verb + mac, text, 1, false)) return live.awaitAnswer(mac);
-      console.log(`no broker for ${verb}${mac}`);
-      mqttClient.hurry();
+  send(topicPrefix: string, mac: string, text: string): void {
+    alertIfLost(() => {
+      if (mqttClient.publish(topicPrefix + mac, text, 1, false)) return liveDevices.awaitAnswer(mac);
+      console.log(`no broker for ${topicPrefix}${mac}`);
+      mqttClient.skipDelay();
     });
   }
 
   kaiGuan(mac: string, state: 0 | 1): void {
-    const to = state === 1 ? 'close' : 'open';
-    this.send('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
+    const switchTo = state === 1 ? 'close' : 'open';
+    this.send('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${switchTo}"}`);
   }
 
   sheBeiSet(mac: string, method: string, value: number): void {
-    const text = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
-    sayIfLost(() => mqttInit(() => this.send('APPWT', mac, text())));
+    const formatCommand = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
+    alertIfLost(() => mqttInit(() => this.send('APPWT', mac, formatCommand())));
   }
 
   chaXunDianLiuDianYa(mac: string): void {
     const now = performance.now();
-    if (now - this.dianJiPinLv <= refreshEvery) return this.toast(t('SC1000312'));
+    if (now - this.dianJiPinLv <= minRefreshInterval) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
-    sayIfLost(() => mqttInit(() => this.send('PowerRefresh', mac, refreshText(mac))));
+    alertIfLost(() => mqttInit(() => this.send('PowerRefresh', mac, refreshCommand(mac))));
   }
 }

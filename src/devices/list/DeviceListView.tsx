@@ -3,20 +3,20 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Animated, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 
-import { cutAccount } from '../../accounts/account';
+import { splitAccount } from '../../accounts/account';
 import { categoryName } from '../../accounts/categories';
-import { asScreen } from '../../navigation/asScreen';
-import { nativeDriver } from '../../platform/display/animation';
-import { joined, t, type TextKey } from '../../shell/i18n';
+import { createScreen } from '../../navigation/createScreen';
+import { nativeDriver } from '../../platform/display/nativeDriver';
+import { joinTexts, t, type TextKey } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
-import { Empty } from '../../widgets/Empty';
+import { EmptyState } from '../../widgets/EmptyState';
 import { Overlay } from '../../widgets/overlay/Overlay';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
-import { colors, font, gutter, radius, shadeGround } from '../../widgets/theme';
+import { colors, font, gutter, radius, backdropStyle } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CategoryDialog } from '../kit/binding/CategoryDialog';
-import { SettingsDialog } from '../kit/phone/SettingsDialog';
+import { PhoneSettingsDialog } from '../kit/phone/PhoneSettingsDialog';
 import { DeviceList } from './DeviceList';
 import { Grid } from './Grid';
 import { Header, useHeaderHeight } from './Header';
@@ -39,31 +39,31 @@ const DeviceListView = ({ screen }: Props) =>
     </View>
   );
 
-export default asScreen(DeviceList, DeviceListView);
+export default createScreen(DeviceList, DeviceListView);
 
 const Content = observer(({ screen }: Props) => {
   const { devices, categories } = screen;
   const { isLoadComplete, resultData } = devices.state;
-  if (categories.state.isFenLeiXuanZeShow) return <Panel screen={screen} />;
+  if (categories.state.isFenLeiXuanZeShow) return <CategoryPanel screen={screen} />;
   return (
     <View style={styles.fill}>
       {isLoadComplete && devices.isEmpty ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
-      {isLoadComplete ? null : <Loading key={String(resultData.length > 0)} anew={resultData.length > 0} />}
+      {isLoadComplete ? null : <Loading key={String(resultData.length > 0)} isReload={resultData.length > 0} />}
     </View>
   );
 });
 
 /** Comes softly and late, so that a quick answer finds nothing to take away. */
-function Loading({ anew }: { anew: boolean }) {
+function Loading({ isReload }: { isReload: boolean }) {
   const [opacity] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    const delay = anew ? 1200 : 250;
+    const delay = isReload ? 1200 : 250;
     const fade = Animated.timing(opacity, { toValue: 1, delay, duration: 200, useNativeDriver: nativeDriver });
     fade.start();
     return () => fade.stop();
-  }, [opacity, anew]);
+  }, [opacity, isReload]);
   return (
-    <Animated.View role="status" style={[styles.loading, anew && styles.loadingAnew, { opacity }]} testID="loading">
+    <Animated.View role="status" style={[styles.loading, isReload && styles.loadingAnew, { opacity }]} testID="loading">
       <View style={styles.loadingPill}>
         <ActivityIndicator color={colors.accent} />
         <Text style={styles.loadingText}>{` ${t('SC1000308')}`}</Text>
@@ -74,13 +74,13 @@ function Loading({ anew }: { anew: boolean }) {
 
 const NoDevices = ({ screen }: Props) => (
   <View style={styles.none}>
-    <Empty picture="devices" lines={[t('SC1000120')]} />
+    <EmptyState icon="devices" lines={[t('SC1000120')]} />
     <Button text={t('WODESHEBEI添加设备')} onPress={() => screen.tianJiaSheBei()} testID="add-first-device" />
   </View>
 );
 
 /** All categories at once, for who has more than the strip can show. */
-const Panel = observer(({ screen }: Props) => (
+const CategoryPanel = observer(({ screen }: Props) => (
   <View style={styles.fill}>
     <ScrollView contentContainerStyle={styles.panel} keyboardShouldPersistTaps="handled">
       {screen.categories.state.sheBeiFenLeiData.map(category => (
@@ -102,11 +102,11 @@ const Panel = observer(({ screen }: Props) => (
 const Menu = observer(({ screen }: Props) => {
   const { menu } = screen;
   const { menuModalShow, showAll, showError } = menu.state;
-  const below = useHeaderHeight();
+  const headerHeight = useHeaderHeight();
   const close = () => menu.close();
-  const row = (picture: PictureName, text: TextKey, onPress: () => void) => (
+  const renderRow = (icon: IconName, text: TextKey, onPress: () => void) => (
     <Touch onPress={onPress} style={styles.menuRow}>
-      <Picture name={picture} size={20} color={colors.card} />
+      <Icon name={icon} size={20} color={colors.card} />
       <Text style={styles.menuText}>{t(text)}</Text>
     </Touch>
   );
@@ -114,11 +114,13 @@ const Menu = observer(({ screen }: Props) => {
     <Overlay visible={menuModalShow} onBack={close}>
       <View style={styles.menuGround}>
         <Pressable aria-label={t('取消')} onPress={close} style={StyleSheet.absoluteFill} testID="outside" />
-        <View role="menu" style={[styles.menu, { marginTop: below + 6 }]}>
-          {row('settings', '设备管理', () => screen.openManagement())}
-          {row(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () => menu.switchAll())}
-          {row(showError ? 'eye' : 'warning', showError ? 'SHOUYE显示全部' : 'SHOUYE显示异常设备', () =>
-            menu.switchError(),
+        <View role="menu" style={[styles.menu, { marginTop: headerHeight + 6 }]}>
+          {renderRow('settings', '设备管理', () => screen.openManagement())}
+          {renderRow(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () =>
+            menu.toggleShowAll(),
+          )}
+          {renderRow(showError ? 'eye' : 'warning', showError ? 'SHOUYE显示全部' : 'SHOUYE显示异常设备', () =>
+            menu.toggleShowError(),
           )}
         </View>
       </View>
@@ -127,7 +129,7 @@ const Menu = observer(({ screen }: Props) => {
 });
 
 /** A word that any tap takes away. */
-const Note = ({
+const MessageDialog = ({
   visible,
   title,
   text,
@@ -139,7 +141,7 @@ const Note = ({
   onClose: () => void;
 }) => (
   <Overlay visible={visible}>
-    <Pressable onPress={onClose} style={shadeGround} testID="outside">
+    <Pressable onPress={onClose} style={backdropStyle} testID="outside">
       <View role="dialog" aria-label={title} style={styles.note}>
         <Text style={styles.noteTitle}>{title}</Text>
         <Text style={styles.noteText}>{text}</Text>
@@ -149,30 +151,30 @@ const Note = ({
 );
 
 const Dialogs = observer(({ screen }: Props) => {
-  const { categories, moving, shares } = screen;
+  const { categories, moveDevice, shares } = screen;
   const { state } = shares;
   return (
     <>
       <CategoryDialog
-        visible={moving.state.selectFenLeiVisable}
+        visible={moveDevice.state.selectFenLeiVisable}
         categories={categories.state.sheBeiFenLeiData}
-        onChoice={category => void moving.selectFenLei(category)}
-        onClose={() => (moving.state.selectFenLeiVisable = false)}
-        newCategory={moving.newCategory}
+        onChoice={category => void moveDevice.selectFenLei(category)}
+        onClose={() => (moveDevice.state.selectFenLeiVisable = false)}
+        newCategory={moveDevice.newCategory}
       />
-      <Note
+      <MessageDialog
         visible={state.dangQianSheBeiFenXiangVisable}
         title={t('SC1000142')}
-        text={joined(t('SC1000143'), `[${cutAccount(state.dangQianSheBeiFenXiangRen).account}]`, t('SC1000144'))}
+        text={joinTexts(t('SC1000143'), `[${splitAccount(state.dangQianSheBeiFenXiangRen).account}]`, t('SC1000144'))}
         onClose={() => (state.dangQianSheBeiFenXiangVisable = false)}
       />
-      <Note
+      <MessageDialog
         visible={state.newShareDeviceVisable}
         title={t('SC1000195')}
         text={t('SC1000196')}
         onClose={() => (state.newShareDeviceVisable = false)}
       />
-      <SettingsDialog question={screen.question} />
+      <PhoneSettingsDialog prompt={screen.question} />
     </>
   );
 });

@@ -4,87 +4,91 @@ import { useEffect, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
-import { Empty } from '../../widgets/Empty';
-import { useSettling } from '../../widgets/settling';
-import { SettlingRow } from '../../widgets/SettlingRows';
+import { EmptyState } from '../../widgets/EmptyState';
+import { useRecentlyMoved } from '../../widgets/useRecentlyMoved';
+import { TapGuardedRow } from '../../widgets/TapGuardedRows';
 import { useScrollWindow } from '../../widgets/WindowedList';
 import { gutter } from '../../widgets/theme';
-import { classOf, type DeviceRecord } from '../record';
+import { deviceClassOf, type DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
-import { live } from './live';
-import { NoTile, tileHeight, TileView, wideTileHeight } from './tiles/TileView';
+import { liveDevices } from './liveDevices';
+import { EmptyTilePlace, tileHeight, TileView, wideTileHeight } from './tiles/TileView';
 
 /** The window moves over the rows in steps of this height. */
-const step = 400;
+const windowStep = 400;
 /** So much is made above and below what is to be seen. */
-const margin = 500;
+const renderMargin = 500;
 
-export interface Row {
+export interface TileRow {
   devices: DeviceRecord[];
   top: number;
   height: number;
 }
 
 /** A device with many channels takes a row of its own, and ends the one that is being filled. */
-export function layRows(devices: readonly DeviceRecord[]): Row[] {
-  const rows: Row[] = [];
-  let open: Row | undefined;
+export function layOutRows(devices: readonly DeviceRecord[]): TileRow[] {
+  const rows: TileRow[] = [];
+  let unfilledRow: TileRow | undefined;
   let top = gutter;
   for (const device of devices) {
-    const wide = classOf(device) === 'multiChannelClassId';
-    if (open && !wide) {
-      open.devices.push(device);
-      open = undefined;
+    const isWide = deviceClassOf(device) === 'multiChannelClassId';
+    if (unfilledRow && !isWide) {
+      unfilledRow.devices.push(device);
+      unfilledRow = undefined;
       continue;
     }
-    const row = { devices: [device], top, height: wide ? wideTileHeight : tileHeight };
+    const row = { devices: [device], top, height: isWide ? wideTileHeight : tileHeight };
     rows.push(row);
     top += row.height + gutter;
-    open = wide ? undefined : row;
+    unfilledRow = isWide ? undefined : row;
   }
   return rows;
 }
 
 export const Grid = observer(({ screen }: { screen: DeviceList }) => {
-  const { resultData, toTop, isLoadComplete } = screen.devices.state;
+  const { resultData, scrollToTopCount, isLoadComplete } = screen.devices.state;
   const { showAll, showError } = screen.menu.state;
   const scroll = useRef<ScrollViewInstance>(null);
   useEffect(() => {
-    if (toTop) scroll.current?.scrollTo({ y: 0, animated: true });
-  }, [toTop]);
+    if (scrollToTopCount) scroll.current?.scrollTo({ y: 0, animated: true });
+  }, [scrollToTopCount]);
 
   // With a filter every report may change which tiles are to be seen.
-  if (!showAll || showError) live.draws.get();
-  const rows = layRows(resultData.filter(device => screen.menu.isShown(device)));
-  const last = rows.at(-1);
-  const end = last ? last.top + last.height : 0;
-  const full = last ? end + footer : 0;
-  const moved = useSettling(
+  if (!showAll || showError) liveDevices.drawCount.get();
+  const rows = layOutRows(resultData.filter(device => screen.menu.isShown(device)));
+  const lastRow = rows.at(-1);
+  const contentEnd = lastRow ? lastRow.top + lastRow.height : 0;
+  const contentHeight = lastRow ? contentEnd + bottomPadding : 0;
+  const movedIds = useRecentlyMoved(
     rows.flatMap(({ devices, top }) => devices.map(({ businessId: id }, column) => ({ id, top, column }))),
-    end,
+    contentEnd,
   );
-  const { start, height, scrolling } = useScrollWindow(full, step);
-  const from = start - margin;
-  const to = start + step + height + margin;
-  if (!rows.length && isLoadComplete && !resultData.some(isAwaited))
+  const { start, height, scrolling } = useScrollWindow(contentHeight, windowStep);
+  const renderFrom = start - renderMargin;
+  const renderTo = start + windowStep + height + renderMargin;
+  if (!rows.length && isLoadComplete && !resultData.some(isOnlineUnknown))
     return (
       <View style={styles.none}>
-        <Empty picture="devices" lines={[t('暂无数据')]} />
+        <EmptyState icon="devices" lines={[t('暂无数据')]} />
       </View>
     );
   return (
     <ScrollView ref={scroll} style={styles.grid} {...scrolling} testID="devices">
-      <View style={{ height: full }}>
+      <View style={{ height: contentHeight }}>
         {rows
-          .filter(row => row.top + row.height > from && row.top < to)
+          .filter(row => row.top + row.height > renderFrom && row.top < renderTo)
           .map(({ devices, top }) => (
             <View key={devices[0]!.businessId} style={[styles.row, { top }]}>
               {devices.map(device => (
-                <SettlingRow key={device.businessId} style={styles.place} settles={moved.has(device.businessId)}>
+                <TapGuardedRow
+                  key={device.businessId}
+                  style={styles.place}
+                  ignoresTaps={movedIds.has(device.businessId)}
+                >
                   <TileView record={device} screen={screen} />
-                </SettlingRow>
+                </TapGuardedRow>
               ))}
-              {devices.length === 1 && classOf(devices[0]!) !== 'multiChannelClassId' ? <NoTile /> : null}
+              {devices.length === 1 && deviceClassOf(devices[0]!) !== 'multiChannelClassId' ? <EmptyTilePlace /> : null}
             </View>
           ))}
       </View>
@@ -93,10 +97,11 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
 });
 
 /** Nobody knows yet whether a filter will show it. */
-const isAwaited = (device: DeviceRecord) => classOf(device) !== 'speaker' && live.of(device.macAddress).unknown;
+const isOnlineUnknown = (device: DeviceRecord) =>
+  deviceClassOf(device) !== 'speaker' && liveDevices.stateOf(device.macAddress).isOnlineUnknown;
 
 /** Lets the last row scroll clear of the raised button. */
-const footer = 48;
+const bottomPadding = 48;
 
 const styles = StyleSheet.create({
   grid: { flex: 1 },

@@ -6,10 +6,18 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
-import { useColumn } from '../../widgets/column';
-import { Picture } from '../../widgets/Picture';
+import { usePageSize } from '../../widgets/usePageSize';
+import { Icon } from '../../widgets/Icon';
 import { Text, TextInput } from '../../widgets/Text';
-import { bandFade, bandFadeLeft, bandGround, bandShade, colors, font, gutter } from '../../widgets/theme';
+import {
+  headerFadeRight,
+  headerFadeLeft,
+  headerBackground,
+  headerShade,
+  colors,
+  font,
+  gutter,
+} from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { DeviceList } from './DeviceList';
 
@@ -18,29 +26,29 @@ interface Props {
 }
 
 const searchHeight = 40;
-const belowSearch = 8;
+const gapBelowSearch = 8;
 const stripHeight = 44;
 const fadeWidth = 36;
 const buttonWidth = 44;
 
 /** It reaches below the phone's own status bar. */
 export const useHeaderHeight = (): number =>
-  Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + belowSearch + stripHeight;
+  Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + gapBelowSearch + stripHeight;
 
 export const Header = ({ screen }: Props) => {
   const height = useHeaderHeight();
   return (
-    <View style={[bandGround, styles.header, { height }]}>
-      <Search screen={screen} />
+    <View style={[headerBackground, styles.header, { height }]}>
+      <SearchField screen={screen} />
       <View style={styles.categories}>
         <View style={styles.strip}>
-          <Strip screen={screen} />
+          <CategoryStrip screen={screen} />
           <View style={[styles.fade, styles.fadeLeft]} />
           <View style={[styles.fade, styles.fadeRight]} />
         </View>
         <PanelButton screen={screen} />
         <Touch label={t('WEATHER菜单')} onPress={() => screen.openMenu()} style={styles.button} testID="menu">
-          <Picture name="dots" size={24} color={colors.card} />
+          <Icon name="dots" size={24} color={colors.card} />
         </Touch>
       </View>
     </View>
@@ -49,26 +57,26 @@ export const Header = ({ screen }: Props) => {
 
 /** Opens the panel, and closes it again. */
 const PanelButton = observer(({ screen }: Props) => {
-  const open = screen.categories.state.isFenLeiXuanZeShow;
+  const isOpen = screen.categories.state.isFenLeiXuanZeShow;
   return (
     <Touch
       label={t('更多')}
-      open={open}
-      onPress={() => screen.openPanel()}
+      open={isOpen}
+      onPress={() => screen.toggleCategoryPanel()}
       style={styles.button}
       testID="category-panel"
     >
-      <Picture name={open ? 'up' : 'down'} size={26} color={colors.card} />
+      <Icon name={isOpen ? 'up' : 'down'} size={26} color={colors.card} />
     </Touch>
   );
 });
 
-const Search = observer(({ screen }: Props) => {
+const SearchField = observer(({ screen }: Props) => {
   const { search } = screen.devices;
   const hint = t('WODESHEBEIINDEX请输入设备名称');
   return (
     <View style={styles.search}>
-      <Picture name="search" size={20} color={colors.quiet} />
+      <Icon name="search" size={20} color={colors.quiet} />
       <TextInput
         role="searchbox"
         aria-label={hint}
@@ -77,7 +85,7 @@ const Search = observer(({ screen }: Props) => {
         autoCapitalize="none"
         autoCorrect={false}
         value={search.state.dangQianSouSuoTiaoJian}
-        onChangeText={text => search.type(text)}
+        onChangeText={text => search.setText(text)}
         style={styles.field}
         testID="search"
       />
@@ -86,11 +94,11 @@ const Search = observer(({ screen }: Props) => {
           label={t('清空')}
           onPress={() => search.clear()}
           keepsKeyboard
-          reach={8}
+          hitSlop={8}
           style={styles.clear}
           testID="clear-search"
         >
-          <Picture name="close" size={18} color={colors.quiet} />
+          <Icon name="close" size={18} color={colors.quiet} />
         </Touch>
       ) : null}
     </View>
@@ -98,18 +106,18 @@ const Search = observer(({ screen }: Props) => {
 });
 
 /** The selected category stands near the left end, whoever has selected it. */
-const Strip = observer(({ screen }: Props) => {
+const CategoryStrip = observer(({ screen }: Props) => {
   const { sheBeiFenLeiData, dangQianFenLeiId } = screen.categories.state;
   const strip = useRef<ScrollViewInstance>(null);
   // A name is cut only where the whole strip has no room for it.
-  const maxWidth = useColumn().width - 2 * buttonWidth - fadeWidth;
-  const places = useRef(new Map<string, number>());
-  const width = useRef(0);
-  const show = (id: string) => {
-    const x = places.current.get(id);
-    if (x !== undefined) strip.current?.scrollTo({ x: Math.max(0, x - width.current * 0.07), animated: true });
+  const maxWidth = usePageSize().width - 2 * buttonWidth - fadeWidth;
+  const positions = useRef(new Map<string, number>());
+  const stripWidth = useRef(0);
+  const scrollToCategory = (id: string) => {
+    const x = positions.current.get(id);
+    if (x !== undefined) strip.current?.scrollTo({ x: Math.max(0, x - stripWidth.current * 0.07), animated: true });
   };
-  useEffect(() => show(dangQianFenLeiId), [dangQianFenLeiId]);
+  useEffect(() => scrollToCategory(dangQianFenLeiId), [dangQianFenLeiId]);
   return (
     <ScrollView
       ref={strip}
@@ -117,30 +125,30 @@ const Strip = observer(({ screen }: Props) => {
       role="tablist"
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
-      onLayout={event => (width.current = event.nativeEvent.layout.width)}
+      onLayout={event => (stripWidth.current = event.nativeEvent.layout.width)}
       contentContainerStyle={styles.stripContent}
     >
       {sheBeiFenLeiData.map(category => {
         const { businessId } = category;
-        const on = businessId === dangQianFenLeiId;
+        const isSelected = businessId === dangQianFenLeiId;
         return (
           <View
             key={businessId}
             onLayout={event => {
-              places.current.set(businessId, event.nativeEvent.layout.x);
-              if (on) show(businessId);
+              positions.current.set(businessId, event.nativeEvent.layout.x);
+              if (isSelected) scrollToCategory(businessId);
             }}
           >
             <Touch
               role="tab"
-              on={on}
-              onPress={() => screen.categories.tap(category)}
+              on={isSelected}
+              onPress={() => screen.categories.selectFromStrip(category)}
               style={[styles.category, { maxWidth }]}
             >
-              <Text numberOfLines={1} style={[styles.categoryText, on && styles.categoryOn]}>
+              <Text numberOfLines={1} style={[styles.categoryText, isSelected && styles.categoryOn]}>
                 {categoryName(category)}
               </Text>
-              <View style={[styles.underline, on && styles.underlineOn]} />
+              <View style={[styles.underline, isSelected && styles.underlineOn]} />
             </Touch>
           </View>
         );
@@ -155,7 +163,7 @@ const styles = StyleSheet.create({
   search: {
     height: searchHeight,
     marginHorizontal: gutter,
-    marginBottom: belowSearch,
+    marginBottom: gapBelowSearch,
     paddingLeft: 14,
     borderRadius: 20,
     flexDirection: 'row',
@@ -170,14 +178,14 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     height: stripHeight,
     paddingRight: 4,
-    backgroundColor: bandShade,
+    backgroundColor: headerShade,
   },
   strip: { flex: 1 },
   stripContent: { paddingLeft: 8, paddingRight: fadeWidth - 10 },
   fade: { position: 'absolute', top: 0, bottom: 0, pointerEvents: 'none' },
   // It ends where the first name begins.
-  fadeLeft: { ...bandFadeLeft, left: 0, width: 18 },
-  fadeRight: { ...bandFade, right: 0, width: fadeWidth },
+  fadeLeft: { ...headerFadeLeft, left: 0, width: 18 },
+  fadeRight: { ...headerFadeRight, right: 0, width: fadeWidth },
   category: { height: stripHeight, paddingHorizontal: 10, ...center },
   categoryText: { fontSize: font.text, lineHeight: 21, color: colors.card },
   categoryOn: { fontWeight: '700' },

@@ -1,11 +1,11 @@
 /** The menu in the header: which devices are to be seen. */
-import { watched } from '../../navigation/Screen';
+import { observableState } from '../../navigation/Screen';
 import type { DeviceRecord } from '../record';
-import { checkDeviceError } from './abnormal';
-import { live } from './live';
+import { checkDeviceError } from './checkDeviceError';
+import { liveDevices } from './liveDevices';
 
 export class Menu {
-  readonly state = watched({
+  readonly state = observableState({
     menuModalShow: false,
     /** Off: offline devices are hidden. */
     showAll: true,
@@ -21,11 +21,11 @@ export class Menu {
     this.state.menuModalShow = false;
   }
 
-  switchAll(): void {
+  toggleShowAll(): void {
     this.close();
     this.state.showAll = !this.state.showAll;
   }
-  switchError(): void {
+  toggleShowError(): void {
     this.close();
     this.state.showError = !this.state.showError;
   }
@@ -33,8 +33,8 @@ export class Menu {
   isShown(record: DeviceRecord): boolean {
     const { showAll, showError } = this.state;
     if (showAll && !showError) return true;
-    const now = live.of(record.macAddress);
-    if (!now.online) return showAll;
-    return !showError || checkDeviceError(record, now);
+    const state = liveDevices.stateOf(record.macAddress);
+    if (!state.online) return showAll;
+    return !showError || checkDeviceError(record, state);
   }
 }

@@ -1,6 +1,6 @@
 /** Puts a device into another category. */
-import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
-import { type Screen, watched } from '../../navigation/Screen';
+import { parseCategories, categoryEndpoints, type UserDeviceClassify } from '../../accounts/categories';
+import { type Screen, observableState } from '../../navigation/Screen';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { NewCategory } from '../kit/binding/NewCategory';
 import type { DeviceRecord } from '../record';
@@ -8,11 +8,11 @@ import type { DeviceRecord } from '../record';
 const updateUserDeviceClassifyId = {
   path: '/api/userDevice/updateUserDeviceClassifyId',
   params: ['businessId', 'userClassifyBusinessId'],
-  alerts: 'ERR00020',
+  alertOnFailure: 'ERR00020',
 } satisfies Endpoint;
 
 export class MoveDevice {
-  readonly state = watched({ selectFenLeiVisable: false });
+  readonly state = observableState({ selectFenLeiVisable: false });
   /** The device stays where it is: the user begins again. */
   readonly newCategory: NewCategory;
   private dangQianYiDongSheBei = '';
@@ -20,21 +20,21 @@ export class MoveDevice {
   constructor(
     private readonly screen: Screen,
     private readonly list: {
-      categoriesCame(categories: UserDeviceClassify[]): void;
-      deviceMoved(): void;
-      categoryMade(): void;
+      onCategories(categories: UserDeviceClassify[]): void;
+      onDeviceMoved(): void;
+      onCategoryCreated(): void;
     },
   ) {
-    this.newCategory = new NewCategory(screen, () => list.categoryMade());
+    this.newCategory = new NewCategory(screen, () => list.onCategoryCreated());
   }
 
   /** Asks where to, as soon as the categories are there. */
   getSheBeiFenLei({ businessId }: DeviceRecord): Promise<void> {
-    return this.screen.order(async isAwaited => {
-      const answer = await this.screen.callToRead(categoryCalls.getAllUserDeviceClassify);
+    return this.screen.runWithOverlay(async isStillWaiting => {
+      const answer = await this.screen.loadOrShowRefusal(categoryEndpoints.getAllUserDeviceClassify);
       if (!answer) return;
-      this.list.categoriesCame(categoriesOf(answer.result));
-      if (!isAwaited()) return;
+      this.list.onCategories(parseCategories(answer.result));
+      if (!isStillWaiting()) return;
       this.dangQianYiDongSheBei = businessId;
       this.state.selectFenLeiVisable = true;
     });
@@ -43,11 +43,11 @@ export class MoveDevice {
   selectFenLei({ businessId: userClassifyBusinessId }: UserDeviceClassify): Promise<void> {
     this.state.selectFenLeiVisable = false;
     const values = { businessId: this.dangQianYiDongSheBei, userClassifyBusinessId };
-    return this.screen.order(async () => {
-      const answer = await this.screen.call(updateUserDeviceClassifyId, values);
+    return this.screen.runWithOverlay(async () => {
+      const answer = await this.screen.requestOrShowRefusal(updateUserDeviceClassifyId, values);
       if (!answer) return;
       this.screen.toast(answer.successMsg?.[0]);
-      this.list.deviceMoved();
+      this.list.onDeviceMoved();
     });
   }
 }

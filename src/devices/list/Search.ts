@@ -1,9 +1,9 @@
 /** Looks for devices by their name, among those that the list shows. */
-import { watched } from '../../navigation/Screen';
+import { observableState } from '../../navigation/Screen';
 import type { DeviceRecord } from '../record';
 
 export class Search {
-  readonly state = watched({ dangQianSouSuoTiaoJian: '' });
+  readonly state = observableState({ dangQianSouSuoTiaoJian: '' });
   /** Something has been typed since the last search. */
   private isSearch = false;
   private souSouQianShuJu: DeviceRecord[] | undefined;
@@ -11,17 +11,17 @@ export class Search {
   constructor(
     /** The list's: the search leaves in it what it has found. */
     private readonly list: { resultData: DeviceRecord[] },
-    private readonly searched: () => void,
+    private readonly onSearched: () => void,
   ) {}
 
   /** Looked for when the keyboard goes. */
-  type(text: string): void {
+  setText(text: string): void {
     this.state.dangQianSouSuoTiaoJian = text;
     this.isSearch = true;
   }
 
   clear(): void {
-    this.type('');
+    this.setText('');
     this.searchDeviceOnJsArray();
   }
 
@@ -38,11 +38,11 @@ export class Search {
       if (list.resultData.length) this.souSouQianShuJu = list.resultData;
       list.resultData = (this.souSouQianShuJu ?? []).filter(({ nickName }) => nickName?.includes(text));
     } else if (this.souSouQianShuJu?.length) list.resultData = this.souSouQianShuJu;
-    this.searched();
+    this.onSearched();
   }
 
   /** Other devices are shown. */
-  forget(): void {
+  reset(): void {
     this.state.dangQianSouSuoTiaoJian = '';
     this.souSouQianShuJu = undefined;
   }

@@ -1,13 +1,13 @@
 /** What others share with this account: the cloud's word of a new device, and who owns one that is here. */
-import { watched } from '../../navigation/Screen';
-import { oneAtATime } from '../../platform/waiting';
+import { observableState } from '../../navigation/Screen';
+import { oneAtATime } from '../../platform/timers';
 import { globals } from '../../shell/globals';
 import { mqttClient } from '../../shell/links/mqtt';
-import { isPlain, type Message } from '../../shell/links/mqttConnection';
+import { hasNoWildcards, type Message } from '../../shell/links/MqttConnection';
 import type { DeviceRecord } from '../record';
 
 export class Shares {
-  readonly state = watched({
+  readonly state = observableState({
     newShareDeviceVisable: false,
     dangQianSheBeiFenXiangVisable: false,
     dangQianSheBeiFenXiangRen: '',
@@ -20,19 +20,19 @@ export class Shares {
   }
 
   /** Where the cloud announces that somebody shares a device with this account. */
-  private get newShare(): string {
+  private get newShareTopic(): string {
     const account = globals.curUserPhone.split('-')[1];
     return account ? `newshare${account}` : '';
   }
 
   /** Only on a connected client. An e-mail address may hold signs that a subscription must not. */
   subscribe(): void {
-    if (isPlain(this.newShare)) mqttClient.subscribe(this.newShare, 1);
+    if (hasNoWildcards(this.newShareTopic)) mqttClient.subscribe(this.newShareTopic, 1);
   }
 
   /** Tells whether the message was an announcement. */
-  hear({ destinationName }: Message): boolean {
-    if (destinationName !== this.newShare) return false;
+  handleIfNewShare({ destinationName }: Message): boolean {
+    if (destinationName !== this.newShareTopic) return false;
     this.state.newShareDeviceVisable = true;
     void this.reload();
     return true;

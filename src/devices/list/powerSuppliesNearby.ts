@@ -1,12 +1,12 @@
 /** Looks once over Bluetooth for the power supplies nearby: their tiles show that they can be reached without a network. */
 import type { Screen } from '../../navigation/Screen';
-import { BleModuleDianYuan } from '../../shell/links/ble';
-import type { SettingsQuestion } from '../kit/phone/SettingsQuestion';
-import { live } from './live';
+import { BleModuleDianYuan } from '../../shell/links/BleModule';
+import type { PhoneSettingsPrompt } from '../kit/phone/PhoneSettingsPrompt';
+import { liveDevices } from './liveDevices';
 
-const scanTime = 10_000;
+const scanDuration = 10_000;
 
-export async function startBluetoothScan(screen: Screen, question: SettingsQuestion): Promise<void> {
+export async function startBluetoothScan(screen: Screen, question: PhoneSettingsPrompt): Promise<void> {
   if (!(await question.requestBluetoothPermissions()) || !screen.isOpen) return;
   try {
     scanForBluetoothDevices(screen);
@@ -16,31 +16,31 @@ export async function startBluetoothScan(screen: Screen, question: SettingsQuest
 }
 
 /** A module's name is the brand, "-" and the last byte of its MAC. */
-const suffixOf = (name: string): string | undefined => name.split('-')[1]?.toUpperCase();
+const parseMacSuffix = (name: string): string | undefined => name.split('-')[1]?.toUpperCase();
 
 function scanForBluetoothDevices(screen: Screen): void {
   const { manager, deviceMap, isScaning } = BleModuleDianYuan;
   if (isScaning) return;
-  const found = new Map<string, string>();
-  const add = (suffix: string, id: string) => {
-    if (found.has(suffix)) return;
-    found.set(suffix, id);
-    live.found(found);
+  const foundModules = new Map<string, string>();
+  const addModule = (suffix: string, id: string) => {
+    if (foundModules.has(suffix)) return;
+    foundModules.set(suffix, id);
+    liveDevices.setModulesInRange(foundModules);
   };
-  live.found(found);
+  liveDevices.setModulesInRange(foundModules);
   // A module that is connected no longer advertises.
   for (const [name, id] of deviceMap)
     manager
       .isConnected(id)
-      .then(connected => connected && add(suffixOf(name) ?? name, id))
+      .then(isConnected => isConnected && addModule(parseMacSuffix(name) ?? name, id))
       .catch((error: unknown) => console.log('获取设备失败:', error));
   const scan = manager.scan(device => {
     if (device instanceof Error || !/[Vv]elm/.test(device.name ?? '')) return;
-    const suffix = suffixOf(device.name!);
+    const suffix = parseMacSuffix(device.name!);
     if (suffix === undefined) return;
     deviceMap.set(`velmorax-${suffix}`, device.id);
-    add(suffix, device.id);
+    addModule(suffix, device.id);
   });
-  const stop = screen.own(() => scan.remove());
-  screen.later(scanTime, stop);
+  const stop = screen.addCleanup(() => scan.remove());
+  screen.runAfter(scanDuration, stop);
 }

@@ -1,13 +1,13 @@
 /** What a device has switched, when, and why. */
 import { Screen } from '../../navigation/Screen';
-import { chinese, t, type TextKey } from '../../shell/i18n';
-import { text } from '../../shell/backEnd/records';
+import { keepChinese, t, type TextKey } from '../../shell/i18n';
+import { asText } from '../../shell/backEnd/records';
 import type { LogRecord } from '../kit/history/cloudLog';
-import { logList, type LogParams, timeOf } from './records/logPages';
+import { createLogList, type LogParams, formatRecordTime } from './records/logPages';
 import { LogRange } from './records/LogRange';
 
 /** By the entry's `tp`. */
-const causes = new Map<string, TextKey>([
+const causeTexts = new Map<string, TextKey>([
   ['0', 'SHEBEICAOZUO上电'],
   ['1', 'SHEBEICAOZUO按键'],
   ['2', 'SHEBEICAOZUO定时器'],
@@ -36,14 +36,14 @@ const causes = new Map<string, TextKey>([
 
 /** A level rises, falls, is too high or too low where a thermostat heats, cools or gives its alarms. */
 const levelCauses = new Map([
-  ['5', chinese('递增中')],
-  ['6', chinese('递减中')],
-  ['9', chinese('液位过高')],
-  ['10', chinese('液位过低')],
+  ['5', keepChinese('递增中')],
+  ['6', keepChinese('递减中')],
+  ['9', keepChinese('液位过高')],
+  ['10', keepChinese('液位过低')],
 ]);
 
 /** By the entry's `cz`. */
-const actions = new Map<string, TextKey>([
+const actionTexts = new Map<string, TextKey>([
   ['0', 'SHEBEICAOZUO继电器断开'],
   ['1', 'SHEBEICAOZUO继电器吸合'],
   ['2', 'SHEBEICAOZUO开机'],
@@ -66,33 +66,33 @@ interface Params extends Omit<LogParams, 'nickName'> {
 
 export class ActionLog extends Screen<Params> {
   readonly range = new LogRange(this);
-  readonly list = logList(
+  readonly list = createLogList(
     this,
     () => ({
       store: 'wenshidu',
       topic: 'JDQ',
       mac: this.params.macAddress ?? '',
       add: this.params.addValue ?? undefined,
-      ...this.range.seconds,
+      ...this.range.unixSeconds,
     }),
     (record: LogRecord) => [
-      this.cuoZuoLeiXing(text(record['tp'])),
-      timeOf(record),
-      this.caoZuoDongZuo(text(record['cz'])),
+      this.cuoZuoLeiXing(asText(record['tp'])),
+      formatRecordTime(record),
+      this.caoZuoDongZuo(asText(record['cz'])),
     ],
   );
 
-  protected override open() {
+  protected override onOpen() {
     void this.list.getLogs();
   }
 
   protected cuoZuoLeiXing(tp: string): string {
-    const key = causes.get(tp);
+    const key = causeTexts.get(tp);
     return key ? t(key) : tp;
   }
 
   private caoZuoDongZuo(cz: string): string {
-    const key = actions.get(cz);
+    const key = actionTexts.get(cz);
     return key ? t(key) : '';
   }
 }

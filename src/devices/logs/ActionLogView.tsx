@@ -1,7 +1,7 @@
 /** What the operation log shows. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
-import { type Column, TableRow } from '../kit/lists/Table';
+import { type Column, TableRow } from '../kit/lists/TableRow';
 import { ActionLog, LevelActionLog } from './ActionLog';
 import { LogTable } from './records/LogTable';
 
@@ -10,17 +10,17 @@ const columns: Column[] = [
   { flex: 2, align: 'center' },
   { flex: 1.15, align: 'right' },
 ];
-const row = (cells: string[]) => <TableRow columns={columns} cells={cells} />;
+const renderRow = (cells: string[]) => <TableRow columns={columns} cells={cells} />;
 
 const ActionLogView = ({ screen: { list, range } }: { screen: ActionLog }) => (
   <LogTable
     list={list}
     range={range}
     columns={columns}
-    heads={[t('WENDURIZHI类型'), t('WENDURIZHI时间'), t('SHEBEICAOZUO执行')]}
-    row={row}
+    headers={[t('WENDURIZHI类型'), t('WENDURIZHI时间'), t('SHEBEICAOZUO执行')]}
+    renderRow={renderRow}
   />
 );
 
-export default asScreen(ActionLog, ActionLogView);
-export const LevelActionLogScreen = asScreen(LevelActionLog, ActionLogView);
+export default createScreen(ActionLog, ActionLogView);
+export const LevelActionLogScreen = createScreen(LevelActionLog, ActionLogView);

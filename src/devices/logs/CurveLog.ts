@@ -1,54 +1,55 @@
 /** All temperatures of a range as one coloured curve, and their export. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
-import { maybeNumber } from '../../shell/backEnd/records';
+import { asOptionalNumber } from '../../shell/backEnd/records';
 import type { ChartOption } from '../../widgets/charts/ChartWebView';
-import { colouredCurve } from './records/chartOptions';
-import { LogExport, lineOf, temperatureHead } from './records/LogExport';
-import { type LogParams, type LogSource, timeOf } from './records/logPages';
+import { createColouredChart } from './records/chartOptions';
+import { LogExport, csvRowOf, temperatureHeader } from './records/LogExport';
+import { type LogParams, type LogSource, formatRecordTime } from './records/logPages';
 import { LogRange } from './records/LogRange';
 
 /** With fewer credits not even an empty range is exported. */
-const leastCredits = 100;
+const minCredits = 100;
 
 export class CurveLog extends Screen<LogParams> {
-  readonly state = watched({ chartOption: {} as ChartOption });
+  readonly state = observableState({ chartOption: {} as ChartOption });
   readonly range = new LogRange(this);
-  readonly run = new LogExport(this);
-  private queries = 0;
+  readonly logExport = new LogExport(this);
+  private queryCount = 0;
 
-  protected override open() {
+  protected override onOpen() {
     void this.chaXunShuJu();
-    void this.run.getCurUserLogSurplusCount();
+    void this.logExport.getCurUserLogSurplusCount();
   }
 
   private source(): LogSource {
-    return { store: 'wenshidu', topic: 'WSD', mac: this.params.macAddress ?? '', ...this.range.seconds };
+    return { store: 'wenshidu', topic: 'WSD', mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
   /** The progress line stays afterwards. */
   async chaXunShuJu() {
-    const query = ++this.queries;
-    this.run.show();
-    const points = await this.run.gather(
+    const query = ++this.queryCount;
+    this.logExport.show();
+    const points = await this.logExport.loadRows(
       this.source(),
-      record => ({ label: timeOf(record, 'M/d hh:mm'), wd: maybeNumber(record['wd']) }),
-      () => query === this.queries,
+      record => ({ label: formatRecordTime(record, 'M/d hh:mm'), wd: asOptionalNumber(record['wd']) }),
+      () => query === this.queryCount,
     );
     if (!Array.isArray(points)) return alert('', points.error);
     points.reverse();
-    this.state.chartOption = colouredCurve(points);
+    this.state.chartOption = createColouredChart(points);
   }
 
   async daoChuShuJu() {
-    const { run } = this;
+    const { logExport } = this;
     const source = this.source();
-    const buy = () => this.place.navigate('SheBeiCaoZuoAliSlsPinCiScreen', { macAddress: source.mac });
-    if (!(await run.begin())) return;
-    if (!run.covers(leastCredits)) return run.refuse(buy);
-    const rows = await run.gather(source, lineOf('wd'));
+    const buy = () => this.navigation.navigate('SheBeiCaoZuoAliSlsPinCiScreen', { macAddress: source.mac });
+    if (!(await logExport.startPaidExport())) return;
+    if (!logExport.hasCreditsFor(minCredits)) return logExport.alertTooFewCredits(buy);
+    const rows = await logExport.loadRows(source, csvRowOf('wd'));
     if (!Array.isArray(rows)) return alert('', rows.error);
-    if (!run.covers(rows.length)) return run.refuse(buy);
-    if ((await run.deliver(temperatureHead, rows)) === 'deducted') await run.getCurUserLogSurplusCount();
+    if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(buy);
+    if ((await logExport.saveAndShare(temperatureHeader, rows)) === 'deducted')
+      await logExport.getCurUserLogSurplusCount();
   }
 }

@@ -1,21 +1,21 @@
 /** What the page of the coloured temperature curve shows. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { Page } from '../../widgets/Page';
 import { CurveLog } from './CurveLog';
-import { KeepingNote, LogChart, RangeBar, RangeDialogs } from './records/LogPieces';
+import { RetentionNote, LogChart, RangeBar, RangeDialogs } from './records/logComponents';
 
 const CurveLogView = ({ screen }: { screen: CurveLog }) => (
   <Page>
     <RangeBar
       range={screen.range}
       onQuery={() => void screen.chaXunShuJu()}
-      run={screen.run}
+      logExport={screen.logExport}
       onExport={() => void screen.daoChuShuJu()}
     />
     <LogChart option={screen.state.chartOption} />
-    <KeepingNote />
+    <RetentionNote />
     <RangeDialogs range={screen.range} />
   </Page>
 );
 
-export default asScreen(CurveLog, CurveLogView);
+export default createScreen(CurveLog, CurveLogView);

@@ -1,11 +1,11 @@
 /** The temperatures, humidities or levels that a device has uploaded: listed, charted and exported. */
-import { Screen, watched } from '../../navigation/Screen';
-import { joined, t } from '../../shell/i18n';
-import { maybeNumber } from '../../shell/backEnd/records';
-import { rawOf, scaled } from '../kit/readings/decimals';
-import { unitSign } from '../kit/readings/degrees';
-import { LogExport, lineOf, temperatureHead } from './records/LogExport';
-import { logList, type LogParams, type LogSource, timeOf } from './records/logPages';
+import { Screen, observableState } from '../../navigation/Screen';
+import { joinTexts, t } from '../../shell/i18n';
+import { asOptionalNumber } from '../../shell/backEnd/records';
+import { toRawNumber, shiftAndRound } from '../kit/readings/decimals';
+import { unitSymbol } from '../kit/readings/degrees';
+import { LogExport, csvRowOf, temperatureHeader } from './records/LogExport';
+import { createLogList, type LogParams, type LogSource, formatRecordTime } from './records/logPages';
 import { LogRange } from './records/LogRange';
 
 export interface Sample {
@@ -26,37 +26,41 @@ export class SampleLog extends Screen<SampleLogParams> {
   /** Its head has nothing to change: a hygrostat logs no temperatures. */
   readonly hasOneUnit: boolean = this.params.wenDuDanWei === '%' && !this.params.isUnitGuessed;
   /** "C", "F" or "%"; a device may not have told. */
-  readonly state = watched({ wenDuDianWei: this.params.wenDuDanWei });
+  readonly state = observableState({ wenDuDianWei: this.params.wenDuDanWei });
   readonly range = new LogRange(this);
-  readonly run = new LogExport(this);
-  readonly list = logList<Sample>(
+  readonly logExport = new LogExport(this);
+  readonly list = createLogList<Sample>(
     this,
     () => this.source(),
-    record => ({ time: timeOf(record), label: timeOf(record, 'yyyy/M/d hh:mm:ss'), wd: maybeNumber(record['wd']) }),
+    record => ({
+      time: formatRecordTime(record),
+      label: formatRecordTime(record, 'yyyy/M/d hh:mm:ss'),
+      wd: asOptionalNumber(record['wd']),
+    }),
   );
 
-  protected override open() {
+  protected override onOpen() {
     void this.list.getLogs();
   }
 
   private source(): LogSource {
     const topic = this.state.wenDuDianWei === '%' ? 'SD' : 'WSD';
-    return { store: 'wenshidu', topic, mac: this.params.macAddress ?? '', ...this.range.seconds };
+    return { store: 'wenshidu', topic, mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
-  get valueHead(): string {
-    const sign = unitSign(this.state.wenDuDianWei, '℉', '%');
-    return joined(t(sign === '%' ? '湿度' : 'WENDURIZHI温度'), sign);
+  get valueHeader(): string {
+    const sign = unitSymbol(this.state.wenDuDianWei, '℉', '%');
+    return joinTexts(t(sign === '%' ? '湿度' : 'WENDURIZHI温度'), sign);
   }
 
-  protected get inFahrenheit(): boolean {
+  protected get isFahrenheit(): boolean {
     return this.state.wenDuDianWei === 'F';
   }
 
-  cellOf({ wd }: Sample): string {
-    const millionths = rawOf(wd, 6);
-    if (millionths === undefined) return '--';
-    return String(this.inFahrenheit ? Number(scaled(millionths * 18 + 320e6, 7, 1)) : wd);
+  formatValue({ wd }: Sample): string {
+    const valueInMillionths = toRawNumber(wd, 6);
+    if (valueInMillionths === undefined) return '--';
+    return String(this.isFahrenheit ? Number(shiftAndRound(valueInMillionths * 18 + 320e6, 7, 1)) : wd);
   }
 
   /** "%" never comes back. */
@@ -67,10 +71,10 @@ export class SampleLog extends Screen<SampleLogParams> {
 
   /** Never asks for credits, and says nothing of a failure. */
   async daoChuShuJu() {
-    const { run } = this;
-    run.show();
-    const rows = await run.gather(this.source(), lineOf('wd'));
-    if (Array.isArray(rows)) await run.deliver(temperatureHead, rows);
+    const { logExport } = this;
+    logExport.show();
+    const rows = await logExport.loadRows(this.source(), csvRowOf('wd'));
+    if (Array.isArray(rows)) await logExport.saveAndShare(temperatureHeader, rows);
   }
 }
 
@@ -78,11 +82,11 @@ export class SampleLog extends Screen<SampleLogParams> {
 export class LevelLog extends SampleLog {
   override readonly hasOneUnit = true;
 
-  override get valueHead(): string {
+  override get valueHeader(): string {
     return '%';
   }
 
-  protected override get inFahrenheit(): boolean {
+  protected override get isFahrenheit(): boolean {
     return false;
   }
 }

@@ -3,15 +3,15 @@ import { observer } from 'mobx-react-lite';
 import { useCallback, useMemo } from 'react';
 import { StyleSheet } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { type Column, TableRow } from '../kit/lists/Table';
-import { listCurve } from './records/chartOptions';
-import { LogChart } from './records/LogPieces';
+import { type Column, TableRow } from '../kit/lists/TableRow';
+import { createListChart } from './records/chartOptions';
+import { LogChart } from './records/logComponents';
 import { LogTable } from './records/LogTable';
 import { LevelLog, type Sample, SampleLog } from './SampleLog';
 
@@ -23,24 +23,24 @@ const columns: Column[] = [
 
 const Chart = observer(({ screen }: { screen: SampleLog }) => {
   const { list } = screen.list.state;
-  return <LogChart option={useMemo(() => listCurve(list), [list])} />;
+  return <LogChart option={useMemo(() => createListChart(list), [list])} />;
 });
 
 const SampleLogView = ({ screen }: { screen: SampleLog }) => {
-  const { list, range, run } = screen;
+  const { list, range, logExport } = screen;
   // A new unit always comes with new rows.
-  const row = useCallback(
+  const renderRow = useCallback(
     (sample: Sample, n: number) => (
-      <TableRow columns={columns} cells={[String(n + 1), sample.time, screen.cellOf(sample)]} />
+      <TableRow columns={columns} cells={[String(n + 1), sample.time, screen.formatValue(sample)]} />
     ),
     [screen],
   );
-  const unit = screen.hasOneUnit ? (
-    screen.valueHead
+  const unitHeader = screen.hasOneUnit ? (
+    screen.valueHeader
   ) : (
-    <Touch onPress={() => screen.switchUnit()} reach={12} style={styles.unit} testID="value-head">
-      <Picture name="swap" size={14} color={colors.accentDeep} />
-      <Text style={styles.unitText}>{screen.valueHead}</Text>
+    <Touch onPress={() => screen.switchUnit()} hitSlop={12} style={styles.unit} testID="value-head">
+      <Icon name="swap" size={14} color={colors.accentDeep} />
+      <Text style={styles.unitText}>{screen.valueHeader}</Text>
     </Touch>
   );
   return (
@@ -48,17 +48,17 @@ const SampleLogView = ({ screen }: { screen: SampleLog }) => {
       list={list}
       range={range}
       columns={columns}
-      heads={[t('WENDURIZHI序号'), t('WENDURIZHI时间'), unit]}
-      row={row}
+      headers={[t('WENDURIZHI序号'), t('WENDURIZHI时间'), unitHeader]}
+      renderRow={renderRow}
       chart={<Chart screen={screen} />}
-      run={run}
+      logExport={logExport}
       onExport={() => void screen.daoChuShuJu()}
     />
   );
 };
 
-export default asScreen(SampleLog, SampleLogView);
-export const LevelLogScreen = asScreen(LevelLog, SampleLogView);
+export default createScreen(SampleLog, SampleLogView);
+export const LevelLogScreen = createScreen(LevelLog, SampleLogView);
 
 const styles = StyleSheet.create({
   unit: { minHeight: 28, minWidth: 44, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 2 },

@@ -2,41 +2,42 @@
 import { Screen } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
-import { text } from '../../shell/backEnd/records';
+import { asText } from '../../shell/backEnd/records';
 import type { CreditParams } from '../kit/credits/counts';
-import { LogExport, lineOf } from './records/LogExport';
-import { logList, type LogParams, type LogSource, timeOf } from './records/logPages';
+import { LogExport, csvRowOf } from './records/LogExport';
+import { createLogList, type LogParams, type LogSource, formatRecordTime } from './records/logPages';
 import { LogRange } from './records/LogRange';
 
 export class SupplyLog extends Screen<LogParams & CreditParams> {
   readonly range = new LogRange(this);
-  readonly run = new LogExport(this);
-  readonly list = logList(
+  readonly logExport = new LogExport(this);
+  readonly list = createLogList(
     this,
     () => this.source(),
-    record => [timeOf(record), text(record['V']), text(record['A'])],
+    record => [formatRecordTime(record), asText(record['V']), asText(record['A'])],
   );
 
-  protected override open() {
+  protected override onOpen() {
     void this.list.getLogs();
   }
 
   private source(): LogSource {
-    return { store: 'dianyuan', topic: 'dianyuan', mac: this.params.macAddress ?? '', ...this.range.seconds };
+    return { store: 'dianyuan', topic: 'dianyuan', mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
   async daoChuShuJu() {
-    const { run } = this;
+    const { logExport } = this;
     const source = this.source();
-    if (!(await run.begin())) return;
-    const rows = await run.gather(source, lineOf('V', 'A'));
+    if (!(await logExport.startPaidExport())) return;
+    const rows = await logExport.loadRows(source, csvRowOf('V', 'A'));
     if (!Array.isArray(rows)) return;
-    if (!run.covers(rows.length)) return run.refuse(() => this.buy());
-    if ((await run.deliver(['Company:velMorax', 'Date,Time,V,A'], rows)) === 'unwritten') alert('', t('SC1000345'));
+    if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(() => this.buy());
+    if ((await logExport.saveAndShare(['Company:velMorax', 'Date,Time,V,A'], rows)) === 'unwritten')
+      alert('', t('SC1000345'));
   }
 
   private buy() {
     const { sheBeiBusinessId, productBusinessId } = this.params;
-    this.place.navigate('SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId, productBusinessId });
+    this.navigation.navigate('SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId, productBusinessId });
   }
 }

@@ -1,7 +1,7 @@
 /** What a power supply's log shows. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
-import { type Column, TableRow } from '../kit/lists/Table';
+import { type Column, TableRow } from '../kit/lists/TableRow';
 import { LogTable } from './records/LogTable';
 import { SupplyLog } from './SupplyLog';
 
@@ -10,21 +10,21 @@ const columns: Column[] = [
   { flex: 1, align: 'right' },
   { flex: 1, align: 'right' },
 ];
-const row = (cells: string[]) => <TableRow columns={columns} cells={cells} />;
+const renderRow = (cells: string[]) => <TableRow columns={columns} cells={cells} />;
 
 const SupplyLogView = ({ screen }: { screen: SupplyLog }) => {
-  const { list, range, run } = screen;
+  const { list, range, logExport } = screen;
   return (
     <LogTable
       list={list}
       range={range}
       columns={columns}
-      heads={[t('WENDURIZHI时间'), 'V', 'A']}
-      row={row}
-      run={run}
+      headers={[t('WENDURIZHI时间'), 'V', 'A']}
+      renderRow={renderRow}
+      logExport={logExport}
       onExport={() => void screen.daoChuShuJu()}
     />
   );
 };
 
-export default asScreen(SupplyLog, SupplyLogView);
+export default createScreen(SupplyLog, SupplyLogView);

@@ -3,16 +3,16 @@ import { StyleSheet } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Row, type RowProps } from '../../widgets/Page';
-import { Tool } from '../../widgets/buttons/Tool';
+import { IconButton } from '../../widgets/buttons/IconButton';
 
-interface RemovableRowProps extends Pick<RowProps, 'label' | 'picture' | 'last'> {
+interface RemovableRowProps extends Pick<RowProps, 'label' | 'icon' | 'last'> {
   onRemove: () => void;
 }
 
 export const RemovableRow = ({ onRemove, ...row }: RemovableRowProps) => (
   <Row
     {...row}
-    value={<Tool picture="delete" label={`${t('删除')} ${row.label}`} onPress={onRemove} style={styles.bin} />}
+    value={<IconButton icon="delete" label={`${t('删除')} ${row.label}`} onPress={onRemove} style={styles.bin} />}
   />
 );
 

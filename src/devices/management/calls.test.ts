@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
 
 import type { Screen } from '../../navigation/Screen';
-import { testPlace } from '../../testing/desk';
-import { desk, home, pass, path, testManagement } from '../../testing/management';
+import { mockNavigation } from '../../testing/mocks';
+import { mockCategories, home, advanceTime, apiPath, setUpManagementTests } from '../../testing/management';
 import { AddCategory } from './categories/AddCategory';
 import { CategoryList } from './categories/CategoryList';
 import { EditCategory } from './categories/EditCategory';
 import { ShareList } from './sharing/ShareList';
 import { ManageDevices } from './sorting/ManageDevices';
 
-testManagement();
+setUpManagementTests();
 
 test('what the back end does after its page was left still reaches the pages below', async () => {
-  const { told, answers } = desk();
+  const { events, answers } = mockCategories();
   const names = [
     'createUserDeviceClassify',
     'updateUserDeviceClassify',
@@ -21,30 +21,32 @@ test('what the back end does after its page was left still reaches the pages bel
     'deleteUserDeviceBatch',
     'deleteDeviceShare',
   ];
-  for (const name of names) answers[path(name)] = {};
+  for (const name of names) answers[apiPath(name)] = {};
   /** Begins the work, leaves, and gives the events that come with the late answer. */
-  const afterLeaving = async <S extends Screen>(screen: S, act: (screen: S) => unknown) => {
-    screen.begin();
-    await pass();
+  const eventsAfterClosing = async <S extends Screen>(screen: S, act: (screen: S) => unknown) => {
+    screen.mount();
+    await advanceTime();
     void act(screen);
-    screen.end();
-    told.length = 0;
-    await pass();
-    return told.splice(0);
+    screen.unmount();
+    events.length = 0;
+    await advanceTime();
+    return events.splice(0);
   };
-  const category = () => new EditCategory(testPlace({ fenLeiData: home }));
-  const adding = new AddCategory(testPlace<Record<string, unknown>>());
-  adding.state.xinJianSheBeiMingCheng = 'Den';
+  const createEditCategory = () => new EditCategory(mockNavigation({ fenLeiData: home }));
+  const addCategory = new AddCategory(mockNavigation<Record<string, unknown>>());
+  addCategory.state.xinJianSheBeiMingCheng = 'Den';
   expect([
-    await afterLeaving(adding, screen => screen.tianJiaXinFenLei()),
-    await afterLeaving(category(), screen => screen.xiuGaiFenLei()),
-    await afterLeaving(category(), screen => screen.shanChuFenLei()),
-    await afterLeaving(new CategoryList(testPlace()), screen => screen.batchUpdateSort([])),
-    await afterLeaving(new ManageDevices(testPlace<Record<string, unknown>>()), screen => {
-      screen.state.deleting = new Map([['1', 'Pump']]);
+    await eventsAfterClosing(addCategory, screen => screen.tianJiaXinFenLei()),
+    await eventsAfterClosing(createEditCategory(), screen => screen.xiuGaiFenLei()),
+    await eventsAfterClosing(createEditCategory(), screen => screen.shanChuFenLei()),
+    await eventsAfterClosing(new CategoryList(mockNavigation()), screen => screen.batchUpdateSort([])),
+    await eventsAfterClosing(new ManageDevices(mockNavigation<Record<string, unknown>>()), screen => {
+      screen.state.devicesToDelete = new Map([['1', 'Pump']]);
       return screen.shanChuSheBei();
     }),
-    await afterLeaving(new ShareList(testPlace({ businessId: 'd1' })), screen => screen.quXiaoFenXiang('u1')),
+    await eventsAfterClosing(new ShareList(mockNavigation({ businessId: 'd1' })), screen =>
+      screen.quXiaoFenXiang('u1'),
+    ),
   ]).toEqual([
     ['refFenLeiGuanLi', 'refSheBeiFenLei'],
     ['refFenLeiGuanLi', 'refSheBeiFenLeiShanChuFenLei'],

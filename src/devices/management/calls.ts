@@ -2,16 +2,16 @@
 import type { UserDeviceClassify } from '../../accounts/categories';
 import type { Endpoint } from '../../shell/backEnd/rest';
 
-export const calls = {
+export const managementEndpoints = {
   createDeviceShare: {
     path: '/api/userDevice/createDeviceShare',
     params: ['businessId', 'shareUserPhone'],
-    signInAgain: 'never',
+    signInExpiryField: 'never',
   },
   deleteDeviceShare: {
     path: '/api/userDevice/deleteDeviceShare',
     params: ['businessId', 'userBusinessId'],
-    signInAgain: 'never',
+    signInExpiryField: 'never',
   },
   updateUserDeviceClassify: { path: '/api/userDevice/updateUserDeviceClassify', params: ['businessId', 'name'] },
   deleteUserDeviceClassify: { path: '/api/userDevice/deleteUserDeviceClassify', params: ['businessId'] },

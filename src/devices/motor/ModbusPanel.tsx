@@ -5,24 +5,24 @@ import { StyleSheet, View } from 'react-native';
 import { Pulse } from '../../platform/display/Pulse';
 import { t } from '../../shell/i18n';
 import { ValueBox } from '../../widgets/entry/NumberField';
-import { Card, CardHead, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Card, CardHeader, Row } from '../../widgets/Page';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
 import { BaudRateDialog } from '../kit/settings/BaudRateDialog';
 import type { Motor } from './Motor';
-import { shown } from './status';
+import { formatNumber } from './status';
 
 export const ModbusPanel = observer(({ motor }: { motor: Motor }) => {
   const { state, dialogs, fields } = motor;
   return (
     <Card>
-      <CardHead title={t('INDEXWENDU01通讯')} />
+      <CardHeader title={t('INDEXWENDU01通讯')} />
       {state.tongXunYiChang ? (
         <View role="alert" style={styles.fault}>
           <Pulse>
-            <Picture name="warning" size={22} color={colors.bad} />
+            <Icon name="warning" size={22} color={colors.bad} />
           </Pulse>
           <Text style={styles.faultText}>{t('INDEXWENDU01通讯错误')}</Text>
         </View>
@@ -32,7 +32,7 @@ export const ModbusPanel = observer(({ motor }: { motor: Motor }) => {
         value={
           <ValueBox
             label={t('INDEXWENDU01波特率')}
-            value={shown(state.boTeLv)}
+            value={formatNumber(state.boTeLv)}
             onPress={() => (dialogs.state.selectBoTeLvVisable = true)}
             style={styles.box}
             testID="rate"
@@ -44,9 +44,9 @@ export const ModbusPanel = observer(({ motor }: { motor: Motor }) => {
         last
         value={
           <PendingField
-            edit={fields.edit}
+            edit={fields.pendingEdit}
             field="sheDingSheBeiDiZhiValue"
-            reported={shown(state.sheBeiDiZhi)}
+            reported={formatNumber(state.sheBeiDiZhi)}
             label={t('INDEXWENDU01设备地址')}
           />
         }
@@ -55,11 +55,11 @@ export const ModbusPanel = observer(({ motor }: { motor: Motor }) => {
   );
 });
 
-export const RatePicker = observer(({ motor: { state, dialogs } }: { motor: Motor }) => (
+export const BaudRatePicker = observer(({ motor: { state, dialogs } }: { motor: Motor }) => (
   <BaudRateDialog
     visible={dialogs.state.selectBoTeLvVisable}
     rate={state.boTeLv}
-    onChoice={rate => dialogs.chooseRate(rate)}
+    onChoice={rate => dialogs.setBaudRate(rate)}
     onClose={() => (dialogs.state.selectBoTeLvVisable = false)}
   />
 ));

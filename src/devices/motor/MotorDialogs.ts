@@ -1,12 +1,12 @@
 /** What the motor's page asks in a dialog: frequencies and times, the outputs' active levels, the Modbus rate. */
-import { type Screen, watched } from '../../navigation/Screen';
+import { type Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
 import { ValueEdit } from '../kit/entry/ValueEdit';
 import { calTimeMQVal, isAbove, type Quantity } from './codes';
 import type { MotorFields } from './MotorFields';
-import type { MotorLine } from './MotorLine';
-import { type Output, outputs } from './status';
+import type { MotorLink } from './MotorLink';
+import { type Output, outputFields } from './status';
 
 /** By the field of the status that each edits. */
 const valueDialogs = {
@@ -18,17 +18,17 @@ const valueDialogs = {
 } as const satisfies Record<string, { name: TextKey; method: string }>;
 export type MotorValue = keyof typeof valueDialogs;
 
-export const timeUnitOf = (unit: number): string => t(unit ? 'SC1000309' : 'SC1000310');
-const frequencyUnitOf = (unit: number): string => (unit ? 'Khz' : 'Hz');
+export const timeUnitText = (unit: number): string => t(unit ? 'SC1000309' : 'SC1000310');
+const frequencyUnitText = (unit: number): string => (unit ? 'Khz' : 'Hz');
 
 /** A dialog stays this long after its button, whether or not the command has gone out by then. */
-const lingering = 500;
+const closeDelay = 500;
 
 export class MotorDialogs {
-  readonly value: ValueEdit;
-  readonly state = watched({
+  readonly valueEdit: ValueEdit;
+  readonly state = observableState({
     /** The picker of an output's active level, while it shows. */
-    picking: undefined as { output: Output } | undefined,
+    levelPicker: undefined as { output: Output } | undefined,
     /** 1 high, 0 low. */
     inputVal: 0,
     selectBoTeLvVisable: false,
@@ -37,70 +37,70 @@ export class MotorDialogs {
   constructor(
     private readonly screen: Screen,
     private readonly fields: MotorFields,
-    private readonly line: MotorLine,
+    private readonly link: MotorLink,
   ) {
-    this.value = new ValueEdit(screen);
+    this.valueEdit = new ValueEdit(screen);
   }
 
-  openValue(field: MotorValue): void {
-    const { state } = this.line;
+  openValueDialog(field: MotorValue): void {
+    const { state } = this.link;
     if (!state.hasStatus) return;
-    this.fields.abandon();
+    this.fields.discardEdit();
     const { name, method } = valueDialogs[field];
     const isTime = method === 'dly' || method === 'opt';
-    this.value.init({
+    this.valueEdit.init({
       name: t(name),
       value: state[field].value,
       unitVal: state[field].unit,
-      options: [0, 1].map(unit => ({ label: (isTime ? timeUnitOf : frequencyUnitOf)(unit), value: unit })),
+      options: [0, 1].map(unit => ({ label: (isTime ? timeUnitText : frequencyUnitText)(unit), value: unit })),
       inputMaxLength: isTime ? 5 : 4,
       text: t(isTime ? 'DIANJI时间范围' : state.workMode === 0 ? 'DIANJI频率范围0' : 'DIANJI频率范围1'),
       onSubmit: (value, unit) => {
         if (value === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
-        if (isTime) this.line.commonArrayMessage(method, calTimeMQVal(value, unit));
-        else if (method === 'fre') this.line.sendFrequency(method, this.insideLimits({ value, unit }));
-        else if (!this.setLimit(method, { value, unit }))
+        if (isTime) this.link.commonArrayMessage(method, calTimeMQVal(value, unit));
+        else if (method === 'fre') this.link.sendFrequency(method, this.clampFrequency({ value, unit }));
+        else if (!this.sendLimit(method, { value, unit }))
           return alert(t('DIANJI输入数值错误'), '', [{ text: t('WODE确定') }]);
-        this.value.closeAfter(lingering);
+        this.valueEdit.closeAfter(closeDelay);
       },
     });
   }
 
-  private insideLimits(entry: Quantity): Quantity {
-    const { freqTopLimit, freqLowerLimit } = this.line.state;
-    const capped = isAbove(entry, freqTopLimit) ? freqTopLimit : entry;
-    return isAbove(freqLowerLimit, capped) ? freqLowerLimit : capped;
+  private clampFrequency(entry: Quantity): Quantity {
+    const { freqTopLimit, freqLowerLimit } = this.link.state;
+    const cappedFrequency = isAbove(entry, freqTopLimit) ? freqTopLimit : entry;
+    return isAbove(freqLowerLimit, cappedFrequency) ? freqLowerLimit : cappedFrequency;
   }
 
   /** A limit takes the frequency along. Tells whether it was sent: one that crosses the other limit is not. */
-  private setLimit(method: 'f-n' | 'f-u', limit: Quantity): boolean {
-    const { freq, freqLowerLimit, freqTopLimit } = this.line.state;
-    const passes = (other: Quantity) => (method === 'f-n' ? isAbove(limit, other) : isAbove(other, limit));
-    if (passes(method === 'f-n' ? freqTopLimit : freqLowerLimit)) return false;
-    if (passes(freq)) this.line.sendFrequency('fre', limit);
-    this.line.sendFrequency(method, limit);
+  private sendLimit(method: 'f-n' | 'f-u', limit: Quantity): boolean {
+    const { freq, freqLowerLimit, freqTopLimit } = this.link.state;
+    const crosses = (other: Quantity) => (method === 'f-n' ? isAbove(limit, other) : isAbove(other, limit));
+    if (crosses(method === 'f-n' ? freqTopLimit : freqLowerLimit)) return false;
+    if (crosses(freq)) this.link.sendFrequency('fre', limit);
+    this.link.sendFrequency(method, limit);
     return true;
   }
 
-  openLevel(output: Output): void {
-    const { state } = this.line;
+  openLevelPicker(output: Output): void {
+    const { state } = this.link;
     if (!state.hasStatus) return;
-    Object.assign(this.state, { picking: { output }, inputVal: state[outputs[output].active] ? 1 : 0 });
+    Object.assign(this.state, { levelPicker: { output }, inputVal: state[outputFields[output].active] ? 1 : 0 });
   }
 
   submitLevel(): void {
-    const { picking, inputVal } = this.state;
-    if (!picking) return;
-    this.line.commonSingleMessage(`${picking.output}_t`, inputVal);
-    this.screen.later(lingering, () => this.state.picking === picking && this.closeLevel());
+    const { levelPicker, inputVal } = this.state;
+    if (!levelPicker) return;
+    this.link.commonSingleMessage(`${levelPicker.output}_t`, inputVal);
+    this.screen.runAfter(closeDelay, () => this.state.levelPicker === levelPicker && this.closeLevelPicker());
   }
 
-  closeLevel(): void {
-    this.state.picking = undefined;
+  closeLevelPicker(): void {
+    this.state.levelPicker = undefined;
   }
 
-  chooseRate(rate: number): void {
+  setBaudRate(rate: number): void {
     this.state.selectBoTeLvVisable = false;
-    this.line.wenDuSheBeiSet('rate', rate);
+    this.link.wenDuSheBeiSet('rate', rate);
   }
 }

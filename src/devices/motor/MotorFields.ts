@@ -3,15 +3,15 @@ import { reaction } from 'mobx';
 
 import type { Screen } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
-import { showEarly } from '../../shell/links/early';
+import { showOptimistically } from '../../shell/links/optimistic';
 import type { DeviceBinding } from '../kit/binding/DeviceBinding';
-import { PendingEdit, type PutBack } from '../kit/entry/PendingEdit';
-import { onWire } from '../kit/entry/typed';
-import { typedNumber } from '../kit/entry/ValueEdit';
-import { typedBusAddress } from '../kit/settings/modbus';
+import { PendingEdit, type RejectedText } from '../kit/entry/PendingEdit';
+import { toWireNumber } from '../kit/entry/numberText';
+import { filterNumberText } from '../kit/entry/ValueEdit';
+import { parseBusAddress } from '../kit/settings/modbus';
 import { getdutyShow, getdutyValue, getSliderVal } from './codes';
-import type { MotorLine } from './MotorLine';
-import { shown } from './status';
+import type { MotorLink } from './MotorLink';
+import { formatNumber } from './status';
 
 const dutyLimits = { dutyLower: 'd-n', dutyTop: 'd-u' } as const;
 const softTimes = {
@@ -21,59 +21,63 @@ const softTimes = {
 export type MotorField = 'duty' | keyof typeof dutyLimits | keyof typeof softTimes | 'sheDingSheBeiDiZhiValue';
 
 export class MotorFields {
-  readonly edit: PendingEdit<MotorField>;
+  readonly pendingEdit: PendingEdit<MotorField>;
 
   constructor(
     private readonly screen: Screen,
     private readonly binding: DeviceBinding,
-    private readonly line: MotorLine,
+    private readonly link: MotorLink,
   ) {
-    this.edit = new PendingEdit(screen, {
-      filter: (key, text) => (key === 'sheDingSheBeiDiZhiValue' ? this.addressFilter(text) : typedNumber(text)),
-      commit: (key, text) => this.commit(key, onWire(text)),
+    this.pendingEdit = new PendingEdit(screen, {
+      filter: (key, text) => (key === 'sheDingSheBeiDiZhiValue' ? this.addressFilter(text) : filterNumberText(text)),
+      commit: (key, text) => this.commit(key, toWireNumber(text)),
     });
   }
 
   open(): void {
-    this.edit.open();
+    this.pendingEdit.open();
     // The keyboard that goes after a new name has been typed is that dialog's.
-    const renaming = () => this.binding.state.isShowUpdateName;
-    this.screen.own(reaction(renaming, () => this.abandon()));
+    const isRenaming = () => this.binding.state.isShowUpdateName;
+    this.screen.addCleanup(reaction(isRenaming, () => this.discardEdit()));
   }
 
-  abandon(): void {
-    this.edit.state.dangQianBianJiXiang = '';
+  discardEdit(): void {
+    this.pendingEdit.state.dangQianBianJiXiang = '';
   }
 
-  private addressFilter(text: string): string | PutBack {
-    const address = typedBusAddress(text);
+  private addressFilter(text: string): string | RejectedText {
+    const address = parseBusAddress(text);
     if (address !== undefined) return address;
     this.screen.toast(t('INDEXWENDU011247之间'));
-    return { old: shown(this.line.state.sheBeiDiZhi) ?? '' };
+    return { previousText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
   }
 
   private commit(key: MotorField, entry: string | undefined): void {
-    const { line } = this;
-    const { state } = line;
+    const { link } = this;
+    const { state } = link;
     switch (key) {
       case 'dutyLower':
       case 'dutyTop':
-        return line.commonSingleMessage(dutyLimits[key], getdutyValue(entry, state.workMode));
+        return link.commonSingleMessage(dutyLimits[key], getdutyValue(entry, state.workMode));
       case 'duty': {
-        const percent = (raw: number) => Number(getdutyShow(raw, state.workMode));
-        const inside = getSliderVal(Number(entry ?? 0), percent(state.dutyTopLimit), percent(state.dutyLowerLimit));
-        return line.commonSingleMessage('duty', getdutyValue(inside, state.workMode));
+        const toPercent = (raw: number) => Number(getdutyShow(raw, state.workMode));
+        const clampedPercent = getSliderVal(
+          Number(entry ?? 0),
+          toPercent(state.dutyTopLimit),
+          toPercent(state.dutyLowerLimit),
+        );
+        return link.commonSingleMessage('duty', getdutyValue(clampedPercent, state.workMode));
       }
       case 'softStart':
       case 'softStop': {
-        if (entry === undefined) return this.edit.focus(key, '');
+        if (entry === undefined) return this.pendingEdit.focus(key, '');
         const { method, field } = softTimes[key];
         const seconds = Math.trunc(getSliderVal(Number(entry), 999, 0));
-        return showEarly(state, { [field]: seconds }, () => line.commonSingleMessage(method, seconds));
+        return showOptimistically(state, { [field]: seconds }, () => link.commonSingleMessage(method, seconds));
       }
       case 'sheDingSheBeiDiZhiValue':
         if (entry === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
-        return line.wenDuSheBeiSet('slaveadd', Number(entry));
+        return link.wenDuSheBeiSet('slaveadd', Number(entry));
     }
   }
 }

@@ -1,7 +1,7 @@
 /** What the motor controller's page shows. */
 import { observer } from 'mobx-react-lite';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { ChoiceRow } from '../kit/page/ChoiceRow';
@@ -9,18 +9,18 @@ import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
 import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
-import { BusyCover } from '../kit/line/BusyCover';
+import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
-import { ModbusPanel, RatePicker } from './ModbusPanel';
+import { ModbusPanel, BaudRatePicker } from './ModbusPanel';
 import { Motor } from './Motor';
 import { LevelPicker, OutputPanel } from './OutputPanel';
 import { DutyPanel, FrequencyPanel, StatusPanel } from './speedPanels';
 import { SoftStartPanel, TimePanel } from './timePanels';
 
-const Settings = observer(({ motor }: { motor: Motor }) => {
+const SettingsCard = observer(({ motor }: { motor: Motor }) => {
   const { state, powerOn, binding } = motor;
   const hasNotice = state.zaiXian && !binding.isShare;
   return (
@@ -34,7 +34,7 @@ const Settings = observer(({ motor }: { motor: Motor }) => {
       <SwitchRow
         label={`${t('SHEBEICAOZUO按键锁')}:`}
         on={state.hasStatus ? state.buttonLock === 1 : undefined}
-        onSwitch={() => motor.switchLock()}
+        onSwitch={() => motor.toggleKeyLock()}
         testID="key-lock"
       />
       <ChoiceRow
@@ -44,14 +44,14 @@ const Settings = observer(({ motor }: { motor: Motor }) => {
           { label: t('SHEBEICAOZUO普通'), value: 0 },
           { label: t('SHEBEICAOZUO精细'), value: 1 },
         ]}
-        marked={state.workMode}
+        selected={state.workMode}
         onChoice={mode => motor.setMode(mode ? 1 : 0)}
       />
       {hasNotice ? (
         <NoticeRow
           isShare={binding.isShare}
           on={state.hasStatus ? state.weixinNotice : undefined}
-          onSwitch={() => motor.flip('wechat')}
+          onSwitch={() => motor.toggleSwitch('wechat')}
         />
       ) : null}
     </Card>
@@ -63,8 +63,8 @@ const MotorView = ({ screen: motor }: { screen: Motor }) => {
   return (
     <Page>
       <DeviceCard screen={motor} />
-      <Settings motor={motor} />
-      <WhileOnline online={state.zaiXian}>
+      <SettingsCard motor={motor} />
+      <WhileOnline isOnline={state.zaiXian}>
         <StatusPanel motor={motor} />
         <FrequencyPanel motor={motor} />
         <DutyPanel motor={motor} />
@@ -76,13 +76,13 @@ const MotorView = ({ screen: motor }: { screen: Motor }) => {
       </WhileOnline>
       <PowerOnConfirm powerOn={motor.powerOn} />
       <RenameDialog binding={binding} />
-      <RatePicker motor={motor} />
+      <BaudRatePicker motor={motor} />
       <LevelPicker dialogs={dialogs} />
-      <ValueEditDialog edit={dialogs.value} />
+      <ValueEditDialog edit={dialogs.valueEdit} />
       <DeleteConfirm binding={binding} />
-      <BusyCover busy={motor.busy} />
+      <BusyOverlayView busy={motor.busy} />
     </Page>
   );
 };
 
-export default asScreen(Motor, MotorView);
+export default createScreen(Motor, MotorView);

@@ -2,15 +2,15 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { joined, t, type TextKey } from '../../shell/i18n';
+import { joinTexts, t, type TextKey } from '../../shell/i18n';
 import { CustomModal } from '../../widgets/overlay/dialogs';
-import { Card, CardHead, Row } from '../../widgets/Page';
-import { Segments } from '../../widgets/entry/Segments';
+import { Card, CardHeader, Row } from '../../widgets/Page';
+import { SegmentedControl } from '../../widgets/entry/SegmentedControl';
 import { Text } from '../../widgets/Text';
 import { HelpLine } from '../kit/entry/ValueEditDialog';
 import type { Motor } from './Motor';
 import type { MotorDialogs } from './MotorDialogs';
-import { type Output, outputs } from './status';
+import { type Output, outputFields } from './status';
 import { font } from '../../widgets/theme';
 
 /** The place is the code. */
@@ -21,7 +21,7 @@ const combinations = [
   { name: 'SHEBEICAOZUO反转', a1: 0, a2: 1 },
 ] as const;
 
-const words = {
+const outputTexts = {
   brake: { name: 'DIANJI刹车', on: 'SC1000193', off: 'SC1000194', title: 'DIANJI刹车', help: 'DIANJIA1电平介绍' },
   dir: {
     name: 'SHEBEICAOZUO转向',
@@ -32,30 +32,32 @@ const words = {
   },
 } satisfies Record<Output, Record<string, TextKey>>;
 
-const levelName = (level: number) => (Number.isNaN(level) ? '--' : t(level ? 'DIANJI高电平' : 'DIANJI低电平'));
+const levelText = (level: number) => (Number.isNaN(level) ? '--' : t(level ? 'DIANJI高电平' : 'DIANJI低电平'));
 
-const OneOutput = observer(({ motor, output }: { motor: Motor; output: Output }) => {
-  const { name, on, off } = words[output];
+const OutputControls = observer(({ motor, output }: { motor: Motor; output: Output }) => {
+  const { name, on, off } = outputTexts[output];
   return (
     <>
       <View style={styles.sides}>
         <Text style={styles.name}>{`${t(name)}:`}</Text>
-        <Segments<0 | 1>
+        <SegmentedControl<0 | 1>
           small
           label={t(name)}
           choices={[
             { label: t(on), value: 1 },
             { label: t(off), value: 0 },
           ]}
-          marked={motor.sideOf(output)}
+          selected={motor.outputSide(output)}
           onChoice={side => motor.setSide(output, side)}
           disabled={!motor.state.hasStatus}
         />
       </View>
       <Row
-        label={output === 'brake' ? joined(t('DIANJI刹车使能'), ':') : joined(t('DIANJI正向'), t('DIANJI使能'), ':')}
-        value={levelName(motor.state[outputs[output].active])}
-        onPress={() => motor.dialogs.openLevel(output)}
+        label={
+          output === 'brake' ? joinTexts(t('DIANJI刹车使能'), ':') : joinTexts(t('DIANJI正向'), t('DIANJI使能'), ':')
+        }
+        value={levelText(motor.state[outputFields[output].active])}
+        onPress={() => motor.dialogs.openLevelPicker(output)}
         last={output === 'dir'}
         testID={`level-${output}`}
       />
@@ -68,31 +70,31 @@ export const OutputPanel = observer(({ motor }: { motor: Motor }) => {
   const choices = combinations.map(({ name }, value) => ({ label: t(name), value }));
   return (
     <Card>
-      <CardHead title={t('DIANJIA1A2控制模式')} />
-      <Segments
+      <CardHeader title={t('DIANJIA1A2控制模式')} />
+      <SegmentedControl
         label={t('DIANJIA1A2控制模式')}
         choices={[
           { label: t('DIANJI独立'), value: 0 },
           { label: t('DIANJI组合'), value: 1 },
         ]}
-        marked={a1a2KongZhi}
-        onChoice={mode => motor.set('control', mode)}
+        selected={a1a2KongZhi}
+        onChoice={mode => motor.sendControl('control', mode)}
         disabled={!motor.state.hasStatus}
       />
       {a1a2KongZhi === 1 ? (
         <View style={styles.combinations}>
-          <Segments
+          <SegmentedControl
             inPairs
             label={t('DIANJI组合')}
             choices={choices}
-            marked={combinations.findIndex(({ a1, a2 }) => a1 === a1State && a2 === a2State)}
-            onChoice={code => motor.set('comp', code)}
+            selected={combinations.findIndex(({ a1, a2 }) => a1 === a1State && a2 === a2State)}
+            onChoice={code => motor.sendControl('comp', code)}
           />
         </View>
       ) : (
         <View style={styles.outputs}>
-          <OneOutput motor={motor} output="brake" />
-          <OneOutput motor={motor} output="dir" />
+          <OutputControls motor={motor} output="brake" />
+          <OutputControls motor={motor} output="dir" />
         </View>
       )}
     </Card>
@@ -100,22 +102,22 @@ export const OutputPanel = observer(({ motor }: { motor: Motor }) => {
 });
 
 export const LevelPicker = observer(({ dialogs }: { dialogs: MotorDialogs }) => {
-  const { picking, inputVal } = dialogs.state;
-  if (!picking) return null;
-  const { title, help } = words[picking.output];
+  const { levelPicker, inputVal } = dialogs.state;
+  if (!levelPicker) return null;
+  const { title, help } = outputTexts[levelPicker.output];
   return (
     <CustomModal
       visible
-      title={joined(t(title), t('DIANJI使能'))}
+      title={joinTexts(t(title), t('DIANJI使能'))}
       buttonAlone={t('SC1000320')}
       onConfirm={() => dialogs.submitLevel()}
-      onOutside={() => dialogs.closeLevel()}
-      onBack={() => dialogs.closeLevel()}
+      onPressOutside={() => dialogs.closeLevelPicker()}
+      onBack={() => dialogs.closeLevelPicker()}
     >
-      <Segments
+      <SegmentedControl
         label={t(help)}
-        choices={[1, 0].map(value => ({ label: levelName(value), value }))}
-        marked={inputVal}
+        choices={[1, 0].map(value => ({ label: levelText(value), value }))}
+        selected={inputVal}
         onChoice={level => (dialogs.state.inputVal = level)}
       />
       <HelpLine text={t(help)} />

@@ -1,9 +1,9 @@
 /** How the motor controller writes frequencies, times and duties. */
 import { numberOf } from '../kit/readings/numberOf';
-import { cut, scaled, shifted } from '../kit/readings/decimals';
+import { truncateDecimal, shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
 
 /** The code says the unit and the resolution. */
-export type Pair = readonly [value: number, code: number];
+export type ValueAndCode = readonly [value: number, code: number];
 
 /** As people read it. The unit of a frequency is 0 for Hz and 1 for kHz; of a time 0 for seconds and 1 for minutes. */
 export interface Quantity {
@@ -12,37 +12,38 @@ export interface Quantity {
 }
 
 /** The whole steps of so many decimals that an entry holds: 1.13 has 113 of two. */
-const stepsOf = (entry: unknown, decimals: number): number => Number(cut(shifted(entry, -decimals), 0));
+const countSteps = (entry: unknown, decimals: number): number =>
+  Number(truncateDecimal(shiftDecimalPoint(entry, -decimals), 0));
 
 /** Brings a number between two bounds. A bound that nobody knows is none. */
-export const getSliderVal = (x: number, upper: number, lower: number): number =>
-  x > upper ? upper : x < lower ? lower : x;
+export const getSliderVal = (value: number, max: number, min: number): number =>
+  value > max ? max : value < min ? min : value;
 
-const decimalsOfCode = [0, 2, 1, 0];
+const decimalsByCode = [0, 2, 1, 0];
 
 /** Frequencies and times alike. */
 export function parseFreq(value: number, code: number): string | undefined {
-  const decimals = decimalsOfCode[code];
+  const decimals = decimalsByCode[code];
   if (decimals === undefined) return undefined;
-  return decimals ? scaled(value, decimals, decimals) : cut(value, 0);
+  return decimals ? shiftAndRound(value, decimals, decimals) : truncateDecimal(value, 0);
 }
 
-export function calFreqMQVal(entry: unknown, unit: number, workMode: number): Pair {
-  if (unit === 0) return [getSliderVal(stepsOf(entry, 0) || 0, 999, 0), 0];
+export function calFreqMQVal(entry: unknown, unit: number, workMode: number): ValueAndCode {
+  if (unit === 0) return [getSliderVal(countSteps(entry, 0) || 0, 999, 0), 0];
   const kHz = numberOf(entry);
   if (!(kHz >= 1)) return [100, 1];
-  if (kHz < 10) return [stepsOf(entry, 2), 1];
-  if (workMode !== 0) return [Math.min(stepsOf(entry, 1), 150), 2];
-  return kHz < 100 ? [stepsOf(entry, 1), 2] : [Math.min(stepsOf(entry, 0), 150), 3];
+  if (kHz < 10) return [countSteps(entry, 2), 1];
+  if (workMode !== 0) return [Math.min(countSteps(entry, 1), 150), 2];
+  return kHz < 100 ? [countSteps(entry, 1), 2] : [Math.min(countSteps(entry, 0), 150), 3];
 }
 
-const checkTimeVal = (x: number): number => getSliderVal(x || 0, 9999, 0);
+const checkTimeVal = (value: number): number => getSliderVal(value || 0, 9999, 0);
 
 /** The decimals that were typed choose the resolution, so the entry must still be its text. */
-export function calTimeMQVal(entry: string, unit: number): Pair {
-  if (unit === 1) return [checkTimeVal(stepsOf(entry, 0)), 3];
+export function calTimeMQVal(entry: string, unit: number): ValueAndCode {
+  if (unit === 1) return [checkTimeVal(countSteps(entry, 0)), 3];
   const decimals = Math.min(entry.split('.')[1]?.length ?? 0, 2);
-  return [checkTimeVal(stepsOf(entry, decimals)), decimalsOfCode.indexOf(decimals)];
+  return [checkTimeVal(countSteps(entry, decimals)), decimalsByCode.indexOf(decimals)];
 }
 
 /** The frequency slider joins the four codes end to end. */
@@ -61,7 +62,7 @@ export const isAbove = (one: Quantity, other: Quantity): boolean =>
 
 /** In percent. The controller counts in percent, in fine mode in tenths of it. */
 export const getdutyShow = (raw: number, workMode: number): string | undefined =>
-  workMode === 0 ? cut(raw, 0) : workMode === 1 ? scaled(raw, 1, 1) : undefined;
+  workMode === 0 ? truncateDecimal(raw, 0) : workMode === 1 ? shiftAndRound(raw, 1, 1) : undefined;
 
 export const getdutyValue = (percent: unknown, workMode: number): number =>
-  stepsOf(getSliderVal(numberOf(percent) || 0, 100, 0), workMode === 0 ? 0 : 1);
+  countSteps(getSliderVal(numberOf(percent) || 0, 100, 0), workMode === 0 ? 0 : 1);

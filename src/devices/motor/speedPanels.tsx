@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { t, type TextKey } from '../../shell/i18n';
 import { Switch } from '../../widgets/entry/Switch';
 import { ValueBox } from '../../widgets/entry/NumberField';
-import { Card, CardHead, Row } from '../../widgets/Page';
+import { Card, CardHeader, Row } from '../../widgets/Page';
 import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
@@ -17,7 +17,7 @@ import type { Motor } from './Motor';
 import type { MotorValue } from './MotorDialogs';
 import type { MotorField } from './MotorFields';
 
-const Reading = ({
+const LabelledReading = ({
   value,
   unit,
   caption,
@@ -33,43 +33,48 @@ export const StatusPanel = observer(({ motor }: { motor: Motor }) => {
   const { freq, duty, workMode, kaiGuan } = motor.state;
   return (
     <Card>
-      <CardHead title={t('INDEXWENDU01状态')} />
+      <CardHeader title={t('INDEXWENDU01状态')} />
       <View style={styles.status}>
-        <Reading value={freq.value} unit={freq.unit ? 'Khz' : 'Hz'} caption={t('SHEBEICAOZUO频率')} testID="freq" />
+        <LabelledReading
+          value={freq.value}
+          unit={freq.unit ? 'Khz' : 'Hz'}
+          caption={t('SHEBEICAOZUO频率')}
+          testID="freq"
+        />
         <RelayButton small on={kaiGuan} onPress={() => motor.kaiGuan()} />
-        <Reading value={getdutyShow(duty, workMode)} unit="%" caption={t('SC1000219')} testID="duty" />
+        <LabelledReading value={getdutyShow(duty, workMode)} unit="%" caption={t('SC1000219')} testID="duty" />
       </View>
     </Card>
   );
 });
 
-interface TrackProps {
+interface RangeSliderProps {
   motor: Motor;
   slider: 'freq' | 'duty';
   label: string;
   range: readonly [lower: number, value: number, upper: number];
-  locked?: boolean;
+  isLocked?: boolean;
   onSlidingComplete: (position: number) => void;
 }
 
-const Track = observer(
-  ({ motor, slider, label, range: [lower, value, upper], locked, onSlidingComplete }: TrackProps) => {
-    const known = !Number.isNaN(value) && lower <= upper;
+const RangeSlider = observer(
+  ({ motor, slider, label, range: [lower, value, upper], isLocked, onSlidingComplete }: RangeSliderProps) => {
+    const isKnown = !Number.isNaN(value) && lower <= upper;
     return (
-      <View style={[styles.track, (locked || !known) && styles.locked]}>
+      <View style={[styles.track, (isLocked || !isKnown) && styles.locked]}>
         <Slider
           label={label}
-          {...(known
+          {...(isKnown
             ? {
                 minimumValue: lower,
                 maximumValue: upper,
-                value: getSliderVal(motor.dragged[slider] ?? value, upper, lower),
+                value: getSliderVal(motor.draggedPositions[slider] ?? value, upper, lower),
               }
             : { maximumValue: 1, value: 0 })}
-          disabled={locked || !known}
+          disabled={isLocked || !isKnown}
           onValueChange={position => motor.drag(slider, position)}
           onSlidingComplete={onSlidingComplete}
-          onSlidingCancel={() => (motor.dragged[slider] = undefined)}
+          onSlidingCancel={() => (motor.draggedPositions[slider] = undefined)}
           testID={`${slider}-slider`}
         />
       </View>
@@ -78,8 +83,8 @@ const Track = observer(
 );
 
 export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
-  const { state, dragged, dialogs } = motor;
-  const row = (name: TextKey, field: MotorValue, { value, unit }: Quantity = state[field]) => (
+  const { state, draggedPositions, dialogs } = motor;
+  const renderRow = (name: TextKey, field: MotorValue, { value, unit }: Quantity = state[field]) => (
     <Row
       label={`${t(name)}: `}
       last={field === 'freq'}
@@ -88,21 +93,22 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
           label={t(name)}
           value={value}
           unit={value && (unit ? 'KHz' : 'Hz')}
-          onPress={() => dialogs.openValue(field)}
+          onPress={() => dialogs.openValueDialog(field)}
           style={styles.box}
           testID={`edit-${field}`}
         />
       }
     />
   );
-  const aimed = dragged.freq === undefined ? undefined : setFreqBySliderValue(dragged.freq, state.workMode);
+  const draggedFreq =
+    draggedPositions.freq === undefined ? undefined : setFreqBySliderValue(draggedPositions.freq, state.workMode);
   return (
     <Card>
-      <CardHead title={t('SHEBEICAOZUO频率设置')} />
-      {row('SHEBEICAOZUO下限', 'freqLowerLimit')}
-      {row('SHEBEICAOZUO上限', 'freqTopLimit')}
-      {row('SHEBEICAOZUO频率', 'freq', aimed)}
-      <Track
+      <CardHeader title={t('SHEBEICAOZUO频率设置')} />
+      {renderRow('SHEBEICAOZUO下限', 'freqLowerLimit')}
+      {renderRow('SHEBEICAOZUO上限', 'freqTopLimit')}
+      {renderRow('SHEBEICAOZUO频率', 'freq', draggedFreq)}
+      <RangeSlider
         motor={motor}
         slider="freq"
         label={t('SHEBEICAOZUO频率')}
@@ -114,22 +120,22 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
 });
 
 export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
-  const { state, dragged, fields } = motor;
-  const analog = state.moNiLiang === 1;
-  const row = (name: TextKey, field: MotorField, raw: number) => (
+  const { state, draggedPositions, fields } = motor;
+  const isAnalog = state.moNiLiang === 1;
+  const renderRow = (name: TextKey, field: MotorField, raw: number) => (
     <Row
       label={`${t(name)}: `}
       last={field === 'duty'}
       value={
         <PendingField
-          edit={fields.edit}
+          edit={fields.pendingEdit}
           field={field}
           reported={getdutyShow(raw, state.workMode)}
           label={t(name)}
           unit="%"
           maxLength={state.workMode === 1 ? 5 : 3}
           keyboardType="numeric"
-          readOnly={analog || !state.hasStatus}
+          readOnly={isAnalog || !state.hasStatus}
           style={styles.box}
           testID={`edit-${field}`}
         />
@@ -138,23 +144,23 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
   );
   return (
     <Card>
-      <CardHead title={t('SHEBEICAOZUO占空比设置')}>
+      <CardHeader title={t('SHEBEICAOZUO占空比设置')}>
         <Text style={styles.analog}>{t('DIANJI模拟量控制')}</Text>
         <Switch
-          on={state.hasStatus ? analog : undefined}
+          on={state.hasStatus ? isAnalog : undefined}
           label={t('DIANJI模拟量控制')}
-          onPress={() => motor.flip('0_10v')}
+          onPress={() => motor.toggleSwitch('0_10v')}
         />
-      </CardHead>
-      {row('SHEBEICAOZUO下限', 'dutyLower', state.dutyLowerLimit)}
-      {row('SHEBEICAOZUO上限', 'dutyTop', state.dutyTopLimit)}
-      {row('DIANJI占空比', 'duty', dragged.duty ?? state.duty)}
-      <Track
+      </CardHeader>
+      {renderRow('SHEBEICAOZUO下限', 'dutyLower', state.dutyLowerLimit)}
+      {renderRow('SHEBEICAOZUO上限', 'dutyTop', state.dutyTopLimit)}
+      {renderRow('DIANJI占空比', 'duty', draggedPositions.duty ?? state.duty)}
+      <RangeSlider
         motor={motor}
         slider="duty"
         label={t('DIANJI占空比')}
         range={[state.dutyLowerLimit, state.duty, state.dutyTopLimit]}
-        locked={analog}
+        isLocked={isAnalog}
         onSlidingComplete={position => motor.releaseDuty(position)}
       />
     </Card>

@@ -1,69 +1,70 @@
 /** The motor controller's status list as a record with names. What the list doesn't tell is NaN, or has no value. */
 import { numberOf } from '../kit/readings/numberOf';
-import { places } from '../kit/readings/places';
-import { at, isOn } from '../kit/readings/readings';
+import { statusPositions } from '../kit/readings/statusPositions';
+import { itemAt, isOn } from '../kit/readings/readings';
 import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './codes';
 
-function numberAt(list: unknown, position: number): number {
-  const number = numberOf(at(list, position));
+function integerAt(list: unknown, position: number): number {
+  const number = numberOf(itemAt(list, position));
   return Number.isSafeInteger(number) ? number : NaN;
 }
 
 /** Whatever else a list lacks, without its mode none of its duties can be read. */
-export const isStatus = (list: unknown): boolean => numberAt(list, 0) >= 0;
+export const isStatusList = (list: unknown): boolean => integerAt(list, 0) >= 0;
 
-export function readStatus(list: unknown) {
-  const n = (position: number) => numberAt(list, position);
-  const quantity = (first: number, large: (code: number) => boolean): Quantity => ({
-    value: parseFreq(n(first), n(first + 1)),
-    unit: Number(large(n(first + 1))),
+export function parseStatus(list: unknown) {
+  const numberFrom = (position: number) => integerAt(list, position);
+  const parseQuantity = (position: number, hasLargeUnit: (code: number) => boolean): Quantity => ({
+    value: parseFreq(numberFrom(position), numberFrom(position + 1)),
+    unit: Number(hasLargeUnit(numberFrom(position + 1))),
   });
-  const frequency = (first: number) => quantity(first, code => code > 0);
-  const time = (first: number) => quantity(first, code => code === 3);
-  const sliderValue = (first: number) => getFreqSliderValueByFreq(n(first), n(first + 1));
+  const parseFrequency = (position: number) => parseQuantity(position, code => code > 0);
+  const parseTime = (position: number) => parseQuantity(position, code => code === 3);
+  const parseSliderValue = (position: number) =>
+    getFreqSliderValueByFreq(numberFrom(position), numberFrom(position + 1));
   return {
     /** 0 normal, 1 fine. */
-    workMode: n(0),
-    freq: frequency(1),
-    freqSliderValue: sliderValue(1),
-    duty: n(3),
+    workMode: numberFrom(0),
+    freq: parseFrequency(1),
+    freqSliderValue: parseSliderValue(1),
+    duty: numberFrom(3),
     /** The output runs. */
-    kaiGuan: isOn(n(places.motor.on)),
-    dutyLowerLimit: n(5),
-    dutyTopLimit: n(6),
-    freqLowerLimit: frequency(7),
-    freqSliderLowerLimit: sliderValue(7),
-    freqTopLimit: frequency(9),
-    freqSliderTopLimit: sliderValue(9),
+    kaiGuan: isOn(numberFrom(statusPositions.motor.on)),
+    dutyLowerLimit: numberFrom(5),
+    dutyTopLimit: numberFrom(6),
+    freqLowerLimit: parseFrequency(7),
+    freqSliderLowerLimit: parseSliderValue(7),
+    freqTopLimit: parseFrequency(9),
+    freqSliderTopLimit: parseSliderValue(9),
     /** The delay of the start. */
-    yanShiTime: time(11),
-    yanShiKaiGuan: n(13),
+    yanShiTime: parseTime(11),
+    yanShiKaiGuan: numberFrom(13),
     /** The longest run. */
-    zuiDaTime: time(14),
-    zuiDaKaiGuan: n(16),
-    shangDianStatus: n(17),
-    weixinNotice: at(list, 19) === 1,
-    buttonLock: n(20),
+    zuiDaTime: parseTime(14),
+    zuiDaKaiGuan: numberFrom(16),
+    shangDianStatus: numberFrom(17),
+    weixinNotice: itemAt(list, 19) === 1,
+    buttonLock: numberFrom(20),
     /** Soft start and soft stop, in seconds. */
-    ruanQiDongTime: n(21),
-    ruanQiDongKaiGuan: n(22),
-    ruanTingZhiTime: n(23),
-    ruanTingZhiKaiGuan: n(24),
+    ruanQiDongTime: numberFrom(21),
+    ruanQiDongKaiGuan: numberFrom(22),
+    ruanTingZhiTime: numberFrom(23),
+    ruanTingZhiKaiGuan: numberFrom(24),
     /** The levels of the outputs for brake and direction. */
-    a1State: n(25),
-    a2State: n(26),
+    a1State: numberFrom(25),
+    a2State: numberFrom(26),
     /** 0: each output by itself; 1: both as a combination. */
-    a1a2KongZhi: n(27),
+    a1a2KongZhi: numberFrom(27),
     /** The level that brakes, and the one that turns forward. */
-    a1DianPing: n(28),
-    a2DianPing: n(29),
+    a1DianPing: numberFrom(28),
+    a2DianPing: numberFrom(29),
     /** 1: the duty follows the analog input. */
-    moNiLiang: n(30),
+    moNiLiang: numberFrom(30),
   };
 }
 
 /** The field of the status that each switch shows. */
-export const switches = {
+export const switchFields = {
   '0_10v': 'moNiLiang',
   lock: 'buttonLock',
   wechat: 'weixinNotice',
@@ -74,17 +75,17 @@ export const switches = {
 } as const;
 
 /** The two outputs while each stands by itself. One is on while its level is the active one. */
-export const outputs = {
+export const outputFields = {
   brake: { level: 'a1State', active: 'a1DianPing' },
   dir: { level: 'a2State', active: 'a2DianPing' },
 } as const;
-export type Output = keyof typeof outputs;
+export type Output = keyof typeof outputFields;
 
 /** The Modbus rate and address. */
-export const readBus = (list: unknown) => ({
-  boTeLv: numberAt(list, 31) || 9600,
-  sheBeiDiZhi: numberAt(list, 32) || 1,
+export const parseBusSettings = (list: unknown) => ({
+  boTeLv: integerAt(list, 31) || 9600,
+  sheBeiDiZhi: integerAt(list, 32) || 1,
 });
 
 /** A number of the status as a field shows it. */
-export const shown = (number: number): string | undefined => (Number.isNaN(number) ? undefined : String(number));
+export const formatNumber = (number: number): string | undefined => (Number.isNaN(number) ? undefined : String(number));

@@ -4,47 +4,47 @@ import { StyleSheet } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
 import { ValueBox } from '../../widgets/entry/NumberField';
-import { Card, CardHead } from '../../widgets/Page';
+import { Card, CardHeader } from '../../widgets/Page';
 import { PendingField } from '../kit/entry/PendingField';
-import { TickRow } from '../kit/page/TickRow';
+import { CheckboxRow } from '../kit/page/CheckboxRow';
 import type { Motor } from './Motor';
-import { timeUnitOf } from './MotorDialogs';
-import { shown, switches } from './status';
+import { timeUnitText } from './MotorDialogs';
+import { formatNumber, switchFields } from './status';
 
 const times = [
-  { tick: 'dly_sw', name: 'SHEBEICAOZUO延时启动时间', field: 'yanShiTime' },
-  { tick: 'opt_sw', name: 'SHEBEICAOZUO最大运行时间', field: 'zuiDaTime' },
+  { method: 'dly_sw', name: 'SHEBEICAOZUO延时启动时间', field: 'yanShiTime' },
+  { method: 'opt_sw', name: 'SHEBEICAOZUO最大运行时间', field: 'zuiDaTime' },
 ] as const;
 const softTimes = [
-  { tick: 'st_sw', name: 'SHEBEICAOZUO软启动', key: 'softStart', field: 'ruanQiDongTime' },
-  { tick: 'sp_sw', name: 'SHEBEICAOZUO软停止', key: 'softStop', field: 'ruanTingZhiTime' },
+  { method: 'st_sw', name: 'SHEBEICAOZUO软启动', key: 'softStart', field: 'ruanQiDongTime' },
+  { method: 'sp_sw', name: 'SHEBEICAOZUO软停止', key: 'softStop', field: 'ruanTingZhiTime' },
 ] as const;
 
-function tickOf(motor: Motor, method: keyof typeof switches, name: TextKey) {
-  const told = motor.state[switches[method]];
+function checkboxProps(motor: Motor, method: keyof typeof switchFields, name: TextKey) {
+  const reportedValue = motor.state[switchFields[method]];
   return {
-    on: Number.isNaN(told) ? undefined : Boolean(told),
+    on: Number.isNaN(reportedValue) ? undefined : Boolean(reportedValue),
     text: `${t(name)}: `,
-    onPress: () => motor.flip(method),
+    onPress: () => motor.toggleSwitch(method),
   };
 }
 
 export const TimePanel = observer(({ motor }: { motor: Motor }) => (
   <Card>
-    <CardHead title={t('SHEBEICAOZUO时间设置')} />
-    {times.map(({ tick, name, field }) => {
+    <CardHeader title={t('SHEBEICAOZUO时间设置')} />
+    {times.map(({ method, name, field }) => {
       const { value, unit } = motor.state[field];
       return (
-        <TickRow key={tick} {...tickOf(motor, tick, name)}>
+        <CheckboxRow key={method} {...checkboxProps(motor, method, name)}>
           <ValueBox
             label={t(name)}
             value={value}
-            unit={value && timeUnitOf(unit)}
-            onPress={() => motor.dialogs.openValue(field)}
+            unit={value && timeUnitText(unit)}
+            onPress={() => motor.dialogs.openValueDialog(field)}
             style={styles.box}
             testID={`edit-${field}`}
           />
-        </TickRow>
+        </CheckboxRow>
       );
     })}
   </Card>
@@ -52,20 +52,20 @@ export const TimePanel = observer(({ motor }: { motor: Motor }) => (
 
 export const SoftStartPanel = observer(({ motor }: { motor: Motor }) => (
   <Card>
-    <CardHead title={t('SHEBEICAOZUO软启动设置')} />
-    {softTimes.map(({ tick, name, key, field }) => (
-      <TickRow key={tick} {...tickOf(motor, tick, name)}>
+    <CardHeader title={t('SHEBEICAOZUO软启动设置')} />
+    {softTimes.map(({ method, name, key, field }) => (
+      <CheckboxRow key={method} {...checkboxProps(motor, method, name)}>
         <PendingField
-          edit={motor.fields.edit}
+          edit={motor.fields.pendingEdit}
           field={key}
-          reported={shown(motor.state[field])}
+          reported={formatNumber(motor.state[field])}
           label={t(name)}
           unit={t('SC1000310')}
           keyboardType="numeric"
           readOnly={!motor.state.hasStatus}
           testID={`edit-${key}`}
         />
-      </TickRow>
+      </CheckboxRow>
     ))}
   </Card>
 ));

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { Card } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius, type Tone, tones } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
@@ -12,32 +12,39 @@ export interface Cell {
   id: string;
   label: string;
   text?: string;
-  picture?: PictureName;
+  icon?: IconName;
   tone?: Tone;
   /** It is a switch, and stands so. */
-  on?: boolean;
+  isOn?: boolean;
   /** Drawn in motion. */
-  running?: boolean;
-  tap?: () => void;
+  isAnimated?: boolean;
+  onPress?: () => void;
 }
 
 /** A button, a switch or only something to read, as the cell has it. */
-export function Frame({ cell, style, children }: { cell: Cell; style: StyleProp<ViewStyle>; children: ReactNode }) {
-  const { id, label, text, on, tap } = cell;
-  const name = text ? `${label} ${text}` : label;
-  return tap ? (
-    <Touch label={name} role={on === undefined ? 'button' : 'switch'} on={on} onPress={tap} style={style} testID={id}>
+export function CellFrame({ cell, style, children }: { cell: Cell; style: StyleProp<ViewStyle>; children: ReactNode }) {
+  const { id, label, text, isOn, onPress } = cell;
+  const accessibleName = text ? `${label} ${text}` : label;
+  return onPress ? (
+    <Touch
+      label={accessibleName}
+      role={isOn === undefined ? 'button' : 'switch'}
+      on={isOn}
+      onPress={onPress}
+      style={style}
+      testID={id}
+    >
       {children}
     </Touch>
   ) : (
-    <View accessible role="group" aria-label={name} style={style} testID={id}>
+    <View accessible role="group" aria-label={accessibleName} style={style} testID={id}>
       {children}
     </View>
   );
 }
 
-function StatusFace({ picture, text, tone = 'quiet' }: Cell) {
-  if (picture) return <Picture name={picture} size={26} color={colors[tone]} />;
+function StatusContent({ icon, text, tone = 'quiet' }: Cell) {
+  if (icon) return <Icon name={icon} size={26} color={colors[tone]} />;
   const isAlarm = tone === 'bad';
   return (
     <View style={[styles.badge, isAlarm && styles.alarm]}>
@@ -51,15 +58,15 @@ export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
   if (!output) return null;
   return (
     <Card style={styles.bar}>
-      <Frame cell={output} style={[styles.output, { backgroundColor: tones[output.tone ?? 'quiet'].color }]}>
+      <CellFrame cell={output} style={[styles.output, { backgroundColor: tones[output.tone ?? 'quiet'].color }]}>
         <Text numberOfLines={1} style={styles.outputText}>
           {output.text}
         </Text>
-      </Frame>
+      </CellFrame>
       {others.map(cell => (
-        <Frame key={cell.id} cell={cell} style={styles.status}>
-          <StatusFace {...cell} />
-        </Frame>
+        <CellFrame key={cell.id} cell={cell} style={styles.status}>
+          <StatusContent {...cell} />
+        </CellFrame>
       ))}
     </Card>
   );

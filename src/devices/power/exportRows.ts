@@ -1,11 +1,11 @@
 /** What a supply measured during a visit, row by row, and the file that is made of it. */
 import { DateUtils } from '../../shell/dates';
-import { daoChuShuJu } from '../kit/history/csv';
-import { plainOf, type Supply } from '../kit/readings/registers';
+import { daoChuShuJu } from '../kit/history/writeCsv';
+import { registerValue, type SupplyValues } from '../kit/readings/registers';
 
 export type ExportRow = readonly string[];
 
-const header = 'Day,Time,Voltage(V),Current(A),Power(W),INPUT(V)';
+const csvHeader = 'Day,Time,Voltage(V),Current(A),Power(W),INPUT(V)';
 /** The same decimals for every model. */
 const columns = [
   ['voltage', 2],
@@ -15,12 +15,12 @@ const columns = [
 ] as const;
 
 /** A value that the supply did not give leaves its cell empty. */
-export const exportRow = (supply: Supply, at: Date): ExportRow => [
-  DateUtils.formatDate(at, 'M-d'),
-  DateUtils.formatDate(at, 'hh:mm:ss'),
-  ...columns.map(([name, decimals]) => plainOf(supply, name, decimals) ?? ''),
+export const createExportRow = (supply: SupplyValues, time: Date): ExportRow => [
+  DateUtils.formatDate(time, 'M-d'),
+  DateUtils.formatDate(time, 'hh:mm:ss'),
+  ...columns.map(([name, decimals]) => registerValue(supply, name, decimals) ?? ''),
 ];
 
 /** The code begins the alert when the file can't be written. */
-export const exportRows = (nickName: string, rows: readonly ExportRow[], code?: string): Promise<void> =>
-  daoChuShuJu(nickName, header, rows, code);
+export const exportRows = (nickName: string, rows: readonly ExportRow[], errorCode?: string): Promise<void> =>
+  daoChuShuJu(nickName, csvHeader, rows, errorCode);

@@ -1,7 +1,7 @@
 /** What a supply's screen is given, and what it hands to the pages above it. */
-import type { ConnType, LanLink } from '../../shell/links/lanLink';
-import type { ConnStat } from '../kit/line/NearbyModule';
-import type { StatusParams } from '../kit/readings/SupplyUnits';
+import type { ConnType, LanLink } from '../../shell/links/LanLink';
+import type { ConnStat } from '../kit/link/BluetoothConnector';
+import type { SupplyStatusParams } from '../kit/readings/SupplyUnits';
 import type { SettingsParams } from '../kit/settings/params';
 import type { DeviceParams, DeviceRecord } from '../record';
 import type { ExportRow } from './exportRows';
@@ -18,7 +18,7 @@ export interface SupplySettingsParams extends Omit<SettingsParams, 'zaiXian' | '
   daoChuData: readonly ExportRow[];
 }
 
-export interface SecondSettingsParams extends SupplySettingsParams {
+export interface SecondGenerationSettingsParams extends SupplySettingsParams {
   connType: ConnType;
   connStat: ConnStat;
   changeConnType: (to: ConnType) => void;
@@ -38,7 +38,7 @@ export interface SettingsPageParams
   extends
     SettingsParams,
     Pick<
-      SecondSettingsParams,
+      SecondGenerationSettingsParams,
       'daoChuData' | 'connType' | 'connStat' | 'socket' | 'powerReadParam' | 'addr' | 'addValue'
     > {
   /** "ChuMoPing" for a master: see `isMaster`. */
@@ -50,14 +50,14 @@ export interface SettingsPageParams
 export const isMaster = ({ chanPinLeiXing }: Partial<SettingsPageParams>): boolean => chanPinLeiXing === 'ChuMoPing';
 
 /** For battery, MPPT and programs; the editors of data groups get less. */
-export interface SidePageParams extends StatusParams {
+export interface SupplySubpageParams extends SupplyStatusParams {
   macAddress: string;
   addr: number | null;
   connType: ConnType;
   bleName: string;
 }
 
-export interface DataGroupParams extends SidePageParams {
+export interface DataGroupParams extends SupplySubpageParams {
   /** The page's palette: "dark", or the app's own. */
   theme: string;
 }

@@ -3,23 +3,23 @@ import { isVisitorSignedIn } from '../../accounts/session';
 import type { RouteName } from '../../navigation/routes';
 import { Screen } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
-import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
+import { PhoneSettingsPrompt } from '../kit/phone/PhoneSettingsPrompt';
 import { type AddingParams, compatibilityMode, touchMode } from './params';
 
-const ways = {
-  touch: { route: 'FirstPageTouchScreen', mode: touchMode, forVisitor: false },
-  hotspot: { route: 'FirstPageJianRongScreen', mode: compatibilityMode, forVisitor: false },
-  bluetooth: { route: 'souSuoLanYaLanYaPeiZhiScreen', mode: touchMode, forVisitor: true },
-} satisfies Record<string, { route: RouteName; mode: number; forVisitor: boolean }>;
+const methods = {
+  touch: { route: 'FirstPageTouchScreen', mode: touchMode, allowsVisitor: false },
+  hotspot: { route: 'FirstPageJianRongScreen', mode: compatibilityMode, allowsVisitor: false },
+  bluetooth: { route: 'souSuoLanYaLanYaPeiZhiScreen', mode: touchMode, allowsVisitor: true },
+} satisfies Record<string, { route: RouteName; mode: number; allowsVisitor: boolean }>;
 
 export class Chooser extends Screen<AddingParams> {
-  readonly question = new SettingsQuestion();
+  readonly question = new PhoneSettingsPrompt();
   private isVisitor = false;
 
-  protected override open(): void {
+  protected override onOpen(): void {
     void this.checkBlueLocation();
-    void isVisitorSignedIn().then(visitor => (this.isVisitor = visitor));
-    this.listen('goBackTwo', () => this.place.close());
+    void isVisitorSignedIn().then(isVisitor => (this.isVisitor = isVisitor));
+    this.listen('goBackTwo', () => this.navigation.close());
   }
 
   /** For the steps to come; the answer bars none of them. */
@@ -27,11 +27,11 @@ export class Chooser extends Screen<AddingParams> {
     return this.question.requestBluetoothPermissions(['bluetooth', 'nearbyWifi']);
   }
 
-  choose(way: keyof typeof ways): void {
-    const { route, mode, forVisitor } = ways[way];
-    if (forVisitor || !this.isVisitor)
-      return this.place.navigate(route, { tianJiaSheBeiModel: mode, returnData: this.params.returnData });
+  choose(method: keyof typeof methods): void {
+    const { route, mode, allowsVisitor } = methods[method];
+    if (allowsVisitor || !this.isVisitor)
+      return this.navigation.navigate(route, { tianJiaSheBeiModel: mode, returnData: this.params.returnData });
     this.toast(t('LOGIN请注册账号后再使用该功能'));
-    this.later(1000, () => this.place.navigate('ZhuCe'));
+    this.runAfter(1000, () => this.navigation.navigate('ZhuCe'));
   }
 }

@@ -1,20 +1,20 @@
 /** Draws the three ways of adding a device, the usual one largest. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t, type TextKey } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
-import { colors, font, gutter, radius, space } from '../../widgets/theme';
+import { colors, font, gutter, radius, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { SettingsDialog } from '../kit/phone/SettingsDialog';
+import { PhoneSettingsDialog } from '../kit/phone/PhoneSettingsDialog';
 import { Chooser } from './Chooser';
 
 const ChooserView = ({ screen }: { screen: Chooser }) => (
   <Page>
     <View style={styles.notice}>
-      <Picture name="info" size={20} color={colors.accent} />
+      <Icon name="info" size={20} color={colors.accent} />
       <View style={styles.texts}>
         <Text style={styles.noticeText}>{t('WODESHEBEI请检查产品说明书')}</Text>
         <Text style={styles.hint}>{t('bixukaiqibendiwangluo')}</Text>
@@ -22,55 +22,55 @@ const ChooserView = ({ screen }: { screen: Chooser }) => (
     </View>
     <Touch onPress={() => screen.choose('touch')} style={styles.main} testID="way-touch">
       <View style={[styles.disc, styles.mainDisc]}>
-        <Picture name="phonePlus" size={30} color={colors.card} />
+        <Icon name="phonePlus" size={30} color={colors.card} />
       </View>
       <View style={styles.texts}>
         <Text style={styles.mainTitle}>{t('WODESHEBEI快速添加')}</Text>
         <Text style={styles.mainHint}>{t('WODESHEBEI适用于大部分维墨拉生态设备')}</Text>
       </View>
-      <Picture name="forward" color={colors.card} />
+      <Icon name="forward" color={colors.card} />
     </Touch>
     <View style={styles.pair}>
-      <Way
-        picture="wifi"
+      <MethodButton
+        icon="wifi"
         title="WODESHEBEI兼容模式"
         hint="WODESHEBEI适用于WIFI模块手动连接"
         onPress={() => screen.choose('hotspot')}
         testID="way-hotspot"
       />
-      <Way
-        picture="bluetooth"
+      <MethodButton
+        icon="bluetooth"
         title="WODESHEBEI蓝牙设备"
         hint="WODESHEBEI适用于蓝牙模块"
         onPress={() => screen.choose('bluetooth')}
         testID="way-bluetooth"
       />
     </View>
-    <SettingsDialog question={screen.question} />
+    <PhoneSettingsDialog prompt={screen.question} />
   </Page>
 );
 
-export default asScreen(Chooser, ChooserView);
+export default createScreen(Chooser, ChooserView);
 
-interface WayProps {
-  picture: PictureName;
+interface MethodButtonProps {
+  icon: IconName;
   title: TextKey;
   hint: TextKey;
   onPress: () => void;
   testID: string;
 }
 
-const Way = ({ picture, title, hint, ...touch }: WayProps) => (
+const MethodButton = ({ icon, title, hint, ...touch }: MethodButtonProps) => (
   <Touch {...touch} style={styles.way}>
     <View style={styles.disc}>
-      <Picture name={picture} color={colors.accent} />
+      <Icon name={icon} color={colors.accent} />
     </View>
     <Text style={styles.title}>{t(title)}</Text>
     <Text style={styles.hint}>{t(hint)}</Text>
   </Touch>
 );
 
-const card = { padding: space, borderRadius: radius.card };
+const card = { padding: cardPadding, borderRadius: radius.card };
 const styles = StyleSheet.create({
   notice: { ...card, flexDirection: 'row', gap: 10, backgroundColor: colors.accentSoft },
   noticeText: { fontSize: font.small, lineHeight: 19 },
@@ -78,7 +78,7 @@ const styles = StyleSheet.create({
   hint: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   main: {
     ...card,
-    backgroundColor: colors.accentGround,
+    backgroundColor: colors.accentBackground,
     minHeight: 124,
     flexDirection: 'row',
     alignItems: 'center',

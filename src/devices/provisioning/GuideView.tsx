@@ -1,38 +1,38 @@
 /** Draws a guide page: what to press, and how the light then flashes. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../navigation/asScreen';
+import { createScreenVariants } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Instruction } from '../../widgets/Instruction';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius } from '../../widgets/theme';
-import { Tick } from '../../widgets/entry/Tick';
+import { Checkbox } from '../../widgets/entry/Checkbox';
 import { Guide, guidePages } from './Guide';
-import { HeldButton, Indicator } from './Indicator';
+import { HeldButtonIllustration, Indicator } from './Indicator';
 
 function GuideView({ screen }: { screen: Guide }) {
   const { state } = screen;
-  const { text, light, tick } = screen.page;
-  const foot = (
+  const { text, flashPattern, checkbox } = screen.page;
+  const footer = (
     <View style={styles.foot}>
-      {tick ? (
-        <Tick
+      {checkbox ? (
+        <Checkbox
           on={state.confirm}
           text={t('TIANJIA指示灯闪烁')}
           onPress={() => (state.confirm = !state.confirm)}
           style={[styles.tick, state.isPulsing && styles.pulsing]}
         />
-      ) : light ? (
+      ) : flashPattern ? (
         <Text style={styles.check}>{t('TIANJIA指示灯闪烁')}</Text>
       ) : null}
-      <Button text={t('ZHUCE下一步')} onPress={() => screen.next()} style={!screen.mayGoOn && styles.waiting} />
+      <Button text={t('ZHUCE下一步')} onPress={() => screen.next()} style={!screen.canContinue && styles.waiting} />
     </View>
   );
   return (
-    <Page fixed={foot}>
-      {light ? (
+    <Page footer={footer}>
+      {flashPattern ? (
         <Card style={styles.card}>
           <Text role="heading" style={styles.heading}>
             {t('WODESHEBEI请将设备进入配网状态')}
@@ -41,22 +41,22 @@ function GuideView({ screen }: { screen: Guide }) {
           <View style={styles.pair}>
             <View style={styles.half}>
               <Text style={styles.caption}>{t('长按配对按钮5s')}</Text>
-              <HeldButton />
+              <HeldButtonIllustration />
             </View>
             <View style={styles.half}>
-              <Text style={styles.caption}>{t(light === 'fast' ? '指示灯无停顿快闪' : '指示灯闪烁四次')}</Text>
-              <Indicator flashing={light} />
+              <Text style={styles.caption}>{t(flashPattern === 'fast' ? '指示灯无停顿快闪' : '指示灯闪烁四次')}</Text>
+              <Indicator pattern={flashPattern} />
             </View>
           </View>
         </Card>
       ) : (
-        <Instruction picture="bluetooth" text={t(text)} />
+        <Instruction icon="bluetooth" text={t(text)} />
       )}
     </Page>
   );
 }
 
-export default asScreens(Guide, GuideView, guidePages);
+export default createScreenVariants(Guide, GuideView, guidePages);
 
 const styles = StyleSheet.create({
   card: { paddingVertical: 20, gap: 10 },

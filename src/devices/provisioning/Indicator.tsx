@@ -2,17 +2,17 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
-import { Picture } from '../../widgets/Picture';
+import { nativeDriver } from '../../platform/display/nativeDriver';
+import { Icon } from '../../widgets/Icon';
 import { colors, radius } from '../../widgets/theme';
 
 /** One round of the light, in beats: 1 is lit. */
-const rounds = { fourTimes: '1010101000000', fast: '10101010' };
-const beat = 180;
+const flashPatterns = { fourTimes: '1010101000000', fast: '10101010' };
+const beatDuration = 180;
 
-export type Flashing = keyof typeof rounds;
+export type FlashPattern = keyof typeof flashPatterns;
 
-const Module = ({ light, children }: { light?: ReactNode; children?: ReactNode }) => (
+const ModuleIllustration = ({ light, children }: { light?: ReactNode; children?: ReactNode }) => (
   <View aria-hidden style={styles.ground}>
     <View style={styles.module}>
       <View style={styles.lamp}>{light}</View>
@@ -22,29 +22,34 @@ const Module = ({ light, children }: { light?: ReactNode; children?: ReactNode }
   </View>
 );
 
-export const HeldButton = () => (
-  <Module>
+export const HeldButtonIllustration = () => (
+  <ModuleIllustration>
     <View style={styles.finger}>
-      <Picture name="finger" size={52} color={colors.accent} />
+      <Icon name="finger" size={52} color={colors.accent} />
     </View>
-  </Module>
+  </ModuleIllustration>
 );
 
-export function Indicator({ flashing }: { flashing: Flashing }) {
-  const round = rounds[flashing].split('').map(Number);
-  const beats = round.length;
-  const [time] = useState(() => new Animated.Value(0));
+export function Indicator({ pattern }: { pattern: FlashPattern }) {
+  const litBeats = flashPatterns[pattern].split('').map(Number);
+  const beatCount = litBeats.length;
+  const [currentBeat] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    const timing = { toValue: beats, duration: beats * beat, easing: Easing.linear, useNativeDriver: nativeDriver };
-    const loop = Animated.loop(Animated.timing(time, timing));
+    const timing = {
+      toValue: beatCount,
+      duration: beatCount * beatDuration,
+      easing: Easing.linear,
+      useNativeDriver: nativeDriver,
+    };
+    const loop = Animated.loop(Animated.timing(currentBeat, timing));
     loop.start();
     return () => loop.stop();
-  }, [time, beats]);
-  const opacity = time.interpolate({
-    inputRange: round.flatMap((_, n) => [n, n + 0.9]),
-    outputRange: round.flatMap(lit => [lit, lit]),
+  }, [currentBeat, beatCount]);
+  const opacity = currentBeat.interpolate({
+    inputRange: litBeats.flatMap((_, n) => [n, n + 0.9]),
+    outputRange: litBeats.flatMap(lit => [lit, lit]),
   });
-  return <Module light={<Animated.View style={[styles.lit, { opacity }]} />} />;
+  return <ModuleIllustration light={<Animated.View style={[styles.lit, { opacity }]} />} />;
 }
 
 const middle = { alignItems: 'center', justifyContent: 'center' } as const;
@@ -60,8 +65,8 @@ const styles = StyleSheet.create({
     borderColor: colors.faint,
     backgroundColor: colors.card,
   },
-  lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.rim },
+  lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.border },
   lit: { flex: 1, borderRadius: 6, backgroundColor: colors.cool, boxShadow: '0 0 9px 3px rgba(47,125,225,0.6)' },
-  button: { width: 24, height: 24, borderRadius: 12, backgroundColor: colors.rim },
+  button: { width: 24, height: 24, borderRadius: 12, backgroundColor: colors.border },
   finger: { position: 'absolute', left: 26, top: 44 },
 });

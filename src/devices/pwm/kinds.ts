@@ -2,39 +2,39 @@
 import type { RouteName } from '../../navigation/routes';
 import { type Layout, layouts } from './protocol';
 
-export interface Kind {
+export interface GeneratorKind {
   name: 'dual' | 'single';
   layout: Layout;
   limitsRoute: RouteName;
   operationRoute: RouteName;
   /** A page above has closed, and the link is the generator's screen's again. */
-  event: 'refShuangLuPWMListener' | 'refDanLuPWMListener';
+  subpageClosedEvent: 'refShuangLuPWMListener' | 'refDanLuPWMListener';
   /** By channel. */
-  limitWrites: readonly string[];
+  limitMethods: readonly string[];
   /** Before "time", in such a write over the broker. */
-  limitBlank: string;
+  spaceBeforeTime: string;
   /** Where the output time stands in its box. */
-  outputTime: 'flex-end' | 'center';
+  outputTimeAlignment: 'flex-end' | 'center';
 }
 
-export const dual: Kind = {
+export const dual: GeneratorKind = {
   name: 'dual',
   layout: layouts.dual,
   limitsRoute: 'PwmSettingPageScreen',
   operationRoute: 'PwmCaoZuoScreen',
-  event: 'refShuangLuPWMListener',
-  limitWrites: ['CH1-SETTING', 'CH2-SETTING'],
-  limitBlank: ' ',
-  outputTime: 'flex-end',
+  subpageClosedEvent: 'refShuangLuPWMListener',
+  limitMethods: ['CH1-SETTING', 'CH2-SETTING'],
+  spaceBeforeTime: ' ',
+  outputTimeAlignment: 'flex-end',
 };
 
-export const single: Kind = {
+export const single: GeneratorKind = {
   name: 'single',
   layout: layouts.single,
   limitsRoute: 'PwmDanLuSettingPageScreen',
   operationRoute: 'PwmDanLuCaoZuoScreen',
-  event: 'refDanLuPWMListener',
-  limitWrites: ['CH-SETTING'],
-  limitBlank: '',
-  outputTime: 'center',
+  subpageClosedEvent: 'refDanLuPWMListener',
+  limitMethods: ['CH-SETTING'],
+  spaceBeforeTime: '',
+  outputTimeAlignment: 'center',
 };

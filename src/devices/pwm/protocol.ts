@@ -1,43 +1,43 @@
 /** What the generators are told, exact to the byte, and what their reports hold, slot by slot. */
 import { DateUtils } from '../../shell/dates';
-import type { ConnType } from '../../shell/links/lanLink';
+import type { ConnType } from '../../shell/links/LanLink';
 import { numberOf } from '../kit/readings/numberOf';
-import { at } from '../kit/readings/readings';
+import { itemAt } from '../kit/readings/readings';
 
 export type Param = number | readonly number[];
 
 /** `blank` stands before "time" in what goes over the broker. */
-export function commandText(way: ConnType, method: string, param: Param, blank = ' '): string {
+export function commandText(transport: ConnType, method: string, param: Param, spaceBeforeTime = ' '): string {
   const value = typeof param === 'number' ? param : `[${param.join(',')}]`;
-  const between = way === 1 ? blank : '"add":null,';
-  return `{"method":"${method}","param":${value},${between}"time":${DateUtils.getTimeStamp()}}`;
+  const beforeTime = transport === 1 ? spaceBeforeTime : '"add":null,';
+  return `{"method":"${method}","param":${value},${beforeTime}"time":${DateUtils.getTimeStamp()}}`;
 }
 
 export type Query = 'find' | 'CH-SETTING' | 'SETTING';
 export const queryText = (method: Query): string =>
   `{"method":"${method}","param":${method === 'find' ? '""' : 0}, "time":${DateUtils.getTimeStamp()}}`;
 
-function finite(slot: unknown): number | undefined {
+function toFiniteNumber(slot: unknown): number | undefined {
   const number = numberOf(slot);
   return Number.isFinite(number) ? number : undefined;
 }
 
-const named = <Name extends string, T>(names: readonly Name[], valueOf: (name: Name, n: number) => T) =>
-  Object.fromEntries(names.map((name, n) => [name, valueOf(name, n)])) as Record<Name, T>;
+const createRecord = <Name extends string, T>(names: readonly Name[], getValue: (name: Name, n: number) => T) =>
+  Object.fromEntries(names.map((name, n) => [name, getValue(name, n)])) as Record<Name, T>;
 
 // "pwm_return"
 
-const head = ['power', 'runState', 'autoStart', 'workMode'] as const;
-const dualTail = ['k1', 'k2', 'o1', 'o2', 'deadTime', 'phaseShift', 'phaseSwitch', 'runTime'] as const;
-const singleTail = ['k1', 'k2', 'o1', 'o2', 'runTime', 'waiBuXinHaoMoShi'] as const;
+const statusHead = ['power', 'runState', 'autoStart', 'workMode'] as const;
+const dualStatusTail = ['k1', 'k2', 'o1', 'o2', 'deadTime', 'phaseShift', 'phaseSwitch', 'runTime'] as const;
+const singleStatusTail = ['k1', 'k2', 'o1', 'o2', 'runTime', 'waiBuXinHaoMoShi'] as const;
 
-const wave = ['freqRange', 'freqValue', 'dutyCycle'] as const;
-const counters = ['pulseCount', 'fixedPulseEnable', 'fixedPulseCount', 'analogVoltage'] as const;
-const dualChannel = [...wave, 'phase', 'enable', ...counters] as const;
-const singleChannel = [...wave, 'zhengMaiChongShiJian', 'fuMaiChongShiJian', ...counters] as const;
+const waveFields = ['freqRange', 'freqValue', 'dutyCycle'] as const;
+const counterFields = ['pulseCount', 'fixedPulseEnable', 'fixedPulseCount', 'analogVoltage'] as const;
+const dualChannelFields = [...waveFields, 'phase', 'enable', ...counterFields] as const;
+const singleChannelFields = [...waveFields, 'zhengMaiChongShiJian', 'fuMaiChongShiJian', ...counterFields] as const;
 
-const statusFields = [...head, ...dualTail, ...singleTail];
-const channelFields = [...dualChannel, ...singleChannel];
+const statusFields = [...statusHead, ...dualStatusTail, ...singleStatusTail];
+const channelFields = [...dualChannelFields, ...singleChannelFields];
 
 /** The run time is in seconds. What a kind of generator lacks reads 0. */
 export type Status = Record<(typeof statusFields)[number], number>;
@@ -46,13 +46,13 @@ export type Channel = Record<(typeof channelFields)[number], number>;
 
 // "CH-SETTING"
 
-const freqLimits = ['freqLowerGear', 'freqLowerValue', 'freqUpperGear', 'freqUpperValue'] as const;
-const dualLimits = [...freqLimits, 'dutyLower', 'dutyUpper', 'analogControlMode', 'analogMax'] as const;
-const pulseLimits = ['positivePulseMin', 'positivePulseMax', 'negativePulseMin', 'negativePulseMax'] as const;
-const singleLimits = [...dualLimits, ...pulseLimits];
+const freqLimitFields = ['freqLowerGear', 'freqLowerValue', 'freqUpperGear', 'freqUpperValue'] as const;
+const dualLimitFields = [...freqLimitFields, 'dutyLower', 'dutyUpper', 'analogControlMode', 'analogMax'] as const;
+const pulseLimitFields = ['positivePulseMin', 'positivePulseMax', 'negativePulseMin', 'negativePulseMax'] as const;
+const singleLimitFields = [...dualLimitFields, ...pulseLimitFields];
 
 /** As they travel: duties in tenths of a percent, the analog input's full scale in tenths of a volt, pulse times in ms. */
-export type Limits = Record<(typeof singleLimits)[number], number>;
+export type Limits = Record<(typeof singleLimitFields)[number], number>;
 
 export interface Layout {
   /** A status is the head, each channel's slots, and the tail. */
@@ -62,36 +62,41 @@ export interface Layout {
 }
 
 export const layouts = {
-  dual: { channels: [dualChannel, dualChannel], tail: dualTail, limits: dualLimits },
-  single: { channels: [singleChannel], tail: singleTail, limits: singleLimits },
+  dual: { channels: [dualChannelFields, dualChannelFields], tail: dualStatusTail, limits: dualLimitFields },
+  single: { channels: [singleChannelFields], tail: singleStatusTail, limits: singleLimitFields },
 } satisfies Record<string, Layout>;
 
 /** A slot that is missing or no number reads 0. */
-export function readStatus(layout: Layout, param: readonly unknown[]): { status: Status; channels: Channel[] } {
-  const slots = param.map(slot => (typeof slot === 'boolean' ? Number(slot) : finite(slot)));
-  const take = (names: readonly string[]): Record<string, number | undefined> => named(names, () => slots.shift());
-  const [first, channels, last] = [take(head), layout.channels.map(take), take(layout.tail)];
+export function parseStatus(layout: Layout, param: readonly unknown[]): { status: Status; channels: Channel[] } {
+  const slots = param.map(slot => (typeof slot === 'boolean' ? Number(slot) : toFiniteNumber(slot)));
+  const takeFields = (names: readonly string[]): Record<string, number | undefined> =>
+    createRecord(names, () => slots.shift());
+  const [headValues, channels, tailValues] = [
+    takeFields(statusHead),
+    layout.channels.map(takeFields),
+    takeFields(layout.tail),
+  ];
   return {
-    status: named(statusFields, name => first[name] ?? last[name] ?? 0),
-    channels: channels.map(channel => named(channelFields, name => channel[name] ?? 0)),
+    status: createRecord(statusFields, name => headValues[name] ?? tailValues[name] ?? 0),
+    channels: channels.map(channel => createRecord(channelFields, name => channel[name] ?? 0)),
   };
 }
 
 /** By channel. Limits are written back whole, so a channel with a slot that is no number has none. */
-export function readLimits({ channels, limits: names }: Layout, param: unknown): (Limits | undefined)[] {
+export function parseLimits({ channels, limits: names }: Layout, param: unknown): (Limits | undefined)[] {
   return channels.map((_, channel) => {
-    const list = channels.length > 1 ? at(param, channel) : param;
-    const slots = names.map((_name, n) => finite(at(list, n)));
-    return slots.includes(undefined) ? undefined : named(singleLimits, (_name, n) => slots[n] ?? 0);
+    const list = channels.length > 1 ? itemAt(param, channel) : param;
+    const slots = names.map((_name, n) => toFiniteNumber(itemAt(list, n)));
+    return slots.includes(undefined) ? undefined : createRecord(singleLimitFields, (_name, n) => slots[n] ?? 0);
   });
 }
 
-export const limitSlots = (layout: Layout, limits: Limits): number[] => layout.limits.map(name => limits[name]);
+export const limitValues = (layout: Layout, limits: Limits): number[] => layout.limits.map(name => limits[name]);
 
 // "SETTING"
 
 /** Behind model and firmware, each setting has the name of the command that changes it. */
-const settings = [
+const settingNames = [
   'model',
   'firmware',
   'SIGEMODE',
@@ -102,6 +107,7 @@ const settings = [
   'TIMECTL',
   'OUTTIME',
 ] as const;
-export type Settings = Record<(typeof settings)[number], number | undefined>;
+export type Settings = Record<(typeof settingNames)[number], number | undefined>;
 
-export const readSettings = (param: readonly unknown[]): Settings => named(settings, (_name, n) => finite(param[n]));
+export const parseSettings = (param: readonly unknown[]): Settings =>
+  createRecord(settingNames, (_name, n) => toFiniteNumber(param[n]));

@@ -1,7 +1,7 @@
 /** The texts that go to a regulator or a multi-channel controller. A `param` stands in them as it is given. */
-import type { Busy } from '../kit/line/Busy';
-import { commandText } from '../kit/line/texts';
-import type { DeviceLink } from '../kit/line/DeviceLink';
+import type { BusyOverlay } from '../kit/link/BusyOverlay';
+import { commandText } from '../kit/link/commandTexts';
+import type { DeviceLink } from '../kit/link/DeviceLink';
 
 export type Param = string | number;
 
@@ -10,7 +10,7 @@ export class Commands {
 
   constructor(
     private readonly link: DeviceLink,
-    private readonly busy: Busy,
+    private readonly busy: BusyOverlay,
     mac: string,
   ) {
     this.topic = `APPWT${mac}`;
@@ -31,7 +31,7 @@ export class Commands {
   }
 
   /** Without a time and without the cover. */
-  tell(method: string, param: Param): void {
+  sendWithoutOverlay(method: string, param: Param): void {
     this.link.command(() => this.link.publish(this.topic, `{"method":"${method}","param":${param}}`));
   }
 }

@@ -1,17 +1,17 @@
 /** One regulated value as a record with names, and its two readers. A number that is missing is NaN. */
 import type { Report } from '../../shell/links/report';
-import { maybeText } from '../../shell/backEnd/records';
+import { asOptionalText } from '../../shell/backEnd/records';
 import { numberOf } from '../kit/readings/numberOf';
-import { AiListType, type Count, countOf } from '../kit/readings/counts';
-import { places } from '../kit/readings/places';
-import { asTold, at, is, textOf } from '../kit/readings/readings';
+import { AiListType, type Count, parseCount } from '../kit/readings/counts';
+import { statusPositions } from '../kit/readings/statusPositions';
+import { numericText, itemAt, isCode, textOf } from '../kit/readings/readings';
 
 export const automatic = 0;
 export const manual = 1;
 export const smart = 2;
 
 /** The numbers that a single regulator's `tm_return` and a channel of `front` have in common. */
-interface Numbers {
+interface StatusNumbers {
   /** 1 on. */
   output: number;
   mode: number;
@@ -47,10 +47,10 @@ interface Program extends Loop {
   /** Its time stands still. */
   isPaused: boolean;
   /** Between two cycles. */
-  waits: boolean;
+  isWaiting: boolean;
 }
 
-export interface RegulatorStatus extends Numbers {
+export interface RegulatorStatus extends StatusNumbers {
   /** With the decimals that it came with. */
   reading: string | undefined;
   /** "C", "F" or "%". */
@@ -68,86 +68,91 @@ export type ListName = 'sequences' | 'curves' | 'intervals' | 'timers' | 'loops'
 export type Counts = Partial<Record<ListName | 'actions', Count>>;
 
 // prettier-ignore
-const numbers: readonly (keyof Numbers)[] = [
+const numberNames: readonly (keyof StatusNumbers)[] = [
   'output', 'mode', 'power', 'direction', 'first', 'second', 'kind', 'delayOn', 'delay', 'fault', 'work', 'powerOn',
   'inching', 'keepTime',
 ];
-const numbersOf = (param: unknown, place: Numbers) =>
-  Object.fromEntries(numbers.map(name => [name, numberOf(at(param, place[name]))])) as Record<keyof Numbers, number>;
+const parseNumbers = (param: unknown, positions: StatusNumbers) =>
+  Object.fromEntries(numberNames.map(name => [name, numberOf(itemAt(param, positions[name]))])) as Record<
+    keyof StatusNumbers,
+    number
+  >;
 
-const shown = (value: unknown) => textOf(value) ?? '--';
-const runs = (record: unknown) => Array.isArray(record) && record.length > 0;
-const memberOf = (record: unknown, name: string): unknown =>
+const textOrDashes = (value: unknown) => textOf(value) ?? '--';
+const isRunning = (record: unknown) => Array.isArray(record) && record.length > 0;
+const propertyOf = (record: unknown, name: string): unknown =>
   typeof record === 'object' && record !== null ? (record as Report)[name] : undefined;
 
-function runningOf(ai: unknown, lop: unknown, resumes: boolean) {
+function parseRunning(ai: unknown, lop: unknown, resumes: boolean) {
   const program: Program = {
-    name: maybeText(at(ai, 1)) ?? '--',
-    cycles: shown(at(ai, 3)),
-    start: shown(at(ai, 4)),
-    stop: shown(at(ai, 5)),
-    isPaused: is(at(ai, 6), 1),
-    waits: is(at(ai, 8), 2) || is(at(ai, 8), 4),
+    name: asOptionalText(itemAt(ai, 1)) ?? '--',
+    cycles: textOrDashes(itemAt(ai, 3)),
+    start: textOrDashes(itemAt(ai, 4)),
+    stop: textOrDashes(itemAt(ai, 5)),
+    isPaused: isCode(itemAt(ai, 6), 1),
+    isWaiting: isCode(itemAt(ai, 8), 2) || isCode(itemAt(ai, 8), 4),
   };
   return {
-    program: runs(ai) ? program : undefined,
+    program: isRunning(ai) ? program : undefined,
     resumes,
-    programSeconds: numberOf(at(ai, 2)),
-    loop: runs(lop) ? { name: maybeText(at(lop, 0)) ?? '--', cycles: shown(at(lop, 2)) } : undefined,
-    loopSeconds: numberOf(at(lop, 1)),
+    programSeconds: numberOf(itemAt(ai, 2)),
+    loop: isRunning(lop)
+      ? { name: asOptionalText(itemAt(lop, 0)) ?? '--', cycles: textOrDashes(itemAt(lop, 2)) }
+      : undefined,
+    loopSeconds: numberOf(itemAt(lop, 1)),
   };
 }
 
-const single = places.regulator;
+const regulatorPositions = statusPositions.regulator;
 
 /** Of `tm_return`. Here only the number 1 turns the pause button, though its text stops the time too. */
-export const singleStatusOf = ({ param, ai, lop }: Report): RegulatorStatus => ({
-  ...numbersOf(param, single),
-  reading: asTold(at(param, single.reading)),
-  unit: textOf(at(param, single.unit)),
-  ...runningOf(ai, lop, at(ai, 6) === 1),
+export const parseRegulatorStatus = ({ param, ai, lop }: Report): RegulatorStatus => ({
+  ...parseNumbers(param, regulatorPositions),
+  reading: numericText(itemAt(param, regulatorPositions.reading)),
+  unit: textOf(itemAt(param, regulatorPositions.unit)),
+  ...parseRunning(ai, lop, itemAt(ai, 6) === 1),
 });
 
 /** What `tm_return` has beyond a channel of `front`. */
-export const alarmsOf = (param: unknown) => ({
-  offset: numberOf(at(param, single.offset)),
-  highOn: numberOf(at(param, single.highOn)),
-  high: numberOf(at(param, single.high)),
-  lowOn: numberOf(at(param, single.lowOn)),
-  low: numberOf(at(param, single.low)),
+export const parseAlarms = (param: unknown) => ({
+  offset: numberOf(itemAt(param, regulatorPositions.offset)),
+  highOn: numberOf(itemAt(param, regulatorPositions.highOn)),
+  high: numberOf(itemAt(param, regulatorPositions.high)),
+  lowOn: numberOf(itemAt(param, regulatorPositions.lowOn)),
+  low: numberOf(itemAt(param, regulatorPositions.low)),
   /** The output stops in an alarm. */
-  shutdown: numberOf(at(param, single.shutdown)),
+  shutdown: numberOf(itemAt(param, regulatorPositions.shutdown)),
 });
 /** Of `rAiTotal`: all six, or nothing. */
-export function singleCountsOf(param: unknown): Counts | undefined {
+export function parseRegulatorCounts(param: unknown): Counts | undefined {
   const counts: Counts = {
-    sequences: countOf(param, AiListType.sequences),
-    curves: countOf(param, AiListType.scans),
-    intervals: countOf(param, AiListType.intervals),
-    actions: countOf(param, AiListType.actions),
-    timers: countOf(param, AiListType.timers),
-    loops: countOf(param, AiListType.loopTimers),
+    sequences: parseCount(param, AiListType.sequences),
+    curves: parseCount(param, AiListType.scans),
+    intervals: parseCount(param, AiListType.intervals),
+    actions: parseCount(param, AiListType.actions),
+    timers: parseCount(param, AiListType.timers),
+    loops: parseCount(param, AiListType.loopTimers),
   };
   return Object.values(counts).every(Boolean) ? counts : undefined;
 }
 
 /** Of one channel in the answer to `front`. */
-export function channelOf(channel: unknown): { status: RegulatorStatus; counts: Counts } {
-  const [ai, lop] = ['ai', 'lop'].map(name => memberOf(at(channel, places.channel.programs), name));
-  const count = (member: unknown, n: 0 | 1 | 2) => countOf(at(member, 0), n);
+export function parseChannel(channel: unknown): { status: RegulatorStatus; counts: Counts } {
+  const [ai, lop] = ['ai', 'lop'].map(name => propertyOf(itemAt(channel, statusPositions.channel.programs), name));
+  const parseMemberCount = (member: unknown, n: 0 | 1 | 2) => parseCount(itemAt(member, 0), n);
   return {
     status: {
-      ...numbersOf(channel, places.channel),
-      reading: asTold(at(channel, places.channel.reading)),
-      unit: textOf(at(channel, places.channel.unit)),
-      ...runningOf(at(ai, 1), at(lop, 1), is(at(at(ai, 1), 6), 1)),
+      ...parseNumbers(channel, statusPositions.channel),
+      reading: numericText(itemAt(channel, statusPositions.channel.reading)),
+      unit: textOf(itemAt(channel, statusPositions.channel.unit)),
+      ...parseRunning(itemAt(ai, 1), itemAt(lop, 1), isCode(itemAt(itemAt(ai, 1), 6), 1)),
     },
     counts: {
-      sequences: count(ai, 0),
-      curves: count(ai, 1),
-      intervals: count(ai, 2),
-      timers: count(lop, 0),
-      loops: count(lop, 1),
+      sequences: parseMemberCount(ai, 0),
+      curves: parseMemberCount(ai, 1),
+      intervals: parseMemberCount(ai, 2),
+      timers: parseMemberCount(lop, 0),
+      loops: parseMemberCount(lop, 1),
     },
   };
 }

@@ -1,30 +1,30 @@
 /** A relay controller that reports its whole state as one list, and can tell its owner of changes. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { deviceOf } from '../kit/binding/deviceOf';
-import { Busy } from '../kit/line/Busy';
-import { takeIn, turn } from '../kit/line/turn';
+import { BusyOverlay } from '../kit/link/BusyOverlay';
+import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
-import { wifiUploadText } from '../kit/firmware/firmware';
-import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
+import { wifiUploadCommand } from '../kit/firmware/firmware';
+import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
-import { PowerOn } from '../kit/entry/PowerOn';
+import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
 import { numberOf } from '../kit/readings/numberOf';
-import { secMs } from '../kit/line/texts';
+import { unixTimeText } from '../kit/link/commandTexts';
 import type { DeviceParams } from '../record';
-import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
-import { statusListLink } from './statusList';
+import { requestInchingSetting, parsePwmReport, sendDuty, sendPwmSwitch, toggleRelay } from './relay';
+import { statusListLink } from './statusListLink';
 
 /** An older firmware's list ends before it. */
-const lampOf = (lamp: unknown) => (Number.isNaN(numberOf(lamp)) ? undefined : numberOf(lamp) === 0);
+const isLampOn = (lamp: unknown) => (Number.isNaN(numberOf(lamp)) ? undefined : numberOf(lamp) === 0);
 
 export class OfflineController extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   /** A switch is nothing until the device has told. */
-  readonly state = watched({
+  readonly state = observableState({
     zaiXian: undefined as boolean | undefined,
     kaiGuan: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware. */
@@ -38,79 +38,79 @@ export class OfflineController extends Screen<DeviceParams> {
     /** Its duty in percent. */
     duty: 0,
   });
-  readonly busy = new Busy(this, { oneTimer: true });
+  readonly busy = new BusyOverlay(this, { singleTimeout: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly inching = new Inching(this, () => askInching(this));
-  readonly powerOn = new PowerOn(this, status => this.upShangDianStatus(status));
-  readonly upgrade = new Upgrade(this, moduleOf(this));
+  readonly inching = new Inching(this, () => requestInchingSetting(this));
+  readonly powerOn = new PowerOnSetting(this, status => this.upShangDianStatus(status));
+  readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
 
-  readonly link = statusListLink(this, status => this.reported(status), {
+  readonly link = statusListLink(this, status => this.applyStatus(status), {
     [`returnpwmduty${this.mac}`]: report => {
-      takeIn(this.state, pwmOf(report));
-      this.busy.answered();
+      applyReport(this.state, parsePwmReport(report));
+      this.busy.hide();
     },
   });
 
-  protected override open() {
+  protected override onOpen() {
     this.link.open();
     this.binding.open();
     this.schedules.open();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
-  private reported(status: unknown[]) {
+  private applyStatus(status: unknown[]) {
     const [relay, powerOn, notice, inching, holdTime, , , lamp] = status;
-    const switches = { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: lampOf(lamp) };
-    takeIn(this.state, switches);
+    const switches = { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: isLampOn(lamp) };
+    applyReport(this.state, switches);
     this.powerOn.state.shangDianStatus = numberOf(powerOn);
-    this.inching.reported(inching, holdTime);
-    this.busy.answered();
+    this.inching.applyReport(inching, holdTime);
+    this.busy.hide();
   }
 
-  private tell(text: string) {
+  private publishCommand(text: string) {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
 
   kaiGuan() {
-    toggle(this);
+    toggleRelay(this);
   }
 
   setZhanKongBi(duty: number) {
-    this.busy.commandThenCover(this.link, () => sendDuty(this, duty));
+    this.busy.commandThenShow(this.link, () => sendDuty(this, duty));
   }
 
   setZhanKongBiSwich(on: boolean) {
     this.busy.caoZuoZhongEnable();
-    turn(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
   }
 
   setWeiXinNotice(on: boolean) {
     this.busy.caoZuoZhongEnable();
-    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":"${secMs()}"}`;
-    turn(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.tell(text())));
+    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":"${unixTimeText()}"}`;
+    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.publishCommand(text())));
   }
 
   setZhiShiDeng(lamp: 0 | 1) {
-    const send = () => this.tell(`{"method":"led",param: ${lamp}, "time":"${secMs()}"}`);
-    turn(this, this.state, 'zhiShiDeng', lamp === 0, () => this.busy.commandThenCover(this.link, send));
+    const send = () => this.publishCommand(`{"method":"led",param: ${lamp}, "time":"${unixTimeText()}"}`);
+    setOptimistically(this, this.state, 'zhiShiDeng', lamp === 0, () => this.busy.commandThenShow(this.link, send));
   }
 
   upShangDianStatus(status: number) {
-    this.link.command(() => this.tell(`{"method":"poweron","param":${status}, "time":${secMs()}}`));
+    this.link.command(() => this.publishCommand(`{"method":"poweron","param":${status}, "time":${unixTimeText()}}`));
   }
 
   jiDianQiZiSuoUpdate() {
-    const cover = () => this.busy.caoZuoZhongEnable();
-    this.inching.save(this.link, cover, (mode, seconds) =>
-      this.tell(`{"method":"wself","time":"${secMs()}","param":["${mode}","${seconds}"]}`),
+    const showOverlay = () => this.busy.caoZuoZhongEnable();
+    this.inching.save(this.link, showOverlay, (mode, seconds) =>
+      this.publishCommand(`{"method":"wself","time":"${unixTimeText()}","param":["${mode}","${seconds}"]}`),
     );
   }
 
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device, { text: wifiUploadText, cover: t('SC1000160') });
+    this.upgrade.request(this.link, this.device, { formatCommand: wifiUploadCommand, overlay: t('SC1000160') });
   }
 }

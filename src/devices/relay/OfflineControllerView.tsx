@@ -1,8 +1,8 @@
 /** What the offline controller's page shows. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
-import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
+import { BusyOverlayView, UpgradeOverlay } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
@@ -18,7 +18,7 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
   return (
     <Page>
       <DeviceCard screen={screen} />
-      <WhileOnline online={state.zaiXian}>
+      <WhileOnline isOnline={state.zaiXian}>
         <RelayControls screen={screen} hasLog />
       </WhileOnline>
       <Card>
@@ -35,10 +35,10 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
       <PowerOnConfirm powerOn={powerOn} />
       <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
       <RenameDialog binding={binding} />
-      <BusyCover busy={screen.busy} />
-      <UpgradeCover upgrade={screen.upgrade} />
+      <BusyOverlayView busy={screen.busy} />
+      <UpgradeOverlay upgrade={screen.upgrade} />
     </Page>
   );
 };
 
-export default asScreen(OfflineController, OfflineControllerView);
+export default createScreen(OfflineController, OfflineControllerView);

@@ -2,37 +2,37 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { PcAction } from './PcStick';
 
-const actions: { method: PcAction; picture: PictureName; color: string; text: TextKey; question: TextKey }[] = [
+const actions: { method: PcAction; icon: IconName; color: string; text: TextKey; question: TextKey }[] = [
   {
     method: 'poweron',
-    picture: 'power',
+    icon: 'power',
     color: colors.good,
     text: 'KAIJIBANG开机',
     question: 'KAIJIBANG您确认要进行开机操作吗',
   },
   {
     method: 'softoff',
-    picture: 'power',
+    icon: 'power',
     color: colors.quiet,
     text: 'KAIJIBANG关机',
     question: 'KAIJIBANG您确认要进行关机操作吗',
   },
   {
     method: 'forceoff',
-    picture: 'plugOff',
+    icon: 'plugOff',
     color: colors.bad,
     text: 'KAIJIBANG强制关机',
     question: 'KAIJIBANG您确认要进行强制关机操作吗',
   },
   {
     method: 'restart',
-    picture: 'restart',
+    icon: 'restart',
     color: colors.accent,
     text: 'KAIJIBANG重启',
     question: 'KAIJIBANG您确认要进行重启操作吗',
@@ -41,10 +41,10 @@ const actions: { method: PcAction; picture: PictureName; color: string; text: Te
 
 export const PcActions = ({ onPress }: { onPress: (method: PcAction, question: TextKey) => void }) => (
   <View style={styles.row}>
-    {actions.map(({ method, picture, color, text, question }) => (
+    {actions.map(({ method, icon, color, text, question }) => (
       <Touch key={method} onPress={() => onPress(method, question)} style={styles.action} testID={method}>
         <View style={styles.picture}>
-          <Picture name={picture} size={28} color={color} />
+          <Icon name={icon} size={28} color={color} />
         </View>
         <Text style={styles.text}>{t(text)}</Text>
       </Touch>

@@ -1,38 +1,38 @@
 /** The stick that powers a computer on and off, and tells what the computer is doing. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
 import { deviceOf } from '../kit/binding/deviceOf';
-import { Busy } from '../kit/line/Busy';
-import { takeIn, turn } from '../kit/line/turn';
+import { BusyOverlay } from '../kit/link/BusyOverlay';
+import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
-import { wifiUploadText } from '../kit/firmware/firmware';
-import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
+import { wifiUploadCommand } from '../kit/firmware/firmware';
+import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { numberOf } from '../kit/readings/numberOf';
-import { secMs } from '../kit/line/texts';
+import { unixTimeText } from '../kit/link/commandTexts';
 import { Inching } from '../kit/entry/Inching';
-import { within } from '../kit/entry/typed';
+import { clampDigits } from '../kit/entry/numberText';
 import type { DeviceParams } from '../record';
-import { statusListLink } from './statusList';
+import { statusListLink } from './statusListLink';
 
 export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
 
 /** The time after which the computer is switched off: in minutes alone, and nothing confirms a save. */
 class AutoOff extends Inching {
-  override setFen(text: string) {
-    this.form.change({ baoChiShiJianFen: within(text, '1', '9999') });
+  override setMinutes(text: string) {
+    this.form.change({ baoChiShiJianFen: clampDigits(text, '1', '9999') });
   }
 
-  protected override isSaved() {}
+  protected override onSaved() {}
 }
 
 export class PcStick extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   /** A switch is nothing until the stick has told. */
-  readonly state = watched({
+  readonly state = observableState({
     zaiXian: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware. */
     guJianVersion: '',
@@ -45,37 +45,37 @@ export class PcStick extends Screen<DeviceParams> {
     /** The stick's own key does nothing. */
     jinZhiShouDongGuanJi: undefined as boolean | undefined,
   });
-  readonly autoOff = new AutoOff(this, () => this.link.command(() => this.tell('{"method":"find"}')));
-  readonly busy = new Busy(this, { oneTimer: true, toast: true });
+  readonly autoOff = new AutoOff(this, () => this.link.command(() => this.publishCommand('{"method":"find"}')));
+  readonly busy = new BusyOverlay(this, { singleTimeout: true, toast: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly upgrade = new Upgrade(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
 
-  readonly link = statusListLink(this, status => this.reported(status));
+  readonly link = statusListLink(this, status => this.applyStatus(status));
 
-  protected override open() {
-    this.binding.offerRemoval();
+  protected override onOpen() {
+    this.binding.enableDeleteButton();
     this.link.open();
     this.binding.open();
     this.schedules.open();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
-  private reported([doing, boot, notice, keyLock, autoOff, minutes]: unknown[]) {
-    takeIn(this.state, {
-      dangQianZhuangTai: numberOf(doing),
-      shangDianZiDongKaiJi: numberOf(boot) === 1,
+  private applyStatus([activity, startsOnPower, notice, keyLock, autoOff, minutes]: unknown[]) {
+    applyReport(this.state, {
+      dangQianZhuangTai: numberOf(activity),
+      shangDianZiDongKaiJi: numberOf(startsOnPower) === 1,
       weixinNotice: notice === 1,
       jinZhiShouDongGuanJi: numberOf(keyLock) === 1,
     });
-    this.autoOff.reported(numberOf(autoOff) === 1 ? 1 : 0, numberOf(minutes) * 60);
-    this.busy.answered();
+    this.autoOff.applyReport(numberOf(autoOff) === 1 ? 1 : 0, numberOf(minutes) * 60);
+    this.busy.hide();
   }
 
-  private tell(text: string) {
+  private publishCommand(text: string) {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
 
@@ -88,31 +88,33 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   setDevice(method: string, param: '' | '0' | '1') {
-    this.busy.command(this.link, () => this.tell(`{"method":"${method}","param":"${param}"}`));
+    this.busy.command(this.link, () => this.publishCommand(`{"method":"${method}","param":"${param}"}`));
   }
 
   setBoot(on: boolean) {
-    turn(this, this.state, 'shangDianZiDongKaiJi', on, () => this.setDevice('boot', on ? '1' : '0'));
+    setOptimistically(this, this.state, 'shangDianZiDongKaiJi', on, () => this.setDevice('boot', on ? '1' : '0'));
   }
 
   setKeyLock(on: boolean) {
-    turn(this, this.state, 'jinZhiShouDongGuanJi', on, () => this.setDevice('manual', on ? '1' : '0'));
+    setOptimistically(this, this.state, 'jinZhiShouDongGuanJi', on, () => this.setDevice('manual', on ? '1' : '0'));
   }
 
   setWeiXinNotice(on: boolean) {
-    this.busy.hold();
-    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":${secMs()}}`;
-    turn(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.tell(text())));
+    this.busy.showWithoutTimeout();
+    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":${unixTimeText()}}`;
+    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.publishCommand(text())));
   }
 
   jiDianQiZiSuoUpdate() {
-    const cover = () => this.busy.hold();
-    this.autoOff.save(this.link, cover, (mode, seconds) =>
-      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`),
+    const showOverlay = () => this.busy.showWithoutTimeout();
+    this.autoOff.save(this.link, showOverlay, (mode, seconds) =>
+      this.publishCommand(
+        `{"method":"wself","time":${unixTimeText()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`,
+      ),
     );
   }
 
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device, { text: wifiUploadText, cover: t('SC1000160') });
+    this.upgrade.request(this.link, this.device, { formatCommand: wifiUploadCommand, overlay: t('SC1000160') });
   }
 }

@@ -1,8 +1,8 @@
 /** What the power-on stick's page shows. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
-import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
+import { BusyOverlayView, UpgradeOverlay } from '../kit/link/BusyOverlayView';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { InchingDialog } from '../kit/entry/InchingDialog';
@@ -16,11 +16,11 @@ import { PcStick } from './PcStick';
 
 const PcStickView = ({ screen }: { screen: PcStick }) => {
   const { state, autoOff, binding, schedules } = screen;
-  const { jiDianQiZiSuoZhuangTai, baoChiShiJianFen } = autoOff.form.shown;
+  const { jiDianQiZiSuoZhuangTai, baoChiShiJianFen } = autoOff.form.values;
   return (
     <Page>
       <DeviceCard screen={screen} />
-      <WhileOnline online={state.zaiXian}>
+      <WhileOnline isOnline={state.zaiXian}>
         <Card title={t('SC100081')}>
           <PcState code={state.dangQianZhuangTai} />
         </Card>
@@ -31,7 +31,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
           tiles={[
             ...shareTile(binding),
             ...timerTiles(schedules),
-            { picture: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => autoOff.open() },
+            { icon: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => autoOff.open() },
             logTile(screen),
           ]}
         />
@@ -51,7 +51,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
           />
           <NoticeRow
             isShare={binding.isShare}
-            word={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
+            stateText={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
             on={state.weixinNotice}
             onSwitch={on => screen.setWeiXinNotice(on)}
           />
@@ -64,16 +64,16 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
         on={jiDianQiZiSuoZhuangTai}
         onSwitch={on => autoOff.form.change({ jiDianQiZiSuoZhuangTai: on })}
         timeLabel={t('KAIJIBANG延时')}
-        times={[{ value: baoChiShiJianFen, unit: t('SC1000309'), onChange: text => autoOff.setFen(text) }]}
+        times={[{ value: baoChiShiJianFen, unit: t('SC1000309'), onChange: text => autoOff.setMinutes(text) }]}
         onConfirm={() => screen.jiDianQiZiSuoUpdate()}
         onClose={() => autoOff.close()}
       />
       <RenameDialog binding={binding} />
       <DeleteConfirm binding={binding} />
-      <BusyCover busy={screen.busy} />
-      <UpgradeCover upgrade={screen.upgrade} />
+      <BusyOverlayView busy={screen.busy} />
+      <UpgradeOverlay upgrade={screen.upgrade} />
     </Page>
   );
 };
 
-export default asScreen(PcStick, PcStickView);
+export default createScreen(PcStick, PcStickView);

@@ -3,27 +3,27 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
-import { Picture } from '../../widgets/Picture';
-import { Segments } from '../../widgets/entry/Segments';
+import { Icon } from '../../widgets/Icon';
+import { SegmentedControl } from '../../widgets/entry/SegmentedControl';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { type PowerOn, powerOnStates } from '../kit/entry/PowerOn';
+import { type PowerOnSetting, powerOnStates } from '../kit/entry/PowerOnSetting';
 
-export const PowerOnChoices = observer(({ powerOn, onHelp }: { powerOn: PowerOn; onHelp?: () => void }) => (
+export const PowerOnChoices = observer(({ powerOn, onHelp }: { powerOn: PowerOnSetting; onHelp?: () => void }) => (
   <View style={styles.all}>
     <View style={styles.head}>
       <Text style={styles.title}>{t('SC1000164')}</Text>
       {onHelp ? (
-        <Touch label={t('提示信息')} onPress={onHelp} reach={12} testID="power-on-help">
-          <Picture name="help" size={20} color={colors.faint} />
+        <Touch label={t('提示信息')} onPress={onHelp} hitSlop={12} testID="power-on-help">
+          <Icon name="help" size={20} color={colors.faint} />
         </Touch>
       ) : null}
     </View>
-    <Segments
+    <SegmentedControl
       label={t('SC1000164')}
       choices={powerOnStates.map((text, value) => ({ label: t(text), value, testID: `power-on-${value}` }))}
-      marked={powerOn.state.shangDianStatus}
+      selected={powerOn.state.shangDianStatus}
       onChoice={status => powerOn.choose(status)}
     />
   </View>

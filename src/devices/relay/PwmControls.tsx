@@ -19,7 +19,7 @@ export const PwmControls = observer(({ screen }: { screen: RelaySwitch | Offline
     <>
       {state.guJianVersion > 'V1.1.0' ? (
         <View style={styles.line}>
-          <SwitchRow label="PWM:" on={on} onSwitch={turned => screen.setZhanKongBiSwich(turned)} last testID="pwm" />
+          <SwitchRow label="PWM:" on={on} onSwitch={isOn => screen.setZhanKongBiSwich(isOn)} last testID="pwm" />
         </View>
       ) : null}
       {on ? (

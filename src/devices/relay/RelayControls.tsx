@@ -28,7 +28,7 @@ export const RelayControls = observer(({ screen, hasLog }: RelayControlsProps) =
           ...shareTile(binding),
           ...timerTiles(schedules),
           loopTile(schedules),
-          { picture: 'inching', label: t('SC1000170'), onPress: () => inching.open() },
+          { icon: 'inching', label: t('SC1000170'), onPress: () => inching.open() },
           ...(hasLog ? [logTile(screen)] : []),
         ]}
       />

@@ -1,25 +1,25 @@
 /** One relay: its switch, what it does when power comes back, inching, and the PWM output that one product has. */
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { deviceOf } from '../kit/binding/deviceOf';
-import { Busy } from '../kit/line/Busy';
+import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
-import { takeIn, turn } from '../kit/line/turn';
-import { DeviceLink } from '../kit/line/DeviceLink';
-import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
+import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
+import { DeviceLink } from '../kit/link/DeviceLink';
+import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
-import { PowerOn } from '../kit/entry/PowerOn';
+import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
 import { numberOf } from '../kit/readings/numberOf';
-import { at, textOf } from '../kit/readings/readings';
+import { itemAt, textOf } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
-import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
+import { requestInchingSetting, parsePwmReport, sendDuty, sendPwmSwitch, toggleRelay } from './relay';
 
 export class RelaySwitch extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
-  readonly state = watched({
+  readonly state = observableState({
     zaiXian: undefined as boolean | undefined,
     kaiGuan: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware; empty until reported. */
@@ -30,15 +30,15 @@ export class RelaySwitch extends Screen<DeviceParams> {
     duty: 0,
     shangDianBaoChiTiShiVisible: false,
   });
-  readonly busy = new Busy(this);
+  readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly inching = new Inching(this, () => askInching(this));
-  readonly upgrade = new Upgrade(this, moduleOf(this));
-  readonly powerOn = new PowerOn(this, status => this.upShangDianStatus(status));
+  readonly inching = new Inching(this, () => requestInchingSetting(this));
+  readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
+  readonly powerOn = new PowerOnSetting(this, status => this.upShangDianStatus(status));
 
   readonly link = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian'],
+    reconnectOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       const { link, mac } = this;
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
@@ -56,48 +56,48 @@ export class RelaySwitch extends Screen<DeviceParams> {
       link.subscribe(`returnpwmduty${mac}`, 1);
       link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
     },
-    lacks: () => this.state.kaiGuan === undefined || this.powerOn.state.shangDianStatus === 99,
-    reports: {
+    needsData: () => this.state.kaiGuan === undefined || this.powerOn.state.shangDianStatus === 99,
+    reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
         this.state.guJianVersion = textOf(version) || this.state.guJianVersion;
       },
       [`returnnowstatus${this.mac}`]: report => {
-        this.busy.answered();
-        takeIn(this.state, { kaiGuan: report.switch === 'open' });
+        this.busy.hide();
+        applyReport(this.state, { kaiGuan: report.switch === 'open' });
       },
       [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
-      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
+      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.applyResult(update),
       [`returnsdstatus${this.mac}`]: ({ state }) => {
         this.powerOn.state.shangDianStatus = numberOf(state);
-        this.busy.answered();
+        this.busy.hide();
       },
       [`returnselflock${this.mac}`]: ({ param }) => {
         if (!Array.isArray(param)) return;
-        this.inching.reported(at(param, 0), at(param, 1));
-        this.busy.answered();
+        this.inching.applyReport(itemAt(param, 0), itemAt(param, 1));
+        this.busy.hide();
       },
       [`returnpwmduty${this.mac}`]: report => {
-        takeIn(this.state, pwmOf(report));
-        this.busy.answered();
+        applyReport(this.state, parsePwmReport(report));
+        this.busy.hide();
       },
     },
   });
 
-  protected override open() {
-    this.binding.offerRemoval();
+  protected override onOpen() {
+    this.binding.enableDeleteButton();
     this.link.open();
     this.binding.open();
     this.schedules.open();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('findnowstatus', this.mac);
     emit('refSheBeiFenLei');
   }
 
   kaiGuan() {
-    toggle(this);
+    toggleRelay(this);
   }
 
   upShangDianStatus(status: number) {
@@ -111,20 +111,20 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   jiDianQiZiSuoUpdate() {
     const { link, busy, mac } = this;
-    const cover = () => busy.hold();
-    this.inching.save(link, cover, (mode, seconds) =>
+    const showOverlay = () => busy.showWithoutTimeout();
+    this.inching.save(link, showOverlay, (mode, seconds) =>
       link.publish(`setselflock${mac}`, `{"method":"update","MAC":"${mac}","param":["${mode}","${seconds}"]}`),
     );
   }
 
   setZhanKongBi(duty: number) {
-    this.busy.hold();
+    this.busy.showWithoutTimeout();
     this.link.command(() => sendDuty(this, duty));
   }
 
   setZhanKongBiSwich(on: boolean) {
-    this.busy.hold();
-    turn(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
+    this.busy.showWithoutTimeout();
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
   }
 
   guJianShengJi() {

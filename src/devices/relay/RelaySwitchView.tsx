@@ -1,9 +1,9 @@
 /** What the relay's page shows. */
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
-import { BusyCover } from '../kit/line/BusyCover';
+import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
@@ -20,7 +20,7 @@ const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
   return (
     <Page>
       <DeviceCard screen={screen} />
-      <WhileOnline online={state.zaiXian}>
+      <WhileOnline isOnline={state.zaiXian}>
         <RelayControls screen={screen} hasLog={state.guJianVersion >= 'V1.2.0'} />
       </WhileOnline>
       <Card>
@@ -40,9 +40,9 @@ const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
       <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
       <RenameDialog binding={binding} />
       <DeleteConfirm binding={binding} />
-      <BusyCover busy={busy} />
+      <BusyOverlayView busy={busy} />
     </Page>
   );
 };
 
-export default asScreen(RelaySwitch, RelaySwitchView);
+export default createScreen(RelaySwitch, RelaySwitchView);

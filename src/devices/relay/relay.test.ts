@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
-import type { Place } from '../../navigation/Screen';
+import type { ScreenNavigation } from '../../navigation/Screen';
 import { alerts, answerAlert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
-import { speak } from '../../shell/i18n';
+import { setLanguage } from '../../shell/i18n';
 import { mqttClient } from '../../shell/links/mqtt';
-import { brokerSteps, testBackEnd, testBroker, testPlace, toasted } from '../../testing/desk';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import { OfflineController } from './OfflineController';
@@ -24,31 +24,31 @@ const device = {
   guJianDownLoadUrl: 'http://x/"1".bin',
 };
 
-let broker: ReturnType<typeof testBroker>;
-const opened: { end(): void }[] = [];
+let broker: ReturnType<typeof mockBroker>;
+const opened: { unmount(): void }[] = [];
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
-  speak('en');
+  setLanguage('en');
   toasts.middle = undefined;
-  broker = testBroker();
-  testBackEnd();
+  broker = mockBroker();
+  mockBackEnd();
 });
 
-afterEach(() => opened.splice(0).forEach(screen => screen.end()));
+afterEach(() => opened.splice(0).forEach(screen => screen.unmount()));
 
 function open<S extends RelaySwitch | OfflineController | PcStick>(
-  Class: new (place: Place<DeviceParams>) => S,
+  Class: new (navigation: ScreenNavigation<DeviceParams>) => S,
   record = {},
 ) {
-  const place = testPlace<DeviceParams>({ shebeiValue: { ...device, ...record }, fname: '', title: 'Lamp' });
-  const screen = new Class(place);
-  screen.begin();
+  const navigation = mockNavigation<DeviceParams>({ shebeiValue: { ...device, ...record }, fname: '', title: 'Lamp' });
+  const screen = new Class(navigation);
+  screen.mount();
   opened.push(screen);
   return screen;
 }
 
-const steps = () => brokerSteps(mac);
-const say = (verb: string, text: string) => broker.say(verb + mac, text);
+const steps = () => takeBrokerCalls(mac);
+const say = (verb: string, text: string) => broker.deliver(verb + mac, text);
 
 const statusList = [
   `findisonline 1 {method: "isOnline", mac: "${mac}", commandContent: ""}`,
@@ -202,7 +202,7 @@ describe('reports in, whoever caused them', () => {
       ['returnpwmduty', '{"switch":"0","duty":"41"}', { zhanKongBiQiYong: false, duty: 41 }],
       ['returnpwmduty', '{"switch":2,"duty":9}', { zhanKongBiQiYong: false, duty: 41 }],
     ] as const) {
-      screen.busy.hold();
+      screen.busy.showWithoutTimeout();
       say(verb, text);
       expect(state).toMatchObject(change);
       expect(screen.busy.state.kaiGuanZheZhao).toBe(!text || !/nowstatus|pwmduty/.test(verb));
@@ -210,20 +210,20 @@ describe('reports in, whoever caused them', () => {
     say('returnsdstatus', '{"state":2}');
     expect(powerOn.state.shangDianStatus).toBe(2);
     say('returnselflock', '{"param":[1,125]}');
-    expect(inching.form.shown).toMatchObject({
+    expect(inching.form.values).toMatchObject({
       jiDianQiZiSuoZhuangTai: true,
       baoChiShiJianFen: '2',
       baoChiShiJian: '5',
     });
     say('returnselflock', '{"param":["0","0"]}');
-    expect(inching.form.shown).toMatchObject({
+    expect(inching.form.values).toMatchObject({
       jiDianQiZiSuoZhuangTai: false,
       baoChiShiJianFen: '0',
       baoChiShiJian: '0',
     });
     for (const [verb, text, told] of upgraded) {
       say(verb, text);
-      expect(toasted()).toBe(told);
+      expect(takeToast()).toBe(told);
     }
   });
 
@@ -232,15 +232,15 @@ describe('reports in, whoever caused them', () => {
     say('returnisonline', '{"isOnLine":true,"version":"V1"}');
     say('returnisonline', '{"isOnLine":true}');
     expect(screen.state).toMatchObject({ zaiXian: true, guJianVersion: '' });
-    screen.busy.hold();
+    screen.busy.showWithoutTimeout();
     say('ClientProducerToServer', '{"param":[1,2,1,2,125,0,0,0]}');
     expect(screen.state).toMatchObject({ kaiGuan: true, weixinNotice: true, zhiShiDeng: true });
     expect(screen.powerOn.state.shangDianStatus).toBe(2);
-    expect(screen.inching.form.shown).toMatchObject({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '2' });
+    expect(screen.inching.form.values).toMatchObject({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '2' });
     expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
     for (const other of ['{"method":"x","param":[0]}', '{"param":"11"}', '{"MAC":1}'])
       say('ClientProducerToServer', other);
-    broker.say('ClientProducerToServerA4:C1:38:00:00:02', '{"param":[0,0,0,0,0,0,0,0]}');
+    broker.deliver('ClientProducerToServerA4:C1:38:00:00:02', '{"param":[0,0,0,0,0,0,0,0]}');
     expect(screen.state.kaiGuan).toBe(true);
     say('ClientProducerToServer', '{"param":["1",2,"1",0,0]}');
     expect(screen.state).toMatchObject({ kaiGuan: false, weixinNotice: false, zhiShiDeng: undefined });
@@ -249,7 +249,7 @@ describe('reports in, whoever caused them', () => {
       expect(screen.upgrade.state.isShengJiVisable).toBe(true);
       say(verb, text);
       expect(screen.upgrade.state.isShengJiVisable).toBe(false);
-      expect(toasted()).toBe(told);
+      expect(takeToast()).toBe(told);
       // Until it has restarted it takes no other.
       vi.advanceTimersByTime(30_000);
     }
@@ -257,7 +257,7 @@ describe('reports in, whoever caused them', () => {
 
   test('power-on stick', () => {
     const screen = open(PcStick);
-    expect(screen.autoOff.form.shown.jiDianQiZiSuoZhuangTai).toBeUndefined();
+    expect(screen.autoOff.form.values.jiDianQiZiSuoZhuangTai).toBeUndefined();
     say('ClientProducerToServer', '{"param":["2","1","1",1,1,"30"]}');
     expect(screen.state).toMatchObject({
       dangQianZhuangTai: 2,
@@ -265,10 +265,10 @@ describe('reports in, whoever caused them', () => {
       weixinNotice: false,
       jinZhiShouDongGuanJi: true,
     });
-    expect(screen.autoOff.form.shown).toMatchObject({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '30' });
+    expect(screen.autoOff.form.values).toMatchObject({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '30' });
     for (const [verb, text, told] of [...upgraded, ...uploaded]) {
       say(verb, text);
-      expect(toasted()).toBe(told);
+      expect(takeToast()).toBe(told);
     }
   });
 });
@@ -280,17 +280,17 @@ describe('the broker goes away', () => {
     const screen = open(RelaySwitch);
     say('returnnowstatus', '{"switch":"close"}');
     steps();
-    broker.up = false;
-    broker.reachable = false;
+    broker.isUp = false;
+    broker.isReachable = false;
     screen.kaiGuan();
     await settle();
-    broker.reachable = true;
+    broker.isReachable = true;
     emit('refSheBeiZaiXian');
     await settle();
     expect(steps().filter(step => step.includes('operate'))).toEqual([]);
     expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
 
-    broker.up = false;
+    broker.isUp = false;
     screen.kaiGuan();
     await settle();
     const after = steps();
@@ -303,13 +303,13 @@ describe('the broker goes away', () => {
   });
 
   test('a screen that closes while the client connects has been tapped all the same, and asks nothing more', async () => {
-    broker.up = false;
+    broker.isUp = false;
     const screen = open(OfflineController);
     say('ClientProducerToServer', '{"param":[1]}');
-    broker.up = false;
+    broker.isUp = false;
     screen.kaiGuan();
-    screen.end();
-    broker.up = true;
+    screen.unmount();
+    broker.isUp = true;
     await settle();
     expect(steps()).toEqual([expect.stringContaining('"switch":"close"')]);
   });
@@ -321,67 +321,67 @@ describe('the broker goes away', () => {
     const screen = open<RelaySwitch | OfflineController>(Class);
     const report = () => say(verb, text);
     const save = (seconds: number) => {
-      screen.inching.setMiao(String(seconds));
+      screen.inching.setSeconds(String(seconds));
       screen.jiDianQiZiSuoUpdate();
     };
     report();
     save(30);
     report();
-    expect(toasted()).toBe('successfully');
+    expect(takeToast()).toBe('successfully');
     report();
-    expect(toasted()).toBeUndefined();
+    expect(takeToast()).toBeUndefined();
 
     save(50);
     report();
-    expect(toasted()).toBeUndefined();
+    expect(takeToast()).toBeUndefined();
 
-    broker.up = false;
-    broker.reachable = false;
+    broker.isUp = false;
+    broker.isReachable = false;
     save(30);
     await settle();
     report();
-    expect(toasted()).toBeUndefined();
+    expect(takeToast()).toBeUndefined();
 
-    broker.reachable = true;
+    broker.isReachable = true;
     save(30);
     await settle();
     report();
-    expect(toasted()).toBe('successfully');
+    expect(takeToast()).toBe('successfully');
   });
 });
 
 test('hold times: what is refused, and what the fields make of typing', () => {
   const screen = open(RelaySwitch);
   const { inching } = screen;
-  inching.setFen('75');
-  inching.setMiao('0');
+  inching.setMinutes('75');
+  inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(59 * 60);
-  inching.setFen('');
-  inching.setMiao('0');
+  inching.setMinutes('');
+  inching.setSeconds('0');
   expect(inching.setting.seconds).toBe(1);
-  inching.setMiao('');
+  inching.setSeconds('');
   steps();
   inching.state.isShowZiSuo = true;
   screen.jiDianQiZiSuoUpdate();
   expect(steps()).toEqual([]);
   expect(inching.state.isShowZiSuo).toBe(false);
-  expect(toasted()).toBe('failed ,Hold time cannot be empty');
+  expect(takeToast()).toBe('failed ,Hold time cannot be empty');
 
   const stick = open(PcStick);
-  stick.autoOff.setFen('0');
-  expect(stick.autoOff.form.shown.baoChiShiJianFen).toBe('1');
-  stick.autoOff.setFen('12345');
-  expect(stick.autoOff.form.shown.baoChiShiJianFen).toBe('9999');
+  stick.autoOff.setMinutes('0');
+  expect(stick.autoOff.form.values.baoChiShiJianFen).toBe('1');
+  stick.autoOff.setMinutes('12345');
+  expect(stick.autoOff.form.values.baoChiShiJianFen).toBe('9999');
 });
 
 test('an offline relay refuses the choice for power-up; a device without new firmware to load refuses the upgrade', () => {
   const screen = open(RelaySwitch, { guJianDownLoadUrl: undefined });
   steps();
   screen.powerOn.choose(1);
-  expect(toasted()).toBe('Device not available online');
+  expect(takeToast()).toBe('Device not available online');
   expect(screen.powerOn.state.xiuGaiShangDianVisable).toBe(false);
   screen.guJianShengJi();
-  expect(toasted()).toBe('upgrade fails, error code: --');
+  expect(takeToast()).toBe('upgrade fails, error code: --');
   expect(steps()).toEqual([]);
 });
 

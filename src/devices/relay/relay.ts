@@ -1,9 +1,9 @@
 /** What single relays and offline controllers are told, and say, in the same words. */
 import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
-import type { Busy } from '../kit/line/Busy';
-import { flip } from '../kit/line/turn';
-import type { DeviceLink } from '../kit/line/DeviceLink';
+import type { BusyOverlay } from '../kit/link/BusyOverlay';
+import { toggleOptimistically } from '../kit/link/setOptimistically';
+import type { DeviceLink } from '../kit/link/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 
 export interface RelayScreen extends Screen {
@@ -11,20 +11,20 @@ export interface RelayScreen extends Screen {
   /** `kaiGuan`: nothing until the relay has told. */
   readonly state: { kaiGuan: boolean | undefined };
   readonly link: DeviceLink;
-  readonly busy: Busy;
+  readonly busy: BusyOverlay;
 }
 
-export function toggle(screen: RelayScreen): void {
+export function toggleRelay(screen: RelayScreen): void {
   const { mac, state, link, busy } = screen;
-  flip(screen, state, 'kaiGuan', to =>
-    busy.commandThenCover(link, () => {
+  toggleOptimistically(screen, state, 'kaiGuan', to =>
+    busy.commandThenShow(link, () => {
       const word = to ? 'open' : 'close';
       link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${word}"}`);
     }),
   );
 }
 
-export function askInching({ mac, link }: RelayScreen): void {
+export function requestInchingSetting({ mac, link }: RelayScreen): void {
   link.command(() => link.publish(`setselflock${mac}`, `{"method":"get","MAC":"${mac}","param":""}`));
 }
 
@@ -38,7 +38,7 @@ export function sendPwmSwitch({ mac, link }: RelayScreen, on: boolean): void {
 }
 
 /** Nothing new when the report does not say whether the output is on. */
-export function pwmOf(report: Report): { duty?: number; zhanKongBiQiYong?: boolean } {
+export function parsePwmReport(report: Report): { duty?: number; zhanKongBiQiYong?: boolean } {
   const on = numberOf(report.switch);
   return on === 0 || on === 1 ? { duty: numberOf(report.duty) || 0, zhanKongBiQiYong: on === 1 } : {};
 }

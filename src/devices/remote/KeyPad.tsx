@@ -3,9 +3,9 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { joined, t } from '../../shell/i18n';
+import { joinTexts, t } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
@@ -13,14 +13,14 @@ import { type Key, OFF, ON, STOP } from './KeyPress';
 import type { Receiver } from './Receiver';
 
 export const keyNames = { [ON]: 'YAOKONG开启', [STOP]: 'YAOKONG暂停', [OFF]: 'YAOKONG关闭' } as const;
-const pictures = { [ON]: 'keyUp', [STOP]: 'pause', [OFF]: 'keyDown' } as const;
+const keyIcons = { [ON]: 'keyUp', [STOP]: 'pause', [OFF]: 'keyDown' } as const;
 
 /** A key that waits for a long press opens no context menu in a browser, so the others wait for one that never comes. */
-const never = 2 ** 30;
+const unreachableDelay = 2 ** 30;
 
 const PadKey = observer(({ receiver, code }: { receiver: Receiver; code: Key }) => {
   const { keys, state } = receiver;
-  const running = state.runningOrder === code;
+  const isRunning = state.runningOrder === code;
   const isStop = code === STOP;
   const name = t(keyNames[code]);
   return (
@@ -30,14 +30,14 @@ const PadKey = observer(({ receiver, code }: { receiver: Receiver; code: Key }) 
       onPressOut={() => keys.closeLongPressTip()}
       onPress={() => keys.tap(code)}
       onLongPress={() => keys.onLongPress(code)}
-      delayLongPress={isStop ? 5000 : never}
+      delayLongPress={isStop ? 5000 : unreachableDelay}
       style={isStop ? styles.stop : [styles.key, code === OFF && styles.lower]}
       testID={`key-${code}`}
     >
-      {running ? (
+      {isRunning ? (
         <ActivityIndicator size={32} color={isStop ? colors.card : colors.accent} testID={`running-${code}`} />
       ) : (
-        <Picture name={pictures[code]} size={isStop ? 40 : 32} color={isStop ? colors.card : colors.accent} />
+        <Icon name={keyIcons[code]} size={isStop ? 40 : 32} color={isStop ? colors.card : colors.accent} />
       )}
       {isStop ? null : <Text style={styles.name}>{name}</Text>}
     </Touch>
@@ -53,7 +53,7 @@ export const KeyPad = observer(({ receiver }: { receiver: Receiver }) => {
     <Card style={styles.card}>
       <View style={styles.hintLine}>
         <Text aria-live="polite" style={[styles.hint, studyStat && styles.counting]} testID="key-hint">
-          {studyStat ? joined(t('YAOKONG锁键学习中1'), studyTime, t('YAOKONG锁键学习中2')) : t('YAOKONG锁键学习')}
+          {studyStat ? joinTexts(t('YAOKONG锁键学习中1'), studyTime, t('YAOKONG锁键学习中2')) : t('YAOKONG锁键学习')}
         </Text>
       </View>
       <View style={styles.pad}>
@@ -79,7 +79,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     backgroundColor: colors.page,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
   },
   key: { flex: 1, width: 168, alignItems: 'center', justifyContent: 'center' },
   lower: { flexDirection: 'column-reverse' },

@@ -6,7 +6,7 @@ import { Pulse } from '../../platform/display/Pulse';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Overlay } from '../../widgets/overlay/Overlay';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import type { Receiver } from './Receiver';
@@ -19,17 +19,17 @@ export const LearningDialog = observer(({ receiver }: { receiver: Receiver }) =>
         {t('YAOKONG学习')}
       </Text>
       <View style={styles.pictures}>
-        <Picture name="remote" size={88} color={colors.quiet} />
+        <Icon name="remote" size={88} color={colors.quiet} />
         <Pulse>
-          <Picture name="waves" size={56} color={colors.accent} />
+          <Icon name="waves" size={56} color={colors.accent} />
         </Pulse>
-        <Picture name="receiver" size={88} color={colors.quiet} />
+        <Icon name="receiver" size={88} color={colors.quiet} />
       </View>
       <View>
         <Text style={styles.seconds}>{`${receiver.state.remainTime}S`}</Text>
         <Text style={styles.text}>{t('YAOKONG学习描述')}</Text>
       </View>
-      <Button text={t('YAOKONG退出')} onPress={() => receiver.quitLearn({ uncovered: true })} />
+      <Button text={t('YAOKONG退出')} onPress={() => receiver.quitLearn({ withoutOverlay: true })} />
     </View>
   </Overlay>
 ));

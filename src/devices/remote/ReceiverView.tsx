@@ -2,17 +2,17 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
-import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
+import { BusyOverlayView, UpgradeOverlay } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
@@ -25,23 +25,23 @@ import { Receiver } from './Receiver';
 const LearnedKeys = observer(({ receiver }: { receiver: Receiver }) => (
   <View style={styles.keys}>
     {([ON, STOP, OFF] as const).map(key => {
-      const learned = receiver.isLearned(key);
+      const isLearned = receiver.isLearned(key);
       return (
         <View
           key={key}
           accessible
           role="checkbox"
-          aria-checked={learned}
+          aria-checked={isLearned}
           aria-disabled
           aria-label={t(keyNames[key])}
           style={[styles.key, key !== ON && styles.divided]}
         >
-          {learned === undefined ? (
+          {isLearned === undefined ? (
             <Text style={styles.unknown}>--</Text>
           ) : (
-            <Picture name={learned ? 'checked' : 'ring'} size={16} color={learned ? colors.good : colors.faint} />
+            <Icon name={isLearned ? 'checked' : 'ring'} size={16} color={isLearned ? colors.good : colors.faint} />
           )}
-          <Text style={learned ? styles.learned : styles.unknown}>{t(keyNames[key])}</Text>
+          <Text style={isLearned ? styles.learned : styles.unknown}>{t(keyNames[key])}</Text>
         </View>
       );
     })}
@@ -63,7 +63,7 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
         />
         <NoticeRow isShare={binding.isShare} on={state.weixinNotice} onSwitch={on => screen.setWeiXinNotice(on)} />
       </Card>
-      <WhileOnline online={state.zaiXian}>
+      <WhileOnline isOnline={state.zaiXian}>
         <Card>
           <Row
             label={`${t('YAOKONG工作频率')}:`}
@@ -86,13 +86,13 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
       <ValueEditDialog edit={screen.freqModal} />
       <LearningDialog receiver={screen} />
       <DeleteConfirm binding={binding} />
-      <BusyCover busy={screen.busy} />
-      <UpgradeCover upgrade={screen.upgrade} />
+      <BusyOverlayView busy={screen.busy} />
+      <UpgradeOverlay upgrade={screen.upgrade} />
     </Page>
   );
 };
 
-export default asScreen(Receiver, ReceiverView);
+export default createScreen(Receiver, ReceiverView);
 
 const styles = StyleSheet.create({
   keys: { flexDirection: 'row', paddingVertical: 14 },

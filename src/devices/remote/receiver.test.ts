@@ -1,74 +1,75 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { speak } from '../../shell/i18n';
-import { brokerSteps, openDevicePage, testBackEnd, testBroker, toasted } from '../../testing/desk';
-import { phoneKinds, putAway } from '../../testing/putAway';
+import { setLanguage } from '../../shell/i18n';
+import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
+import { phoneKinds, leaveAppFor } from '../../testing/leaveApp';
 import { type Key, OFF, ON, STOP } from './KeyPress';
 import { Receiver } from './Receiver';
 
 const mac = 'A4:C1:38:00:07:01';
-let broker: ReturnType<typeof testBroker>;
+let broker: ReturnType<typeof mockBroker>;
 let receiver: Receiver;
-let opening: string[];
+let openingCommands: string[];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
-  speak('en');
-  toasted();
-  broker = testBroker();
-  testBackEnd();
+  setLanguage('en');
+  takeToast();
+  broker = mockBroker();
+  mockBackEnd();
   receiver = openDevicePage(Receiver, { macAddress: mac, guJianDownLoadUrl: 'http://x/"1".bin' });
-  opening = brokerSteps(mac);
+  openingCommands = takeBrokerCalls(mac);
 });
 
-const say = (verb: string, text: string) => broker.say(verb + mac, text);
-const report = (list: string) => say('PROWT', `{param:[${list}]}`);
-const learning = (key: number) => report(`0,0,433.92,0,1,${key}`);
-const commands = () => brokerSteps(mac).map(step => step.replace(/^.*"method":"(\w+)"(?:,"param":(\d))?.*$/, '$1$2'));
-const isCovered = () => receiver.busy.state.kaiGuanZheZhao;
-function hold(key: Key, ms: number) {
+const deliver = (topicPrefix: string, text: string) => broker.deliver(topicPrefix + mac, text);
+const sendStatus = (list: string) => deliver('PROWT', `{param:[${list}]}`);
+const reportLearningKey = (key: number) => sendStatus(`0,0,433.92,0,1,${key}`);
+const takeCommands = () =>
+  takeBrokerCalls(mac).map(step => step.replace(/^.*"method":"(\w+)"(?:,"param":(\d))?.*$/, '$1$2'));
+const isOverlayShown = () => receiver.busy.state.kaiGuanZheZhao;
+function holdKey(key: Key, ms: number) {
   receiver.keys.openLongPressTip(key);
   vi.advanceTimersByTime(ms);
   receiver.keys.closeLongPressTip();
 }
-function press(key: Key, ms = 0) {
-  hold(key, ms);
+function pressKey(key: Key, ms = 0) {
+  holdKey(key, ms);
   receiver.keys.tap(key);
 }
-const enter = (text: string) => () => {
+const enterFrequency = (text: string) => () => {
   receiver.editFreq();
   receiver.freqModal.type(text);
   receiver.freqModal.submit();
 };
 
 test('opening', () => {
-  expect(opening).toEqual([
+  expect(openingCommands).toEqual([
     `findisonline 1 {method: "isOnline", mac: "${mac}", commandContent: ""}`,
     '+returnisonline 0',
     `APPWT 1 {"method":"find", "mac": "${mac}", "time":1700000000.25}`,
     '+PROWT 0',
     '+ClientProducerToServer 0',
   ]);
-  enter('400')();
-  expect(commands()).toEqual([]);
+  enterFrequency('400')();
+  expect(takeCommands()).toEqual([]);
 });
 
-test.each<[text: string, covered: boolean, act: () => void]>([
-  ['"send","param":3', true, () => press(OFF)],
+test.each<[text: string, showsOverlay: boolean, action: () => void]>([
+  ['"send","param":3', true, () => pressKey(OFF)],
   ['"learn","param":2', false, () => receiver.keys.onLongPress(STOP)],
   ['"quitlearn"', true, () => receiver.quitLearn()],
-  ['"quitlearn"', false, () => receiver.quitLearn({ uncovered: true })],
+  ['"quitlearn"', false, () => receiver.quitLearn({ withoutOverlay: true })],
   ['"key","param":1', true, () => receiver.setKeyDisable(true)],
   ['"wechat","param":0', true, () => receiver.setWeiXinNotice(false)],
-  ['"fre","param":433.90', true, enter('433.9')],
-  ['"fre","param":315.50', true, enter('315.5')],
-  ['"fre","param":310.00', true, enter('')],
-  ['"fre","param":580.00', true, enter('600')],
-])('out: %s', (text, covered, act) => {
-  learning(0);
-  act();
-  expect(brokerSteps(mac)).toEqual([`APPWT 1 {"method":${text},"time":1700000000.25}`]);
-  expect(isCovered()).toBe(covered);
+  ['"fre","param":433.90', true, enterFrequency('433.9')],
+  ['"fre","param":315.50', true, enterFrequency('315.5')],
+  ['"fre","param":310.00', true, enterFrequency('')],
+  ['"fre","param":580.00', true, enterFrequency('600')],
+])('out: %s', (text, showsOverlay, action) => {
+  reportLearningKey(0);
+  action();
+  expect(takeBrokerCalls(mac)).toEqual([`APPWT 1 {"method":${text},"time":1700000000.25}`]);
+  expect(isOverlayShown()).toBe(showsOverlay);
 });
 
 test.each<[list: string, state: object, learned: Key[]]>([
@@ -77,29 +78,29 @@ test.each<[list: string, state: object, learned: Key[]]>([
   ['2,0,310,0,17,0', { weixinNotice: false }, []],
   ['{},{},310,{},{},{}', { freq: '310', runningOrder: 0, studyModalShow: false }, []],
 ])('in: %s', (list, state, learned) => {
-  report(list);
-  say('PROWT', '{}');
-  say('PROWT', '{param:[1,1]}');
-  say('PROWT', '{method:"other",param:[0,0,580,0,7,1]}');
+  sendStatus(list);
+  deliver('PROWT', '{}');
+  deliver('PROWT', '{param:[1,1]}');
+  deliver('PROWT', '{method:"other",param:[0,0,580,0,7,1]}');
   expect(receiver.state).toMatchObject(state);
   expect(([ON, STOP, OFF] as const).filter(key => receiver.isLearned(key))).toEqual(learned);
 });
 
 test('in an outage a key goes out once, and the cover waits for the broker', async () => {
-  broker.up = false;
-  press(ON);
-  expect([isCovered(), commands()]).toEqual([false, []]);
+  broker.isUp = false;
+  pressKey(ON);
+  expect([isOverlayShown(), takeCommands()]).toEqual([false, []]);
   await vi.advanceTimersByTimeAsync(0);
-  expect([isCovered(), commands().filter(command => command === 'send1')]).toEqual([true, ['send1']]);
+  expect([isOverlayShown(), takeCommands().filter(command => command === 'send1')]).toEqual([true, ['send1']]);
 });
 
 test('a key runs for a second; a silent receiver times out', () => {
-  report('0,0,310,2,0,0');
+  sendStatus('0,0,310,2,0,0');
   expect(receiver.state.runningOrder).toBe(STOP);
-  press(ON);
-  learning(4);
+  pressKey(ON);
+  reportLearningKey(4);
   vi.advanceTimersByTime(10_000);
-  expect([receiver.state.runningOrder, isCovered(), toasted()]).toEqual([0, false, 'Operation timeout']);
+  expect([receiver.state.runningOrder, isOverlayShown(), takeToast()]).toEqual([0, false, 'Operation timeout']);
 });
 
 test.each([
@@ -108,67 +109,67 @@ test.each([
   [5999, []],
   [6000, ['learn1']],
 ])('a key let go after %d ms', (ms, sent) => {
-  press(ON, ms);
+  pressKey(ON, ms);
   vi.advanceTimersByTime(9000);
-  expect(commands()).toEqual(sent);
+  expect(takeCommands()).toEqual(sent);
 });
 
 test('a countdown that ends without a tap swallows no later one, whenever the press-out comes', () => {
-  hold(ON, 3000);
+  holdKey(ON, 3000);
   expect(receiver.keys.state).toEqual({ studyStat: false, studyTime: 2 });
   receiver.keys.openLongPressTip(STOP);
   receiver.keys.tap(STOP);
   receiver.keys.closeLongPressTip();
   vi.advanceTimersByTime(9000);
-  expect(commands()).toEqual(['send2']);
+  expect(takeCommands()).toEqual(['send2']);
 });
 
 test.each(phoneKinds)('%s: a key that was down when a call came teaches and sends nothing at the return', phone => {
   receiver.keys.openLongPressTip(STOP);
   vi.advanceTimersByTime(1000);
-  putAway(phone, 20_000);
+  leaveAppFor(phone, 20_000);
   vi.advanceTimersByTime(9000);
   receiver.keys.onLongPress(STOP);
   receiver.keys.tap(STOP);
-  expect(commands()).toEqual([]);
-  press(STOP);
-  expect(commands()).toEqual(['send2']);
+  expect(takeCommands()).toEqual([]);
+  pressKey(STOP);
+  expect(takeCommands()).toEqual(['send2']);
 });
 
 test('learning counts down from 60, gives up once, and ends only with the receiver’s word', async () => {
-  learning(1);
+  reportLearningKey(1);
   vi.advanceTimersByTime(10_500);
-  learning(5);
-  press(ON);
+  reportLearningKey(5);
+  pressKey(ON);
   vi.advanceTimersByTime(50_400);
-  expect([receiver.state.remainTime, commands()]).toEqual([0, []]);
+  expect([receiver.state.remainTime, takeCommands()]).toEqual([0, []]);
   vi.advanceTimersByTime(5000);
-  expect([receiver.state.studyModalShow, commands()]).toEqual([true, ['quitlearn']]);
-  learning(0);
+  expect([receiver.state.studyModalShow, takeCommands()]).toEqual([true, ['quitlearn']]);
+  reportLearningKey(0);
   expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60 });
-  learning(2);
-  receiver.end();
+  reportLearningKey(2);
+  receiver.unmount();
   // The back end's answers to the page's questions are still under way.
   await vi.advanceTimersByTimeAsync(0);
-  expect([vi.getTimerCount(), commands()]).toEqual([0, []]);
+  expect([vi.getTimerCount(), takeCommands()]).toEqual([0, []]);
 });
 
 test('without a line the dialog can be left, and opens again if the receiver still learns', () => {
-  learning(1);
-  broker.up = false;
-  receiver.quitLearn({ uncovered: true });
-  expect([receiver.state.studyModalShow, isCovered()]).toEqual([false, false]);
-  learning(1);
+  reportLearningKey(1);
+  broker.isUp = false;
+  receiver.quitLearn({ withoutOverlay: true });
+  expect([receiver.state.studyModalShow, isOverlayShown()]).toEqual([false, false]);
+  reportLearningKey(1);
   expect(receiver.state.studyModalShow).toBe(true);
 });
 
 test('a receiver that goes offline while it learns gives the screen back', () => {
-  learning(1);
+  reportLearningKey(1);
   vi.advanceTimersByTime(5000);
-  say('returnisonline', '{isOnLine:false}');
+  deliver('returnisonline', '{isOnLine:false}');
   vi.advanceTimersByTime(70_000);
   expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60 });
-  expect(commands()).toEqual([]);
+  expect(takeCommands()).toEqual([]);
 });
 
 test.each([
@@ -176,11 +177,11 @@ test.each([
   ['ClientProducerToServer', '{method:"update",param:7}', 'upgrade fails, error code: 7'],
 ])('an upgrade ends on %s', (verb, text, toast) => {
   receiver.guJianShengJi();
-  expect(brokerSteps(mac)).toEqual([
+  expect(takeBrokerCalls(mac)).toEqual([
     `ServerProducerToClient 1 {"method":"update","MAC":"${mac}","param":"http://x/\\"1\\".bin"}`,
   ]);
-  say('ClientProducerToServer', '{method:"update",percent:3}');
-  expect([receiver.upgrade.state.isShengJiVisable, toasted()]).toEqual([true, undefined]);
-  say(verb, text);
-  expect([receiver.upgrade.state.isShengJiVisable, toasted()]).toEqual([false, toast]);
+  deliver('ClientProducerToServer', '{method:"update",percent:3}');
+  expect([receiver.upgrade.state.isShengJiVisable, takeToast()]).toEqual([true, undefined]);
+  deliver(verb, text);
+  expect([receiver.upgrade.state.isShengJiVisable, takeToast()]).toEqual([false, toast]);
 });

@@ -4,11 +4,11 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../shell/i18n';
 import { Switch } from '../../widgets/entry/Switch';
 import { Card } from '../../widgets/Page';
-import { Tool } from '../../widgets/buttons/Tool';
-import { type Phrase, PhraseLine } from '../kit/lists/PhraseLine';
+import { IconButton } from '../../widgets/buttons/IconButton';
+import { type LabelledValue, LabelledValuesLine } from '../kit/lists/LabelledValuesLine';
 
 /** The first line stands beside the buttons. */
-export type Lines = Phrase[][];
+export type Lines = LabelledValue[][];
 
 interface EntryCardProps {
   lines: Lines;
@@ -22,15 +22,15 @@ export const EntryCard = ({ lines: [first, ...others], on, onSwitch, onDelete, o
   <Card>
     <View style={styles.entry} testID="entry">
       <View style={styles.head}>
-        <View style={styles.fill}>{first ? <PhraseLine phrases={first} on={on} head /> : null}</View>
+        <View style={styles.fill}>{first ? <LabelledValuesLine phrases={first} on={on} head /> : null}</View>
         <Switch on={on} label={t('开启')} onPress={onSwitch} />
         <View style={styles.buttons}>
-          {onDelete ? <Tool picture="delete" label={t('删除')} onPress={onDelete} style={styles.button} /> : null}
-          <Tool picture="forward" size={24} label={t('编辑')} onPress={onOpen} style={styles.button} />
+          {onDelete ? <IconButton icon="delete" label={t('删除')} onPress={onDelete} style={styles.button} /> : null}
+          <IconButton icon="forward" size={24} label={t('编辑')} onPress={onOpen} style={styles.button} />
         </View>
       </View>
       {others.map(phrases => (
-        <PhraseLine key={phrases[0]?.label} phrases={phrases} on={on} />
+        <LabelledValuesLine key={phrases[0]?.label} phrases={phrases} on={on} />
       ))}
     </View>
   </Card>

@@ -3,35 +3,35 @@ import type { Screen } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import { Draft } from '../kit/entry/Draft';
 
-export const kinds = {
-  name: { foreign: /\W/g, longest: 10, tooLong: 'LANYA最多10个字符' },
-  password: { foreign: /\D/g, longest: 4, tooLong: 'LANYA最多4个字符' },
+export const textRules = {
+  name: { forbiddenCharacters: /\W/g, maxLength: 10, tooLongText: 'LANYA最多10个字符' },
+  password: { forbiddenCharacters: /\D/g, maxLength: 4, tooLongText: 'LANYA最多4个字符' },
 } as const;
 
 export class TextSetting {
-  private readonly form = new Draft({ text: '' });
+  private readonly draft = new Draft({ text: '' });
 
   constructor(
     private readonly screen: Screen,
-    readonly kind: (typeof kinds)[keyof typeof kinds],
+    readonly rules: (typeof textRules)[keyof typeof textRules],
     private readonly send: (text: string) => void,
   ) {}
 
   get text(): string {
-    return this.form.shown.text;
+    return this.draft.values.text;
   }
 
-  told(text: string | undefined): void {
+  applyReport(text: string | undefined): void {
     if (text === undefined) return;
-    this.form.reported({ text });
-    if (text === this.text) this.form.drop();
+    this.draft.applyReport({ text });
+    if (text === this.text) this.draft.clearChanges();
   }
 
   type(typed: string): void {
-    const { foreign, longest, tooLong } = this.kind;
-    const text = typed.replace(foreign, '');
-    if (text.length > longest) this.screen.toast(t(tooLong));
-    else this.form.change({ text });
+    const { forbiddenCharacters, maxLength, tooLongText } = this.rules;
+    const text = typed.replace(forbiddenCharacters, '');
+    if (text.length > maxLength) this.screen.toast(t(tooLongText));
+    else this.draft.change({ text });
   }
 
   save(): void {

@@ -1,69 +1,69 @@
 /** The page of a thermostat with one relay, in its two families, and of the level controller. */
 import type { RouteName } from '../../navigation/routes';
-import { type Place, Screen } from '../../navigation/Screen';
+import { type ScreenNavigation, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
-import { chinese } from '../../shell/i18n';
-import type { PictureName } from '../../widgets/Picture';
+import { keepChinese } from '../../shell/i18n';
+import type { IconName } from '../../widgets/Icon';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../kit/history/SqliteChartHistory';
-import { places } from '../kit/readings/places';
-import { classOf, type DeviceParams } from '../record';
+import { statusPositions } from '../kit/readings/statusPositions';
+import { deviceClassOf, type DeviceParams } from '../record';
 import { Calibration } from './controls/Calibration';
 import { Switches } from './controls/Switches';
 import { ThermostatInching } from './controls/ThermostatInching';
-import { type TimerDoors, Timers } from './controls/Timers';
-import { shortDelay, type ValueLimits, Values } from './controls/Values';
-import { levelRules } from './line/level';
-import { labelOf } from './line/models';
-import { bareIfNumber, type Dialect, quoted, ThermostatLine } from './line/ThermostatLine';
+import { type TimerOptions, Timers } from './controls/Timers';
+import { threeDigitDelay, type ValueLimits, Values } from './controls/Values';
+import { levelRules } from './link/levelRules';
+import { customLabelOf } from './link/models';
+import { quoteUnlessNumber, type Dialect, quoteValue, ThermostatLink } from './link/ThermostatLink';
 
-export interface Family extends Dialect, ValueLimits, TimerDoors {
+export interface Family extends Dialect, ValueLimits, TimerOptions {
   settingsPage: RouteName;
   /** It asks with how many accounts the device is shared. */
-  countsShares?: true;
+  loadsShareCount?: true;
   /** One product has a label of its own above the chart. */
-  hasLabel: boolean;
+  hasCustomLabel: boolean;
   /** The emergency stop while it is released. */
-  runningPicture: PictureName;
+  runningIcon: IconName;
 }
 
 const base: Family = {
-  value: quoted,
+  formatValue: quoteValue,
   lan: 'thermostat',
   modelAt: 20,
   firmwareAt: 21,
-  hasKinds: false,
+  usesModelRules: false,
   isSensorFault: code => code !== 0,
   delay: { range: [0, 9999, 'INDEXWENDU0109999之间'], digits: 4 },
-  addressHasMinus: true,
+  allowsNegativeAddress: true,
   settingsPage: 'SheBeiCaoZuoIndexWenDuCaoZuoScreen',
-  hasLabel: false,
-  runningPicture: 'check',
+  hasCustomLabel: false,
+  runningIcon: 'check',
 };
 
 const families = {
   base,
   second: {
-    value: bareIfNumber,
+    formatValue: quoteUnlessNumber,
     lan: 'thermostatVariant',
-    modelAt: places.thermostat.model,
-    firmwareAt: places.thermostat.firmware,
-    hasKinds: true,
+    modelAt: statusPositions.thermostat.model,
+    firmwareAt: statusPositions.thermostat.firmware,
+    usesModelRules: true,
     isSensorFault: code => code === 1,
-    delay: shortDelay,
-    addressHasMinus: false,
+    delay: threeDigitDelay,
+    allowsNegativeAddress: false,
     settingsPage: base.settingsPage,
-    hasLabel: true,
-    runningPicture: 'play',
+    hasCustomLabel: true,
+    runningIcon: 'play',
   },
   level: {
     ...base,
-    rules: levelRules,
-    keepsAddress: true,
-    countsShares: true,
-    listsGetNumber: true,
-    schedule: { route: 'FenDuanWenKongYeWeDingZhiScreen', title: { fixed: chinese('液位预约') } },
+    ruleOverrides: levelRules,
+    hidesLanAddress: true,
+    loadsShareCount: true,
+    listsGetChannelAsIs: true,
+    schedule: { route: 'FenDuanWenKongYeWeDingZhiScreen', title: { fixed: keepChinese('液位预约') } },
     settingsPage: 'SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen',
   },
 } satisfies Record<string, Family>;
@@ -71,7 +71,7 @@ const families = {
 export class Thermostat extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
   readonly device = deviceOf(this);
-  readonly line: ThermostatLine;
+  readonly link: ThermostatLink;
   readonly switches: Switches;
   readonly values: Values;
   readonly calibration: Calibration;
@@ -80,65 +80,65 @@ export class Thermostat extends Screen<DeviceParams> {
   readonly history: SqliteChartHistory;
 
   constructor(
-    place: Place<DeviceParams>,
+    navigation: ScreenNavigation<DeviceParams>,
     readonly family: Family,
   ) {
-    super(place);
-    const line = (this.line = new ThermostatLine(this, this.device, family, {
-      inching: (...setting) => this.inching.reported(...setting),
+    super(navigation);
+    const link = (this.link = new ThermostatLink(this, this.device, family, {
+      onInching: (...setting) => this.inching.applyReport(...setting),
     }));
-    this.switches = new Switches(this, line);
-    this.values = new Values(this, line, family);
-    this.calibration = new Calibration(line);
-    this.inching = new ThermostatInching(this, line);
-    this.timers = new Timers(this, this.device, line, family);
+    this.switches = new Switches(this, link);
+    this.values = new Values(this, link, family);
+    this.calibration = new Calibration(link);
+    this.inching = new ThermostatInching(this, link);
+    this.timers = new Timers(this, this.device, link, family);
     this.history = new SqliteChartHistory(
       this,
       this.device,
-      () => !family.rules?.sign && line.state.status?.unit === 'F',
+      () => !family.ruleOverrides?.unitSign && link.state.status?.unit === 'F',
     );
   }
 
-  get label(): string | undefined {
-    return this.family.hasLabel ? labelOf(this.device) : undefined;
+  get customLabel(): string | undefined {
+    return this.family.hasCustomLabel ? customLabelOf(this.device) : undefined;
   }
 
-  get showsBus(): boolean {
-    return classOf(this.device) === 'thermostatV2ClassId';
+  get showsModbusCard(): boolean {
+    return deviceClassOf(this.device) === 'thermostatV2ClassId';
   }
 
-  protected override open() {
-    this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+  protected override onOpen() {
+    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     void this.history.chaXunShuJu();
     this.timers.open();
-    this.line.open();
-    if (this.family.countsShares) new DeviceBinding(this, this.device).open();
+    this.link.open();
+    if (this.family.loadsShareCount) new DeviceBinding(this, this.device).open();
     this.listen('refWenDuParam', () => void this.history.chaXunShuJu());
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
   gengDuoCaoZuo(): void {
-    this.place.navigate(this.family.settingsPage, this.line.settingsParams());
+    this.navigation.navigate(this.family.settingsPage, this.link.settingsParams());
   }
 }
 
-export class IndexWenDu01 extends Thermostat {
-  constructor(place: Place<DeviceParams>) {
-    super(place, families.base);
+export class BaseThermostat extends Thermostat {
+  constructor(navigation: ScreenNavigation<DeviceParams>) {
+    super(navigation, families.base);
   }
 }
 
-export class IndexWenDu02 extends Thermostat {
-  constructor(place: Place<DeviceParams>) {
-    super(place, families.second);
+export class SecondThermostat extends Thermostat {
+  constructor(navigation: ScreenNavigation<DeviceParams>) {
+    super(navigation, families.second);
   }
 }
 
-export class IndexWenDuYeWeiDingZhi extends Thermostat {
-  constructor(place: Place<DeviceParams>) {
-    super(place, families.level);
+export class LevelController extends Thermostat {
+  constructor(navigation: ScreenNavigation<DeviceParams>) {
+    super(navigation, families.level);
   }
 }

@@ -1,63 +1,63 @@
 /** What a thermostat's page shows. */
 import { observer } from 'mobx-react-lite';
 
-import { asScreen } from '../../navigation/asScreen';
+import { createScreen } from '../../navigation/createScreen';
 import { Page } from '../../widgets/Page';
 import { KeypadView } from '../kit/entry/KeypadView';
 import { RelayInching } from '../kit/entry/RelayInching';
 import { HistoryCard } from '../kit/history/HistoryCard';
-import { BusyCover } from '../kit/line/BusyCover';
-import { LoadingCover } from './line/LoadingCover';
+import { BusyOverlayView } from '../kit/link/BusyOverlayView';
+import { LoadingOverlay } from './link/LoadingOverlay';
 import { WhileOnline } from '../kit/page/OfflineView';
 import type { ValueName } from './controls/Values';
 import { AutoPanel } from './panels/AutoPanel';
-import { BaudRatePicker, CalibrationDialog, PowerOnPicker, StopQuestion } from './panels/dialogs';
+import { BaudRatePicker, CalibrationDialog, PowerOnPicker, EmergencyStopDialog } from './panels/dialogs';
 import { ManualPanel } from './panels/ManualPanel';
 import { ModbusCard } from './panels/ModbusCard';
 import { ProductLabel } from './panels/Reading';
-import { StopRow, ThresholdCard } from './panels/ThresholdCard';
-import { StopTimerCard } from './panels/timerTiles';
-import { KeypadValue } from './panels/ValueRow';
-import { IndexWenDu01, IndexWenDu02, IndexWenDuYeWeiDingZhi, type Thermostat } from './Thermostat';
+import { EmergencyStopRow, ThresholdCard } from './panels/ThresholdCard';
+import { EmergencyStopTimerCard } from './panels/timerTiles';
+import { KeypadInput } from './panels/ValueRow';
+import { BaseThermostat, SecondThermostat, LevelController, type Thermostat } from './Thermostat';
 
 const Controls = observer(({ screen }: { screen: Thermostat }) => {
-  const { line, switches, values, calibration, inching, timers } = screen;
-  const mode = line.state.status?.mode;
-  const parts = { line, switches, values, box: (name: ValueName) => <KeypadValue values={values} name={name} /> };
+  const { link, switches, values, calibration, inching, timers } = screen;
+  const mode = link.state.status?.mode;
+  const panelProps = { link, switches, values, box: (name: ValueName) => <KeypadInput values={values} name={name} /> };
   return (
     <>
-      {mode === 'A' ? <AutoPanel {...parts} calibration={calibration} /> : null}
-      {mode === 'A' ? <StopTimerCard timers={timers} /> : null}
-      {mode === 'M' ? <ManualPanel {...{ line, switches, calibration, inching, timers }} /> : null}
-      <ThresholdCard {...parts}>
-        <StopRow switches={switches} runningPicture={screen.family.runningPicture} />
+      {mode === 'A' ? <AutoPanel {...panelProps} calibration={calibration} /> : null}
+      {mode === 'A' ? <EmergencyStopTimerCard timers={timers} /> : null}
+      {mode === 'M' ? <ManualPanel {...{ link, switches, calibration, inching, timers }} /> : null}
+      <ThresholdCard {...panelProps}>
+        <EmergencyStopRow switches={switches} runningIcon={screen.family.runningIcon} />
       </ThresholdCard>
-      {screen.showsBus ? <ModbusCard {...parts} /> : null}
+      {screen.showsModbusCard ? <ModbusCard {...panelProps} /> : null}
     </>
   );
 });
 
 const ThermostatView = ({ screen }: { screen: Thermostat }) => {
-  const { line, switches, values, calibration, inching } = screen;
+  const { link, switches, values, calibration, inching } = screen;
   return (
     <Page>
-      <ProductLabel text={screen.label} />
+      <ProductLabel text={screen.customLabel} />
       <HistoryCard window={screen.history.window} />
-      <WhileOnline online={line.state.zaiXian}>
+      <WhileOnline isOnline={link.state.zaiXian}>
         <Controls screen={screen} />
       </WhileOnline>
       <PowerOnPicker switches={switches} />
       <CalibrationDialog calibration={calibration} />
       <RelayInching inching={inching} onConfirm={() => inching.jiDianQiZiSuoUpdate()} />
-      <StopQuestion switches={switches} />
-      <BaudRatePicker line={line} switches={switches} />
+      <EmergencyStopDialog switches={switches} />
+      <BaudRatePicker link={link} switches={switches} />
       <KeypadView keypad={values.keypad} />
-      <BusyCover busy={line.busy} />
-      <LoadingCover loading={line.loading} />
+      <BusyOverlayView busy={link.busy} />
+      <LoadingOverlay loading={link.loading} />
     </Page>
   );
 };
 
-export const BaseThermostat = asScreen<Thermostat>(IndexWenDu01, ThermostatView);
-export const SecondThermostat = asScreen<Thermostat>(IndexWenDu02, ThermostatView);
-export const LevelController = asScreen<Thermostat>(IndexWenDuYeWeiDingZhi, ThermostatView);
+export const BaseThermostatScreen = createScreen<Thermostat>(BaseThermostat, ThermostatView);
+export const SecondThermostatScreen = createScreen<Thermostat>(SecondThermostat, ThermostatView);
+export const LevelControllerScreen = createScreen<Thermostat>(LevelController, ThermostatView);

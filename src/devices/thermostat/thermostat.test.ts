@@ -2,15 +2,15 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../shell/alerts';
 import { addListener, emit } from '../../shell/events';
-import { speak } from '../../shell/i18n';
+import { setLanguage } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { TemperatureLogDb } from '../../shell/temperatureLog';
-import { brokerSteps, testBackEnd, testBroker, testPlace } from '../../testing/desk';
-import { testLan } from '../../testing/radios';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation } from '../../testing/mocks';
+import { mockLan } from '../../testing/radios';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import type { ValueName } from './controls/Values';
-import { IndexWenDu01, IndexWenDu02, type Thermostat } from './Thermostat';
+import { BaseThermostat, SecondThermostat, type Thermostat } from './Thermostat';
 
 const mac = 'A4:C1:38:00:00:05';
 const time = 1_700_000_000;
@@ -19,25 +19,25 @@ type Changes = Record<number, unknown>;
 const statusText = (changes: Changes = {}, more = {}) =>
   JSON.stringify({ ERR: 0, param: Object.assign([...healthy], changes), ...more });
 
-let broker: ReturnType<typeof testBroker>;
-let network: ReturnType<typeof testLan>;
-let backEnd: ReturnType<typeof testBackEnd>;
+let broker: ReturnType<typeof mockBroker>;
+let network: ReturnType<typeof mockLan>;
+let backEnd: ReturnType<typeof mockBackEnd>;
 const opened: Thermostat[] = [];
 beforeEach(() => {
   vi.useFakeTimers({ now: time * 1000 + 250 });
-  speak('en');
+  setLanguage('en');
   toasts.top = undefined;
-  [broker, network, backEnd] = [testBroker(), testLan(), testBackEnd({ '/api/device/getAllDingShi': { result: [] } })];
+  [broker, network, backEnd] = [mockBroker(), mockLan(), mockBackEnd({ '/api/device/getAllDingShi': { result: [] } })];
   vi.spyOn(TemperatureLogDb, 'queryTemperatureByRange').mockResolvedValue([]);
   vi.spyOn(TemperatureLogDb, 'batchInsertTemperature').mockResolvedValue(true);
 });
-afterEach(() => opened.splice(0).forEach(screen => screen.end()));
+afterEach(() => opened.splice(0).forEach(screen => screen.unmount()));
 
-const say = (verb: string, text: string) => broker.say(verb + mac, text);
+const say = (verb: string, text: string) => broker.deliver(verb + mac, text);
 const report = (changes?: Changes) => say('PROWT', statusText(changes));
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
-function open(Class = IndexWenDu01, productClassifyBusinessId = 'class') {
+function open(Class = BaseThermostat, productClassifyBusinessId = 'class') {
   const shebeiValue = {
     businessId: 'b1',
     macAddress: mac,
@@ -46,19 +46,19 @@ function open(Class = IndexWenDu01, productClassifyBusinessId = 'class') {
     productBusinessId: 'p1',
     productClassifyBusinessId,
   };
-  const place = testPlace<DeviceParams>({ shebeiValue, fname: '', title: 'Cellar' });
-  const screen = new Class(place);
-  screen.begin();
+  const navigation = mockNavigation<DeviceParams>({ shebeiValue, fname: '', title: 'Cellar' });
+  const screen = new Class(navigation);
+  screen.mount();
   opened.push(screen);
-  return Object.assign(screen, { at: place });
+  return Object.assign(screen, { at: navigation });
 }
 
 /** A screen whose device has reported, with nothing sent since. */
-function running(Class = IndexWenDu01, changes?: Changes) {
+function running(Class = BaseThermostat, changes?: Changes) {
   const screen = open(Class);
   say('returnisonline', '{"isOnLine":true,"version":"V1.3.3"}');
   report(changes);
-  brokerSteps(mac);
+  takeBrokerCalls(mac);
   return screen;
 }
 
@@ -68,31 +68,31 @@ const enter = (name: ValueName, text: string) => (screen: Thermostat) => {
   screen.values.keypad.handleConfirm(text);
 };
 const stop = ({ switches }: Thermostat) => {
-  switches.askToStop();
+  switches.openStopDialog();
   switches.confirmStop();
 };
 const calibrate = (text: string) => (screen: Thermostat) => {
-  screen.calibration.type(text);
+  screen.calibration.setText(text);
   screen.calibration.confirm();
 };
 
 test('opening asks in its order, and closing leaves nothing behind', async () => {
   const screen = open();
   await pass();
-  expect(brokerSteps(mac)).toEqual([
+  expect(takeBrokerCalls(mac)).toEqual([
     ...['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'].map(verb => `+${verb} 0`),
     command('find', '""'),
     `findport 1 {method:"find",mac:"${mac}",commandContent:""}`,
     expect.stringMatching(/^appport 1 \{"IP": \[10,0,0,7\], "PORT": 5\d{4}\}$/),
   ]);
-  expect(backEnd.asked.flatMap(({ text }) => text ?? [])).toEqual(
+  expect(backEnd.requests.flatMap(({ text }) => text ?? [])).toEqual(
     [1, 3].flatMap(fenLu =>
       ['type:"3",', '', 'type:"2",'].map(type => `{userDeviceBusinessId:"b1",${type}fenLu:${fenLu}}`),
     ),
   );
   const renewed = vi.fn();
   const listener = addListener('refSheBeiFenLei', renewed);
-  screen.end();
+  screen.unmount();
   listener.remove();
   expect([renewed.mock.calls.length, network.sockets.size, vi.getTimerCount()]).toEqual([1, 0, 0]);
 });
@@ -127,97 +127,97 @@ describe('commands', () => {
     ['fix', '""', '""', {}, calibrate('')],
   ])('%s goes as %s, and as %s on the second screen', (method, base, second, changes, act) => {
     for (const [Class, param] of [
-      [IndexWenDu01, base],
-      [IndexWenDu02, second],
+      [BaseThermostat, base],
+      [SecondThermostat, second],
     ] as const) {
       const screen = running(Class, changes);
       act(screen);
-      expect(brokerSteps(mac)).toEqual([command(method, param)]);
-      expect(screen.line.busy.state.kaiGuanZheZhao).toBe(method !== 'find');
+      expect(takeBrokerCalls(mac)).toEqual([command(method, param)]);
+      expect(screen.link.busy.state.kaiGuanZheZhao).toBe(method !== 'find');
     }
   });
 
-  test.each<[typeof IndexWenDu01, Changes, ValueName, least: number, most: number, refusal: string]>([
-    [IndexWenDu01, { 24: 21505, 20: 21505 }, 'setPoint', -40, 110, ' -40~110'],
-    [IndexWenDu01, { 4: 'F' }, 'high', -40, 230, ' -40~230'],
-    [IndexWenDu01, {}, 'hysteresis', 0.1, 30, ' 0.1~30'],
-    [IndexWenDu01, { 4: '?' }, 'hysteresis', 0.1, 54, ' 1~54'],
-    [IndexWenDu01, {}, 'delay', 0, 9999, '0~9999'],
-    [IndexWenDu01, {}, 'address', 1, 247, '1~247'],
-    [IndexWenDu02, {}, 'delay', 0, 999, '0~999'],
-    [IndexWenDu02, { 24: 20480 }, 'hysteresis', 0.1, 30, ' 0.1~30'],
-    [IndexWenDu02, { 24: 20481 }, 'hysteresis', -40, 110, ' -40~110'],
-    [IndexWenDu02, { 24: 20633, 4: 'F' }, 'hysteresis', -40, 230, ' -40~230'],
-    [IndexWenDu02, { 24: 21505 }, 'low', -100, 999, ' -100~999'],
-    [IndexWenDu02, { 24: 21760, 4: 'F' }, 'setPoint', -148, 1800, ' -148~1800'],
-    [IndexWenDu02, { 24: 21761 }, 'setPoint', -40, 110, ' -40~110'],
-    [IndexWenDu02, { 24: 21505 }, 'hysteresis', 1, 50, ' 1~50'],
-    [IndexWenDu02, { 24: 21505, 4: 'F' }, 'hysteresis', 1, 90, ' 1~90'],
+  test.each<[typeof BaseThermostat, Changes, ValueName, least: number, most: number, refusal: string]>([
+    [BaseThermostat, { 24: 21505, 20: 21505 }, 'setPoint', -40, 110, ' -40~110'],
+    [BaseThermostat, { 4: 'F' }, 'high', -40, 230, ' -40~230'],
+    [BaseThermostat, {}, 'hysteresis', 0.1, 30, ' 0.1~30'],
+    [BaseThermostat, { 4: '?' }, 'hysteresis', 0.1, 54, ' 1~54'],
+    [BaseThermostat, {}, 'delay', 0, 9999, '0~9999'],
+    [BaseThermostat, {}, 'address', 1, 247, '1~247'],
+    [SecondThermostat, {}, 'delay', 0, 999, '0~999'],
+    [SecondThermostat, { 24: 20480 }, 'hysteresis', 0.1, 30, ' 0.1~30'],
+    [SecondThermostat, { 24: 20481 }, 'hysteresis', -40, 110, ' -40~110'],
+    [SecondThermostat, { 24: 20633, 4: 'F' }, 'hysteresis', -40, 230, ' -40~230'],
+    [SecondThermostat, { 24: 21505 }, 'low', -100, 999, ' -100~999'],
+    [SecondThermostat, { 24: 21760, 4: 'F' }, 'setPoint', -148, 1800, ' -148~1800'],
+    [SecondThermostat, { 24: 21761 }, 'setPoint', -40, 110, ' -40~110'],
+    [SecondThermostat, { 24: 21505 }, 'hysteresis', 1, 50, ' 1~50'],
+    [SecondThermostat, { 24: 21505, 4: 'F' }, 'hysteresis', 1, 90, ' 1~90'],
   ])('range %#: %o %j takes %s from %d to %d', (Class, changes, name, least, most, refusal) => {
     const screen = running(Class, changes);
     const sent = [least - 0.1, least, most, most + 0.1].map(value => {
       enter(name, value.toFixed(1))(screen);
-      return brokerSteps(mac).length;
+      return takeBrokerCalls(mac).length;
     });
     expect([sent, toasts.top?.text]).toEqual([[0, 1, 1, 0], `Between ${refusal}`]);
   });
 
   test.each<Changes>([{ 0: 1, 10: 1, 3: 60 }, { 18: 2 }])('the relay is refused with %j', changes => {
-    running(IndexWenDu01, changes).switches.switchRelay();
-    expect([brokerSteps(mac), toasts.top?.text]).toEqual([[], expect.stringContaining('In alarm')]);
+    running(BaseThermostat, changes).switches.switchRelay();
+    expect([takeBrokerCalls(mac), toasts.top?.text]).toEqual([[], expect.stringContaining('In alarm')]);
   });
 
   test('without a status only the bus can be set', () => {
     const screen = open();
     say('PROWT', '{"ERR":5}');
-    brokerSteps(mac);
-    screen.switches.askToStop();
+    takeBrokerCalls(mac);
+    screen.switches.openStopDialog();
     for (const toggle of ['sw_otp', 'beep', 'stop'] as const) screen.switches.flip(toggle);
     enter('high', '30')(screen);
-    expect([brokerSteps(mac), screen.values.textOf('high'), screen.switches.isOn('stop')]).toEqual([
+    expect([takeBrokerCalls(mac), screen.values.textOf('high'), screen.switches.isOn('stop')]).toEqual([
       [],
       undefined,
       undefined,
     ]);
-    expect([screen.switches.state.askedToStop, screen.line.state.tongXunYiChang]).toEqual([undefined, true]);
+    expect([screen.switches.state.pendingStop, screen.link.state.tongXunYiChang]).toEqual([undefined, true]);
     enter('address', '2')(screen);
-    expect([brokerSteps(mac), screen.line.state.tongXunYiChang]).toEqual([[command('slaveadd', '"2"')], false]);
+    expect([takeBrokerCalls(mac), screen.link.state.tongXunYiChang]).toEqual([[command('slaveadd', '"2"')], false]);
   });
 
   test('one that waits for the broker goes out once, or never; then each report counts once', async () => {
     const screen = running();
-    Object.assign(broker, { up: false, reachable: false });
+    Object.assign(broker, { isUp: false, isReachable: false });
     screen.switches.setMode('A');
-    expect(screen.line.busy.state.kaiGuanZheZhao).toBe(true);
+    expect(screen.link.busy.state.kaiGuanZheZhao).toBe(true);
     await pass(10_000);
-    expect(screen.line.busy.state.kaiGuanZheZhao).toBe(false);
-    broker.reachable = true;
+    expect(screen.link.busy.state.kaiGuanZheZhao).toBe(false);
+    broker.isReachable = true;
     screen.switches.setMode('M');
     await pass();
-    expect(brokerSteps(mac).filter(step => step.includes('oprate'))).toEqual([
+    expect(takeBrokerCalls(mac).filter(step => step.includes('oprate'))).toEqual([
       `APPWT 1 {"method":"oprate","param":"M","time":${time + 10}}`,
     ]);
     report();
-    expect(screen.line.settingsParams().daoChuData).toHaveLength(2);
+    expect(screen.link.settingsParams().daoChuData).toHaveLength(2);
   });
 });
 
 describe('reports', () => {
   test('one without its list keeps the status, but its error counts and the covers fall', () => {
-    const { line, values, switches } = running(IndexWenDu01, { 6: 25.04, 7: null });
+    const { link, values, switches } = running(BaseThermostat, { 6: 25.04, 7: null });
     switches.setMode('M');
     say('PROWT', '{"param":"none"}');
-    expect([line.state.tongXunYiChang, line.busy.state.kaiGuanZheZhao]).toEqual([true, false]);
+    expect([link.state.tongXunYiChang, link.busy.state.kaiGuanZheZhao]).toEqual([true, false]);
     expect([values.textOf('setPoint'), values.textOf('hysteresis'), values.textOf('delay')]).toEqual([
       '25.0',
       '0',
       '30',
     ]);
-    expect(line.settingsParams().daoChuData).toEqual([['11-14', '23:13:20', '21.25']]);
+    expect(link.settingsParams().daoChuData).toEqual([['11-14', '23:13:20', '21.25']]);
   });
 
   test('the families differ in what a sensor fault is', () => {
-    expect([IndexWenDu01, IndexWenDu02].map(Class => running(Class, { 15: 2 }).line.hasSensorFault)).toEqual([
+    expect([BaseThermostat, SecondThermostat].map(Class => running(Class, { 15: 2 }).link.hasSensorFault)).toEqual([
       true,
       false,
     ]);
@@ -240,23 +240,23 @@ describe('reports', () => {
     const before = alerts.length;
     await pass();
     say('returnisonline', online);
-    network.say(statusText({}, { MAC: mac }));
+    network.deliver(statusText({}, { MAC: mac }));
     await pass(9999);
-    expect(screen.at.closed).toBe(0);
+    expect(screen.at.closeCount).toBe(0);
     await pass(1);
-    expect([screen.at.closed, alerts.length - before]).toEqual([closed, closed]);
+    expect([screen.at.closeCount, alerts.length - before]).toEqual([closed, closed]);
   });
 
   test('the reading follows datagrams while they come, and the flags only the broker', async () => {
-    const { line } = running(IndexWenDu02, { 24: 21505, 25: 1 });
+    const { link } = running(SecondThermostat, { 24: 21505, 25: 1 });
     await pass();
-    network.say(statusText({ 3: 30, 24: 20481 }, { MAC: mac }));
-    network.say(statusText({ 3: 99 }, { MAC: 'another' }));
+    network.deliver(statusText({ 3: 30, 24: 20481 }, { MAC: mac }));
+    network.deliver(statusText({ 3: 99 }, { MAC: 'another' }));
     report({ 3: 31, 6: 40 });
-    expect([line.reading, line.state.status?.setPoint]).toEqual([30, 40]);
-    expect(line.state.flags).toEqual({ isGaoWen: true, isShouDong: true });
+    expect([link.reading, link.state.status?.setPoint]).toEqual([30, 40]);
+    expect(link.state.flags).toEqual({ isGaoWen: true, isShouDong: true });
     await pass(15_000);
-    expect(line.reading).toBe(31);
+    expect(link.reading).toBe(31);
   });
 
   test('a status leaves the chart alone, and a closing settings page loads it again', async () => {
@@ -272,19 +272,19 @@ describe('reports', () => {
 });
 
 test('a typed offset stands against reports until it is sent or given up, and means the unit that it was typed in', () => {
-  const { calibration } = running(IndexWenDu02);
+  const { calibration } = running(SecondThermostat);
   calibration.open();
-  calibration.type('12');
+  calibration.setText('12');
   const warns = (changes: Changes) => (report(changes), `${calibration.unit} ${calibration.jiaoZhengWenDuError}`);
   expect([warns({ 8: 3 }), warns({ 4: 'F' }), warns({ 4: 'F', 24: 21505 })]).toEqual(['℃ true', '℃ true', '℃ false']);
-  brokerSteps(mac);
+  takeBrokerCalls(mac);
   calibration.confirm();
-  expect([brokerSteps(mac), calibration.jiaoZhengWenDu, calibration.unit]).toEqual([
+  expect([takeBrokerCalls(mac), calibration.jiaoZhengWenDu, calibration.unit]).toEqual([
     [command('fix', '21.6')],
     '-0.5',
     '°F',
   ]);
-  calibration.type('5');
+  calibration.setText('5');
   calibration.close();
   expect(calibration.jiaoZhengWenDu).toBe('-0.5');
 });
@@ -292,7 +292,7 @@ test('a typed offset stands against reports until it is sent or given up, and me
 test('inching is written only once it is read, and as the user has set it, also after an outage', async () => {
   const { inching } = running();
   const told = (param: string) => say('ClientProducerToServer', `{"method":"rself","param":${param}}`);
-  const toModule = () => brokerSteps(mac).filter(step => step.startsWith('Server'));
+  const toModule = () => takeBrokerCalls(mac).filter(step => step.startsWith('Server'));
   const question = 'ServerProducerToClient 1 {"method":"rself","commandContent":"0"}';
   inching.open();
   told('7');
@@ -305,10 +305,10 @@ test('inching is written only once it is read, and as the user has set it, also 
   expect(toModule()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[0,0]}']);
 
   inching.form.change({ jiDianQiZiSuoZhuangTai: true });
-  inching.setFen('1');
-  inching.setMiao('30');
+  inching.setMinutes('1');
+  inching.setSeconds('30');
   told('[0,600]');
-  broker.up = false;
+  broker.isUp = false;
   inching.jiDianQiZiSuoUpdate();
   told('[0,5]');
   await pass();
@@ -317,32 +317,32 @@ test('inching is written only once it is read, and as the user has set it, also 
 
 test('whoever agrees to stop the work stops it, though somebody else has done so meanwhile', () => {
   const { switches } = running();
-  switches.askToStop();
+  switches.openStopDialog();
   report({ 18: 1 });
   switches.confirmStop();
   switches.confirmStop();
-  expect(brokerSteps(mac)).toEqual([command('stop', '"1"')]);
+  expect(takeBrokerCalls(mac)).toEqual([command('stop', '"1"')]);
 });
 
 describe('doors', () => {
   test('the settings page gets each family’s own model and firmware', () => {
-    const [base, second] = [running(), running(IndexWenDu02, { 25: 3 })];
+    const [base, second] = [running(), running(SecondThermostat, { 25: 3 })];
     for (const { params } of [base, second]) params.navigateCaoZuoPress!();
-    expect([...base.at.opened, ...second.at.opened]).toMatchObject([
+    expect([...base.at.openedRoutes, ...second.at.openedRoutes]).toMatchObject([
       ['SheBeiCaoZuoIndexWenDuCaoZuoScreen', { chanPinXingHao: 7, chanPinGuJianVersion: 107, guJianVersion: 'V1.3.3' }],
       ['SheBeiCaoZuoIndexWenDuCaoZuoScreen', { chanPinXingHao: null, chanPinGuJianVersion: 3, sheBeiBusinessId: 'b1' }],
     ]);
   });
 
   test('the schedule waits for the relay’s loop list, and only the emergency stop names the class', async () => {
-    const { timers, at } = running(IndexWenDu02, { 24: 20481, 4: 'F' });
+    const { timers, at } = running(SecondThermostat, { 24: 20481, 4: 'F' });
     timers.openSchedule();
     expect(toasts.top?.text).toBe('Failed to get circular information ');
     await vi.waitUntil(() => timers.relay.state.xunHuanBusinessId);
     timers.openSchedule();
     timers.relay.openTimers();
     timers.stop.openDelays();
-    expect(at.opened).toEqual([
+    expect(at.openedRoutes).toEqual([
       [
         'FenDuanWenKongScreen',
         { macAddress: mac, isNewVersion: true, isGaoWen: false, unit: 'F', isCurrentVersion: true },
@@ -356,7 +356,7 @@ describe('doors', () => {
     ['V1.0.7', [false, true]],
     ['V1.0.10', [false, false]],
   ])('firmware %s has schedules by its class', (version, has) => {
-    const screens = [open(), open(IndexWenDu01, settings.products.thermostatV2ClassId)];
+    const screens = [open(), open(BaseThermostat, settings.products.thermostatV2ClassId)];
     say('returnisonline', `{"isOnLine":true,"version":"${version}"}`);
     expect(screens.map(({ timers }) => timers.isFenDuanWenKongVersion())).toEqual(has);
   });

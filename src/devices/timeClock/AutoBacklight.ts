@@ -1,18 +1,18 @@
 /** The dialog of the backlight that changes by itself at two times of the day. */
-import { watched } from '../../navigation/Screen';
+import { observableState } from '../../navigation/Screen';
 import { Draft } from '../kit/entry/Draft';
 
 /** The places of hour, minute and level in the clock's record; the first place is its switch. */
-export const backlightTimes = [
+export const backlightTimePositions = [
   { hour: 1, minute: 2, level: 3 },
   { hour: 4, minute: 5, level: 6 },
 ] as const;
 
 export class AutoBacklight {
-  readonly state = watched({
+  readonly state = observableState({
     beiguangModalShow: false,
     /** The field that is being edited. */
-    typing: undefined as { place: number; text: string } | undefined,
+    editedField: undefined as { position: number; text: string } | undefined,
   });
   /** By their place in the clock's record; none until the clock has told. */
   readonly ABL = new Draft<Record<number, number>>({});
@@ -20,41 +20,41 @@ export class AutoBacklight {
   constructor(private readonly send: (record: readonly number[]) => void) {}
 
   open(): void {
-    this.state.beiguangModalShow = Object.keys(this.ABL.told).length > 0;
+    this.state.beiguangModalShow = Object.keys(this.ABL.reported).length > 0;
   }
 
-  set(place: number, value: number): void {
-    this.ABL.change({ [place]: value });
+  setValue(position: number, value: number): void {
+    this.ABL.change({ [position]: value });
   }
 
-  shown(place: number): string {
-    const { typing } = this.state;
-    return typing?.place === place ? typing.text : String(this.ABL.shown[place]);
+  fieldText(position: number): string {
+    const { editedField } = this.state;
+    return editedField?.position === position ? editedField.text : String(this.ABL.values[position]);
   }
 
-  type(place: number, text: string): void {
-    if (this.state.typing?.place !== place) this.leaveField();
-    this.state.typing = { place, text };
+  changeField(position: number, text: string): void {
+    if (this.state.editedField?.position !== position) this.leaveField();
+    this.state.editedField = { position, text };
   }
 
   /** What is no hour or minute gives way to what stood there before. */
   leaveField(): void {
-    if (!this.state.typing) return;
-    const { place, text } = this.state.typing;
-    const most = backlightTimes.some(({ hour }) => hour === place) ? 23 : 59;
-    const typed = parseFloat(text);
-    if (typed >= 0 && typed <= most) this.set(place, Math.trunc(typed));
-    this.state.typing = undefined;
+    if (!this.state.editedField) return;
+    const { position, text } = this.state.editedField;
+    const max = backlightTimePositions.some(({ hour }) => hour === position) ? 23 : 59;
+    const number = parseFloat(text);
+    if (number >= 0 && number <= max) this.setValue(position, Math.trunc(number));
+    this.state.editedField = undefined;
   }
 
   close(): void {
-    Object.assign(this.state, { typing: undefined, beiguangModalShow: false });
-    this.ABL.drop();
+    Object.assign(this.state, { editedField: undefined, beiguangModalShow: false });
+    this.ABL.clearChanges();
   }
 
   confirm(): void {
     this.leaveField();
-    this.send(Object.values(this.ABL.shown));
+    this.send(Object.values(this.ABL.values));
     this.close();
   }
 }

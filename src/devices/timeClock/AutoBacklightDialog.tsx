@@ -9,16 +9,16 @@ import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { SwitchRow } from '../kit/page/SwitchRow';
-import { type AutoBacklight, backlightTimes } from './AutoBacklight';
+import { type AutoBacklight, backlightTimePositions } from './AutoBacklight';
 
 export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight }) => {
-  const ABL = dialog.ABL.shown;
+  const ABL = dialog.ABL.values;
   if (!dialog.state.beiguangModalShow) return null;
-  const field = (place: number, label: string) => (
+  const renderField = (position: number, label: string) => (
     <NumberField
       label={label}
-      value={dialog.shown(place)}
-      onChangeText={text => dialog.type(place, text)}
+      value={dialog.fieldText(position)}
+      onChangeText={text => dialog.changeField(position, text)}
       onBlur={() => dialog.leaveField()}
       keyboardType="number-pad"
       style={styles.field}
@@ -37,16 +37,16 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
       <SwitchRow
         label={`${t('SHOUSHI自动背光')}:`}
         on={ABL[0] === 1}
-        onSwitch={on => dialog.set(0, Number(on))}
+        onSwitch={on => dialog.setValue(0, Number(on))}
         last
         testID="auto-backlight"
       />
-      {backlightTimes.map(({ hour, minute, level }, n) => (
+      {backlightTimePositions.map(({ hour, minute, level }, n) => (
         <View key={hour} style={styles.time}>
           <View style={styles.row}>
-            {field(hour, `${t('SC100064')} ${n + 1}`)}
+            {renderField(hour, `${t('SC100064')} ${n + 1}`)}
             <Text>:</Text>
-            {field(minute, `${t('SC100065')} ${n + 1}`)}
+            {renderField(minute, `${t('SC100065')} ${n + 1}`)}
             <Text style={styles.label}>{`${t('SHOUSHI背光等级')}:`}</Text>
             <Text style={styles.level}>{ABL[level]}</Text>
           </View>
@@ -55,8 +55,8 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
               label={`${t('SHOUSHI背光等级')} ${n + 1}`}
               value={ABL[level]!}
               maximumValue={8}
-              onValueChange={value => dialog.set(level, value)}
-              onSlidingComplete={value => dialog.set(level, value)}
+              onValueChange={value => dialog.setValue(level, value)}
+              onSlidingComplete={value => dialog.setValue(level, value)}
               testID={`auto-level-${n + 1}`}
             />
           </View>

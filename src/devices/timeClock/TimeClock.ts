@@ -1,22 +1,22 @@
 /** A desk clock with its time zone, display and backlight. Its alarms have pages of their own. */
 import { reaction } from 'mobx';
 
-import { Screen, watched } from '../../navigation/Screen';
+import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { showEarly } from '../../shell/links/early';
+import { showOptimistically } from '../../shell/links/optimistic';
 import type { Report } from '../../shell/links/report';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
-import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/line/texts';
-import { Busy } from '../kit/line/Busy';
-import { DeviceLink } from '../kit/line/DeviceLink';
-import { is, textOf } from '../kit/readings/readings';
+import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
+import { commandText } from '../kit/link/commandTexts';
+import { BusyOverlay } from '../kit/link/BusyOverlay';
+import { DeviceLink } from '../kit/link/DeviceLink';
+import { isCode, textOf } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { AutoBacklight } from './AutoBacklight';
-import { readSettings } from './settings';
+import { parseSettings } from './settings';
 
 export interface TimeClockParams extends DeviceParams {
   /** The clock can tell of a city's driving bans. */
@@ -26,76 +26,76 @@ export interface TimeClockParams extends DeviceParams {
 export class TimeClock extends Screen<TimeClockParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
-  readonly state = watched({
+  readonly state = observableState({
     zaiXian: undefined as boolean | undefined,
     /** Until the clock tells its settings, or is known to be offline. */
     jiaZaiZhong: true,
     guJianVersion: '',
-    caoZuoResult: readSettings({}),
+    caoZuoResult: parseSettings({}),
     /** The backlight's level as the slider shows it. */
     BL: NaN,
     cityModalShow: false,
     shiquModalShow: false,
   });
-  readonly busy = new Busy(this, { toast: true });
+  readonly busy = new BusyOverlay(this, { toast: true });
   readonly binding = new DeviceBinding(this, this.device);
-  readonly upgrade = new Upgrade(this, moduleOf(this));
-  readonly autoBacklight = new AutoBacklight(record => this.set('A-BL', `[${record.join(',')}]`));
+  readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
+  readonly autoBacklight = new AutoBacklight(record => this.sendSetting('A-BL', `[${record.join(',')}]`));
 
   /** The clock has told its settings. */
-  private isTold = false;
+  private hasReportedSettings = false;
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian'],
-    lacks: () => !this.isTold,
+    reconnectOn: ['refSheBeiZaiXian'],
+    needsData: () => !this.hasReportedSettings,
     connectQjMqtt: () => {
       const { link, mac } = this;
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
       link.subscribe(`returnisonline${mac}`, 0);
-      for (const verb of ['returnversion', 'returnupdate', 'TimeReturn']) link.subscribe(verb + mac, 1);
+      for (const topicPrefix of ['returnversion', 'returnupdate', 'TimeReturn']) link.subscribe(topicPrefix + mac, 1);
       link.publish(`TimeSet${mac}`, `{method: "find",time:${DateUtils.getTimeStamp()}}`);
       link.subscribe(`ReturnAlarm${mac}`, 1);
     },
-    reports: {
+    reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
         if (!isOnLine) this.state.jiaZaiZhong = false;
         this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion;
       },
       [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
-      [`returnupdate${this.mac}`]: ({ update }) => update !== undefined && this.upgrade.result(update),
-      [`TimeReturn${this.mac}`]: report => this.reported(report),
+      [`returnupdate${this.mac}`]: ({ update }) => update !== undefined && this.upgrade.applyResult(update),
+      [`TimeReturn${this.mac}`]: report => this.onReport(report),
       [`ReturnAlarm${this.mac}`]: ({ method, status }) => {
-        if (method === 'close' && is(status, 1)) this.toast(t('SHOUSHI操作成功'));
-        this.busy.answered();
+        if (method === 'close' && isCode(status, 1)) this.toast(t('SHOUSHI操作成功'));
+        this.busy.hide();
       },
     },
   });
 
-  protected override open() {
-    this.binding.offerRemoval();
+  protected override onOpen() {
+    this.binding.enableDeleteButton();
     this.link.open();
     this.binding.open();
     // A level that the clock has not confirmed goes with the cover.
-    const covered = () => this.busy.state.kaiGuanZheZhao;
-    this.own(reaction(covered, up => up || this.showReportedLevel()));
+    const isOverlayShown = () => this.busy.state.kaiGuanZheZhao;
+    this.addCleanup(reaction(isOverlayShown, isShown => isShown || this.showReportedLevel()));
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
   /** The list of time zones and the automatic backlight came with this firmware. */
-  get isRecent(): boolean {
+  get hasRecentFirmware(): boolean {
     return this.state.guJianVersion >= 'V1.1.4';
   }
 
-  private reported(report: Report) {
-    this.isTold = true;
-    const caoZuoResult = readSettings(report);
+  private onReport(report: Report) {
+    this.hasReportedSettings = true;
+    const caoZuoResult = parseSettings(report);
     Object.assign(this.state, { caoZuoResult, jiaZaiZhong: false });
-    this.autoBacklight.ABL.reported(caoZuoResult.ABL);
+    this.autoBacklight.ABL.applyReport(caoZuoResult.ABL);
     this.showReportedLevel();
-    this.busy.answered();
+    this.busy.hide();
   }
 
   private showReportedLevel() {
@@ -103,20 +103,20 @@ export class TimeClock extends Screen<TimeClockParams> {
     if (Number.isFinite(BL)) this.state.BL = BL;
   }
 
-  private command(act: () => void) {
-    this.busy.command(this.link, act);
+  private command(action: () => void) {
+    this.busy.command(this.link, action);
   }
 
-  private tell(method: string, param: string | number) {
+  private publishCommand(method: string, param: string | number) {
     this.link.publish(`TimeSet${this.mac}`, commandText(method, param));
   }
 
-  private set(method: string, param: string) {
-    this.command(() => this.tell(method, param));
+  private sendSetting(method: string, param: string) {
+    this.command(() => this.publishCommand(method, param));
   }
 
   timeSet(method: 'UTC' | 'Format' | 'SLEEP' | 'BL', value: number) {
-    this.set(method, `"${value}"`);
+    this.sendSetting(method, `"${value}"`);
   }
 
   setFormat(hours: number) {
@@ -124,12 +124,12 @@ export class TimeClock extends Screen<TimeClockParams> {
     this.timeSet('Format', hours);
   }
 
-  chooseZone(offset: number) {
+  setTimezone(offset: number) {
     this.timeSet('UTC', offset);
     this.state.shiquModalShow = false;
   }
 
-  syncZone() {
+  syncTimezone() {
     this.timeSet('UTC', DateUtils.getTimezone());
   }
 
@@ -138,7 +138,7 @@ export class TimeClock extends Screen<TimeClockParams> {
     this.command(() => {
       const caoZuoResult = { ...this.state.caoZuoResult, LIMIT };
       this.state.cityModalShow = false;
-      showEarly(this.state, { caoZuoResult }, () => this.tell('LIMIT', LIMIT));
+      showOptimistically(this.state, { caoZuoResult }, () => this.publishCommand('LIMIT', LIMIT));
     });
   }
 
@@ -153,6 +153,6 @@ export class TimeClock extends Screen<TimeClockParams> {
 
   openAlarms() {
     const { businessId, macAddress } = this.device;
-    this.place.navigate('SheBeiCaoZuoShouShiNaoZhongScreen', { businessId, macAddress });
+    this.navigation.navigate('SheBeiCaoZuoShouShiNaoZhongScreen', { businessId, macAddress });
   }
 }

@@ -2,36 +2,36 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
-import { chinese, t } from '../../shell/i18n';
+import { createScreen } from '../../navigation/createScreen';
+import { keepChinese, t } from '../../shell/i18n';
 import { ChoiceDialog } from '../../widgets/overlay/ChoiceDialog';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Icon } from '../../widgets/Icon';
 import { Slider } from '../../widgets/slider/Slider';
 import { colors } from '../../widgets/theme';
 import { ChoiceRow } from '../kit/page/ChoiceRow';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
-import { BusyCover } from '../kit/line/BusyCover';
+import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import { shareTile, type Tile, TileGrid } from '../kit/page/TileGrid';
-import { Waiting } from '../kit/page/Waiting';
+import { WaitingForDevice } from '../kit/page/WaitingForDevice';
 import { AutoBacklightDialog } from './AutoBacklightDialog';
 import { clockUtcTable, limitCityTable } from './settings';
 import { TimeClock } from './TimeClock';
 
-const cityLabel = chinese('机动车尾号限行城市：');
+const cityLabel = keepChinese('机动车尾号限行城市：');
 
-const Display = observer(({ clock }: { clock: TimeClock }) => {
+const DisplayCard = observer(({ clock }: { clock: TimeClock }) => {
   const { Format, SLEEP } = clock.state.caoZuoResult;
   return (
     <Card>
       <ChoiceRow
         label={t('SHOUSHI时间制式')}
         choices={[12, 24].map(value => ({ label: `${value}h`, value }))}
-        marked={Format}
+        selected={Format}
         onChoice={hours => clock.setFormat(hours)}
       />
       <SwitchRow
@@ -45,24 +45,24 @@ const Display = observer(({ clock }: { clock: TimeClock }) => {
   );
 });
 
-const Controls = observer(({ clock }: { clock: TimeClock }) => {
-  const { state, isRecent } = clock;
+const OnlineControls = observer(({ clock }: { clock: TimeClock }) => {
+  const { state, hasRecentFirmware } = clock;
   const tiles: Tile[] = [
     ...shareTile(clock.binding),
-    { picture: 'alarm', label: t('SHOUSHI闹钟'), onPress: () => clock.openAlarms() },
-    { picture: 'bluetooth', label: t('SHOUSHI蓝牙'), onPress: () => clock.place.navigate('BlueYinXiangScreen') },
+    { icon: 'alarm', label: t('SHOUSHI闹钟'), onPress: () => clock.openAlarms() },
+    { icon: 'bluetooth', label: t('SHOUSHI蓝牙'), onPress: () => clock.navigation.navigate('BlueYinXiangScreen') },
   ];
-  if (isRecent)
-    tiles.push({ picture: 'autoBacklight', label: t('SHOUSHI自动背光'), onPress: () => clock.autoBacklight.open() });
+  if (hasRecentFirmware)
+    tiles.push({ icon: 'autoBacklight', label: t('SHOUSHI自动背光'), onPress: () => clock.autoBacklight.open() });
   return (
     <>
       <Card title={t('SC100081')}>
         <Row
           label={t('SHOUSHI关闭闹钟')}
           onPress={() => clock.closeAlarm()}
-          end={<Picture name="alarmOff" color={colors.accent} />}
+          end={<Icon name="alarmOff" color={colors.accent} />}
         />
-        {isRecent ? (
+        {hasRecentFirmware ? (
           <Row
             label={t('DIANYUAN时区')}
             value={state.caoZuoResult.zoneLabel}
@@ -72,8 +72,8 @@ const Controls = observer(({ clock }: { clock: TimeClock }) => {
         ) : null}
         <Row
           label={t('SHOUSHI同步时区')}
-          onPress={() => clock.syncZone()}
-          end={<Picture name="syncZone" color={colors.accent} />}
+          onPress={() => clock.syncTimezone()}
+          end={<Icon name="syncZone" color={colors.accent} />}
         />
         <Row label={`${t('SHOUSHI背光等级')}: ${Number.isNaN(state.BL) ? '--' : state.BL}`} last testID="level" />
         <View style={styles.track}>
@@ -95,7 +95,7 @@ const Controls = observer(({ clock }: { clock: TimeClock }) => {
             label={cityLabel}
             value={limitCityTable[state.caoZuoResult.LIMIT]}
             onPress={() => (state.cityModalShow = true)}
-            end={<Picture name="down" size={20} color={colors.faint} />}
+            end={<Icon name="down" size={20} color={colors.faint} />}
             last
             testID="city"
           />
@@ -105,9 +105,9 @@ const Controls = observer(({ clock }: { clock: TimeClock }) => {
   );
 });
 
-const Lists = observer(({ clock }: { clock: TimeClock }) => {
+const ChoiceDialogs = observer(({ clock }: { clock: TimeClock }) => {
   const { state } = clock;
-  const closeZones = () => (state.shiquModalShow = false);
+  const closeTimezones = () => (state.shiquModalShow = false);
   const closeCities = () => (state.cityModalShow = false);
   return (
     <>
@@ -115,16 +115,16 @@ const Lists = observer(({ clock }: { clock: TimeClock }) => {
         visible={state.shiquModalShow}
         title={t('DIANYUAN时区')}
         choices={clockUtcTable}
-        marked={state.caoZuoResult.UTC}
-        onChoice={offset => clock.chooseZone(offset)}
-        onClose={closeZones}
-        onBack={closeZones}
+        selected={state.caoZuoResult.UTC}
+        onChoice={offset => clock.setTimezone(offset)}
+        onClose={closeTimezones}
+        onBack={closeTimezones}
       />
       <ChoiceDialog
         visible={state.cityModalShow}
         title={cityLabel}
         choices={limitCityTable.map((label, value) => ({ label, value }))}
-        marked={state.caoZuoResult.LIMIT}
+        selected={state.caoZuoResult.LIMIT}
         onChoice={index => clock.onPickerSelect(index)}
         onClose={closeCities}
         onBack={closeCities}
@@ -136,25 +136,25 @@ const Lists = observer(({ clock }: { clock: TimeClock }) => {
 const TimeClockView = ({ screen: clock }: { screen: TimeClock }) => (
   <>
     {clock.state.jiaZaiZhong ? (
-      <Waiting text={`${t('SHOUSHI数据加载中')}...`} />
+      <WaitingForDevice text={`${t('SHOUSHI数据加载中')}...`} />
     ) : (
       <Page>
         <DeviceCard screen={clock} />
-        <WhileOnline online={clock.state.zaiXian}>
-          <Display clock={clock} />
-          <Controls clock={clock} />
+        <WhileOnline isOnline={clock.state.zaiXian}>
+          <DisplayCard clock={clock} />
+          <OnlineControls clock={clock} />
         </WhileOnline>
       </Page>
     )}
-    <Lists clock={clock} />
+    <ChoiceDialogs clock={clock} />
     <AutoBacklightDialog dialog={clock.autoBacklight} />
     <RenameDialog binding={clock.binding} />
     <DeleteConfirm binding={clock.binding} />
-    <BusyCover busy={clock.busy} />
+    <BusyOverlayView busy={clock.busy} />
   </>
 );
 
-export default asScreen(TimeClock, TimeClockView);
+export default createScreen(TimeClock, TimeClockView);
 
 const styles = StyleSheet.create({
   track: { paddingHorizontal: 13, paddingBottom: 14, marginTop: -8 },

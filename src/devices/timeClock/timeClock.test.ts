@@ -1,34 +1,34 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { speak } from '../../shell/i18n';
-import { brokerSteps, openDevicePage, testBackEnd, testBroker, toasted } from '../../testing/desk';
+import { setLanguage } from '../../shell/i18n';
+import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
 import { TimeClock } from './TimeClock';
 
 const mac = 'A4:C1:38:00:00:0B';
-let broker: ReturnType<typeof testBroker>;
+let broker: ReturnType<typeof mockBroker>;
 let clock: TimeClock;
-let opening: string[];
+let openingCommands: string[];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
-  speak('en');
-  toasted();
-  broker = testBroker();
-  testBackEnd();
+  setLanguage('en');
+  takeToast();
+  broker = mockBroker();
+  mockBackEnd();
   clock = openDevicePage(TimeClock, { macAddress: mac, guJianDownLoadUrl: 'http://x/1.bin' });
-  opening = brokerSteps(mac);
+  openingCommands = takeBrokerCalls(mac);
 });
 
-const say = (verb: string, text: string) => broker.say(verb + mac, text);
-function living() {
-  say('returnisonline', '{isOnLine:true}');
-  say('TimeReturn', '{UTC:8,Format:24,SLEEP:0,BL:5,"A-BL":[1,7,0,8,22,0,1],LIMIT:0}');
+const deliver = (topicPrefix: string, text: string) => broker.deliver(topicPrefix + mac, text);
+function reportSettings() {
+  deliver('returnisonline', '{isOnLine:true}');
+  deliver('TimeReturn', '{UTC:8,Format:24,SLEEP:0,BL:5,"A-BL":[1,7,0,8,22,0,1],LIMIT:0}');
 }
-const setting = (text: string) => `TimeSet 1 {"method":${text},"time":1700000000}`;
-const isCovered = () => clock.busy.state.kaiGuanZheZhao;
+const settingCommand = (text: string) => `TimeSet 1 {"method":${text},"time":1700000000}`;
+const isOverlayShown = () => clock.busy.state.kaiGuanZheZhao;
 
 test('opening: it loads until the settings come, or the clock is known to be offline', () => {
-  expect(opening).toEqual([
+  expect(openingCommands).toEqual([
     `findisonline 1 {method: "isOnline", mac: "${mac}", commandContent: ""}`,
     '+returnisonline 0',
     '+returnversion 1',
@@ -37,76 +37,76 @@ test('opening: it loads until the settings come, or the clock is known to be off
     'TimeSet 1 {method: "find",time:1700000000}',
     '+ReturnAlarm 1',
   ]);
-  say('returnisonline', '{isOnLine:true}');
+  deliver('returnisonline', '{isOnLine:true}');
   vi.advanceTimersByTime(60_000);
   clock.autoBacklight.open();
   expect([clock.state.jiaZaiZhong, clock.autoBacklight.state.beiguangModalShow]).toEqual([true, false]);
-  say('returnisonline', '{isOnLine:false}');
+  deliver('returnisonline', '{isOnLine:false}');
   expect(clock.state.jiaZaiZhong).toBe(false);
 });
 
-test.each<[step: string, covered: boolean, act: () => void]>([
-  [setting('"UTC","param":"-5"'), true, () => clock.chooseZone(-5)],
-  [setting('"UTC","param":"1"'), true, () => clock.syncZone()],
-  [setting('"Format","param":"24"'), true, () => clock.setFormat(24)],
-  [setting('"LIMIT","param":3'), true, () => clock.onPickerSelect(3)],
+test.each<[step: string, showsOverlay: boolean, action: () => void]>([
+  [settingCommand('"UTC","param":"-5"'), true, () => clock.setTimezone(-5)],
+  [settingCommand('"UTC","param":"1"'), true, () => clock.syncTimezone()],
+  [settingCommand('"Format","param":"24"'), true, () => clock.setFormat(24)],
+  [settingCommand('"LIMIT","param":3'), true, () => clock.onPickerSelect(3)],
   ['Alarm 1 {"method":"close","param":""}', true, () => clock.closeAlarm()],
   [
     `ServerProducerToClient 1 {"method":"update","MAC":"${mac}","codeurl":"http://x/1.bin"}`,
     false,
     () => clock.guJianShengJi(),
   ],
-])('out: %s', (step, covered, act) => {
-  living();
-  act();
-  expect([brokerSteps(mac), isCovered()]).toEqual([[step], covered]);
+])('out: %s', (step, showsOverlay, action) => {
+  reportSettings();
+  action();
+  expect([takeBrokerCalls(mac), isOverlayShown()]).toEqual([[step], showsOverlay]);
 });
 
-const zeros = [0, 0, 0, 0, 0, 0, 0];
+const noBacklightTimes = [0, 0, 0, 0, 0, 0, 0];
 test.each([
   ['{UTC:0,SLEEP:"1","A-BL":[1,"7",0,8,22,0,1]}', { zoneLabel: 'UTC', SLEEP: true, ABL: [1, 7, 0, 8, 22, 0, 1] }],
-  ['{UTC:"0","A-BL":[1,7]}', { zoneLabel: 'UTC+0', ABL: zeros }],
-  ['{UTC:-5,"A-BL":[1,7,0,8,22,0,{}]}', { zoneLabel: 'UTC-5', ABL: zeros }],
-  ['{UTC:5.5}', { zoneLabel: 'UTC+5.5', ABL: zeros }],
+  ['{UTC:"0","A-BL":[1,7]}', { zoneLabel: 'UTC+0', ABL: noBacklightTimes }],
+  ['{UTC:-5,"A-BL":[1,7,0,8,22,0,{}]}', { zoneLabel: 'UTC-5', ABL: noBacklightTimes }],
+  ['{UTC:5.5}', { zoneLabel: 'UTC+5.5', ABL: noBacklightTimes }],
   ['{UTC:{},BL:{}}', { zoneLabel: '' }],
 ])('in: %s', (text, settings) => {
-  living();
-  say('TimeReturn', text);
+  reportSettings();
+  deliver('TimeReturn', text);
   expect(clock.state).toMatchObject({ caoZuoResult: settings, BL: 5 });
 });
 
 test('versions, which compare as texts, and the other answers', () => {
-  say('returnversion', '{version:"V1.1.10"}');
-  say('returnversion', '{version:"V1.2.0"}');
-  say('returnisonline', '{isOnLine:true}');
-  expect([clock.state.guJianVersion, clock.isRecent]).toEqual(['V1.1.10', false]);
-  say('returnisonline', '{isOnLine:true,version:"V1.1.4"}');
-  expect(clock.isRecent).toBe(true);
+  deliver('returnversion', '{version:"V1.1.10"}');
+  deliver('returnversion', '{version:"V1.2.0"}');
+  deliver('returnisonline', '{isOnLine:true}');
+  expect([clock.state.guJianVersion, clock.hasRecentFirmware]).toEqual(['V1.1.10', false]);
+  deliver('returnisonline', '{isOnLine:true,version:"V1.1.4"}');
+  expect(clock.hasRecentFirmware).toBe(true);
   clock.closeAlarm();
-  say('ReturnAlarm', '{method:"close",status:0}');
-  expect([toasted(), isCovered()]).toEqual([undefined, false]);
-  say('ReturnAlarm', '{method:"close",status:1}');
-  expect(toasted()).toBe('Operation Successful');
-  say('returnupdate', '{update:4}');
-  expect(toasted()).toBe('upgrade fails, error code: 4');
+  deliver('ReturnAlarm', '{method:"close",status:0}');
+  expect([takeToast(), isOverlayShown()]).toEqual([undefined, false]);
+  deliver('ReturnAlarm', '{method:"close",status:1}');
+  expect(takeToast()).toBe('Operation Successful');
+  deliver('returnupdate', '{update:4}');
+  expect(takeToast()).toBe('upgrade fails, error code: 4');
 });
 
 test('after a time-out the city stays as chosen, and the level is the reported one again', () => {
-  living();
+  reportSettings();
   clock.onPickerSelect(11);
   clock.state.BL = 8;
   clock.timeSet('BL', 8);
   vi.advanceTimersByTime(10_000);
-  expect([toasted(), clock.state.caoZuoResult.LIMIT, clock.state.BL]).toEqual(['Operation timeout', 11, 5]);
+  expect([takeToast(), clock.state.caoZuoResult.LIMIT, clock.state.BL]).toEqual(['Operation timeout', 11, 5]);
 });
 
 test('in an outage the cover rises at once, and the command goes out once', async () => {
-  living();
-  broker.up = false;
+  reportSettings();
+  broker.isUp = false;
   clock.timeSet('SLEEP', 1);
-  expect(isCovered()).toBe(true);
+  expect(isOverlayShown()).toBe(true);
   await vi.advanceTimersByTimeAsync(0);
-  expect(brokerSteps(mac).filter(step => step.includes('SLEEP'))).toEqual([setting('"SLEEP","param":"1"')]);
+  expect(takeBrokerCalls(mac).filter(step => step.includes('SLEEP'))).toEqual([settingCommand('"SLEEP","param":"1"')]);
 });
 
 test.each([
@@ -117,15 +117,15 @@ test.each([
   [1, '-1', '1,7,0,8,22,0,1'],
   [1, '-', '1,7,0,8,22,0,1'],
   [1, '5.9', '1,5,0,8,22,0,1'],
-])('automatic backlight: place %d confirmed while it holds "%s"', (place, text, record) => {
-  living();
+])('automatic backlight: place %d confirmed while it holds "%s"', (position, text, record) => {
+  reportSettings();
   const dialog = clock.autoBacklight;
   dialog.open();
-  dialog.set(0, 0);
-  dialog.type(4, '3');
+  dialog.setValue(0, 0);
+  dialog.changeField(4, '3');
   dialog.close();
   dialog.open();
-  dialog.type(place, text);
+  dialog.changeField(position, text);
   dialog.confirm();
-  expect(brokerSteps(mac)).toEqual([setting(`"A-BL","param":[${record}]`)]);
+  expect(takeBrokerCalls(mac)).toEqual([settingCommand(`"A-BL","param":[${record}]`)]);
 });

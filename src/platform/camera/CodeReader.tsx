@@ -2,9 +2,9 @@
 import { useEffect, useEffectEvent } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { askPhone, onPhone } from '../phoneSocket';
+import { askPhone, onPhoneEvent } from '../askPhone';
 
-export interface ReadCode {
+export interface ScannedCode {
   type: string;
   data: string;
 }
@@ -12,19 +12,20 @@ export interface ReadCode {
 export interface CodeReaderProps {
   torch: boolean;
   /** Comes again and again for as long as a code is in view. */
-  onCode: (code: ReadCode) => void;
+  onCode: (code: ScannedCode) => void;
 }
 
-const read = (on: boolean, torch?: boolean) => void askPhone('camera.read', { on, torch }).catch(() => undefined);
+const setScanning = (on: boolean, torch?: boolean) =>
+  void askPhone('camera.read', { on, torch }).catch(() => undefined);
 
 export function CodeReader({ torch, onCode }: CodeReaderProps) {
-  const tell = useEffectEvent(onCode);
-  useEffect(() => read(true, torch), [torch]);
+  const handleCode = useEffectEvent(onCode);
+  useEffect(() => setScanning(true, torch), [torch]);
   useEffect(() => {
-    const stop = onPhone('camera.code', code => tell(code));
+    const stopListening = onPhoneEvent('camera.code', code => handleCode(code));
     return () => {
-      stop();
-      read(false);
+      stopListening();
+      setScanning(false);
     };
   }, []);
   return <View style={StyleSheet.absoluteFill} />;

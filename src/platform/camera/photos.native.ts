@@ -5,7 +5,7 @@ import { launchImageLibraryAsync } from 'expo-image-picker';
 
 import type { Photo, Photos } from './photos';
 
-async function saved(context: ImageManipulatorContext): Promise<Photo> {
+async function saveAsJpeg(context: ImageManipulatorContext): Promise<Photo> {
   try {
     const image = await context.renderAsync();
     return await image.saveAsync({ format: SaveFormat.JPEG, compress: 0.95 }).finally(() => image.release());
@@ -19,12 +19,12 @@ export const photos = {
     const { assets } = await launchImageLibraryAsync({ mediaTypes: 'images', quality: 0.9, selectionLimit: 1 });
     const uri = assets?.[0]?.uri;
     // Written anew it stands upright, with no metadata left that picker, image view and cropper could read differently.
-    return uri ? saved(ImageManipulator.manipulate(uri)) : undefined;
+    return uri ? saveAsJpeg(ImageManipulator.manipulate(uri)) : undefined;
   },
   async crop(uri, { x: originX, y: originY, ...part }, { width, height }) {
     const context = ImageManipulator.manipulate(uri);
     context.crop({ originX, originY, ...part }).resize({ width, height });
-    return (await saved(context)).uri;
+    return (await saveAsJpeg(context)).uri;
   },
   read: async uri => new File(uri).bytes(),
 } satisfies Photos;

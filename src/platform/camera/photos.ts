@@ -22,7 +22,7 @@ export interface Photos {
 }
 
 /** An image element turns a photo as its metadata say, for drawing on a canvas too. */
-async function imageAt(src: string): Promise<HTMLImageElement> {
+async function loadImage(src: string): Promise<HTMLImageElement> {
   const image = Object.assign(new Image(), { src });
   await image.decode();
   return image;
@@ -36,22 +36,22 @@ const chooseFile = () =>
   });
 
 /** A browser holds a file for as long as it has an address, so only the latest keeps one. */
-let picked = '';
+let lastPickedUrl = '';
 
 export const photos = {
   async pick() {
     const file = await chooseFile();
     if (!file) return undefined;
-    URL.revokeObjectURL(picked);
-    const uri = (picked = URL.createObjectURL(file));
-    const { naturalWidth: width, naturalHeight: height } = await imageAt(uri);
+    URL.revokeObjectURL(lastPickedUrl);
+    const uri = (lastPickedUrl = URL.createObjectURL(file));
+    const { naturalWidth: width, naturalHeight: height } = await loadImage(uri);
     return { uri, width, height };
   },
   async crop(uri, area, { width, height }) {
     const canvas = Object.assign(document.createElement('canvas'), { width, height });
-    const pen = canvas.getContext('2d')!;
-    pen.imageSmoothingQuality = 'high';
-    pen.drawImage(await imageAt(uri), area.x, area.y, area.width, area.height, 0, 0, width, height);
+    const context = canvas.getContext('2d')!;
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(await loadImage(uri), area.x, area.y, area.width, area.height, 0, 0, width, height);
     return canvas.toDataURL('image/jpeg', 0.95);
   },
   read: async uri => new Uint8Array(await (await fetch(uri)).arrayBuffer()),

@@ -5,9 +5,9 @@ import { Animated, Easing } from 'react-native';
 export function Pulse({ children }: { children: ReactNode }) {
   const [opacity] = useState(() => new Animated.Value(1));
   useEffect(() => {
-    const to = (toValue: number) =>
+    const fadeTo = (toValue: number) =>
       Animated.timing(opacity, { toValue, duration: 1200, easing: Easing.inOut(Easing.ease), useNativeDriver: true });
-    const pulse = Animated.loop(Animated.sequence([to(0.45), to(1)]));
+    const pulse = Animated.loop(Animated.sequence([fadeTo(0.45), fadeTo(1)]));
     pulse.start();
     return () => pulse.stop();
   }, [opacity]);

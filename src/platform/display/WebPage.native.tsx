@@ -1,7 +1,7 @@
 /** A web page inside a screen, in the phone's own web view. */
 import { WebView } from 'react-native-webview';
 
-import type { WebPageElement } from './WebPage';
+import type { WebPageComponent } from './WebPage';
 
 export const WebPage = (({ onLoadStart, onLoadEnd, onError, onMessage, ref, ...rest }) => (
   <WebView
@@ -12,4 +12,4 @@ export const WebPage = (({ onLoadStart, onLoadEnd, onError, onMessage, ref, ...r
     onError={event => onError?.(event.nativeEvent)}
     onMessage={event => onMessage?.(event.nativeEvent)}
   />
-)) satisfies WebPageElement;
+)) satisfies WebPageComponent;

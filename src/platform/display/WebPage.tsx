@@ -6,7 +6,7 @@ import { View } from 'react-native';
 export type WebPageSource = { uri: string } | { html: string };
 
 /** Where the page stands. */
-export interface WebPagePlace {
+export interface WebPageLocation {
   url: string;
   canGoBack: boolean;
 }
@@ -30,13 +30,13 @@ export interface WebPageProps {
   showsVerticalScrollIndicator?: boolean;
   /** Lets the page scroll within one of ours that scrolls. Only Android asks. */
   nestedScrollEnabled?: boolean;
-  onLoadStart?: (place: WebPagePlace) => void;
+  onLoadStart?: (location: WebPageLocation) => void;
   /** Follows a failed load too. */
-  onLoadEnd?: (place: WebPagePlace) => void;
+  onLoadEnd?: (place: WebPageLocation) => void;
   onError?: (error: WebPageError) => void;
   /** A text that the page gave to `window.ReactNativeWebView.postMessage`. */
   onMessage?: (message: { data?: string }) => void;
-  onNavigationStateChange?: (place: WebPagePlace) => void;
+  onNavigationStateChange?: (place: WebPageLocation) => void;
   /** The page's process was lost: Android's name for it and iOS's. */
   onRenderProcessGone?: () => void;
   onContentProcessDidTerminate?: () => void;
@@ -50,55 +50,55 @@ export interface WebPageHandle {
   injectJavaScript(script: string): void;
 }
 
-export type WebPageElement = ComponentType<WebPageProps & { ref?: Ref<WebPageHandle> }>;
+export type WebPageComponent = ComponentType<WebPageProps & { ref?: Ref<WebPageHandle> }>;
 
 class FramedPage extends Component<WebPageProps> implements WebPageHandle {
   frame: HTMLIFrameElement | null = null;
   /** The frame's own history would mix with the app's: the browser's "back" has to reach the app first. */
-  visited: string[] = [];
-  at = 0;
+  visitedUrls: string[] = [];
+  visitedIndex = 0;
 
   override componentDidMount() {
-    this.begin();
+    this.startFromSource();
   }
 
-  override componentDidUpdate(before: WebPageProps) {
-    if (address(before.source) !== address(this.props.source)) this.begin();
+  override componentDidUpdate(previousProps: WebPageProps) {
+    if (sourceUrl(previousProps.source) !== sourceUrl(this.props.source)) this.startFromSource();
   }
 
-  begin() {
-    this.visited = [address(this.props.source)];
-    this.at = 0;
-    this.tell('onLoadStart');
+  startFromSource() {
+    this.visitedUrls = [sourceUrl(this.props.source)];
+    this.visitedIndex = 0;
+    this.notifyLocation('onLoadStart');
   }
 
-  place(): WebPagePlace {
-    return { url: this.visited[this.at]!, canGoBack: this.at > 0 };
+  currentLocation(): WebPageLocation {
+    return { url: this.visitedUrls[this.visitedIndex]!, canGoBack: this.visitedIndex > 0 };
   }
 
-  tell(event?: 'onLoadStart' | 'onLoadEnd') {
-    this.props.onNavigationStateChange?.(this.place());
-    if (event) this.props[event]?.(this.place());
+  notifyLocation(event?: 'onLoadStart' | 'onLoadEnd') {
+    this.props.onNavigationStateChange?.(this.currentLocation());
+    if (event) this.props[event]?.(this.currentLocation());
   }
 
-  go(to: number) {
-    if (!this.frame || !this.visited[to]) return;
-    this.at = to;
-    const url = this.visited[to];
-    const [page, mark] = url.split('#');
+  goTo(index: number) {
+    if (!this.frame || !this.visitedUrls[index]) return;
+    this.visitedIndex = index;
+    const url = this.visitedUrls[index];
+    const [page, fragment] = url.split('#');
     // A mark within the page that is open loads nothing.
-    if (mark !== undefined && this.frame.contentDocument?.URL.split('#')[0] === page) this.tell();
-    else this.tell('onLoadStart');
+    if (fragment !== undefined && this.frame.contentDocument?.URL.split('#')[0] === page) this.notifyLocation();
+    else this.notifyLocation('onLoadStart');
     this.frame.contentWindow!.location.replace(url);
   }
 
   reload = () => {
-    if (!this.frame?.contentDocument) return this.go(this.at);
-    this.tell('onLoadStart');
+    if (!this.frame?.contentDocument) return this.goTo(this.visitedIndex);
+    this.notifyLocation('onLoadStart');
     this.frame.contentWindow!.location.reload();
   };
-  goBack = () => this.go(this.at - 1);
-  goForward = () => this.go(this.at + 1);
+  goBack = () => this.goTo(this.visitedIndex - 1);
+  goForward = () => this.goTo(this.visitedIndex + 1);
 
   injectJavaScript = (script: string) => {
     const page = this.frame?.contentDocument;
@@ -109,16 +109,16 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
     element.remove();
   };
 
-  loaded = () => {
-    const { url } = this.place();
+  handleLoad = () => {
+    const { url } = this.currentLocation();
     // A page of our own origin that can't be read is the browser's own error page.
-    if (this.frame!.contentDocument) this.watch(this.frame!.contentWindow as Window & typeof globalThis);
+    if (this.frame!.contentDocument) this.connectToPage(this.frame!.contentWindow as Window & typeof globalThis);
     else if (new URL(url, location.href).origin === location.origin)
       this.props.onError?.({ code: -1, description: `${url} did not load` });
-    this.tell('onLoadEnd');
+    this.notifyLocation('onLoadEnd');
   };
 
-  watch(page: Window & typeof globalThis) {
+  connectToPage(page: Window & typeof globalThis) {
     Object.assign(page, {
       ReactNativeWebView: { postMessage: (data: unknown) => this.props.onMessage?.({ data: String(data) }) },
     });
@@ -131,8 +131,8 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
       if (event.navigationType !== 'push' || event.formData || event.downloadRequest !== null) return;
       if (sameDocument && !event.hashChange) return;
       event.preventDefault();
-      this.visited.splice(this.at + 1, Infinity, url);
-      this.go(this.at + 1);
+      this.visitedUrls.splice(this.visitedIndex + 1, Infinity, url);
+      this.goTo(this.visitedIndex + 1);
     });
   }
 
@@ -141,7 +141,7 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
     return (
       <View style={[{ flex: 1, backgroundColor: '#fff' }, style]}>
         <iframe
-          key={address(source)}
+          key={sourceUrl(source)}
           ref={frame => void (this.frame = frame)}
           title="page"
           {...('uri' in source ? { src: source.uri } : { srcDoc: source.html })}
@@ -149,13 +149,13 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
           sandbox={javaScriptEnabled === false ? 'allow-same-origin allow-forms allow-popups' : undefined}
           scrolling={scrollEnabled === false ? 'no' : undefined}
           style={{ border: 0, width: '100%', height: '100%' }}
-          onLoad={this.loaded}
+          onLoad={this.handleLoad}
         />
       </View>
     );
   }
 }
 
-const address = (source: WebPageSource) => ('uri' in source ? source.uri : 'about:srcdoc');
+const sourceUrl = (source: WebPageSource) => ('uri' in source ? source.uri : 'about:srcdoc');
 
-export const WebPage = FramedPage as WebPageElement;
+export const WebPage = FramedPage as WebPageComponent;

@@ -2,95 +2,95 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type TextInputInstance } from 'react-native';
 
-import { withoutFocus } from '../away';
-import { later } from '../waiting';
-import type { Keyboard, Visits } from './keyboard';
+import { appUnfocused } from '../appState';
+import { runAfter } from '../timers';
+import type { Keyboard, FocusListeners } from './keyboard';
 
-const whenGone = new Set<() => void>();
-const tellGone = () => whenGone.forEach(listener => listener());
+const hiddenListeners = new Set<() => void>();
+const notifyHidden = () => hiddenListeners.forEach(listener => listener());
 /** Ends the visit to the field that has the focus. */
-let leaveField: (() => void) | undefined;
-let enteredAt = -Infinity;
+let blurCurrentField: (() => void) | undefined;
+let lastFocusTime = -Infinity;
 
 function endTyping(): void {
-  leaveField?.();
-  tellGone();
+  blurCurrentField?.();
+  notifyHidden();
   // Android's back key hides the keyboard and leaves the focus: the next tap into the field would begin no visit.
   PhoneKeyboard.dismiss();
 }
 
 /** A keyboard takes fewer ms to slide away. Its end is told only then, when a dialog's field may have the focus already. */
-const sliding = 500;
+const slideDuration = 500;
 PhoneKeyboard.addListener('keyboardDidHide', () => {
-  if (performance.now() - enteredAt <= sliding) return;
-  const left = leaveField;
-  soon(notice, () => leaveField === left && endTyping());
+  if (performance.now() - lastFocusTime <= slideDuration) return;
+  const fieldAtHide = blurCurrentField;
+  endAfter(focusChangeDelay, () => blurCurrentField === fieldAtHide && endTyping());
 });
 
 /**
  * Who goes to another app has not finished typing: the system takes the keyboard along, and the field keeps its entry. The
  * app may hear of the keyboard some ms before it hears that it goes too, or only when it is back.
  */
-const notice = 200;
-let returnedAt = -Infinity;
-let stopEnding: (() => void) | undefined;
-withoutFocus.onChange(isElsewhere => {
-  if (isElsewhere) stopEnding?.();
-  else returnedAt = performance.now();
+const focusChangeDelay = 200;
+let lastReturnTime = -Infinity;
+let cancelPendingEnd: (() => void) | undefined;
+appUnfocused.onChange(isElsewhere => {
+  if (isElsewhere) cancelPendingEnd?.();
+  else lastReturnTime = performance.now();
 });
-function soon(ms: number, end: () => void): void {
-  if (withoutFocus.now || performance.now() - returnedAt <= sliding) return;
-  stopEnding?.();
-  stopEnding = later(ms, end);
+function endAfter(ms: number, callback: () => void): void {
+  if (appUnfocused.value || performance.now() - lastReturnTime <= slideDuration) return;
+  cancelPendingEnd?.();
+  cancelPendingEnd = runAfter(ms, callback);
 }
 
 /** Within so many ms after one field is left, the next is entered. */
-const change = 50;
+const nextFieldDelay = 50;
 
 export const keyboard = {
-  onGone(listener) {
-    whenGone.add(listener);
-    return () => void whenGone.delete(listener);
+  onHidden(listener) {
+    hiddenListeners.add(listener);
+    return () => void hiddenListeners.delete(listener);
   },
-  onShown(listener) {
-    const shown = PhoneKeyboard.addListener('keyboardDidShow', () => listener(true));
-    const hidden = PhoneKeyboard.addListener('keyboardDidHide', () => listener(false));
+  onVisibilityChange(listener) {
+    const showSubscription = PhoneKeyboard.addListener('keyboardDidShow', () => listener(true));
+    const hideSubscription = PhoneKeyboard.addListener('keyboardDidHide', () => listener(false));
     return () => {
-      shown.remove();
-      hidden.remove();
+      showSubscription.remove();
+      hideSubscription.remove();
     };
   },
-  dismiss: () => leaveField && endTyping(),
+  dismiss: () => blurCurrentField && endTyping(),
 } satisfies Keyboard;
 
 /** The phone's own word of a lost focus comes late: after the command of the tap that ended the typing. */
-export function useVisits(visits: Visits): Visits {
-  const latest = useRef(visits);
+export function useFocusListeners(listeners: FocusListeners): FocusListeners {
+  const latestListeners = useRef(listeners);
   useLayoutEffect(() => {
-    latest.current = visits;
+    latestListeners.current = listeners;
   });
-  const [leave] = useState(() => {
-    const end = () => {
-      if (leaveField !== end) return;
-      leaveField = undefined;
-      latest.current.onBlur?.();
+  const [blurField] = useState(() => {
+    const blurIfCurrent = () => {
+      if (blurCurrentField !== blurIfCurrent) return;
+      blurCurrentField = undefined;
+      latestListeners.current.onBlur?.();
     };
-    return end;
+    return blurIfCurrent;
   });
   // A field that goes away tells nothing: its page knows whether what stood there counts.
-  useEffect(() => () => void (leaveField === leave && (leaveField = undefined)), [leave]);
+  useEffect(() => () => void (blurCurrentField === blurField && (blurCurrentField = undefined)), [blurField]);
   return {
     onFocus() {
-      leaveField?.();
-      leaveField = leave;
-      enteredAt = performance.now();
-      latest.current.onFocus?.();
+      blurCurrentField?.();
+      blurCurrentField = blurField;
+      lastFocusTime = performance.now();
+      latestListeners.current.onFocus?.();
     },
     onBlur() {
-      if (leaveField !== leave || withoutFocus.now) return;
-      leave();
+      if (blurCurrentField !== blurField || appUnfocused.value) return;
+      blurField();
       // Whoever types on a connected keyboard sees none that could go.
-      soon(change, () => leaveField ?? tellGone());
+      endAfter(nextFieldDelay, () => blurCurrentField ?? notifyHidden());
     },
   };
 }
@@ -98,7 +98,7 @@ export function useVisits(visits: Visits): Visits {
 export const selectAll = (field: TextInputInstance | null, length: number) => field?.setSelection(0, length);
 
 /** On a phone no button takes a field's focus. */
-export const keyboardStays: object = {};
+export const keepKeyboardProps: object = {};
 
 /** Android lacks the one type, and the other has no minus on an iPhone. */
 export const numberKeyboard: KeyboardTypeOptions = Platform.OS === 'ios' ? 'numbers-and-punctuation' : 'numeric';

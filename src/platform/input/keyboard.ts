@@ -5,19 +5,19 @@
 import type { KeyboardTypeOptions, TextInputInstance } from 'react-native';
 
 export interface Keyboard {
-  onGone(listener: () => void): () => void;
+  onHidden(listener: () => void): () => void;
   /** The keyboard takes a part of the window, or gives it back. */
-  onShown(listener: (shown: boolean) => void): () => void;
+  onVisibilityChange(listener: (shown: boolean) => void): () => void;
   /** Ends the typing. When this returns, the field has been left, and whoever waits for "gone" has heard of it. */
   dismiss(): void;
 }
 
 /** What a text field tells of its focus. Each visit ends once. */
-export interface Visits {
+export interface FocusListeners {
   onFocus?: () => void;
   onBlur?: () => void;
 }
-interface Entry extends Visits {
+interface FieldFocusProps extends FocusListeners {
   selectTextOnFocus?: boolean;
 }
 
@@ -25,40 +25,41 @@ const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLT
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
 /** The field that the press under way enters, and all fields whose text is to be selected then. */
-let entered: HTMLInputElement | HTMLTextAreaElement | undefined;
-const selecting = new WeakSet<EventTarget>();
+let fieldBeingEntered: HTMLInputElement | HTMLTextAreaElement | undefined;
+const selectOnFocusFields = new WeakSet<EventTarget>();
 /** It has the focus by itself, as in a dialog that has just opened: the first press enters it all the same. */
-let untouched: EventTarget | undefined;
+let autoFocusedField: EventTarget | undefined;
 
 /**
  * A field keeps its selection when it is left. The next press on that text would begin to draw it, and its end take away
  * what entering the field has selected anew: the next key would join the old number.
  */
-const pressed = ({ target }: MouseEvent) => {
-  entered = isField(target) && (target !== document.activeElement || target === untouched) ? target : undefined;
-  untouched = undefined;
-  if (entered) getSelection()?.removeAllRanges();
+const onMouseDown = ({ target }: MouseEvent) => {
+  fieldBeingEntered =
+    isField(target) && (target !== document.activeElement || target === autoFocusedField) ? target : undefined;
+  autoFocusedField = undefined;
+  if (fieldBeingEntered) getSelection()?.removeAllRanges();
 };
 /** The press has put the cursor where it fell. Who has drawn over a part of the text wants that part. */
-const released = () => {
-  const field = entered;
-  entered = undefined;
-  if (!field || !selecting.has(field) || field !== document.activeElement) return;
+const onClick = () => {
+  const field = fieldBeingEntered;
+  fieldBeingEntered = undefined;
+  if (!field || !selectOnFocusFields.has(field) || field !== document.activeElement) return;
   if (field.selectionStart === field.selectionEnd) field.select();
 };
-document.addEventListener('mousedown', pressed, true);
-document.addEventListener('click', released, true);
-document.addEventListener('keydown', () => (untouched = undefined), true);
+document.addEventListener('mousedown', onMouseDown, true);
+document.addEventListener('click', onClick, true);
+document.addEventListener('keydown', () => (autoFocusedField = undefined), true);
 
 export const keyboard = {
-  onGone(listener) {
-    const left = (event: FocusEvent) => {
+  onHidden(listener) {
+    const onFocusOut = (event: FocusEvent) => {
       if (isField(event.target) && !isField(event.relatedTarget)) listener();
     };
-    document.addEventListener('focusout', left);
-    return () => document.removeEventListener('focusout', left);
+    document.addEventListener('focusout', onFocusOut);
+    return () => document.removeEventListener('focusout', onFocusOut);
   },
-  onShown: _listener => () => undefined,
+  onVisibilityChange: _listener => () => undefined,
   dismiss() {
     const { activeElement } = document;
     if (isField(activeElement)) (activeElement as HTMLElement).blur();
@@ -69,16 +70,16 @@ export const keyboard = {
  * For a text field's focus listeners: a browser tells of a loss at once. The toolkit would select the text a moment later,
  * when the first keys may have come.
  */
-export const useVisits = ({ selectTextOnFocus, onFocus, onBlur }: Entry): Entry => ({
+export const useFocusListeners = ({ selectTextOnFocus, onFocus, onBlur }: FieldFocusProps): FieldFocusProps => ({
   selectTextOnFocus: false,
   onBlur,
   onFocus: (event?: { target: HTMLInputElement }) => {
     onFocus?.();
     if (!event || !selectTextOnFocus) return;
-    selecting.add(event.target);
-    if (event.target === entered) return;
+    selectOnFocusFields.add(event.target);
+    if (event.target === fieldBeingEntered) return;
     event.target.select();
-    untouched = event.target;
+    autoFocusedField = event.target;
   },
 });
 
@@ -87,7 +88,7 @@ export const selectAll = (field: TextInputInstance | null, _length: number) =>
   (field as unknown as HTMLInputElement | null)?.select();
 
 /** For what can be tapped: a browser would take a field's focus at the press, before the tap counts, and mark letters at a second one. */
-export const keyboardStays: object = {
+export const keepKeyboardProps: object = {
   onMouseDown(event: MouseEvent) {
     if ((event.detail > 1 || isField(document.activeElement)) && !isField(event.target)) event.preventDefault();
   },

@@ -2,7 +2,7 @@
 import type { Snapping } from './snapping';
 
 export const snapping = {
-  list: (rowHeight, startOffset) => ({
+  listProps: (rowHeight, startOffset) => ({
     snapToInterval: rowHeight,
     contentOffset: { x: 0, y: startOffset },
     decelerationRate: 'fast',
@@ -12,6 +12,6 @@ export const snapping = {
     automaticallyAdjustContentInsets: false,
     contentInsetAdjustmentBehavior: 'never',
   }),
-  row: undefined,
+  rowProps: undefined,
   onWheel: () => () => undefined,
 } satisfies Snapping;

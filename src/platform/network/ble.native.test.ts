@@ -5,13 +5,13 @@ const phone = vi.hoisted(() => ({
   state: 'unknown',
   connect: async () => undefined as unknown,
   listeners: {} as Record<string, ((event: object) => void)[]>,
-  tell: (event: string, data: object) => phone.listeners[event]!.forEach(listener => listener(data)),
+  emit: (event: string, data: object) => phone.listeners[event]!.forEach(listener => listener(data)),
 }));
 vi.mock('react-native', () => ({ Platform: { OS: 'ios' } }));
 vi.mock('react-native-ble-manager', () => {
   const listen = (event: string) => (listener: (event: object) => void) => {
     (phone.listeners[event] ??= []).push(listener);
-    return { remove: () => (phone.listeners[event] = phone.listeners[event]!.filter(one => one !== listener)) };
+    return { remove: () => (phone.listeners[event] = phone.listeners[event]!.filter(other => other !== listener)) };
   };
   return {
     BleState: { Unknown: 'unknown', On: 'on' },
@@ -36,20 +36,20 @@ beforeEach(() => {
 });
 
 test('an iPhone that does not know the state of its radio yet has not switched it off', async () => {
-  const told = vi.fn();
-  ble.on('state', told);
+  const onState = vi.fn();
+  ble.on('state', onState);
   const state = ble.state();
   await vi.advanceTimersByTimeAsync(0);
-  phone.tell('state', { state: 'unknown' });
-  phone.tell('state', { state: 'on' });
+  phone.emit('state', { state: 'unknown' });
+  phone.emit('state', { state: 'on' });
   expect(await state).toBe('PoweredOn');
-  expect(told.mock.calls).toEqual([['PoweredOn']]);
+  expect(onState.mock.calls).toEqual([['PoweredOn']]);
 });
 
 test('a link: its errors have words, and what is asked after its end fails', async () => {
   expect(await ble.connect('id', {})).toEqual({ mtu: 185 });
   await expect(ble.read('id', 'a', 'b')).rejects.toThrow('Reading is not permitted.');
-  phone.tell('disconnected', { peripheral: 'id' });
+  phone.emit('disconnected', { peripheral: 'id' });
   expect(await ble.isConnected('id')).toBe(false);
   await expect(ble.write('id', 'a', 'b', '', true)).rejects.toThrow('not connected');
 });
@@ -61,7 +61,7 @@ test('a new link waits for the end of the old one, and an attempt ends in time',
   const connecting = ble.connect('id', {});
   await vi.advanceTimersByTimeAsync(200);
   expect(phone.connect).not.toHaveBeenCalled();
-  phone.tell('disconnected', { peripheral: 'id' });
+  phone.emit('disconnected', { peripheral: 'id' });
   await vi.advanceTimersByTimeAsync(50);
   await connecting;
   expect(await ble.isConnected('id')).toBe(true);

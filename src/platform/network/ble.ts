@@ -1,5 +1,5 @@
 /** The phone's one Bluetooth radio; in a browser the sandbox plays it. */
-import { askPhone, onPhone } from '../phoneSocket';
+import { askPhone, onPhoneEvent } from '../askPhone';
 import type { BleCharacteristic, BlePeripheral, BleState } from '../phoneWire';
 
 export interface BleEvents {
@@ -39,5 +39,5 @@ export const ble = {
   write: (id, service, characteristic, value, response) =>
     askPhone('ble.write', { id, service, characteristic, value, response }),
   notify: (id, service, characteristic, on) => askPhone('ble.notify', { id, service, characteristic, on }),
-  on: (event, listener) => onPhone(`ble.${event}`, listener as never),
+  on: (event, listener) => onPhoneEvent(`ble.${event}`, listener as never),
 } satisfies Ble;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-import { putAway } from '../../testing/putAway';
+import { leaveAppFor } from '../../testing/leaveApp';
 import { http } from './http.native';
 
 const url = 'http://127.0.0.1/config?a=secret';
@@ -24,11 +24,11 @@ test.each([
 
 test('an iPhone that comes back too late for a call hears the answer first', async () => {
   vi.useFakeTimers();
-  let arrive!: (answer: Response) => void;
-  vi.stubGlobal('fetch', () => new Promise<Response>(resolve => (arrive = resolve)));
+  let resolveFetch!: (answer: Response) => void;
+  vi.stubGlobal('fetch', () => new Promise<Response>(resolve => (resolveFetch = resolve)));
   const call = http.request({ url, timeout: 5000 });
-  putAway('iPhone', 60_000);
-  arrive(new Response('yes'));
+  leaveAppFor('iPhone', 60_000);
+  resolveFetch(new Response('yes'));
   expect((await call).text()).toBe('yes');
   vi.useRealTimers();
 });

@@ -1,36 +1,36 @@
 /** Plain HTTP with bytes both ways, above all to a device's own small server. */
 import type { Http } from './http';
-import { limit } from '../waiting';
-import { HttpError } from './httpError';
+import { startTimeout } from '../timers';
+import { HttpError } from './HttpError';
 
 export const http = {
   async request({ url, body, headers, timeout }) {
-    const call = new AbortController();
-    let stopLimit: (() => void) | undefined;
-    const late = new Promise<never>((_, reject) => {
+    const abortController = new AbortController();
+    let stopTimeout: (() => void) | undefined;
+    const timedOut = new Promise<never>((_, reject) => {
       if (timeout === undefined) return;
-      stopLimit = limit(timeout, () => {
+      stopTimeout = startTimeout(timeout, () => {
         reject(new HttpError('timeout'));
-        call.abort();
+        abortController.abort();
       });
     });
-    const exchange = async () => {
+    const sendRequest = async () => {
       const answer = await fetch(url, {
         method: body ? 'POST' : 'GET',
         // An iPhone would otherwise keep the address in its cache file.
         headers: { 'Cache-Control': 'no-store', ...headers },
         body: body as Uint8Array<ArrayBuffer> | undefined,
-        signal: call.signal,
+        signal: abortController.signal,
       });
       const bytes = new Uint8Array(await answer.arrayBuffer());
       return { status: answer.status, bytes, text: () => new TextDecoder().decode(bytes) };
     };
     try {
-      return await Promise.race([late, exchange()]);
+      return await Promise.race([timedOut, sendRequest()]);
     } catch (error) {
       throw error instanceof HttpError ? error : new HttpError('network');
     } finally {
-      stopLimit?.();
+      stopTimeout?.();
     }
   },
 } satisfies Http;

@@ -1,7 +1,7 @@
 /** Plain HTTP with bytes both ways, above all to a device's own small server; in a browser the sandbox plays the network. */
 import { fromBase64, toBase64 } from '../base64';
-import { HttpError } from './httpError';
-import { askPhone } from '../phoneSocket';
+import { HttpError } from './HttpError';
+import { askPhone } from '../askPhone';
 
 export interface HttpRequest {
   url: string;

@@ -11,24 +11,24 @@ export const lan = {
     const state = await NetInfo.fetch('wifi');
     return state.type === 'wifi' && state.isConnected ? state.details.ipAddress : null;
   },
-  choosesPort: Platform.OS === 'ios',
-  async open(address, wanted, heard, lost?) {
-    const { socket, port } = await PhoneNet.open(wanted, address);
+  systemChoosesPort: Platform.OS === 'ios',
+  async open(address, wantedPort, onDatagram, onLost?) {
+    const { socket, port } = await PhoneNet.open(wantedPort, address);
     const subscriptions = [
       PhoneNet.addListener('onDatagram', datagram => {
-        if (datagram.socket === socket) heard(fromBase64(datagram.base64), datagram.host);
+        if (datagram.socket === socket) onDatagram(fromBase64(datagram.base64), datagram.host);
       }),
-      PhoneNet.addListener('onLost', dead => {
-        if (dead.socket !== socket) return;
+      PhoneNet.addListener('onLost', lostSocket => {
+        if (lostSocket.socket !== socket) return;
         stopListening();
-        lost?.();
+        onLost?.();
       }),
     ];
     const stopListening = () => subscriptions.forEach(subscription => subscription.remove());
     return {
       port,
-      send: (host, to, bytes) => PhoneNet.send(socket, host, to, toBase64(bytes)),
-      burst: (host, to, lengths, gapMs) => PhoneNet.burst(socket, host, to, lengths, gapMs),
+      send: (host, remotePort, bytes) => PhoneNet.send(socket, host, remotePort, toBase64(bytes)),
+      burst: (host, remotePort, lengths, gapMs) => PhoneNet.burst(socket, host, remotePort, lengths, gapMs),
       close() {
         stopListening();
         PhoneNet.close(socket);

@@ -1,6 +1,6 @@
 /** Datagrams on the local network; in a browser the sandbox plays the network. */
 import { fromBase64, toBase64 } from '../base64';
-import { askPhone, onPhone } from '../phoneSocket';
+import { askPhone, onPhoneEvent } from '../askPhone';
 
 export interface LanSocket {
   /** The one really bound. */
@@ -15,7 +15,7 @@ export interface Lan {
   /** The phone's IPv4 address; null while it is on no local network. */
   address(): Promise<string | null>;
   /** Iphones give some screens a port of their own choice. */
-  readonly choosesPort: boolean;
+  readonly systemChoosesPort: boolean;
   /**
    * Without an address it listens on all; port 0 takes any free one. `lost`: the system has taken the socket, which is
    * closed then.
@@ -23,25 +23,27 @@ export interface Lan {
   open(
     address: string | null,
     port: number,
-    heard: (bytes: Uint8Array, host: string) => void,
-    lost?: () => void,
+    onDatagram: (bytes: Uint8Array, host: string) => void,
+    onLost?: () => void,
   ): Promise<LanSocket>;
 }
 
 export const lan = {
   address: () => askPhone('lan.address', {}),
-  choosesPort: false,
-  async open(_address, wanted, heard, _lost?) {
-    const { socket, port } = await askPhone('lan.open', { port: wanted });
-    const end = onPhone('lan.datagram', datagram => {
-      if (datagram.socket === socket) heard(fromBase64(datagram.value), datagram.host);
+  systemChoosesPort: false,
+  async open(_address, wantedPort, onDatagram, _onLost?) {
+    const { socket, port } = await askPhone('lan.open', { port: wantedPort });
+    const stopListening = onPhoneEvent('lan.datagram', datagram => {
+      if (datagram.socket === socket) onDatagram(fromBase64(datagram.value), datagram.host);
     });
     return {
       port,
-      send: (host, to, bytes) => askPhone('lan.send', { socket, host, port: to, value: toBase64(bytes) }),
-      burst: (host, to, lengths, gapMs) => askPhone('lan.burst', { socket, host, port: to, lengths, gapMs }),
+      send: (host, remotePort, bytes) =>
+        askPhone('lan.send', { socket, host, port: remotePort, value: toBase64(bytes) }),
+      burst: (host, remotePort, lengths, gapMs) =>
+        askPhone('lan.burst', { socket, host, port: remotePort, lengths, gapMs }),
       close() {
-        end();
+        stopListening();
         askPhone('lan.close', { socket }).catch(() => undefined);
       },
     };

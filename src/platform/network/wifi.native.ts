@@ -4,7 +4,7 @@ import { Platform } from 'react-native';
 import PhoneNet from '../../../modules/phone-net';
 import { NetInfo } from './netInfo';
 import type { Wifi } from './wifi';
-import { oneRequestAtATime } from './wifiRequest';
+import { oneRequestAtATime } from './oneRequestAtATime';
 
 export const wifi = {
   async current() {

@@ -1,7 +1,7 @@
 /** Which Wi-Fi the phone is on, and joining a module's own hotspot; in a browser the sandbox plays both. */
-import { askPhone } from '../phoneSocket';
+import { askPhone } from '../askPhone';
 import type { HotspotFlow } from '../phoneWire';
-import { oneRequestAtATime } from './wifiRequest';
+import { oneRequestAtATime } from './oneRequestAtATime';
 
 export interface Wifi extends ReturnType<typeof oneRequestAtATime> {
   /** The name needs the location permission; an iPhone never tells the band. */

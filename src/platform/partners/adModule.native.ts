@@ -3,30 +3,30 @@ import { requireNativeView, requireOptionalNativeModule } from 'expo';
 
 import type { AdModule } from './adModule';
 
-type Native = Omit<AdModule, 'isAvailable' | 'on' | 'views'> & {
+type NativeAdModule = Omit<AdModule, 'isAvailable' | 'on' | 'views'> & {
   addListener(event: string, listener: (data: unknown) => void): { remove(): void };
 };
 
-const name = 'OrvikAd';
-const native = requireOptionalNativeModule<Native>(name);
-const present = () => {
-  if (!native) throw new Error(`${name} native module not found`);
-  return native;
+const moduleName = 'OrvikAd';
+const nativeModule = requireOptionalNativeModule<NativeAdModule>(moduleName);
+const requireNativeModule = () => {
+  if (!nativeModule) throw new Error(`${moduleName} native module not found`);
+  return nativeModule;
 };
 
 export const adModule = {
-  isAvailable: async () => native !== null,
-  init: async (appId, debug) => present().init(appId, debug),
-  loadSplash: async codeId => present().loadSplash(codeId),
-  showSplash: async () => present().showSplash(),
-  loadRewardVideo: async (codeId, userId, extra) => present().loadRewardVideo(codeId, userId, extra),
-  showRewardVideo: async () => present().showRewardVideo(),
+  isAvailable: async () => nativeModule !== null,
+  init: async (appId, debug) => requireNativeModule().init(appId, debug),
+  loadSplash: async codeId => requireNativeModule().loadSplash(codeId),
+  showSplash: async () => requireNativeModule().showSplash(),
+  loadRewardVideo: async (codeId, userId, extra) => requireNativeModule().loadRewardVideo(codeId, userId, extra),
+  showRewardVideo: async () => requireNativeModule().showRewardVideo(),
   on(event, listener) {
-    const subscription = native?.addListener(event, listener);
+    const subscription = nativeModule?.addListener(event, listener);
     return () => subscription?.remove();
   },
-  views: native && {
-    OrvikBannerView: requireNativeView(name, 'OrvikBannerView'),
-    OrvikFeedView: requireNativeView(name, 'OrvikFeedView'),
+  views: nativeModule && {
+    OrvikBannerView: requireNativeView(moduleName, 'OrvikBannerView'),
+    OrvikFeedView: requireNativeView(moduleName, 'OrvikFeedView'),
   },
 } satisfies AdModule;

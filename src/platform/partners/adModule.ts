@@ -1,7 +1,7 @@
 /** The ad network's module; in a browser the sandbox can play a splash ad and a rewarded video, but no ads within a page. */
 import type { ComponentType } from 'react';
 
-import { askPhone, onPhone } from '../phoneSocket';
+import { askPhone, onPhoneEvent } from '../askPhone';
 
 export interface AdModule {
   /** An app can be built without the module. */
@@ -17,16 +17,16 @@ export interface AdModule {
   readonly views: Record<'OrvikBannerView' | 'OrvikFeedView', ComponentType<Record<string, unknown>>> | null;
 }
 
-let splash = '';
-let video = { codeId: '', userId: '', extra: '' };
+let splashCodeId = '';
+let rewardVideo = { codeId: '', userId: '', extra: '' };
 
 export const adModule = {
   isAvailable: () => askPhone('ads.isAvailable', {}).catch(() => false),
   init: (appId, debug) => askPhone('ads.init', { appId, debug }),
-  loadSplash: async codeId => void (splash = codeId),
-  showSplash: () => askPhone('ads.splash', { codeId: splash }),
-  loadRewardVideo: async (codeId, userId, extra) => void (video = { codeId, userId, extra }),
-  showRewardVideo: () => askPhone('ads.reward', video),
-  on: (event, listener) => onPhone('ads.event', ({ name, data }) => name === event && listener(data)),
+  loadSplash: async codeId => void (splashCodeId = codeId),
+  showSplash: () => askPhone('ads.splash', { codeId: splashCodeId }),
+  loadRewardVideo: async (codeId, userId, extra) => void (rewardVideo = { codeId, userId, extra }),
+  showRewardVideo: () => askPhone('ads.reward', rewardVideo),
+  on: (event, listener) => onPhoneEvent('ads.event', ({ name, data }) => name === event && listener(data)),
   views: null as AdModule['views'],
 } satisfies AdModule;

@@ -1,5 +1,5 @@
 /** The WeChat app, as far as this one speaks with it; in a browser the sandbox plays it. */
-import { askPhone } from '../phoneSocket';
+import { askPhone } from '../askPhone';
 import type { PaymentRequest } from '../phoneWire';
 
 export interface Wechat {

@@ -3,13 +3,13 @@
 /** For each field of a record, what makes it of its type. */
 export type Fields<T> = { [Name in keyof Required<T>]: (value: unknown) => T[Name] };
 
-export const maybeText = (value: unknown): string | undefined =>
+export const asOptionalText = (value: unknown): string | undefined =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
 
-export const text = (value: unknown): string => maybeText(value) ?? '';
+export const asText = (value: unknown): string => asOptionalText(value) ?? '';
 
-export function maybeNumber(value: unknown): number | undefined {
-  const number = Number(text(value).trim() || NaN);
+export function asOptionalNumber(value: unknown): number | undefined {
+  const number = Number(asText(value).trim() || NaN);
   return Number.isFinite(number) ? number : undefined;
 }
 
@@ -17,11 +17,11 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** What is no list is an empty one, and what is no record is left out. Fields without a reader stay as they came. */
-export function recordsOf<T>(list: unknown, fields: Fields<T>): T[] {
-  const readers = Object.entries<(value: unknown) => unknown>(fields);
+export function parseRecords<T>(list: unknown, fields: Fields<T>): T[] {
+  const parsers = Object.entries<(value: unknown) => unknown>(fields);
   return (Array.isArray(list) ? list : []).filter(isRecord).map(record => {
-    const read = { ...record };
-    for (const [name, reader] of readers) read[name] = reader(record[name]);
-    return read as T;
+    const parsed = { ...record };
+    for (const [name, parser] of parsers) parsed[name] = parser(record[name]);
+    return parsed as T;
   });
 }

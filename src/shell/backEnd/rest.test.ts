@@ -2,16 +2,16 @@ import { createCipheriv } from 'node:crypto';
 
 import { expect, test } from 'vitest';
 
-import { testBackEnd } from '../../testing/desk';
-import { CryptoHelper } from './crypto';
+import { mockBackEnd } from '../../testing/mocks';
+import { CryptoHelper } from './CryptoHelper';
 import { globals } from '../globals';
 import { settings } from '../settings';
-import { type Endpoint, parameterText, request, signInAgain } from './rest';
+import { type Endpoint, formatParameters, request, isSignInExpired } from './rest';
 
 test('parameters are written as the back end reads them', () => {
-  expect(parameterText([])).toBe('{}');
+  expect(formatParameters([])).toBe('{}');
   expect(
-    parameterText([
+    formatParameters([
       ['name', 'a"b\\c\n温'],
       ['sort', 2],
       ['ids', ['x', 'y']],
@@ -21,22 +21,22 @@ test('parameters are written as the back end reads them', () => {
 });
 
 test('one frame for every call', async () => {
-  const { asked } = testBackEnd({ '/api/a': { result: 1 }, '/api/b': {}, '/api/c': {} });
+  const { requests } = mockBackEnd({ '/api/a': { result: 1 }, '/api/b': {}, '/api/c': {} });
   globals.headerToken = 'token';
   globals.tenantId = '10000000000000000007';
   const values = { lang: 'zh_CN', name: '温 &=+#', id: 'x' };
   expect(
-    await request({ path: '/api/a', query: ['name', 'absent'], params: ['id'], tenant: true }, values),
+    await request({ path: '/api/a', query: ['name', 'absent'], params: ['id'], sendsTenantId: true }, values),
   ).toMatchObject({
     success: true,
     result: 1,
   });
-  await request({ path: '/api/b', field: 'param', text: "{appid:'1001'}", token: false }, values);
-  await request({ path: '/api/c', text: '{}', plain: true }, values);
+  await request({ path: '/api/b', field: 'param', text: "{appid:'1001'}", sendsToken: false }, values);
+  await request({ path: '/api/c', text: '{}', isUnencrypted: true }, values);
   await request({ path: '/api/c', query: ['lang'] }, values);
   globals.headerToken = '';
   globals.tenantId = undefined;
-  expect(asked).toEqual([
+  expect(requests).toEqual([
     {
       path: '/api/a',
       query: { name: values.name },
@@ -52,12 +52,12 @@ test('one frame for every call', async () => {
 });
 
 test('the messages of an answer are lists of texts, whatever came', async () => {
-  testBackEnd({ '/api/a': { errorMsg: [{ code: 1 }, 'Refused', null], successMsg: 'Done' }, '/api/b': null });
+  mockBackEnd({ '/api/a': { errorMsg: [{ code: 1 }, 'Refused', null], successMsg: 'Done' }, '/api/b': null });
   expect(await request({ path: '/api/a' })).toMatchObject({ errorMsg: ['Refused'], successMsg: ['Done'] });
   expect(await request({ path: '/api/b' })).toEqual({});
 });
 
-test.each<[Endpoint['signInAgain'], string, string, boolean]>([
+test.each<[Endpoint['signInExpiryField'], string, string, boolean]>([
   [undefined, 'Please login again', '', true],
   [undefined, 'please login again', '', false],
   [undefined, '', '请重新登录', false],
@@ -67,9 +67,13 @@ test.each<[Endpoint['signInAgain'], string, string, boolean]>([
   ['msgChinese', '', '请重新登录', true],
   ['either', '请重新登录', '', true],
   ['never', '请重新登录', '请重新登录', false],
-])('sign in again (%s): errorMsg "%s", msg "%s"', (rule, error, msg, again) => {
-  expect(signInAgain({ path: '/api/x', signInAgain: rule }, { success: false, errorMsg: [error], msg })).toBe(again);
-  expect(signInAgain({ path: '/api/x', signInAgain: rule }, { success: true, errorMsg: [error], msg })).toBe(false);
+])('sign in again (%s): errorMsg "%s", msg "%s"', (rule, error, msg, isExpired) => {
+  expect(isSignInExpired({ path: '/api/x', signInExpiryField: rule }, { success: false, errorMsg: [error], msg })).toBe(
+    isExpired,
+  );
+  expect(isSignInExpired({ path: '/api/x', signInExpiryField: rule }, { success: true, errorMsg: [error], msg })).toBe(
+    false,
+  );
 });
 
 test('the ciphers agree with the back end’s', () => {
@@ -87,8 +91,8 @@ test('the ciphers agree with the back end’s', () => {
     expect(CryptoHelper.aesEncrypt(text)).toBe(bytes.toString('hex').toUpperCase());
     expect(CryptoHelper.aesEncryptBase64(text)).toBe(bytes.toString('base64'));
   }
-  for (const bad of ['no base64!', 'AAAA']) {
-    expect(() => CryptoHelper.decrypt(bad)).toThrow();
-    expect(() => CryptoHelper.aesDecrypt(bad)).toThrow();
+  for (const invalidText of ['no base64!', 'AAAA']) {
+    expect(() => CryptoHelper.decrypt(invalidText)).toThrow();
+    expect(() => CryptoHelper.aesDecrypt(invalidText)).toThrow();
   }
 });

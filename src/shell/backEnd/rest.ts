@@ -1,13 +1,13 @@
 /** The one frame of every exchange with the back end: address, token, enciphered parameters, answer. */
-import { limit } from '../../platform/waiting';
-import { CryptoHelper } from './crypto';
+import { startTimeout } from '../../platform/timers';
+import { CryptoHelper } from './CryptoHelper';
 import { globals } from '../globals';
 
 /**
  * In ms, for what `isRepeatable` and for orders, whose answer counts however late a living back end gives it. An Android asks
  * one address five things at a time: as many that hang would keep back all others.
  */
-const longestWait = { read: 30_000, order: 120_000 };
+const requestTimeouts = { read: 30_000, order: 120_000 };
 
 /** The answer of nearly every call. Lists and texts may be missing. */
 export interface ApiResult<T = unknown> {
@@ -31,39 +31,39 @@ export interface Endpoint {
   params?: readonly string[];
   /** A form text that does not come from values; `plain` sends it as it stands. */
   text?: string;
-  plain?: true;
+  isUnencrypted?: true;
   /** "param" on a few calls. */
   field?: 'param';
   /** The tenant's id ends the parameters when one is set. */
-  tenant?: true;
+  sendsTenantId?: true;
   /** False: the call is made without the login token. */
-  token?: false;
+  sendsToken?: false;
   /** Only for a call without a form, which names its own. */
   contentType?: string;
   /** Where an answer says that the sign-in has expired: "errorMsg" unless told otherwise; "msgChinese" knows one text only. */
-  signInAgain?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
+  signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
   /** An alert tells of a missing answer. A text is the number that it begins with. */
-  alerts?: boolean | string;
+  alertOnFailure?: boolean | string;
   /** Asked twice it does no harm, so one that hangs is cut off. Of an order any answer counts, however late. */
   isRepeatable?: true;
   /** No page shows whether it was done: without an answer an alert says that nobody knows. */
-  isUnseen?: true;
+  hasNoVisibleResult?: true;
 }
 
 /** The body of a JSON string, for a text that stands in quotes. Texts to devices need the same. */
-export const escaped = (text: string): string => JSON.stringify(text).slice(1, -1);
+export const escapeJson = (text: string): string => JSON.stringify(text).slice(1, -1);
 
-function written(value: Value): string {
+function formatValue(value: Value): string {
   if (value === undefined) return '""';
-  if (typeof value === 'string') return `"${escaped(value)}"`;
+  if (typeof value === 'string') return `"${escapeJson(value)}"`;
   return typeof value === 'bigint' ? String(value) : JSON.stringify(value);
 }
 
 /** Parameters as the back end reads them: bare keys, no blanks; texts in quotes, all else bare. */
-export const parameterText = (members: readonly (readonly [string, Value])[]): string =>
-  `{${members.map(([key, value]) => `${key}:${written(value)}`).join(',')}}`;
+export const formatParameters = (members: readonly (readonly [string, Value])[]): string =>
+  `{${members.map(([key, value]) => `${key}:${formatValue(value)}`).join(',')}}`;
 
-function urlOf(endpoint: Endpoint, values: Record<string, Value> = {}): string {
+function buildUrl(endpoint: Endpoint, values: Record<string, Value> = {}): string {
   const query = (endpoint.query ?? [])
     .filter(name => values[name] !== undefined)
     .map(name => `${name}=${encodeURIComponent(String(values[name]))}`)
@@ -71,59 +71,64 @@ function urlOf(endpoint: Endpoint, values: Record<string, Value> = {}): string {
   return globals.backGroundUrl + endpoint.path + (query && `?${query}`);
 }
 
-function formOf(endpoint: Endpoint, values: Record<string, Value>): FormData | undefined {
-  const { params, text, plain, field = 'params', tenant } = endpoint;
+function buildForm(endpoint: Endpoint, values: Record<string, Value>): FormData | undefined {
+  const { params, text, isUnencrypted, field = 'params', sendsTenantId } = endpoint;
   if (!params && text === undefined) return undefined;
   const members = (params ?? []).map(name => [name, values[name]] as const);
-  if (tenant && globals.tenantId) members.push(['tenantId', bare(globals.tenantId)]);
-  const content = text ?? parameterText(members);
+  if (sendsTenantId && globals.tenantId) members.push(['tenantId', parseTenantId(globals.tenantId)]);
+  const content = text ?? formatParameters(members);
   const form = new FormData();
-  form.append(field, plain ? content : CryptoHelper.encrypt(content));
+  form.append(field, isUnencrypted ? content : CryptoHelper.encrypt(content));
   return form;
 }
 
 /** A tenant id is written without quotes where it is a number, and may be longer than other numbers stay exact. */
-const bare = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id);
+const parseTenantId = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id);
 
 /**
  * Sends one call and reads the answer as JSON, whatever the HTTP status. Rejects when there is no answer or none that
  * can be read. The screen that waits decides when it has waited long enough, and whether to ask again.
  */
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
-  const stop = new AbortController();
-  const stopLimit = limit(longestWait[endpoint.isRepeatable ? 'read' : 'order'], () => stop.abort());
+  const abortController = new AbortController();
+  const stopTimeout = startTimeout(requestTimeouts[endpoint.isRepeatable ? 'read' : 'order'], () =>
+    abortController.abort(),
+  );
   try {
-    const answer = await fetch(urlOf(endpoint, values), {
+    const answer = await fetch(buildUrl(endpoint, values), {
       method: endpoint.method ?? 'POST',
       headers: {
-        ...(endpoint.token !== false && { xAuthToken: globals.headerToken }),
+        ...(endpoint.sendsToken !== false && { xAuthToken: globals.headerToken }),
         ...(endpoint.contentType && { 'Content-Type': endpoint.contentType }),
       },
-      body: formOf(endpoint, values),
+      body: buildForm(endpoint, values),
       // A browser lets a GET wait behind an identical one that hangs, unless it goes past the cache.
       cache: 'no-store',
-      signal: stop.signal,
+      signal: abortController.signal,
     });
-    return withPlainMessages(await answer.json()) as T;
+    return keepTextMessages(await answer.json()) as T;
   } finally {
-    stopLimit();
+    stopTimeout();
   }
 }
 
 /** Screens show these lists as they come, so nothing but texts is left in them. `null` is an answer too: one that says nothing. */
-function withPlainMessages(answer: unknown): unknown {
+function keepTextMessages(answer: unknown): unknown {
   const fields = Object(answer) as Record<string, unknown>;
   for (const name of ['successMsg', 'errorMsg'])
     if (fields[name]) fields[name] = [fields[name]].flat().filter(message => typeof message === 'string');
   return fields;
 }
 
-const again = ['请重新登录', 'Please login again'];
+const signInExpiredTexts = ['请重新登录', 'Please login again'];
 
 /** Whether a refusal means that the sign-in has expired. */
-export function signInAgain(endpoint: Endpoint, { success, errorMsg, msg }: ApiResult): boolean {
-  const rule = endpoint.signInAgain ?? 'errorMsg';
-  if (success || rule === 'never') return false;
-  if (rule === 'msgChinese') return msg === again[0];
-  return (rule !== 'msg' && again.includes(errorMsg?.[0] ?? '')) || (rule !== 'errorMsg' && again.includes(msg ?? ''));
+export function isSignInExpired(endpoint: Endpoint, { success, errorMsg, msg }: ApiResult): boolean {
+  const expiryField = endpoint.signInExpiryField ?? 'errorMsg';
+  if (success || expiryField === 'never') return false;
+  if (expiryField === 'msgChinese') return msg === signInExpiredTexts[0];
+  return (
+    (expiryField !== 'msg' && signInExpiredTexts.includes(errorMsg?.[0] ?? '')) ||
+    (expiryField !== 'errorMsg' && signInExpiredTexts.includes(msg ?? ''))
+  );
 }

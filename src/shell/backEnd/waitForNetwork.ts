@@ -1,31 +1,31 @@
 /** Asks an address again and again until it answers. */
-import { later } from '../../platform/waiting';
+import { runAfter } from '../../platform/timers';
 
 /** In ms: from a failure to the next attempt, and for one attempt. */
-const [interval, timeout] = [3000, 5000];
+const [retryDelay, attemptTimeout] = [3000, 5000];
 
 /** Gives a function that ends it. */
-export function waitForNetwork(url: string, reached: () => void): () => void {
+export function waitForNetwork(url: string, onConnected: () => void): () => void {
   let stop: () => void;
   const attempt = () => {
-    const asking = new AbortController();
-    const end = (next: () => void) => {
+    const abortController = new AbortController();
+    const endAttempt = (nextStep: () => void) => {
       // Whatever comes after the first end of an attempt is late.
-      if (asking.signal.aborted) return;
+      if (abortController.signal.aborted) return;
       stop();
-      next();
+      nextStep();
     };
-    const again = () => void (stop = later(interval, attempt));
-    const stopLimit = later(timeout, () => end(again));
+    const retryLater = () => void (stop = runAfter(retryDelay, attempt));
+    const stopTimeout = runAfter(attemptTimeout, () => endAttempt(retryLater));
     stop = () => {
-      stopLimit();
+      stopTimeout();
       // A phone asks only so many things at a time.
-      asking.abort();
+      abortController.abort();
     };
     // Past the cache: a browser lets a request wait behind an identical one that hangs.
-    fetch(url, { cache: 'no-store', signal: asking.signal }).then(
-      answer => end(answer.ok ? reached : again),
-      () => end(again),
+    fetch(url, { cache: 'no-store', signal: abortController.signal }).then(
+      answer => endAttempt(answer.ok ? onConnected : retryLater),
+      () => endAttempt(retryLater),
     );
   };
   attempt();

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 
 import { addListener } from '../events';
-import { phoneKinds, putAway } from '../../testing/putAway';
-import { ifLost } from './early';
-import { followAccount, mqttClient, mqttInit, sendAnotherWay, startReconnectCheck } from './mqtt';
+import { phoneKinds, leaveAppFor } from '../../testing/leaveApp';
+import { rollBackIfLost } from './optimistic';
+import { resetForAccount, mqttClient, mqttInit, sendOverOtherTransport, startReconnectCheck } from './mqtt';
 
 const tick = () => new Promise(resolve => setTimeout(resolve));
 
@@ -45,7 +45,7 @@ test('what waits for the broker for too long is dropped and taken back, though t
   vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
   vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (accept = resolve)));
   const steps: string[] = [];
-  ifLost(
+  rollBackIfLost(
     () => steps.push('taken back'),
     () => mqttInit(() => steps.push('too late')),
   );
@@ -62,10 +62,10 @@ test('after a sign-out nothing is heard and nobody connects, until the next sign
   const end = vi.spyOn(mqttClient, 'end');
   const connect = vi.spyOn(mqttClient, 'connect').mockRejectedValue(new Error('down'));
   vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
-  followAccount(false);
+  resetForAccount(false);
   mqttInit();
   expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 0]);
-  followAccount(true);
+  resetForAccount(true);
   mqttInit();
   expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 1]);
   await tick();
@@ -78,9 +78,9 @@ test.each(phoneKinds)('%s: a command that waited for a broker while the phone wa
   vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (connected = resolve)));
   const [switched, takenBack] = [vi.fn<() => void>(), vi.fn<() => void>()];
   const device = {};
-  for (const isBack of [() => connected(), () => sendAnotherWay(device)]) {
-    ifLost(takenBack, () => mqttInit(switched, device));
-    putAway(phone, 303_000);
+  for (const isBack of [() => connected(), () => sendOverOtherTransport(device)]) {
+    rollBackIfLost(takenBack, () => mqttInit(switched, device));
+    leaveAppFor(phone, 303_000);
     isBack();
     await vi.advanceTimersByTimeAsync(0);
   }
@@ -92,6 +92,6 @@ test('another network and a return to the front test the line at once', () => {
   const probe = vi.spyOn(mqttClient, 'probe');
   startReconnectCheck();
   window.dispatchEvent(new Event('online'));
-  putAway('iPhone', 0);
+  leaveAppFor('iPhone', 0);
   expect(probe).toHaveBeenCalledTimes(2);
 });

@@ -1,27 +1,27 @@
 /** What the app asks of its connection to the broker: to be there, to run what waits for it, and to follow the account. */
-import { onLineInDoubt } from '../../platform/network/lineInDoubt';
+import { onPossibleDisconnect } from '../../platform/network/onPossibleDisconnect';
 import { emit } from '../events';
-import { every, later, stopwatch } from '../../platform/waiting';
-import { ifLost, ifThisIsLost } from './early';
-import { MqttConnection } from './mqttConnection';
+import { runEvery, runAfter, stopwatch } from '../../platform/timers';
+import { rollBackIfLost, currentRollback } from './optimistic';
+import { MqttConnection } from './MqttConnection';
 import { settings } from '../settings';
 
 export const mqttClient = new MqttConnection(settings.broker);
 
 /** In ms: nobody expects any more that a command which waited so long still does something. */
-const tooLate = 5000;
+const maxWaitTime = 5000;
 
-interface Waiting {
+interface WaitingCallback {
   callback: () => void;
   /** Whose order it is, where that may also go another way. */
-  of?: object;
-  takeBack?: ReturnType<typeof ifThisIsLost>;
+  sender?: object;
+  rollBack?: ReturnType<typeof currentRollback>;
   /** In ms: how long it has waited. */
   age: () => number;
   stopWaiting: () => void;
 }
-const waiting = new Set<Waiting>();
-let running = false;
+const waitingCallbacks = new Set<WaitingCallback>();
+let isConnecting = false;
 /** Nobody is signed in any more. */
 let isSignedOut = false;
 
@@ -30,74 +30,75 @@ let isSignedOut = false;
  * joins it; a connect that fails or takes too long drops it without a word. On a connected client the callback runs and
  * nobody is told.
  */
-export function mqttInit(callback?: () => void, of?: object): void {
-  if (mqttClient.isConnected()) return run(callback);
-  const takeBack = ifThisIsLost();
-  if (isSignedOut) return takeBack?.();
+export function mqttInit(callback?: () => void, sender?: object): void {
+  if (mqttClient.isConnected()) return runSafely(callback);
+  const rollBack = currentRollback();
+  if (isSignedOut) return rollBack?.();
   if (callback) {
-    const one: Waiting = {
+    const entry: WaitingCallback = {
       callback,
-      of,
-      takeBack,
+      sender,
+      rollBack,
       age: stopwatch(),
-      stopWaiting: later(tooLate, () => drop([one])),
+      stopWaiting: runAfter(maxWaitTime, () => rollBackWaiting([entry])),
     };
-    waiting.add(one);
-    takeBack?.waits?.(true);
-    mqttClient.hurry();
+    waitingCallbacks.add(entry);
+    rollBack?.onWaiting?.(true);
+    mqttClient.skipDelay();
   }
-  if (running) return;
-  running = true;
-  void connectAndTell();
+  if (isConnecting) return;
+  isConnecting = true;
+  void connectAndNotify();
 }
 
 /**
  * Somebody has signed in or out: nothing that was subscribed before is heard any more. After a sign-out nobody connects,
  * also no screen that still lies below the sign-in screen.
  */
-export function followAccount(signedIn: boolean): void {
+export function resetForAccount(signedIn: boolean): void {
   isSignedOut = !signedIn;
-  drop([...waiting]);
-  if (signedIn && !mqttClient.hears) return;
+  rollBackWaiting([...waitingCallbacks]);
+  if (signedIn && !mqttClient.hasSubscriptions) return;
   mqttClient.end();
 }
 
 /** The last first: what one took back may have been shown early itself. */
-function drop(all: Waiting[]): void {
-  for (const one of all.toReversed()) {
-    one.stopWaiting();
-    if (waiting.delete(one)) run(one.takeBack);
+function rollBackWaiting(entries: WaitingCallback[]): void {
+  for (const entry of entries.toReversed()) {
+    entry.stopWaiting();
+    if (waitingCallbacks.delete(entry)) runSafely(entry.rollBack);
   }
 }
 
-async function connectAndTell(): Promise<void> {
-  const connected = await mqttClient.connect().then(
+async function connectAndNotify(): Promise<void> {
+  const isConnected = await mqttClient.connect().then(
     () => true,
     () => false,
   );
-  running = false;
-  if (!connected) return drop([...waiting]);
-  sendWaiting([...waiting]);
+  isConnecting = false;
+  if (!isConnected) return rollBackWaiting([...waitingCallbacks]);
+  runWaiting([...waitingCallbacks]);
   emit('mqttChongLian');
-  mqttClient.renewKept();
+  mqttClient.resubscribe();
 }
 
 /** Another way is there for these orders. */
-export const sendAnotherWay = (of: object): void => sendWaiting([...waiting].filter(one => one.of === of));
+export const sendOverOtherTransport = (sender: object): void =>
+  runWaiting([...waitingCallbacks].filter(entry => entry.sender === sender));
 
-function sendWaiting(all: Waiting[]): void {
+function runWaiting(entries: WaitingCallback[]): void {
   // A phone that was put away has stopped the timers of those that are too late.
-  drop(all.filter(({ age }) => age() > tooLate));
-  for (const one of all.filter(each => waiting.has(each))) {
-    one.stopWaiting();
-    waiting.delete(one);
-    one.takeBack?.waits?.(false);
-    const send = () => run(one.callback);
-    ifLost(() => one.takeBack?.(), send);
+  rollBackWaiting(entries.filter(({ age }) => age() > maxWaitTime));
+  for (const entry of entries.filter(each => waitingCallbacks.has(each))) {
+    entry.stopWaiting();
+    waitingCallbacks.delete(entry);
+    entry.rollBack?.onWaiting?.(false);
+    const send = () => runSafely(entry.callback);
+    rollBackIfLost(() => entry.rollBack?.(), send);
   }
 }
 
-function run(callback?: () => void): void {
+function runSafely(callback?: () => void): void {
   try {
     callback?.();
   } catch (error) {
@@ -107,15 +108,15 @@ function run(callback?: () => void): void {
 
 /** For the life of the process: whenever the client is down, it is asked to connect. */
 export function startReconnectCheck(): void {
-  const check = () => {
+  const reconnectIfNeeded = () => {
     if (isSignedOut || mqttClient.isConnected()) return;
     console.log('尝试了一次重新连接');
     mqttInit();
   };
-  onLineInDoubt(() => {
+  onPossibleDisconnect(() => {
     mqttClient.probe();
-    check();
+    reconnectIfNeeded();
     emit('lineInDoubt');
   });
-  every(1000, check);
+  runEvery(1000, reconnectIfNeeded);
 }

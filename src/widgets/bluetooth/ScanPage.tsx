@@ -3,14 +3,14 @@ import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
-import { Empty } from '../Empty';
+import { EmptyState } from '../EmptyState';
 import { Card, Page } from '../Page';
-import { Picture } from '../Picture';
-import { Segments } from '../entry/Segments';
+import { Icon } from '../Icon';
+import { SegmentedControl } from '../entry/SegmentedControl';
 import { Text } from '../Text';
 import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
-import { RadarScan, SignalStrength } from './bleScan';
+import { RadarScan, SignalStrength } from './RadarScan';
 import type { ScanDevice } from './radarLayout';
 
 export interface ScanPageProps {
@@ -22,56 +22,56 @@ export interface ScanPageProps {
   onPressDevice: (device: ScanDevice) => void;
   onSearch: () => void;
   /** What to try when a search has found nothing. */
-  notFound?: TextKey;
+  notFoundText?: TextKey;
   /** Draws nothing, but keeps the user's choice of radar or list. */
-  blank?: boolean;
+  isBlank?: boolean;
 }
 
 export function ScanPage({
   onSearch,
-  blank,
-  notFound = '未搜索到蓝牙设备请确认设备已打开并且进入配网模式',
-  ...found
+  isBlank,
+  notFoundText = '未搜索到蓝牙设备请确认设备已打开并且进入配网模式',
+  ...listProps
 }: ScanPageProps) {
   const [view, setView] = useState<'radar' | 'list'>('radar');
-  if (blank) return <Page>{null}</Page>;
+  if (isBlank) return <Page>{null}</Page>;
   return (
-    <Page fixed={<Foot count={found.devices.length} scanning={found.scanning} onSearch={onSearch} />}>
+    <Page footer={<ScanFooter count={listProps.devices.length} scanning={listProps.scanning} onSearch={onSearch} />}>
       <Card style={styles.head}>
-        <View style={styles.line}>
+        <View style={styles.row}>
           <Text role="heading" style={styles.title}>
             {t('WODESHEBEI附近的蓝牙设备')}
           </Text>
-          <Segments
+          <SegmentedControl
             small
             label={t('WODESHEBEI附近的蓝牙设备')}
             choices={[
               { label: t('LANYA雷达'), value: 'radar' as const },
               { label: t('LANYA列表'), value: 'list' as const },
             ]}
-            marked={view}
+            selected={view}
             onChoice={setView}
           />
         </View>
         <Text style={styles.hint}>{t('WODESHEBEI再次提示')}</Text>
       </Card>
       {view === 'radar' ? (
-        <RadarScan {...found} emptyText={t(notFound)} />
+        <RadarScan {...listProps} emptyText={t(notFoundText)} />
       ) : (
-        <List {...found} emptyText={t(notFound)} />
+        <DeviceList {...listProps} emptyText={t(notFoundText)} />
       )}
     </Page>
   );
 }
 
-function List({
+function DeviceList({
   devices,
   connectingId,
   scanning,
   onPressDevice,
   emptyText,
 }: Omit<ScanPageProps, 'onSearch'> & { emptyText: string }) {
-  if (!devices.length && !scanning) return <Empty picture="bluetooth" lines={[emptyText]} />;
+  if (!devices.length && !scanning) return <EmptyState icon="bluetooth" lines={[emptyText]} />;
   if (!devices.length)
     return (
       <View role="status" style={styles.searching}>
@@ -87,7 +87,7 @@ function List({
           label={device.name || device.id}
           disabled={connectingId !== ''}
           onPress={() => onPressDevice(device)}
-          style={[styles.line, styles.row, n > 0 && styles.below]}
+          style={[styles.row, styles.deviceRow, n > 0 && styles.rowDivider]}
         >
           <View style={styles.fill}>
             <Text numberOfLines={2} style={styles.name}>
@@ -99,7 +99,7 @@ function List({
           {device.id === connectingId ? (
             <ActivityIndicator size={20} color={colors.accent} />
           ) : (
-            <Picture name="forward" size={20} color={colors.faint} />
+            <Icon name="forward" size={20} color={colors.faint} />
           )}
         </Touch>
       ))}
@@ -107,12 +107,12 @@ function List({
   );
 }
 
-const Foot = ({ count, scanning, onSearch }: { count: number; scanning: boolean; onSearch: () => void }) => (
-  <View style={styles.line}>
+const ScanFooter = ({ count, scanning, onSearch }: { count: number; scanning: boolean; onSearch: () => void }) => (
+  <View style={styles.row}>
     <Text style={[styles.fill, styles.hint]}>{count ? `${t('SC1000297')} ${count}` : ''}</Text>
-    <Touch onPress={onSearch} style={[styles.line, styles.search, scanning && styles.searchRuns]} testID="scan">
+    <Touch onPress={onSearch} style={[styles.row, styles.search, scanning && styles.searchActive]} testID="scan">
       {scanning ? <View style={styles.dot} /> : null}
-      <Text style={[styles.searchText, scanning && styles.searchRunsText]}>
+      <Text style={[styles.searchText, scanning && styles.searchActiveText]}>
         {t(scanning ? 'SC1000273' : '搜索设备')}
       </Text>
     </Touch>
@@ -121,18 +121,18 @@ const Foot = ({ count, scanning, onSearch }: { count: number; scanning: boolean;
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   head: { paddingVertical: 12, gap: 8 },
   title: { flex: 1, fontSize: font.text, fontWeight: '600' },
   hint: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   searching: { alignItems: 'center', gap: 16, paddingVertical: 48 },
-  row: { minHeight: 64, paddingVertical: 10 },
-  below: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
+  deviceRow: { minHeight: 64, paddingVertical: 10 },
+  rowDivider: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
   name: { fontSize: font.text },
   id: { marginTop: 2, fontSize: font.small, color: colors.quiet },
-  search: { height: 48, paddingHorizontal: 22, borderRadius: radius.button, backgroundColor: colors.accentGround },
-  searchRuns: { backgroundColor: colors.accentSoft },
+  search: { height: 48, paddingHorizontal: 22, borderRadius: radius.button, backgroundColor: colors.accentBackground },
+  searchActive: { backgroundColor: colors.accentSoft },
   searchText: { fontSize: font.text, fontWeight: '600', color: colors.card },
-  searchRunsText: { color: colors.accentDeep },
+  searchActiveText: { color: colors.accentDeep },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.accent },
 });

@@ -2,9 +2,9 @@
 import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
+import { nativeDriver } from '../../platform/display/nativeDriver';
 import { t } from '../../shell/i18n';
-import { Picture } from '../Picture';
+import { Icon } from '../Icon';
 import { Text } from '../Text';
 import { font, radius } from '../theme';
 
@@ -12,38 +12,47 @@ import { font, radius } from '../theme';
 function usePhase(duration: number): Animated.Value {
   const [phase] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    const run = { toValue: 1, duration, easing: Easing.linear, useNativeDriver: nativeDriver, isInteraction: false };
-    const loop = Animated.loop(Animated.timing(phase, run));
-    loop.start();
-    return () => loop.stop();
+    const config = { toValue: 1, duration, easing: Easing.linear, useNativeDriver: nativeDriver, isInteraction: false };
+    const animation = Animated.loop(Animated.timing(phase, config));
+    animation.start();
+    return () => animation.stop();
   }, [phase, duration]);
   return phase;
 }
 
-const along = (phase: Animated.Value, inputRange: number[], outputRange: number[]) =>
+const interpolate = (phase: Animated.Value, inputRange: number[], outputRange: number[]) =>
   phase.interpolate({ inputRange, outputRange });
 
 export function AuroraStyleView() {
-  const [breath, turn] = [usePhase(6000), usePhase(5000)];
+  const [breathPhase, rotationPhase] = [usePhase(6000), usePhase(5000)];
   return (
     <View style={styles.tile} testID="aurora">
       <Animated.View
-        style={[styles.ground, { opacity: along(breath, [0, 0.25, 0.5, 0.75, 1], [0.9, 0.7, 0.9, 0.7, 0.9]) }]}
+        style={[
+          styles.background,
+          { opacity: interpolate(breathPhase, [0, 0.25, 0.5, 0.75, 1], [0.9, 0.7, 0.9, 0.7, 0.9]) },
+        ]}
       >
-        <Animated.View style={[styles.ground, styles.dusk, { opacity: along(breath, [0, 0.5, 1], [0, 1, 0]) }]} />
+        <Animated.View
+          style={[
+            styles.background,
+            styles.darkBackground,
+            { opacity: interpolate(breathPhase, [0, 0.5, 1], [0, 1, 0]) },
+          ]}
+        />
       </Animated.View>
       <Animated.View
         style={[
           styles.frame,
           {
-            opacity: along(turn, [0, 0.3, 0.7, 1], [0.3, 0.6, 0.8, 0.3]),
-            transform: [{ rotate: turn.interpolate({ inputRange: [0, 1], outputRange: ['0deg', '360deg'] }) }],
+            opacity: interpolate(rotationPhase, [0, 0.3, 0.7, 1], [0.3, 0.6, 0.8, 0.3]),
+            transform: [{ rotate: rotationPhase.interpolate({ inputRange: [0, 1], outputRange: ['0deg', '360deg'] }) }],
           },
         ]}
       />
       {/* A bare drawing would lie under the ground in a browser. */}
       <View>
-        <Picture name="ai" size={26} color={glow} />
+        <Icon name="ai" size={26} color={glowColor} />
       </View>
       <Text numberOfLines={1} style={styles.text}>
         {t('DIANYUANAI序列控制')}
@@ -52,20 +61,20 @@ export function AuroraStyleView() {
   );
 }
 
-const glow = '#ffc978';
-const fill = { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 } as const;
+const glowColor = '#ffc978';
+const fillParent = { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 } as const;
 
 const styles = StyleSheet.create({
   tile: {
-    ...fill,
+    ...fillParent,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 6,
     borderRadius: radius.card,
     overflow: 'hidden',
   },
-  ground: { ...fill, backgroundColor: '#0d47a1' },
-  dusk: { backgroundColor: '#1a237e' },
-  frame: { ...fill, borderWidth: 2, borderRadius: 22, borderColor: 'rgba(255,167,38,0.4)' },
-  text: { color: glow, fontSize: font.small },
+  background: { ...fillParent, backgroundColor: '#0d47a1' },
+  darkBackground: { backgroundColor: '#1a237e' },
+  frame: { ...fillParent, borderWidth: 2, borderRadius: 22, borderColor: 'rgba(255,167,38,0.4)' },
+  text: { color: glowColor, fontSize: font.small },
 });

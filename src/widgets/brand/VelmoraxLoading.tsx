@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { Animated, Easing, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
+import { nativeDriver } from '../../platform/display/nativeDriver';
 import { Text } from '../Text';
 import { colors } from '../theme';
 
@@ -28,7 +28,7 @@ export interface VelmoraxLoadingProps {
 }
 
 /** Each letter's share of the wave, in ms. */
-const slotTime = 180;
+const timePerLetter = 180;
 
 export function VelmoraxLoading({
   text = 'Velmorax',
@@ -46,39 +46,40 @@ export function VelmoraxLoading({
 }: VelmoraxLoadingProps) {
   const letters = Array.from(text);
   const count = letters.length || 1;
-  const cycle = duration || count * slotTime;
+  const cycleDuration = duration || count * timePerLetter;
   const [progress] = useState(() => new Animated.Value(0));
   const [width, setWidth] = useState(0);
   useEffect(() => {
     progress.setValue(0);
-    const wave = Animated.loop(
+    const animation = Animated.loop(
       Animated.timing(progress, {
         toValue: 1,
-        duration: cycle,
+        duration: cycleDuration,
         easing: Easing.linear,
         useNativeDriver: nativeDriver,
         isInteraction: false,
       }),
     );
-    wave.start();
-    return () => wave.stop();
-  }, [progress, cycle]);
+    animation.start();
+    return () => animation.stop();
+  }, [progress, cycleDuration]);
 
-  const flows = variant === 'flow';
-  const dot = Math.max(size * 0.18, 5);
-  const word = (
+  const isFlow = variant === 'flow';
+  const dotSize = Math.max(size * 0.18, 5);
+  const loadingWord = (
     <View role="progressbar" aria-label={text} style={[styles.word, style]}>
       <View style={styles.letters}>
         {letters.map((letter, n) => {
-          const along = (rest: number, peak: number) => progress.interpolate(letterCurve(n, count, rest, peak));
+          const interpolateLetter = (restValue: number, peakValue: number) =>
+            progress.interpolate(letterCurve(n, count, restValue, peakValue));
           return (
             <Animated.View
               // oxlint-disable-next-line react/no-array-index-key -- letters repeat
               key={n}
               style={
-                flows
-                  ? { opacity: along(0.35, 1), transform: [{ scale: along(1, 1.12) }] }
-                  : { transform: [{ translateY: along(0, -lift) }] }
+                isFlow
+                  ? { opacity: interpolateLetter(0.35, 1), transform: [{ scale: interpolateLetter(1, 1.12) }] }
+                  : { transform: [{ translateY: interpolateLetter(0, -lift) }] }
               }
             >
               <Text style={[styles.letter, { fontSize: size, color, marginHorizontal: gap }, textStyle]}>{letter}</Text>
@@ -86,17 +87,17 @@ export function VelmoraxLoading({
           );
         })}
       </View>
-      {flows ? (
+      {isFlow ? (
         <View
           style={[styles.line, { marginTop: size * 0.28, backgroundColor: dimColor }]}
           onLayout={event => setWidth(event.nativeEvent.layout.width)}
         >
           <Animated.View
             style={{
-              width: dot,
-              height: dot,
-              marginLeft: -dot / 2,
-              borderRadius: dot,
+              width: dotSize,
+              height: dotSize,
+              marginLeft: -dotSize / 2,
+              borderRadius: dotSize,
               backgroundColor: color,
               transform: [{ translateX: Animated.multiply(progress, width) }],
             }}
@@ -105,28 +106,28 @@ export function VelmoraxLoading({
       ) : null}
     </View>
   );
-  return fullscreen ? <View style={[styles.cover, { backgroundColor }]}>{word}</View> : word;
+  return fullscreen ? <View style={[styles.fullscreen, { backgroundColor }]}>{loadingWord}</View> : loadingWord;
 }
 
 /** One letter follows the wave: at rest, up to its peak and back within its own slot of the cycle. */
-export function letterCurve(letter: number, count: number, rest: number, peak: number) {
+export function letterCurve(letter: number, count: number, restValue: number, peakValue: number) {
   const inputRange = [0];
-  const outputRange = [rest];
-  const slot: [number, number][] = [
-    [letter / count, rest],
-    [(letter + 0.5) / count, peak],
-    [(letter + 1) / count, rest],
+  const outputRange = [restValue];
+  const keyframes: [number, number][] = [
+    [letter / count, restValue],
+    [(letter + 0.5) / count, peakValue],
+    [(letter + 1) / count, restValue],
   ];
-  for (const [at, value] of slot)
-    if (at > inputRange.at(-1)! && at < 1) {
-      inputRange.push(at);
+  for (const [position, value] of keyframes)
+    if (position > inputRange.at(-1)! && position < 1) {
+      inputRange.push(position);
       outputRange.push(value);
     }
-  return { inputRange: [...inputRange, 1], outputRange: [...outputRange, rest] };
+  return { inputRange: [...inputRange, 1], outputRange: [...outputRange, restValue] };
 }
 
 const styles = StyleSheet.create({
-  cover: { position: 'absolute', inset: 0, justifyContent: 'center' },
+  fullscreen: { position: 'absolute', inset: 0, justifyContent: 'center' },
   word: { alignSelf: 'center' },
   letters: { flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'center' },
   letter: { fontWeight: '800', includeFontPadding: false },

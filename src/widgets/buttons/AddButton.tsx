@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { t } from '../../shell/i18n';
-import { Picture } from '../Picture';
+import { Icon } from '../Icon';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
 
@@ -14,7 +14,7 @@ export const AddButton = ({ onPress }: { onPress: () => void }) => (
     testID="add"
     style={[styles.button, { bottom: 24 + useSafeAreaInsets().bottom }]}
   >
-    <Picture name="add" size={30} color={colors.card} />
+    <Icon name="add" size={30} color={colors.card} />
   </Touch>
 );
 

@@ -1,38 +1,43 @@
 /** The buttons with a text in them. */
 import { ActivityIndicator, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
-import { Picture, type PictureName } from '../Picture';
+import { Icon, type IconName } from '../Icon';
 import { Text } from '../Text';
 import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
-import { useOnce } from '../useOnce';
+import { useDebouncedPress } from '../useDebouncedPress';
 
 export interface ButtonProps {
   text: string;
-  picture?: PictureName;
+  icon?: IconName;
   /** The button rests until a promise of it has settled. */
   onPress: () => unknown;
   /** "main" once a page, "quiet" beside it, "danger" for what acts at once, "delete" for what asks before it does. */
   tone?: 'main' | 'quiet' | 'danger' | 'delete';
   disabled?: boolean;
   /** Taps that lie no further apart, in ms, are one: longer than usual where the second would cost money. */
-  apart?: number;
+  debounce?: number;
   /** What it began is under way. It can be tapped again all the same. */
   busy?: boolean;
   testID?: string;
   style?: StyleProp<ViewStyle>;
 }
 
-const inks = { main: colors.card, quiet: colors.text, danger: colors.card, delete: colors.bad };
+const contentColors = { main: colors.card, quiet: colors.text, danger: colors.card, delete: colors.bad };
 
-export const Button = ({ text, picture, tone = 'main', busy, apart, style, onPress, ...rest }: ButtonProps) => (
-  <Touch {...rest} onPress={useOnce(onPress, apart).press} label={text} style={[styles.button, styles[tone], style]}>
+export const Button = ({ text, icon, tone = 'main', busy, debounce, style, onPress, ...rest }: ButtonProps) => (
+  <Touch
+    {...rest}
+    onPress={useDebouncedPress(onPress, debounce).press}
+    label={text}
+    style={[styles.button, styles[tone], style]}
+  >
     {busy ? (
-      <ActivityIndicator size={20} color={inks[tone]} />
-    ) : picture ? (
-      <Picture name={picture} size={20} color={inks[tone]} />
+      <ActivityIndicator size={20} color={contentColors[tone]} />
+    ) : icon ? (
+      <Icon name={icon} size={20} color={contentColors[tone]} />
     ) : null}
-    <Text numberOfLines={2} style={[styles.text, { color: inks[tone] }]}>
+    <Text numberOfLines={2} style={[styles.text, { color: contentColors[tone] }]}>
       {text}
     </Text>
   </Touch>
@@ -48,8 +53,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  main: { backgroundColor: colors.accentGround },
-  quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.rim },
+  main: { backgroundColor: colors.accentBackground },
+  quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.border },
   danger: { backgroundColor: colors.bad },
   delete: { backgroundColor: colors.card },
   text: {

@@ -10,14 +10,14 @@ import {
   View,
 } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
-import { holding } from '../../platform/input/holding';
-import { later } from '../../platform/waiting';
+import { nativeDriver } from '../../platform/display/nativeDriver';
+import { dragHandling } from '../../platform/input/dragHandling';
+import { runAfter } from '../../platform/timers';
 import { clamp } from '../../shell/clamp';
-import { useColumn } from '../column';
-import { Picture, type PictureName } from '../Picture';
+import { usePageSize } from '../usePageSize';
+import { Icon, type IconName } from '../Icon';
 import { colors } from '../theme';
-import { afterTyping } from '../Touch';
+import { pressPropsAfterTyping } from '../Touch';
 
 /** From the upper corner at its own edge, which the button keeps when the page becomes wider. */
 interface Point {
@@ -35,7 +35,7 @@ type Edge = 'left' | 'right';
 type Address = `${string}:${string}`;
 
 export interface FloatingButtonProps {
-  icon?: PictureName | Address;
+  icon?: IconName | Address;
   /** What a screen reader says. */
   label: string;
   /** Across the circle. */
@@ -49,36 +49,41 @@ export interface FloatingButtonProps {
 }
 
 /** Where a dropped button comes to rest. */
-function restingPlace({ x, y }: Point, { width, height }: Area, size: number, edge: Edge): Point {
-  const corner = edge === 'right' ? width : 0;
-  return { x: clamp(x, 10 - corner, width - corner - size - 10), y: clamp(y, 20, height - size - 20) };
+function clampToArea({ x, y }: Point, { width, height }: Area, size: number, edge: Edge): Point {
+  const cornerX = edge === 'right' ? width : 0;
+  return { x: clamp(x, 10 - cornerX, width - cornerX - size - 10), y: clamp(y, 20, height - size - 20) };
 }
 
 /** No finger holds quite still. */
-const tremor = 3;
+const dragThreshold = 3;
 
 /** The button's movements, outside React. */
-function movable(start: Point, size: number, edge: Edge) {
-  const [place, scale, opacity] = [new Animated.ValueXY(start), new Animated.Value(1), new Animated.Value(1)];
-  let base = start;
-  let dragged = false;
-  let tapped: (() => void) | undefined;
+function createDraggable(startPosition: Point, size: number, edge: Edge) {
+  const [position, scale, opacity] = [
+    new Animated.ValueXY(startPosition),
+    new Animated.Value(1),
+    new Animated.Value(1),
+  ];
+  let restPosition = startPosition;
+  let isDragged = false;
+  let tapListener: (() => void) | undefined;
   let area: Area | undefined;
-  const rest = (at: Point) => (base = area ? restingPlace(at, area, size, edge) : at);
+  const setRestPosition = (newPosition: Point) =>
+    (restPosition = area ? clampToArea(newPosition, area, size, edge) : newPosition);
 
-  function press() {
-    if (dragged) return;
+  function playTap() {
+    if (isDragged) return;
     Animated.sequence(
       [0.9, 1].map(toValue => Animated.timing(scale, { toValue, duration: 100, useNativeDriver: nativeDriver })),
-    ).start(({ finished }) => finished && tapped?.());
+    ).start(({ finished }) => finished && tapListener?.());
   }
-  function drop(_: unknown, { dx, dy }: PanResponderGestureState) {
+  function endDrag(_: unknown, { dx, dy }: PanResponderGestureState) {
     opacity.setValue(1);
-    if (!dragged) return;
-    const toValue = rest({ x: base.x + dx, y: base.y + dy });
-    Animated.spring(place, { toValue, useNativeDriver: nativeDriver }).start();
+    if (!isDragged) return;
+    const toValue = setRestPosition({ x: restPosition.x + dx, y: restPosition.y + dy });
+    Animated.spring(position, { toValue, useNativeDriver: nativeDriver }).start();
     // A browser ends a drag with a click.
-    later(0, () => (dragged = false));
+    runAfter(0, () => (isDragged = false));
   }
   // It takes the touch from the start: a quick pointer has left the button by its first move.
   const { panHandlers } = PanResponder.create({
@@ -86,28 +91,28 @@ function movable(start: Point, size: number, edge: Edge) {
     onPanResponderTerminationRequest: () => false,
     onPanResponderGrant: () => opacity.setValue(0.7),
     onPanResponderMove(_, { dx, dy }) {
-      dragged ||= Math.hypot(dx, dy) > tremor;
-      if (!dragged) return;
+      isDragged ||= Math.hypot(dx, dy) > dragThreshold;
+      if (!isDragged) return;
       opacity.setValue(1);
-      place.setValue({ x: base.x + dx, y: base.y + dy });
+      position.setValue({ x: restPosition.x + dx, y: restPosition.y + dy });
     },
     onPanResponderRelease(event, gesture) {
-      press();
-      drop(event, gesture);
+      playTap();
+      endDrag(event, gesture);
     },
-    onPanResponderTerminate: drop,
+    onPanResponderTerminate: endDrag,
   });
   /** A button outside the page could never be reached again. A page that is hidden has no size. */
-  function within(measured: Area) {
-    if (!measured.width || !measured.height) return;
-    area = measured;
-    place.setValue(rest(base));
+  function setArea(newArea: Area) {
+    if (!newArea.width || !newArea.height) return;
+    area = newArea;
+    position.setValue(setRestPosition(restPosition));
   }
-  function onTap(listener: typeof tapped) {
-    tapped = listener;
-    return () => (tapped = undefined);
+  function onTap(listener: typeof tapListener) {
+    tapListener = listener;
+    return () => (tapListener = undefined);
   }
-  return { place, scale, opacity, panHandlers, press, onTap, within };
+  return { position, scale, opacity, panHandlers, playTap, onTap, setArea };
 }
 
 const isAddress = (icon: string): icon is Address => icon.includes(':');
@@ -121,31 +126,31 @@ export function FloatingButton({
   onPress,
   testID,
 }: FloatingButtonProps) {
-  const { height } = useColumn();
+  const { height } = usePageSize();
   const [edge] = useState<Edge>(initialX === undefined ? 'right' : 'left');
-  const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() =>
-    movable({ x: initialX ?? -size - 20, y: initialY ?? height / 2 - 150 }, size, edge),
+  const [{ position, scale, opacity, panHandlers, playTap, setArea, onTap }] = useState(() =>
+    createDraggable({ x: initialX ?? -size - 20, y: initialY ?? height / 2 - 150 }, size, edge),
   );
-  const inside = 0.6 * size;
-  useEffect(() => onTap(afterTyping(onPress).onPress), [onTap, onPress]);
+  const contentSize = 0.6 * size;
+  useEffect(() => onTap(pressPropsAfterTyping(onPress).onPress), [onTap, onPress]);
   return (
-    <View style={styles.area} onLayout={({ nativeEvent }) => within(nativeEvent.layout)}>
+    <View style={styles.area} onLayout={({ nativeEvent }) => setArea(nativeEvent.layout)}>
       <Animated.View
         {...panHandlers}
         style={[
           styles.button,
-          holding.style(true),
+          dragHandling.style(true),
           styles[edge],
-          { width: size, height: size, transform: [...place.getTranslateTransform(), { scale }] },
+          { width: size, height: size, transform: [...position.getTranslateTransform(), { scale }] },
         ]}
       >
         {/* For screen readers and keys. */}
-        <Pressable role="button" aria-label={label} onPress={press} testID={testID} style={styles.face}>
+        <Pressable role="button" aria-label={label} onPress={playTap} testID={testID} style={styles.content}>
           <Animated.View style={{ opacity }}>
             {isAddress(icon) ? (
-              <Image source={{ uri: icon }} resizeMode="contain" style={{ width: inside, height: inside }} />
+              <Image source={{ uri: icon }} resizeMode="contain" style={{ width: contentSize, height: contentSize }} />
             ) : (
-              <Picture name={icon} size={inside} color={colors.card} />
+              <Icon name={icon} size={contentSize} color={colors.card} />
             )}
           </Animated.View>
         </Pressable>
@@ -172,5 +177,5 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accent,
     boxShadow: '0 4px 12px rgba(31,35,41,0.22)',
   },
-  face: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  content: { flex: 1, alignItems: 'center', justifyContent: 'center' },
 });

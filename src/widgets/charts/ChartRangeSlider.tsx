@@ -6,11 +6,11 @@ import Svg from 'react-native-svg';
 import { clamp } from '../../shell/clamp';
 import { t } from '../../shell/i18n';
 import { colors } from '../theme';
-import { type Point, smoothCurve, visiblePoints } from './curve';
+import { type Point, smoothCurve, visiblePoints } from './smoothCurve';
 import { FadingCurve } from './FadingCurve';
-import { FingerArea } from '../FingerArea';
-import { type Handle, handleAt, moved, type RangeScale, ratioOf } from './rangeRules';
-import { extremesOf, type Pair } from './series';
+import { TouchArea } from '../TouchArea';
+import { type Handle, nearestHandle, moveHandle, type RangeScale, valueToRatio } from './rangeRules';
+import { findExtremes, type IndexRange } from './series';
 
 const trackHeight = 20;
 /** More room for the finger than the eye sees. */
@@ -19,22 +19,22 @@ const boxHeight = 44;
 export const sliderMargin = 7;
 
 export interface ChartRangeSliderProps extends Partial<RangeScale> {
-  values?: Pair;
+  values?: IndexRange;
   /** The sparkline; without it the track is plain. */
   data?: readonly number[];
   sliderLength?: number;
   lineColor?: string;
   trackColor?: string;
   /** Once for each new pair. */
-  onValuesChange?: (values: Pair) => void;
+  onValuesChange?: (values: IndexRange) => void;
   /** The finger was lifted. A page that scrolls may take it instead: then nothing is said. */
-  onValuesChangeFinish?: (values: Pair) => void;
+  onValuesChangeFinish?: (values: IndexRange) => void;
 }
 
-const whole: Pair = [0, 1];
+const defaultRange: IndexRange = [0, 1];
 
 export const ChartRangeSlider = memo(function RangeSlider({
-  values = whole,
+  values = defaultRange,
   min = 0,
   max = 1,
   step = 1,
@@ -48,19 +48,20 @@ export const ChartRangeSlider = memo(function RangeSlider({
   const scale = { min, max, step };
   const [activeHandle, setActiveHandle] = useState<Handle>();
   // A move may come before the start has been drawn, and the end before the last move.
-  const held = useRef<Handle>('left');
-  const latest = useRef(values);
+  const heldHandle = useRef<Handle>('left');
+  const latestValues = useRef(values);
   useLayoutEffect(() => {
-    latest.current = values;
+    latestValues.current = values;
   });
 
-  const touchRatio = ({ x }: Point) => clamp((x - sliderMargin) / sliderLength, 0, 1);
-  const updateValue = (at: Point) => {
-    const before = latest.current;
-    const pair = moved(held.current, touchRatio(at), before, scale);
-    if (pair[0] !== before[0] || pair[1] !== before[1]) onValuesChange?.((latest.current = pair));
+  const ratioAtTouch = ({ x }: Point) => clamp((x - sliderMargin) / sliderLength, 0, 1);
+  const moveHeldHandle = (position: Point) => {
+    const oldValues = latestValues.current;
+    const newValues = moveHandle(heldHandle.current, ratioAtTouch(position), oldValues, scale);
+    if (newValues[0] !== oldValues[0] || newValues[1] !== oldValues[1])
+      onValuesChange?.((latestValues.current = newValues));
   };
-  const [left, right] = values.map(value => ratioOf(value, scale) * sliderLength).sort((a, b) => a - b) as [
+  const [left, right] = values.map(value => valueToRatio(value, scale) * sliderLength).sort((a, b) => a - b) as [
     number,
     number,
   ];
@@ -69,21 +70,21 @@ export const ChartRangeSlider = memo(function RangeSlider({
     <View style={[styles.box, { width: sliderLength + 2 * sliderMargin }]}>
       <View style={[styles.track, { backgroundColor: trackColor }]}>
         {data ? <Sparkline data={data} length={sliderLength} color={lineColor} /> : null}
-        <View style={[styles.outside, { left: 0, width: left }]} />
-        <View style={[styles.outside, { left: right, right: 0 }]} />
+        <View style={[styles.outsideRange, { left: 0, width: left }]} />
+        <View style={[styles.outsideRange, { left: right, right: 0 }]} />
       </View>
-      <Grip x={left} active={activeHandle === 'left'} />
-      <Grip x={right} active={activeHandle === 'right'} />
-      <FingerArea
+      <HandleView x={left} active={activeHandle === 'left'} />
+      <HandleView x={right} active={activeHandle === 'right'} />
+      <TouchArea
         aria-label={t('显示范围')}
         testID="range-slider"
-        grip="waits"
-        onStart={at => setActiveHandle((held.current = handleAt(touchRatio(at), values, scale)))}
-        onMove={updateValue}
-        onTap={updateValue}
-        onEnd={how => {
+        dragMode="waits"
+        onStart={at => setActiveHandle((heldHandle.current = nearestHandle(ratioAtTouch(at), values, scale)))}
+        onMove={moveHeldHandle}
+        onTap={moveHeldHandle}
+        onEnd={reason => {
           setActiveHandle(undefined);
-          if (how === 'lifted') onValuesChangeFinish?.(latest.current);
+          if (reason === 'lifted') onValuesChangeFinish?.(latestValues.current);
         }}
       />
     </View>
@@ -98,13 +99,13 @@ interface SparklineProps {
 
 const Sparkline = memo(function Sparkline({ data, length, color }: SparklineProps) {
   const values = data.filter(Number.isFinite);
-  const extremes = extremesOf(values);
+  const extremes = findExtremes(values);
   if (!extremes || values.length < 2) return null;
-  const { least, most } = extremes;
+  const { min, max } = extremes;
   const points = visiblePoints(
     values.length,
     at => (at / (values.length - 1)) * length,
-    at => 4 + (1 - (values[at]! - least) / (most - least || 1)) * 12,
+    at => 4 + (1 - (values[at]! - min) / (max - min || 1)) * 12,
   );
   return (
     <Svg width={length} height={trackHeight} testID="sparkline">
@@ -113,10 +114,10 @@ const Sparkline = memo(function Sparkline({ data, length, color }: SparklineProp
   );
 });
 
-function Grip({ x, active }: { x: number; active: boolean }) {
+function HandleView({ x, active }: { x: number; active: boolean }) {
   const [width, height] = active ? [17, 30] : [14, 26];
   return (
-    <View style={[styles.grip, { width, height, left: sliderMargin + x - width / 2, top: (boxHeight - height) / 2 }]}>
+    <View style={[styles.handle, { width, height, left: sliderMargin + x - width / 2, top: (boxHeight - height) / 2 }]}>
       <View style={styles.ridge} />
       <View style={styles.ridge} />
       <View style={styles.ridge} />
@@ -127,8 +128,8 @@ function Grip({ x, active }: { x: number; active: boolean }) {
 const styles = StyleSheet.create({
   box: { height: boxHeight, justifyContent: 'center', paddingHorizontal: sliderMargin },
   track: { height: trackHeight, borderRadius: 4, overflow: 'hidden' },
-  outside: { position: 'absolute', top: 0, bottom: 0, backgroundColor: 'rgba(255,255,255,0.55)' },
-  grip: {
+  outsideRange: { position: 'absolute', top: 0, bottom: 0, backgroundColor: 'rgba(255,255,255,0.55)' },
+  handle: {
     position: 'absolute',
     flexDirection: 'row',
     alignItems: 'center',

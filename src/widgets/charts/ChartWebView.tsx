@@ -33,7 +33,7 @@ export function ChartWebView({
   const page = useRef<WebPageHandle>(null);
   const [source, setSource] = useState<WebPageSource>();
   /** A page that has loaded anew is empty again. */
-  const [loads, setLoads] = useState(0);
+  const [loadCount, setLoadCount] = useState(0);
 
   useEffect(() => {
     // Large enough to stay out of every screen's own code.
@@ -44,9 +44,9 @@ export function ChartWebView({
   }, []);
 
   useEffect(() => {
-    if (!loads || !option) return;
+    if (!loadCount || !option) return;
     page.current?.injectJavaScript(`window.draw && draw(${JSON.stringify(JSON.stringify(option))}); true;`);
-  }, [option, loads]);
+  }, [option, loadCount]);
 
   const reload = () => page.current?.reload();
   const handleMessage = ({ data = '' }: { data?: string }) => {
@@ -73,7 +73,7 @@ export function ChartWebView({
           showsVerticalScrollIndicator={false}
           nestedScrollEnabled={nestedScrollEnabled}
           onMessage={handleMessage}
-          onLoadEnd={() => setLoads(count => count + 1)}
+          onLoadEnd={() => setLoadCount(count => count + 1)}
           onRenderProcessGone={reload}
           onContentProcessDidTerminate={reload}
         />

@@ -4,18 +4,18 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Circle, Line, Rect, Text as SvgText, type TextProps } from 'react-native-svg';
 
 import { t } from '../../shell/i18n';
-import { useColumn } from '../column';
+import { usePageSize } from '../usePageSize';
 import { Text } from '../Text';
-import { colors, drawingFont, font } from '../theme';
-import type { Point } from './curve';
+import { colors, svgFontFamily, font } from '../theme';
+import type { Point } from './smoothCurve';
 import { FadingCurve } from './FadingCurve';
-import { FingerArea } from '../FingerArea';
+import { TouchArea } from '../TouchArea';
 import { chipHeight, chipPad, type LineLayout, lineLayout, type LineSizes, type Marker, padLeft } from './lineLayout';
-import { noSeries, type Series } from './series';
+import { emptySeries, type Series } from './series';
 
 /** A finger that moves less than this has tapped. */
-const tapSlack = 8;
-const dashes = [4, 3];
+const tapTolerance = 8;
+const dashPattern = [4, 3];
 
 export interface LineChartProps extends Partial<LineSizes> {
   series?: Series;
@@ -37,8 +37,8 @@ export interface LineChartProps extends Partial<LineSizes> {
 }
 
 export const LineChartClass = memo(function LineChart({
-  series = noSeries,
-  width: given,
+  series = emptySeries,
+  width: widthProp,
   height = 150,
   markerFontSize = 12,
   averageFontSize = font.small,
@@ -53,8 +53,8 @@ export const LineChartClass = memo(function LineChart({
   probeLineColor,
   probeTextColor = colors.text,
 }: LineChartProps) {
-  const column = useColumn();
-  const width = given ?? column.width;
+  const pageSize = usePageSize();
+  const width = widthProp ?? pageSize.width;
   const layout = useMemo(
     () => lineLayout(series, width, { height, markerFontSize, averageFontSize }),
     [series, width, height, markerFontSize, averageFontSize],
@@ -66,13 +66,13 @@ export const LineChartClass = memo(function LineChart({
   if (!layout)
     return (
       <View testID="line-chart" style={[size, styles.empty, { backgroundColor }]}>
-        <Text style={styles.nothing}>--</Text>
+        <Text style={styles.noValue}>--</Text>
       </View>
     );
 
   const setProbeFromTouch = ({ x }: Point) => setProbeIndex(layout.indexAt(x));
-  const handleTap = ({ x, y }: Point, began: Point) => {
-    if (showMarkPoint && Math.abs(x - began.x) < tapSlack && layout.isOnMarker(x, y))
+  const handleTap = ({ x, y }: Point, startPosition: Point) => {
+    if (showMarkPoint && Math.abs(x - startPosition.x) < tapTolerance && layout.isOnMarker(x, y))
       setShowTimeLabels(shown => !shown);
   };
   return (
@@ -80,7 +80,7 @@ export const LineChartClass = memo(function LineChart({
       <Plot
         {...size}
         layout={layout}
-        marks={showMarkPoint && (showTimeLabels ? 'timed' : 'plain')}
+        markerStyle={showMarkPoint && (showTimeLabels ? 'timed' : 'plain')}
         color={lineColor}
         areaOpacity={showArea ? areaTopOpacity : 0}
       />
@@ -89,16 +89,16 @@ export const LineChartClass = memo(function LineChart({
         {probeIndex >= 0 ? (
           <Probe
             layout={layout}
-            at={probeIndex}
+            sampleIndex={probeIndex}
             line={probeLineColor}
             color={probeTextColor}
-            ground={backgroundColor}
+            background={backgroundColor}
           />
         ) : null}
-        {showAverageLine ? <Average layout={layout} withText={showAverageText} ground={backgroundColor} /> : null}
+        {showAverageLine ? <Average layout={layout} showText={showAverageText} background={backgroundColor} /> : null}
       </Svg>
       {showProbe ? (
-        <FingerArea
+        <TouchArea
           aria-label={t('历史曲线')}
           style={{ bottom: size.height - height }}
           onStart={setProbeFromTouch}
@@ -111,38 +111,38 @@ export const LineChartClass = memo(function LineChart({
   );
 });
 
-const Words = (props: TextProps) => (
-  <SvgText fontFamily={drawingFont} fontSize={font.axis} fill={colors.quiet} {...props} />
+const ChartText = (props: TextProps) => (
+  <SvgText fontFamily={svgFontFamily} fontSize={font.axis} fill={colors.quiet} {...props} />
 );
 
 interface PlotProps {
   layout: LineLayout;
   width: number;
   height: number;
-  marks: 'plain' | 'timed' | false;
+  markerStyle: 'plain' | 'timed' | false;
   color?: string;
   areaOpacity: number;
 }
 
-const Plot = memo(function Plot({ layout, width, height, marks, color, areaOpacity }: PlotProps) {
+const Plot = memo(function Plot({ layout, width, height, markerStyle, color, areaOpacity }: PlotProps) {
   const { ticks, xLabels, plotTop, baseline, plotRight, curve, area, markers } = layout;
-  const extreme = { layout, withTime: marks === 'timed' };
+  const markerProps = { layout, showTime: markerStyle === 'timed' };
   return (
     <Svg width={width} height={height}>
       {ticks.map(({ y, text }) => (
         <Fragment key={y}>
           <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.line} />
-          <Words x={padLeft - 4} y={y + 3} textAnchor="end">
+          <ChartText x={padLeft - 4} y={y + 3} textAnchor="end">
             {text}
-          </Words>
+          </ChartText>
         </Fragment>
       ))}
       <Line x1={padLeft} x2={padLeft} y1={plotTop} y2={baseline} stroke={colors.faint} strokeWidth={0.5} />
       <Line x1={padLeft} x2={plotRight} y1={baseline} y2={baseline} stroke={colors.faint} strokeWidth={0.5} />
       {xLabels.map(({ x, text, anchor }) => (
-        <Words key={anchor} x={x} y={height - 5} textAnchor={anchor}>
+        <ChartText key={anchor} x={x} y={height - 5} textAnchor={anchor}>
           {text}
-        </Words>
+        </ChartText>
       ))}
       <FadingCurve
         curve={curve}
@@ -151,10 +151,10 @@ const Plot = memo(function Plot({ layout, width, height, marks, color, areaOpaci
         color={color}
         opacity={[areaOpacity, 0]}
       />
-      {marks ? (
+      {markerStyle ? (
         <>
-          <Extreme {...extreme} marker={markers.max} color={colors.bad} ground={colors.badSoft} />
-          <Extreme {...extreme} marker={markers.min} color={colors.cool} ground={colors.coolSoft} />
+          <ExtremeMarker {...markerProps} marker={markers.max} color={colors.bad} background={colors.badSoft} />
+          <ExtremeMarker {...markerProps} marker={markers.min} color={colors.cool} background={colors.coolSoft} />
         </>
       ) : null}
     </Svg>
@@ -163,76 +163,76 @@ const Plot = memo(function Plot({ layout, width, height, marks, color, areaOpaci
 
 interface ChipProps {
   layout: LineLayout;
-  label: Pick<Marker, 'timeX' | 'valX' | 'value' | 'valueW'> & { time?: string };
+  label: Pick<Marker, 'timeX' | 'valX' | 'value' | 'valueWidth'> & { time?: string };
   top: number;
   color: string;
-  ground: string;
+  background: string;
   /** Lies thinly on the ground. */
   tint?: string;
 }
 
-function Chip({ layout, label: { time, timeX, value, valX, valueW }, top, color, ground, tint }: ChipProps) {
-  const { markerFontSize, valueFont } = layout;
+function Chip({ layout, label: { time, timeX, value, valX, valueWidth }, top, color, background, tint }: ChipProps) {
+  const { markerFontSize, valueFontSize } = layout;
   const left = (time === undefined ? valX : timeX) - chipPad;
-  const box = { x: left, y: top, width: valX + valueW + chipPad - left, height: chipHeight(markerFontSize), rx: 6 };
-  const words = { y: top + valueFont + 3, fill: color, fontWeight: 'bold' };
+  const box = { x: left, y: top, width: valX + valueWidth + chipPad - left, height: chipHeight(markerFontSize), rx: 6 };
+  const textProps = { y: top + valueFontSize + 3, fill: color, fontWeight: 'bold' };
   return (
     <>
-      <Rect {...box} fill={ground} />
+      <Rect {...box} fill={background} />
       {tint ? <Rect {...box} fill={tint} opacity={0.12} /> : null}
       {time ? (
-        <Words {...words} x={timeX} fontSize={markerFontSize - 2}>
+        <ChartText {...textProps} x={timeX} fontSize={markerFontSize - 2}>
           {time}
-        </Words>
+        </ChartText>
       ) : null}
-      <Words {...words} x={valX + valueW / 2} textAnchor="middle" fontSize={valueFont}>
+      <ChartText {...textProps} x={valX + valueWidth / 2} textAnchor="middle" fontSize={valueFontSize}>
         {value}
-      </Words>
+      </ChartText>
     </>
   );
 }
 
-interface ExtremeProps extends Pick<ChipProps, 'layout' | 'color' | 'ground'> {
+interface ExtremeProps extends Pick<ChipProps, 'layout' | 'color' | 'background'> {
   marker: Marker;
-  withTime: boolean;
+  showTime: boolean;
 }
 
-const Extreme = ({ marker, withTime, ...look }: ExtremeProps) => (
+const ExtremeMarker = ({ marker, showTime, ...chipProps }: ExtremeProps) => (
   <>
     <Line
       x1={marker.x}
       x2={marker.x}
-      y1={look.layout.plotTop}
-      y2={look.layout.baseline}
-      stroke={look.color}
-      strokeDasharray={dashes}
+      y1={chipProps.layout.plotTop}
+      y2={chipProps.layout.baseline}
+      stroke={chipProps.color}
+      strokeDasharray={dashPattern}
     />
-    <Chip label={withTime ? marker : { ...marker, time: undefined, valX: marker.valXOnly }} top={0} {...look} />
+    <Chip label={showTime ? marker : { ...marker, time: undefined, valX: marker.valXOnly }} top={0} {...chipProps} />
   </>
 );
 
-interface ProbeProps extends Pick<ChipProps, 'layout' | 'color' | 'ground'> {
+interface ProbeProps extends Pick<ChipProps, 'layout' | 'color' | 'background'> {
   /** Index of the sample. */
-  at: number;
+  sampleIndex: number;
   line?: string;
 }
 
-function Probe({ layout, at, line, color, ground }: ProbeProps) {
+function Probe({ layout, sampleIndex, line, color, background }: ProbeProps) {
   const { plotTop, plotHeight, baseline, markerFontSize, probe } = layout;
   const stroke = line ?? colors.quiet;
-  const { x, ...label } = probe(at);
-  const centre = { cx: x, cy: plotTop + plotHeight / 2 };
+  const { x, ...label } = probe(sampleIndex);
+  const center = { cx: x, cy: plotTop + plotHeight / 2 };
   return (
     <>
       <Line x1={x} x2={x} y1={plotTop} y2={baseline} stroke={stroke} />
-      <Circle {...centre} r={10} fill={stroke} opacity={0.35} />
-      <Circle {...centre} r={6} fill={colors.card} stroke={stroke} strokeWidth={1.5} />
+      <Circle {...center} r={10} fill={stroke} opacity={0.35} />
+      <Circle {...center} r={6} fill={colors.card} stroke={stroke} strokeWidth={1.5} />
       <Chip
         layout={layout}
         label={label}
         top={plotTop + 0.35 * plotHeight - chipHeight(markerFontSize) + 4}
         color={color}
-        ground={line ? ground : colors.line}
+        background={line ? background : colors.line}
         tint={line}
       />
     </>
@@ -241,24 +241,24 @@ function Probe({ layout, at, line, color, ground }: ProbeProps) {
 
 interface AverageProps {
   layout: LineLayout;
-  withText: boolean;
-  ground: string;
+  showText: boolean;
+  background: string;
 }
 
-function Average({ layout, withText, ground }: AverageProps) {
+function Average({ layout, showText, background }: AverageProps) {
   const { plotRight, averageFontSize: fontSize } = layout;
   const { y, text, x, top } = layout.average;
   // A phone can't paint the outline of a word below its fill.
-  const coats = [{ stroke: ground, strokeWidth: 4, strokeLinejoin: 'round' as const }, {}];
+  const textLayers = [{ stroke: background, strokeWidth: 4, strokeLinejoin: 'round' as const }, {}];
   return (
     <>
-      <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashes} />
-      {withText &&
-        coats.map((coat, n) => (
+      <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashPattern} />
+      {showText &&
+        textLayers.map((layerProps, n) => (
           // oxlint-disable-next-line react/no-array-index-key -- the two never change places
-          <Words key={n} x={x} y={top + fontSize - 1} fontSize={fontSize} fill={colors.text} {...coat}>
+          <ChartText key={n} x={x} y={top + fontSize - 1} fontSize={fontSize} fill={colors.text} {...layerProps}>
             {text}
-          </Words>
+          </ChartText>
         ))}
     </>
   );
@@ -266,5 +266,5 @@ function Average({ layout, withText, ground }: AverageProps) {
 
 const styles = StyleSheet.create({
   empty: { alignItems: 'center', justifyContent: 'center' },
-  nothing: { color: colors.quiet, fontSize: font.small },
+  noValue: { color: colors.quiet, fontSize: font.small },
 });

@@ -2,10 +2,10 @@
 import { memo, useMemo } from 'react';
 
 import { ChartWebView } from './ChartWebView';
-import { extremesOf, type Series, thinned } from './series';
-import { type TrendLook, trendOption } from './trendOption';
+import { findExtremes, type Series, downsample } from './series';
+import { type TrendOptions, trendOption } from './trendOption';
 
-export interface TrendChartProps extends Pick<TrendLook, 'bounds'> {
+export interface TrendChartProps extends Pick<TrendOptions, 'bounds'> {
   series: Series;
   width: number;
   height?: number;
@@ -14,8 +14,12 @@ export interface TrendChartProps extends Pick<TrendLook, 'bounds'> {
 export const TrendChart = memo(function Trend({ series, width, height = 170, bounds }: TrendChartProps) {
   const option = useMemo(() => {
     // The page draws anew at every move of a handle, and can't show more than this anyway.
-    const drawn = thinned(series, Math.ceil(width / 2));
-    return trendOption(drawn, { pieces: drawn.pieces, bounds, mean: extremesOf(series.values)?.mean });
+    const sampledSeries = downsample(series, Math.ceil(width / 2));
+    return trendOption(sampledSeries, {
+      pieces: sampledSeries.pieces,
+      bounds,
+      mean: findExtremes(series.values)?.mean,
+    });
   }, [series, width, bounds]);
   return <ChartWebView option={option} width={width} height={height} testID="trend-chart" />;
 });

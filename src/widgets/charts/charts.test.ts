@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest';
 
-import { arcShare } from './gauges/arcShare';
-import { visiblePoints } from './curve';
+import { arcFraction } from './gauges/arcFraction';
+import { visiblePoints } from './smoothCurve';
 import { lineLayout, type LineSizes } from './lineLayout';
-import { handleAt, moved, type RangeScale } from './rangeRules';
-import { type Pair, thinned } from './series';
+import { nearestHandle, moveHandle, type RangeScale } from './rangeRules';
+import { type IndexRange, downsample } from './series';
 
 /** The plot runs from 32 to 332. */
-const layoutOf = (values: number[], sizes: Partial<LineSizes> = {}) =>
+const createLayout = (values: number[], sizes: Partial<LineSizes> = {}) =>
   lineLayout({ labels: values.map((_, at) => `t${at}`), values }, 344, {
     height: 150,
     markerFontSize: 12,
@@ -17,11 +17,11 @@ const layoutOf = (values: number[], sizes: Partial<LineSizes> = {}) =>
 
 describe('the line chart', () => {
   test('has nothing to draw without a number', () => {
-    expect([layoutOf([]), layoutOf([NaN, Infinity])]).toEqual([undefined, undefined]);
+    expect([createLayout([]), createLayout([NaN, Infinity])]).toEqual([undefined, undefined]);
   });
 
   test('lays its scale, curve and labels around the samples', () => {
-    const { ticks, curve, area, xLabels, average } = layoutOf([10, 20, 10]);
+    const { ticks, curve, area, xLabels, average } = createLayout([10, 20, 10]);
     expect(ticks.map(({ text }) => text)).toEqual(['9.0', '12.3', '15.5', '18.8', '22.0']);
     expect(curve).toMatch(
       /^M 32 148\.307\d+ C 57.00 132.15 132.00 51.38 182.00 51.38 C 232.00 51.38 307.00 132.15 332.00 148.31$/,
@@ -40,24 +40,24 @@ describe('the line chart', () => {
     ['below it, where the newest samples run just above', [0, 0, 10, 10, 5.5, 5.5], 'right', 'below'],
     ['at the left, where the newest cross it', [9, 9, 9, 9, 9, 9, 0, 9, 0, 9, 0, 9, 0, 9], 'left', 'above'],
   ])('writes the average %s', (_, values, side, place) => {
-    const { x, y, top } = layoutOf(values).average;
+    const { x, y, top } = createLayout(values).average;
     expect([x > 182 ? 'right' : 'left', top < y ? 'above' : 'below']).toEqual([side, place]);
   });
 
   test('fills the height that it is given, below chips of their own size', () => {
-    const { plotTop, baseline, markers, isOnMarker } = layoutOf([1, 2], { height: 100, markerFontSize: 8 });
-    expect([plotTop, baseline, markers.min.valueW]).toEqual([28, 104, expect.closeTo(7.44)]);
+    const { plotTop, baseline, markers, isOnMarker } = createLayout([1, 2], { height: 100, markerFontSize: 8 });
+    expect([plotTop, baseline, markers.min.valueWidth]).toEqual([28, 104, expect.closeTo(7.44)]);
     expect([isOnMarker(40, 32), isOnMarker(40, 33)]).toEqual([true, false]);
   });
 
   test('puts a single sample in the middle, and has no probe for it', () => {
-    const { curve, xLabels, indexAt } = layoutOf([5]);
+    const { curve, xLabels, indexAt } = createLayout([5]);
     expect(curve).toBe(`M 182 ${158 - (1.5 / 3.5) * 126}`);
     expect([xLabels.length, indexAt(182)]).toEqual([1, -1]);
   });
 
   test('marks the first of equal extremes, and leaves a sample without a number on the baseline', () => {
-    const { markers, average, curve, probe } = layoutOf([NaN, 9, 3, 9, 3]);
+    const { markers, average, curve, probe } = createLayout([NaN, 9, 3, 9, 3]);
     expect([markers.max.time, markers.min.time, average.text]).toEqual(['t1', 't2', 'avg 6.0']);
     expect([curve.slice(0, 9), probe(0).value]).toEqual(['M 32 158 ', '--']);
   });
@@ -68,12 +68,12 @@ describe('the line chart', () => {
     [-2.25, '-2.2', 'avg -2.2'],
     [-0.04, '0', 'avg 0.0'],
   ])('writes %d as %s', (value, chip, mean) => {
-    const { markers, average } = layoutOf([value]);
+    const { markers, average } = createLayout([value]);
     expect([markers.max.value, average.text]).toEqual([chip, mean]);
   });
 
   test('turns a label to the left at the right edge, and finds what a finger means', () => {
-    const { markers, probe, indexAt, isOnMarker } = layoutOf([1, 2, 3]);
+    const { markers, probe, indexAt, isOnMarker } = createLayout([1, 2, 3]);
     expect(markers.min).toMatchObject({ timeX: expect.closeTo(38), valX: expect.closeTo(53.2), valXOnly: 38 });
     expect(markers.max).toMatchObject({ timeX: expect.closeTo(300.88), valXOnly: expect.closeTo(316.08) });
     expect(probe(7)).toMatchObject({ time: 't2', timeX: expect.closeTo(300.88) });
@@ -87,10 +87,10 @@ describe('the line chart', () => {
   });
 
   test('sets the chips of neighbouring extremes side by side, inside the plot', () => {
-    const { max, min } = layoutOf([...Array.from({ length: 99 }, () => 20), 30.5, 10.5]).markers;
-    expect(min.valXOnly - max.valXOnly).toBeGreaterThan(max.valueW);
-    expect(min.timeX - max.valX).toBeGreaterThan(max.valueW);
-    expect(Math.max(min.valXOnly, min.valX) + min.valueW).toBeLessThanOrEqual(332.001);
+    const { max, min } = createLayout([...Array.from({ length: 99 }, () => 20), 30.5, 10.5]).markers;
+    expect(min.valXOnly - max.valXOnly).toBeGreaterThan(max.valueWidth);
+    expect(min.timeX - max.valX).toBeGreaterThan(max.valueWidth);
+    expect(Math.max(min.valXOnly, min.valX) + min.valueWidth).toBeLessThanOrEqual(332.001);
   });
 
   test('keeps the first, lowest, highest and last sample of a crowded column', () => {
@@ -104,7 +104,7 @@ describe('the line chart', () => {
   });
 });
 
-test.each<[string, before: Pair, scale: Partial<RangeScale>, touch: number, dragTo: number, after: Pair]>([
+test.each<[string, before: IndexRange, scale: Partial<RangeScale>, touch: number, dragTo: number, after: IndexRange]>([
   ['takes the nearer handle', [0, 100], {}, 0.3, 0.345, [35, 100]],
   ['stops the left handle at the right one', [20, 60], {}, 0.2, 0.9, [60, 60]],
   ['stops the right handle at the left one', [20, 60], {}, 0.7, 0, [20, 20]],
@@ -114,9 +114,9 @@ test.each<[string, before: Pair, scale: Partial<RangeScale>, touch: number, drag
   ['begins at its least value', [10, 20], { min: 10, max: 20 }, 0.1, 0.42, [14, 20]],
   ['snaps from there, and ends at its largest value', [10, 13], { min: 10, max: 20, step: 4 }, 0.9, 1, [10, 20]],
   ['yields whole numbers without a step', [0, 10], { max: 10, step: 0 }, 0, 0.26, [3, 10]],
-])('the range slider %s', (_, before, given, touch, dragTo, after) => {
-  const scale = { min: 0, max: 100, step: 1, ...given };
-  expect(moved(handleAt(touch, before, scale), dragTo, before, scale)).toEqual(after);
+])('the range slider %s', (_, before, scaleOptions, touch, dragTo, after) => {
+  const scale = { min: 0, max: 100, step: 1, ...scaleOptions };
+  expect(moveHandle(nearestHandle(touch, before, scale), dragTo, before, scale)).toEqual(after);
 });
 
 test('a thinned series keeps its ends, the extremes of each column, and their colours', () => {
@@ -127,7 +127,7 @@ test('a thinned series keeps its ends, the extremes of each column, and their co
     { gt: 4, lte: 6, color: 'green' },
     { gt: 6, lte: 8, color: 'red' },
   ];
-  expect(thinned({ labels: values.map((_, at) => String(at)), values, pieces }, 3)).toEqual({
+  expect(downsample({ labels: values.map((_, at) => String(at)), values, pieces }, 3)).toEqual({
     labels: ['0', '1', '2', '4', '7', '8', '10', '11'],
     values: [5, 9, 1, 2, 8, 7, 0, 6],
     pieces: [
@@ -146,5 +146,5 @@ test.each([
   [25, NaN, 30, 0],
   [NaN, 20, 30, 0],
 ])('the knob of %d between %d and %d stands at %d of its arc', (value, low, high, share) => {
-  expect(arcShare(value, low, high)).toBe(share);
+  expect(arcFraction(value, low, high)).toBe(share);
 });

@@ -13,13 +13,13 @@ export interface ChartColourPiece {
   color: string;
 }
 
-export const noSeries: Series = { labels: [], values: [] };
+export const emptySeries: Series = { labels: [], values: [] };
 
 /** From one index through another, both included. */
-export type Pair = readonly [left: number, right: number];
+export type IndexRange = readonly [left: number, right: number];
 
 /** Each sample keeps its colour. */
-export const partOf = ({ labels, values, pieces }: Series, [left, right]: Pair): Series => ({
+export const sliceSeries = ({ labels, values, pieces }: Series, [left, right]: IndexRange): Series => ({
   labels: labels.slice(left, right + 1),
   values: values.slice(left, right + 1),
   ...(pieces && {
@@ -30,52 +30,52 @@ export const partOf = ({ labels, values, pieces }: Series, [left, right]: Pair):
 });
 
 export interface Extremes {
-  least: number;
-  most: number;
+  min: number;
+  max: number;
   /** The first sample that holds it. */
-  leastAt: number;
-  mostAt: number;
+  minIndex: number;
+  maxIndex: number;
   mean: number;
 }
 
 /** Nothing when no value is a number. A loop, because a series is too long to be spread into `Math.max`. */
-export function extremesOf(values: readonly number[]): Extremes | undefined {
-  let [least, most, leastAt, mostAt, sum, count] = [Infinity, -Infinity, 0, 0, 0, 0];
-  for (let at = 0; at < values.length; at++) {
-    const value = values[at]!;
+export function findExtremes(values: readonly number[]): Extremes | undefined {
+  let [min, max, minIndex, maxIndex, sum, count] = [Infinity, -Infinity, 0, 0, 0, 0];
+  for (let index = 0; index < values.length; index++) {
+    const value = values[index]!;
     if (!Number.isFinite(value)) continue;
-    if (value < least) [least, leastAt] = [value, at];
-    if (value > most) [most, mostAt] = [value, at];
+    if (value < min) [min, minIndex] = [value, index];
+    if (value > max) [max, maxIndex] = [value, index];
     sum += value;
     count++;
   }
-  return count ? { least, most, leastAt, mostAt, mean: sum / count } : undefined;
+  return count ? { min, max, minIndex, maxIndex, mean: sum / count } : undefined;
 }
 
 /** For a chart of so many columns: both ends, and of each column its lowest and its highest sample, each in its own colour. */
-export function thinned(series: Series, columns: number): Series {
+export function downsample(series: Series, columns: number): Series {
   const { labels, values, pieces } = series;
   if (values.length <= 2 * columns) return series;
-  const kept = [0];
+  const keptIndexes = [0];
   for (let column = 0; column < columns; column++) {
     const [from = 0, to] = [column, column + 1].map(edge => Math.floor((edge * values.length) / columns));
-    const { leastAt = 0, mostAt = 0 } = extremesOf(values.slice(from, to)) ?? {};
-    kept.push(from + Math.min(leastAt, mostAt), from + Math.max(leastAt, mostAt));
+    const { minIndex = 0, maxIndex = 0 } = findExtremes(values.slice(from, to)) ?? {};
+    keptIndexes.push(from + Math.min(minIndex, maxIndex), from + Math.max(minIndex, maxIndex));
   }
-  kept.push(values.length - 1);
+  keptIndexes.push(values.length - 1);
   const keptPieces: ChartColourPiece[] = [];
-  let next = 0;
+  let nextKept = 0;
   for (const { gt = -1, lte, color } of pieces ?? []) {
-    while (next < kept.length && kept[next]! <= gt) next++;
-    const first = next;
-    while (next < kept.length && kept[next]! <= lte) next++;
-    const before = keptPieces.at(-1);
-    if (before?.color === color && before.lte === first - 1) before.lte = next - 1;
-    else if (next > first) keptPieces.push({ gt: first - 1, lte: next - 1, color });
+    while (nextKept < keptIndexes.length && keptIndexes[nextKept]! <= gt) nextKept++;
+    const firstKept = nextKept;
+    while (nextKept < keptIndexes.length && keptIndexes[nextKept]! <= lte) nextKept++;
+    const lastPiece = keptPieces.at(-1);
+    if (lastPiece?.color === color && lastPiece.lte === firstKept - 1) lastPiece.lte = nextKept - 1;
+    else if (nextKept > firstKept) keptPieces.push({ gt: firstKept - 1, lte: nextKept - 1, color });
   }
   return {
-    labels: kept.map(at => labels[at]!),
-    values: kept.map(at => values[at]!),
+    labels: keptIndexes.map(index => labels[index]!),
+    values: keptIndexes.map(index => values[index]!),
     ...(pieces && { pieces: keptPieces }),
   };
 }

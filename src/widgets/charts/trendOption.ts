@@ -1,22 +1,22 @@
 /** A history as the web chart's option: one smooth line, pins at its extremes, and its average. */
 import { colors, font } from '../theme';
 import type { ChartOption } from './ChartWebView';
-import { type ChartColourPiece, extremesOf, type Series } from './series';
+import { type ChartColourPiece, findExtremes, type Series } from './series';
 
-export interface TrendLook {
+export interface TrendOptions {
   /** Where the series holds only some of the samples: the average of all. */
   mean?: number;
   pieces?: readonly ChartColourPiece[];
   /** The ends of the value axis. With these an empty history has none. */
-  bounds?: (least: number, most: number) => readonly [min: number, max: number];
+  bounds?: (min: number, max: number) => readonly [min: number, max: number];
 }
 
-const roomy = (least: number, most: number) => [least - 1, most + 2];
-const themed: Record<string, string> = { green: colors.good, red: colors.bad };
+const paddedBounds = (min: number, max: number) => [min - 1, max + 2];
+const themeColors: Record<string, string> = { green: colors.good, red: colors.bad };
 const axisLabel = { color: colors.quiet, fontSize: font.axis };
 
 /** Both ends, and the middle where it fits. Left to itself a narrow axis keeps one time, which tells no span. */
-export const timeLabels = (count: number) => ({
+export const timeLabelOptions = (count: number) => ({
   interval: Math.max(0, Math.floor(count / 2) - 1),
   hideOverlap: true,
   textMargin: [0, 3],
@@ -27,23 +27,27 @@ export const timeLabels = (count: number) => ({
 });
 
 /** Sums of binary fractions would stand at the axis with all their digits. */
-const tidy = (value: number) => Math.round(value * 100) / 100;
+const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 
-export function trendOption({ labels, values }: Series, { mean, pieces, bounds }: TrendLook = {}): ChartOption {
-  const extremes = extremesOf(values);
-  const [min, max] = extremes ? (bounds ?? roomy)(extremes.least, extremes.most).map(tidy) : bounds ? [] : roomy(0, 10);
+export function trendOption({ labels, values }: Series, { mean, pieces, bounds }: TrendOptions = {}): ChartOption {
+  const extremes = findExtremes(values);
+  const [min, max] = extremes
+    ? (bounds ?? paddedBounds)(extremes.min, extremes.max).map(roundToHundredths)
+    : bounds
+      ? []
+      : paddedBounds(0, 10);
   // A white minus beside the pin would be lost on the white ground.
-  const pin = extremes && Math.max(`${extremes.least}`.length, `${extremes.most}`.length) > 4 ? 56 : 40;
+  const pinSize = extremes && Math.max(`${extremes.min}`.length, `${extremes.max}`.length) > 4 ? 56 : 40;
   // The average stands beside the plot, clear of the head of a pin on the last sample.
-  const clearance = Math.ceil(0.3 * pin) + 1;
+  const pinClearance = Math.ceil(0.3 * pinSize) + 1;
   return {
     animation: false,
-    grid: { left: 2, right: clearance + 27, top: 30, bottom: 4, containLabel: true },
+    grid: { left: 2, right: pinClearance + 27, top: 30, bottom: 4, containLabel: true },
     xAxis: {
       type: 'category',
       data: [...labels],
       boundaryGap: false,
-      axisLabel: { ...axisLabel, ...timeLabels(labels.length), show: extremes !== undefined },
+      axisLabel: { ...axisLabel, ...timeLabelOptions(labels.length), show: extremes !== undefined },
       axisLine: { onZero: false, lineStyle: { color: colors.faint, width: 0.5 } },
       axisTick: { show: true, length: 5 },
     },
@@ -71,7 +75,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
         pieces: (pieces.length ? pieces : [{ lte: 0, color: colors.accent }]).map(piece => ({
           gt: -1,
           ...piece,
-          color: themed[piece.color] ?? piece.color,
+          color: themeColors[piece.color] ?? piece.color,
         })),
         outOfRange: { color: colors.accent },
       },
@@ -86,7 +90,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
         lineStyle: { width: 1.5 },
         markPoint: {
           silent: true,
-          symbolSize: pin,
+          symbolSize: pinSize,
           label: { color: colors.card, fontSize: font.axis },
           data: extremes
             ? [
@@ -99,7 +103,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
           silent: true,
           symbol: 'none',
           precision: 1,
-          label: { color: colors.text, fontSize: font.axis, distance: clearance },
+          label: { color: colors.text, fontSize: font.axis, distance: pinClearance },
           lineStyle: { type: 'solid', color: colors.text, width: 1 },
           data: extremes ? [mean === undefined ? { type: 'average' } : { yAxis: Math.round(mean * 10) / 10 }] : [],
         },

@@ -4,111 +4,111 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Defs, LinearGradient, Rect, Stop } from 'react-native-svg';
 
 import { t } from '../../shell/i18n';
-import { Picture, type PictureName } from '../Picture';
+import { Icon, type IconName } from '../Icon';
 import { Slider, type SliderProps } from '../slider/Slider';
-import { UprightSlider } from '../slider/UprightSlider';
+import { VerticalSlider } from '../slider/VerticalSlider';
 import { colors } from '../theme';
 import { hsv2Hex } from './colors';
-import type { PickerLook } from './PickerCard';
-import type { Picked } from './usePickedColor';
+import type { PickerStyleProps } from './PickerCard';
+import type { PickedColor } from './usePickedColor';
 
 interface BarProps {
-  picked: Picked;
-  look: Pick<PickerLook, 'sliderSize' | 'row' | 'onInteractionStart'>;
+  pickedColor: PickedColor;
+  barProps: Pick<PickerStyleProps, 'sliderSize' | 'row' | 'onInteractionStart'>;
 }
 
-export function BrightnessBar({ picked: { color, change, complete }, look }: BarProps) {
-  const at = (v: number) => ({ ...color, v });
+export function BrightnessBar({ pickedColor: { color, change, complete }, barProps }: BarProps) {
+  const withBrightness = (v: number) => ({ ...color, v });
   return (
     <ColorBar
-      look={look}
-      picture="skySun"
-      shade={darkness}
-      tint={hsv2Hex(at(100))}
+      barProps={barProps}
+      icon="skySun"
+      gradient={darkGradient}
+      tint={hsv2Hex(withBrightness(100))}
       label={t('WEATHER亮度')}
       value={color.v}
       maximumValue={100}
-      onValueChange={v => change(at(v))}
-      onSlidingComplete={v => complete(at(v))}
+      onValueChange={v => change(withBrightness(v))}
+      onSlidingComplete={v => complete(withBrightness(v))}
       testID="color-brightness"
     />
   );
 }
 
-export function HueBar({ picked: { color, change, complete }, look }: BarProps) {
+export function HueBar({ pickedColor: { color, change, complete }, barProps }: BarProps) {
   // Whoever chooses a hue wants to see it: white has none.
-  const at = (h: number) => ({ h, s: 100, v: color.v });
+  const withHue = (h: number) => ({ h, s: 100, v: color.v });
   return (
     <ColorBar
-      look={look}
-      picture="theme"
-      shade={hues}
+      barProps={barProps}
+      icon="theme"
+      gradient={hueGradient}
       label={t('WEATHER色相')}
       value={color.h < 0 ? color.h + 360 : color.h}
       maximumValue={360}
-      onValueChange={h => change(at(h))}
-      onSlidingComplete={h => complete(at(h))}
+      onValueChange={h => change(withHue(h))}
+      onSlidingComplete={h => complete(withHue(h))}
       testID="color-hue"
     />
   );
 }
 
 /** From the low end to the high one. */
-type Shade = readonly (readonly [color: string, opacity: number])[];
+type Gradient = readonly (readonly [color: string, opacity: number])[];
 
-const darkness: Shade = [
+const darkGradient: Gradient = [
   ['#000', 1],
   ['#000', 0],
 ];
-const hues: Shade = [0, 60, 120, 180, 240, 300, 360].map(h => [hsv2Hex({ h, s: 100, v: 100 }), 1]);
+const hueGradient: Gradient = [0, 60, 120, 180, 240, 300, 360].map(h => [hsv2Hex({ h, s: 100, v: 100 }), 1]);
 
 interface ColorBarProps extends SliderProps {
-  look: BarProps['look'];
-  picture: PictureName;
+  barProps: BarProps['barProps'];
+  icon: IconName;
   /** Lies over the tint. */
-  shade: Shade;
+  gradient: Gradient;
   tint?: string;
 }
 
-function ColorBar({ look, picture, shade, tint, ...props }: ColorBarProps) {
-  const { sliderSize = 10, row } = look;
+function ColorBar({ barProps, icon, gradient, tint, ...props }: ColorBarProps) {
+  const { sliderSize = 10, row } = barProps;
   const [height, setHeight] = useState(0);
-  const slider = { ...props, bare: true, step: 1, onSlidingStart: () => look.onInteractionStart?.() };
-  const bar = [styles.bar, { borderRadius: sliderSize / 2, backgroundColor: tint }];
-  const icon = <Picture name={picture} size={30} color={colors.accent} />;
+  const sliderProps = { ...props, thumbOnly: true, step: 1, onSlidingStart: () => barProps.onInteractionStart?.() };
+  const barStyle = [styles.bar, { borderRadius: sliderSize / 2, backgroundColor: tint }];
+  const barIcon = <Icon name={icon} size={30} color={colors.accent} />;
   // Each has a key of its own: a browser tells its height only to a new one.
   return row ? (
     <View key="upright" style={styles.column}>
-      {icon}
-      <View style={styles.way} onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}>
-        <View style={[bar, styles.upright, { width: sliderSize, marginLeft: -sliderSize / 2 }]}>
-          <Shading shade={shade} upright />
+      {barIcon}
+      <View style={styles.sliderArea} onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}>
+        <View style={[barStyle, styles.verticalBar, { width: sliderSize, marginLeft: -sliderSize / 2 }]}>
+          <GradientFill gradient={gradient} isVertical />
         </View>
-        <UprightSlider {...slider} height={height} />
+        <VerticalSlider {...sliderProps} height={height} />
       </View>
     </View>
   ) : (
     <View key="lying" style={styles.row}>
-      {icon}
+      {barIcon}
       <View style={styles.slider}>
-        <View style={[bar, styles.lying, { height: sliderSize }]}>
-          <Shading shade={shade} />
+        <View style={[barStyle, styles.horizontalBar, { height: sliderSize }]}>
+          <GradientFill gradient={gradient} />
         </View>
-        <Slider {...slider} />
+        <Slider {...sliderProps} />
       </View>
     </View>
   );
 }
 
-function Shading({ shade, upright }: { shade: Shade; upright?: boolean }) {
+function GradientFill({ gradient, isVertical }: { gradient: Gradient; isVertical?: boolean }) {
   const id = `shade${useId().replace(/\W/g, '')}`;
-  const way = upright ? { x1: 0, y1: 1, x2: 0, y2: 0 } : {};
+  const direction = isVertical ? { x1: 0, y1: 1, x2: 0, y2: 0 } : {};
   return (
     <Svg width="100%" height="100%">
       <Defs>
-        <LinearGradient id={id} {...way}>
-          {shade.map(([color, opacity], n) => {
-            const offset = n / (shade.length - 1);
+        <LinearGradient id={id} {...direction}>
+          {gradient.map(([color, opacity], n) => {
+            const offset = n / (gradient.length - 1);
             return <Stop key={offset} offset={offset} stopColor={color} stopOpacity={opacity} />;
           })}
         </LinearGradient>
@@ -122,13 +122,13 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   slider: { flex: 1, justifyContent: 'center' },
   column: { width: 44, alignItems: 'center', gap: 12 },
-  way: { flex: 1, alignSelf: 'stretch' },
+  sliderArea: { flex: 1, alignSelf: 'stretch' },
   bar: {
     position: 'absolute',
     overflow: 'hidden',
     pointerEvents: 'none',
     boxShadow: `0 0 0 1px ${colors.line}`,
   },
-  lying: { left: 0, right: 0 },
-  upright: { top: 0, bottom: 0, left: '50%' },
+  horizontalBar: { left: 0, right: 0 },
+  verticalBar: { top: 0, bottom: 0, left: '50%' },
 });

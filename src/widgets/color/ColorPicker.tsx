@@ -4,18 +4,18 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Circle, Defs, Path, RadialGradient, Stop } from 'react-native-svg';
 
 import { t } from '../../shell/i18n';
-import type { Point } from '../charts/curve';
-import { FingerArea } from '../FingerArea';
-import { Picture } from '../Picture';
-import { colors, space } from '../theme';
+import type { Point } from '../charts/smoothCurve';
+import { TouchArea } from '../TouchArea';
+import { Icon } from '../Icon';
+import { colors, cardPadding } from '../theme';
 import { Touch } from '../Touch';
 import { BrightnessBar } from './ColorBar';
-import { type Hsv, hsv2Hex, onWheel, snapped } from './colors';
+import { type Hsv, hsv2Hex, colorAtWheelPoint, snapToCenterOrRim } from './colors';
 import { Discs } from './Discs';
-import { PickerCard, type PickerLook } from './PickerCard';
+import { PickerCard, type PickerStyleProps } from './PickerCard';
 import { type PickedColorProps, usePickedColor } from './usePickedColor';
 
-export interface ColorPickerProps extends PickedColorProps, PickerLook {
+export interface ColorPickerProps extends PickedColorProps, PickerStyleProps {
   /** Nothing but the light's button and the swatches. */
   swatchesOnly?: boolean;
   /** Discs in place of the slider, from black to the colour at its brightest. */
@@ -38,36 +38,36 @@ export function ColorPicker({
   sliderHidden,
   noSnap,
   autoResetSlider,
-  thumbSize = 2 * space,
+  thumbSize = 2 * cardPadding,
   ...props
 }: ColorPickerProps) {
-  const picked = usePickedColor(props);
-  const { color, change, complete } = picked;
-  const at = (v: number) => ({ ...color, v });
+  const pickedColor = usePickedColor(props);
+  const { color, change, complete } = pickedColor;
+  const withBrightness = (v: number) => ({ ...color, v });
   const brightness = discrete ? (
     <Discs
       color={color}
       count={discreteLength}
       row={props.row}
-      reach={props.swatchesHitSlop}
+      hitSlop={props.swatchesHitSlop}
       onChoice={v => {
-        change(at(v));
-        complete(at(v));
+        change(withBrightness(v));
+        complete(withBrightness(v));
       }}
     />
   ) : (
-    <BrightnessBar picked={picked} look={props} />
+    <BrightnessBar pickedColor={pickedColor} barProps={props} />
   );
   return (
-    <PickerCard {...props} picked={picked} swatches={swatches || swatchesOnly}>
+    <PickerCard {...props} pickedColor={pickedColor} swatches={swatches || swatchesOnly}>
       {swatchesOnly || sliderHidden ? null : brightness}
       {swatchesOnly ? null : (
         <Wheel
-          color={autoResetSlider ? at(100) : color}
+          color={autoResetSlider ? withBrightness(100) : color}
           margin={thumbSize / 2}
           onStart={props.onInteractionStart}
           onChange={change}
-          onComplete={now => complete(noSnap ? now : snapped(now))}
+          onComplete={newColor => complete(noSnap ? newColor : snapToCenterOrRim(newColor))}
           onReset={() => complete({ h: 0, s: 0, v: color.v })}
         />
       )}
@@ -89,14 +89,14 @@ interface WheelProps {
 function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelProps) {
   const [size, setSize] = useState(0);
   /** The finger's last colour inside the rim. */
-  const touched = useRef<Hsv>(undefined);
-  const touch = (at: Point) => {
-    const found = onWheel(at, size);
-    if (found) onChange((touched.current = { ...found, v: color.v }));
+  const lastColor = useRef<Hsv>(undefined);
+  const pickColor = (position: Point) => {
+    const wheelColor = colorAtWheelPoint(position, size);
+    if (wheelColor) onChange((lastColor.current = { ...wheelColor, v: color.v }));
   };
-  const lift = () => {
-    onComplete(touched.current ?? color);
-    touched.current = undefined;
+  const handleTouchEnd = () => {
+    onComplete(lastColor.current ?? color);
+    lastColor.current = undefined;
   };
   return (
     <View
@@ -105,20 +105,20 @@ function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelP
     >
       {size > 0 ? (
         <View style={[styles.wheel, { width: size, height: size }]}>
-          <Hues size={size} />
-          <FingerArea
-            grip="firm"
+          <HueDisc size={size} />
+          <TouchArea
+            dragMode="firm"
             aria-label={t('WEATHER色盘')}
-            onStart={at => {
+            onStart={position => {
               onStart?.();
-              touch(at);
+              pickColor(position);
             }}
-            onMove={touch}
-            onEnd={lift}
+            onMove={pickColor}
+            onEnd={handleTouchEnd}
             testID="wheel"
           />
           <Touch label={t('WEATHER白色')} onPress={onReset} style={styles.reset}>
-            <Picture name="theme" size={26} color={colors.faint} />
+            <Icon name="theme" size={26} color={colors.faint} />
           </Touch>
         </View>
       ) : null}
@@ -126,10 +126,11 @@ function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelP
   );
 }
 
-const onRim = (hue: number) => `${100 * Math.cos((hue * Math.PI) / 180)} ${-100 * Math.sin((hue * Math.PI) / 180)}`;
+const pointOnRim = (hue: number) =>
+  `${100 * Math.cos((hue * Math.PI) / 180)} ${-100 * Math.sin((hue * Math.PI) / 180)}`;
 
 /** Wedges that overlap a little, so that no seam shows, under a white that fades toward the rim. */
-const Hues = memo(({ size }: { size: number }) => (
+const HueDisc = memo(({ size }: { size: number }) => (
   <View style={styles.disc}>
     <Svg width={size} height={size} viewBox="-100 -100 200 200">
       <Defs>
@@ -139,7 +140,7 @@ const Hues = memo(({ size }: { size: number }) => (
         </RadialGradient>
       </Defs>
       {Array.from({ length: 180 }, (_, wedge) => wedge * 2).map(h => (
-        <Path key={h} d={`M0 0L${onRim(h - 1)}L${onRim(h + 2)}Z`} fill={hsv2Hex({ h, s: 100, v: 100 })} />
+        <Path key={h} d={`M0 0L${pointOnRim(h - 1)}L${pointOnRim(h + 2)}Z`} fill={hsv2Hex({ h, s: 100, v: 100 })} />
       ))}
       <Circle r={100} fill="url(#paleness)" />
     </Svg>

@@ -2,49 +2,61 @@
 import { useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
+import { nativeDriver } from '../../platform/display/nativeDriver';
 import { t } from '../../shell/i18n';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
-import { type Hsv, hsv2Hex, valueOfDisc } from './colors';
+import { type Hsv, hsv2Hex, discBrightness } from './colors';
 
 interface DiscsProps {
   color: Hsv;
   count: number;
   /** Below each other. */
   row?: boolean;
-  reach?: number;
+  hitSlop?: number;
   onChoice: (value: number) => void;
 }
 
-export const Discs = ({ color, count, row, reach, onChoice }: DiscsProps) => (
+export const Discs = ({ color, count, row, hitSlop, onChoice }: DiscsProps) => (
   <View style={[styles.discs, row && styles.column]}>
-    {Array.from({ length: count }, (_, n) => valueOfDisc(count - 1 - n)).map((v, n) => (
+    {Array.from({ length: count }, (_, n) => discBrightness(count - 1 - n)).map((v, n) => (
       // oxlint-disable-next-line react/no-array-index-key -- the last of many are all the brightest
-      <Disc key={n} value={v} tint={hsv2Hex({ ...color, v })} reach={reach} onPress={() => onChoice(v)} />
+      <Disc key={n} value={v} color={hsv2Hex({ ...color, v })} hitSlop={hitSlop} onPress={() => onChoice(v)} />
     ))}
   </View>
 );
 
-const [atRest, atTop] = [0.8, 1];
+const [restScale, pulseScale] = [0.8, 1];
 
-function Disc({ value, tint, reach, onPress }: { value: number; tint: string; reach?: number; onPress: () => void }) {
-  const [scale] = useState(() => new Animated.Value(atRest));
+function Disc({
+  value,
+  color,
+  hitSlop,
+  onPress,
+}: {
+  value: number;
+  color: string;
+  hitSlop?: number;
+  onPress: () => void;
+}) {
+  const [scale] = useState(() => new Animated.Value(restScale));
   const pulse = () =>
     Animated.sequence(
-      [atTop, atRest].map(toValue => Animated.timing(scale, { toValue, duration: 250, useNativeDriver: nativeDriver })),
+      [pulseScale, restScale].map(toValue =>
+        Animated.timing(scale, { toValue, duration: 250, useNativeDriver: nativeDriver }),
+      ),
     ).start();
   return (
     <Touch
       label={`${t('WEATHER亮度')} ${value}%`}
-      reach={reach}
+      hitSlop={hitSlop}
       onPress={() => {
         pulse();
         onPress();
       }}
-      style={styles.room}
+      style={styles.touchArea}
     >
-      <Animated.View style={[styles.disc, { backgroundColor: tint, transform: [{ scale }] }]} />
+      <Animated.View style={[styles.disc, { backgroundColor: color, transform: [{ scale }] }]} />
     </Touch>
   );
 }
@@ -52,6 +64,6 @@ function Disc({ value, tint, reach, onPress }: { value: number; tint: string; re
 const styles = StyleSheet.create({
   discs: { flexDirection: 'row', justifyContent: 'center' },
   column: { width: 44, flexDirection: 'column' },
-  room: { flex: 1, height: 44, maxWidth: 44, alignItems: 'center', justifyContent: 'center' },
+  touchArea: { flex: 1, height: 44, maxWidth: 44, alignItems: 'center', justifyContent: 'center' },
   disc: { width: '100%', aspectRatio: 1, borderRadius: 99, boxShadow: `0 0 0 1px ${colors.line}` },
 });

@@ -1,23 +1,23 @@
 /** The colour picker where there is no room for a wheel: a slider for the hue, one for the brightness, and swatches. */
 import { BrightnessBar, HueBar } from './ColorBar';
-import { fiveColors, PickerCard, type PickerLook } from './PickerCard';
+import { basicColors, PickerCard, type PickerStyleProps } from './PickerCard';
 import { type PickedColorProps, usePickedColor } from './usePickedColor';
 
-export type HueBarColorPickerProps = PickedColorProps & PickerLook;
+export type HueBarColorPickerProps = PickedColorProps & PickerStyleProps;
 
-const fiveAndWhite = [...fiveColors, '#ffffff'];
+const defaultPalette = [...basicColors, '#ffffff'];
 
 export function HueBarColorPicker({
-  palette = fiveAndWhite,
+  palette = defaultPalette,
   swatches = true,
   swatchesLast = true,
   ...props
 }: HueBarColorPickerProps) {
-  const picked = usePickedColor(props);
+  const pickedColor = usePickedColor(props);
   return (
-    <PickerCard {...props} palette={palette} picked={picked} swatches={swatches && swatchesLast}>
-      <HueBar picked={picked} look={props} />
-      <BrightnessBar picked={picked} look={props} />
+    <PickerCard {...props} palette={palette} pickedColor={pickedColor} swatches={swatches && swatchesLast}>
+      <HueBar pickedColor={pickedColor} barProps={props} />
+      <BrightnessBar pickedColor={pickedColor} barProps={props} />
     </PickerCard>
   );
 }

@@ -3,14 +3,14 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
-import { Picture } from '../Picture';
-import { colors, radius, space } from '../theme';
+import { Icon } from '../Icon';
+import { colors, radius, cardPadding } from '../theme';
 import { Touch } from '../Touch';
 import { hex2Hsv } from './colors';
-import type { Picked } from './usePickedColor';
+import type { PickedColor } from './usePickedColor';
 
 /** Of both layouts. */
-export interface PickerLook {
+export interface PickerStyleProps {
   /** `null` while nobody knows: then it is pale. */
   lightOpen?: boolean | null;
   /** It changes nothing by itself. */
@@ -32,10 +32,10 @@ export interface PickerLook {
   style?: StyleProp<ViewStyle>;
 }
 
-export const fiveColors = ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#ff00ff'];
+export const basicColors = ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#ff00ff'];
 
 /** What a screen reader calls them; any other goes by its text. */
-const names: Record<string, TextKey> = {
+const colorNameKeys: Record<string, TextKey> = {
   '#ff0000': 'WEATHER红色',
   '#00ff00': 'WEATHER绿色',
   '#0000ff': 'WEATHER蓝色',
@@ -44,22 +44,22 @@ const names: Record<string, TextKey> = {
   '#ffffff': 'WEATHER白色',
 };
 
-interface PickerCardProps extends PickerLook {
-  picked: Picked;
+interface PickerCardProps extends PickerStyleProps {
+  pickedColor: PickedColor;
   children: ReactNode;
 }
 
 export const PickerCard = ({
   lightOpen = true,
   onKaiguanPress,
-  palette = fiveColors,
+  palette = basicColors,
   swatches = true,
   swatchesLast = true,
   swatchesHitSlop,
   gapSize = 12,
   row,
   style,
-  picked,
+  pickedColor,
   children,
 }: PickerCardProps) => (
   <View style={[styles.card, { gap: gapSize }, row && styles.row, style]}>
@@ -73,19 +73,19 @@ export const PickerCard = ({
         onPress={onKaiguanPress}
         style={[styles.power, lightOpen && styles.powerOn]}
       >
-        <Picture name="power" size={30} color={colors.card} />
+        <Icon name="power" size={30} color={colors.card} />
       </Touch>
       {swatches ? (
         <View style={[styles.swatches, row && styles.column, !swatchesLast && { marginBottom: gapSize }]}>
           {palette.map(text => {
             const color = hex2Hsv(text);
-            const name = names[text.toLowerCase()];
+            const name = colorNameKeys[text.toLowerCase()];
             return color ? (
               <Touch
                 key={text}
                 label={name ? t(name) : text}
-                onPress={() => picked.complete({ ...color, v: picked.color.v })}
-                reach={swatchesHitSlop}
+                onPress={() => pickedColor.complete({ ...color, v: pickedColor.color.v })}
+                hitSlop={swatchesHitSlop}
                 style={[styles.swatch, { backgroundColor: text }]}
               />
             ) : null;
@@ -97,7 +97,7 @@ export const PickerCard = ({
 );
 
 const styles = StyleSheet.create({
-  card: { flex: 1, maxHeight: 600, padding: space, borderRadius: radius.card, backgroundColor: colors.card },
+  card: { flex: 1, maxHeight: 600, padding: cardPadding, borderRadius: radius.card, backgroundColor: colors.card },
   row: { flexDirection: 'row' },
   bottom: { gap: 12 },
   power: {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { hex2Hsv, hsv2Hex, onWheel, snapped, turned } from './colors';
+import { hex2Hsv, hsv2Hex, colorAtWheelPoint, snapToCenterOrRim, replaceColorPart } from './colors';
 
 test.each([
   [0, 0, 0, '#000000'],
@@ -34,26 +34,26 @@ test.each([
   [100, 200, { h: -90, s: 100 }],
   [0, 100, { h: -180, s: 100 }],
   [10, 10, undefined],
-])('at %i, %i the wheel has %j', (x, y, color) => expect(onWheel({ x, y }, 200)).toEqual(color));
+])('at %i, %i the wheel has %j', (x, y, color) => expect(colorAtWheelPoint({ x, y }, 200)).toEqual(color));
 
 test.each([
   [10, { h: 0, s: 0, v: 60 }],
   [11, { h: 80, s: 11, v: 60 }],
   [95, { h: 80, s: 100, v: 60 }],
 ])('a finger that is lifted at %i percent of the way to the rim', (s, color) =>
-  expect(snapped({ h: 80, s, v: 60 })).toEqual(color),
+  expect(snapToCenterOrRim({ h: 80, s, v: 60 })).toEqual(color),
 );
 
-const [from, to] = [
+const [oldColor, newColor] = [
   { h: 10, s: 20, v: 30 },
   { h: 40, s: 50, v: 60 },
 ];
 test.each([
-  [undefined, undefined, to],
+  [undefined, undefined, newColor],
   ['hs', undefined, { h: 40, s: 50, v: 30 }],
   ['hs', true, { h: 40, s: 100, v: 30 }],
   ['v', undefined, { h: 10, s: 20, v: 60 }],
   ['v', false, { h: 10, s: 20, v: 0 }],
 ] as const)('one colour turned into another, part %s, full %s', (part, full, color) =>
-  expect(turned(from, to, part, full)).toEqual(color),
+  expect(replaceColorPart(oldColor, newColor, part, full)).toEqual(color),
 );

@@ -7,12 +7,12 @@ export interface Hsv {
   v: number;
 }
 
-const share = (percent: number) => (percent === 100 ? 1 : (percent % 100) / 100);
+const percentToFraction = (percent: number) => (percent === 100 ? 1 : (percent % 100) / 100);
 
 export function hsv2Hex({ h, s, v }: Hsv): string {
-  const place = ((((h % 360) + 360) % 360) / 360) * 6;
-  const sector = Math.floor(place);
-  const [f, S, V] = [place - sector, share(s), share(v)];
+  const sectorPosition = ((((h % 360) + 360) % 360) / 360) * 6;
+  const sector = Math.floor(sectorPosition);
+  const [f, S, V] = [sectorPosition - sector, percentToFraction(s), percentToFraction(v)];
   const [P, Q, T] = [V * (1 - S), V * (1 - f * S), V * (1 - (1 - f) * S)];
   const channels = [
     [V, Q, P, P, T, V],
@@ -23,48 +23,50 @@ export function hsv2Hex({ h, s, v }: Hsv): string {
 }
 
 /** The three digits of #abc are short for #aabbcc. */
-const long = (text: string) => (/^#[\da-f]{3}$/i.test(text) ? text.replace(/[^#]/g, '$&$&') : text);
+const expandShortHex = (text: string) => (/^#[\da-f]{3}$/i.test(text) ? text.replace(/[^#]/g, '$&$&') : text);
 
 export function hex2Hsv(text: string): Hsv | undefined {
-  const bytes = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(long(text));
+  const bytes = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(expandShortHex(text));
   if (!bytes) return undefined;
   const [red = 0, green = 0, blue = 0] = bytes.slice(1).map(byte => parseInt(byte, 16) / 255);
-  const most = Math.max(red, green, blue);
-  const spread = most - Math.min(red, green, blue);
+  const max = Math.max(red, green, blue);
+  const chroma = max - Math.min(red, green, blue);
   const sixths =
-    most === red
-      ? (green - blue) / spread + (green < blue ? 6 : 0)
-      : most === green
-        ? (blue - red) / spread + 2
-        : (red - green) / spread + 4;
+    max === red
+      ? (green - blue) / chroma + (green < blue ? 6 : 0)
+      : max === green
+        ? (blue - red) / chroma + 2
+        : (red - green) / chroma + 4;
   return {
-    h: spread ? Math.round((sixths / 6) * 360) : 0,
-    s: most ? Math.round((spread / most) * 100) : 0,
-    v: Math.round(most * 100),
+    h: chroma ? Math.round((sixths / 6) * 360) : 0,
+    s: max ? Math.round((chroma / max) * 100) : 0,
+    v: Math.round(max * 100),
   };
 }
 
 /** Red lies at 3 o'clock, and the hue grows against the clock, from -180 up to 180. Outside the rim there is nothing. */
-export function onWheel({ x, y }: { x: number; y: number }, size: number): Omit<Hsv, 'v'> | undefined {
-  const rim = size / 2;
-  const radius = Math.hypot(x - rim, y - rim) / rim;
-  return radius <= 1 ? { h: (-Math.atan2(y - rim, x - rim) * 180) / Math.PI + 0, s: 100 * radius } : undefined;
+export function colorAtWheelPoint({ x, y }: { x: number; y: number }, size: number): Omit<Hsv, 'v'> | undefined {
+  const wheelRadius = size / 2;
+  const distance = Math.hypot(x - wheelRadius, y - wheelRadius) / wheelRadius;
+  return distance <= 1
+    ? { h: (-Math.atan2(y - wheelRadius, x - wheelRadius) * 180) / Math.PI + 0, s: 100 * distance }
+    : undefined;
 }
 
 /** A finger that meant the middle of the wheel or its rim hits neither. */
-export const snapped = (color: Hsv): Hsv =>
+export const snapToCenterOrRim = (color: Hsv): Hsv =>
   color.s <= 10 ? { ...color, h: 0, s: 0 } : color.s >= 95 ? { ...color, s: 100 } : color;
 
 /** "hs" leaves the value as it is, and "v" the rest. */
 export type ColorPart = 'hs' | 'v';
 
 /** One colour turned into another, or a part of it. A part that is `full` or not goes to that end of its scale. */
-export function turned(color: Hsv, to: Hsv, part?: ColorPart, full?: boolean): Hsv {
-  const end = full === undefined ? undefined : full ? 100 : 0;
-  if (part === 'hs') return { h: to.h, s: end ?? to.s, v: color.v };
-  if (part === 'v') return { ...color, v: end ?? to.v };
-  return to;
+export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, full?: boolean): Hsv {
+  const extreme = full === undefined ? undefined : full ? 100 : 0;
+  if (part === 'hs') return { h: newColor.h, s: extreme ?? newColor.s, v: color.v };
+  if (part === 'v') return { ...color, v: extreme ?? newColor.v };
+  return newColor;
 }
 
 /** Of the discs from dark to bright. */
-export const valueOfDisc = (disc: number): number => (disc < 9 ? 11 * disc : 100);
+export const discBrightness = (disc: number): number => (disc < 9 ? 11 * disc : 100);

@@ -1,7 +1,7 @@
 /** The colour that a picker holds, from one that its owner hands over to the next. */
 import { type Ref, useImperativeHandle, useState } from 'react';
 
-import { type ColorPart, hex2Hsv, type Hsv, turned } from './colors';
+import { type ColorPart, hex2Hsv, type Hsv, replaceColorPart } from './colors';
 
 const white: Hsv = { h: 0, s: 0, v: 100 };
 
@@ -23,42 +23,47 @@ export interface PickedColorProps {
   ref?: Ref<ColorPickerHandle>;
 }
 
-const isSame = (one: Hsv, other: Hsv) => one.h === other.h && one.s === other.s && one.v === other.v;
+const isSameColor = (one: Hsv, other: Hsv) => one.h === other.h && one.s === other.s && one.v === other.v;
 
-function colorOf(color: string | Hsv): Hsv {
+function toHsv(color: string | Hsv): Hsv {
   if (typeof color !== 'string') return color;
-  const found = hex2Hsv(color);
-  if (!found) throw new RangeError(`"${color}" is no colour`);
-  return found;
+  const parsedColor = hex2Hsv(color);
+  if (!parsedColor) throw new RangeError(`"${color}" is no colour`);
+  return parsedColor;
 }
 
-export function usePickedColor({ color: given = white, onColorChange, onColorChangeComplete, ref }: PickedColorProps) {
-  const from = typeof given === 'string' ? (hex2Hsv(given) ?? white) : given;
-  const [held, setHeld] = useState({ color: from, from });
-  if (!isSame(held.from, from)) setHeld({ color: from, from });
-  const { color } = held;
+export function usePickedColor({
+  color: ownerColorProp = white,
+  onColorChange,
+  onColorChangeComplete,
+  ref,
+}: PickedColorProps) {
+  const ownerColor = typeof ownerColorProp === 'string' ? (hex2Hsv(ownerColorProp) ?? white) : ownerColorProp;
+  const [state, setState] = useState({ color: ownerColor, ownerColor });
+  if (!isSameColor(state.ownerColor, ownerColor)) setState({ color: ownerColor, ownerColor });
+  const { color } = state;
 
-  const hold = (now: Hsv) => setHeld({ color: now, from });
-  const change = (now: Hsv) => {
-    hold(now);
-    onColorChange?.(now);
+  const setColor = (newColor: Hsv) => setState({ color: newColor, ownerColor });
+  const change = (newColor: Hsv) => {
+    setColor(newColor);
+    onColorChange?.(newColor);
   };
-  const complete = (now: Hsv) => {
-    hold(now);
-    onColorChangeComplete?.(now);
+  const complete = (newColor: Hsv) => {
+    setColor(newColor);
+    onColorChangeComplete?.(newColor);
   };
-  const animate: ColorPickerHandle['animate'] = (to, part, full, isCurrent) => {
-    const aim = turned(color, colorOf(to), part, full);
-    if (!part || isCurrent) hold(aim);
-    onColorChange?.(aim);
-    onColorChangeComplete?.(aim);
+  const animate: ColorPickerHandle['animate'] = (newColor, part, full, isCurrent) => {
+    const mixedColor = replaceColorPart(color, toHsv(newColor), part, full);
+    if (!part || isCurrent) setColor(mixedColor);
+    onColorChange?.(mixedColor);
+    onColorChangeComplete?.(mixedColor);
   };
   useImperativeHandle(ref, () => ({
     animate,
-    update: (to, ...how) => animate(hex2Hsv(to) ?? white, ...how),
-    revert: () => animate(from),
+    update: (newColor, ...options) => animate(hex2Hsv(newColor) ?? white, ...options),
+    revert: () => animate(ownerColor),
   }));
   return { color, change, complete };
 }
 
-export type Picked = ReturnType<typeof usePickedColor>;
+export type PickedColor = ReturnType<typeof usePickedColor>;

@@ -4,7 +4,7 @@ import { Countdown } from './Countdown';
 
 beforeEach(() => void vi.useFakeTimers());
 
-function running(seconds: number) {
+function startCountdown(seconds: number) {
   const countdown = new Countdown();
   countdown.show(seconds);
   countdown.start();
@@ -17,17 +17,17 @@ test.each([
   [1, '00:00:01', '00:00:00', 0],
   [-5, '00:00:00', '00:00:00', 0],
   [NaN, undefined, undefined, 0],
-])('%d seconds read %s, and %s a second later', (seconds, first, next, timers) => {
-  const countdown = running(seconds);
+])('%d seconds read %s, and %s a second later', (seconds, firstText, nextText, timerCount) => {
+  const countdown = startCountdown(seconds);
   countdown.start();
-  expect(countdown.text).toBe(first);
+  expect(countdown.text).toBe(firstText);
   vi.advanceTimersByTime(1000);
-  expect([countdown.text, vi.getTimerCount()]).toEqual([next, timers]);
+  expect([countdown.text, vi.getTimerCount()]).toEqual([nextText, timerCount]);
   countdown.stop();
 });
 
 test('it catches up after the phone has slept, and goes on from where it was stopped', () => {
-  const countdown = running(600);
+  const countdown = startCountdown(600);
   vi.setSystemTime(Date.now() + 299_000);
   vi.advanceTimersByTime(1000);
   expect(countdown.text).toBe('00:05:00');

@@ -1,28 +1,30 @@
 /** A time that runs down on the phone between two reports of a device. */
 import { observable } from 'mobx';
 
-import { later } from '../../platform/waiting';
-import { bySixty, twoDigits } from '../../shell/dates';
+import { runAfter } from '../../platform/timers';
+import { formatBase60, twoDigits } from '../../shell/dates';
 
 /** Hours keep all their digits. */
 const formatTime = (seconds: number): string =>
-  `${bySixty(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`;
+  `${formatBase60(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`;
 
 /** Its owner stops it when the screen closes. */
 export class Countdown {
-  private readonly shown = observable.box<number | undefined>(undefined);
+  private readonly secondsLeft = observable.box<number | undefined>(undefined);
   private stopTimer: (() => void) | undefined;
 
   /** Nothing while there is no time to show. */
   get text(): string | undefined {
-    const seconds = this.shown.get();
+    const seconds = this.secondsLeft.get();
     return seconds === undefined ? undefined : formatTime(seconds);
   }
 
   /** Stands still at so many seconds; what is no number is no time. */
   show(seconds: number | undefined): void {
     this.stop();
-    this.shown.set(seconds !== undefined && Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : undefined);
+    this.secondsLeft.set(
+      seconds !== undefined && Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : undefined,
+    );
   }
 
   /**
@@ -30,15 +32,15 @@ export class Countdown {
    * still. One that runs is left alone.
    */
   start(): void {
-    const seconds = this.shown.get();
+    const seconds = this.secondsLeft.get();
     if (this.stopTimer || !seconds) return;
     const deadline = Date.now() + seconds * 1000;
     const tick = () => {
-      const ms = Math.max(0, deadline - Date.now());
-      this.shown.set(Math.ceil(ms / 1000));
-      this.stopTimer = ms ? later(ms % 1000 || 1000, tick) : undefined;
+      const msLeft = Math.max(0, deadline - Date.now());
+      this.secondsLeft.set(Math.ceil(msLeft / 1000));
+      this.stopTimer = msLeft ? runAfter(msLeft % 1000 || 1000, tick) : undefined;
     };
-    this.stopTimer = later(1000, tick);
+    this.stopTimer = runAfter(1000, tick);
   }
 
   /** The text stays. */

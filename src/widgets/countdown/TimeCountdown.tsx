@@ -7,9 +7,9 @@ import type { Countdown } from './Countdown';
 import { font } from '../theme';
 
 /** `idle` stands there while nothing runs. */
-export const TimeCountdown = observer(({ countdown, idle }: { countdown: Countdown; idle: string }) => (
+export const TimeCountdown = observer(({ countdown, idleText }: { countdown: Countdown; idleText: string }) => (
   <Text role="timer" numberOfLines={1} style={styles.time}>
-    {countdown.text ?? idle}
+    {countdown.text ?? idleText}
   </Text>
 ));
 

@@ -1,14 +1,14 @@
 /** Choices as tiles with a picture, two in a line; one of them is ticked, or none. */
 import { StyleSheet, View } from 'react-native';
 
-import { Picture, type PictureName } from '../Picture';
-import type { Choice } from './Segments';
+import { Icon, type IconName } from '../Icon';
+import type { Choice } from './SegmentedControl';
 import { Text } from '../Text';
 import { colors, radius } from '../theme';
 import { Touch } from '../Touch';
 
 export interface TileLook {
-  picture: PictureName;
+  icon: IconName;
   color: string;
 }
 
@@ -16,28 +16,28 @@ interface ChoiceTilesProps<T> {
   /** What a screen reader calls the group. */
   label: string;
   choices: readonly (Choice<T> & TileLook)[];
-  marked: T | undefined;
+  selected: T | undefined;
   onChoice: (value: T) => void;
 }
 
-export const ChoiceTiles = <T extends string | number>({ label, choices, marked, onChoice }: ChoiceTilesProps<T>) => (
+export const ChoiceTiles = <T extends string | number>({ label, choices, selected, onChoice }: ChoiceTilesProps<T>) => (
   <View role="radiogroup" aria-label={label} style={styles.tiles}>
-    {choices.map(({ label: name, value, picture, color }) => {
-      const on = value === marked;
+    {choices.map(({ label: text, value, icon, color }) => {
+      const on = value === selected;
       return (
         <Touch
           key={value}
           role="radio"
           on={on}
           onPress={() => onChoice(value)}
-          style={[styles.tile, on && styles.chosen]}
+          style={[styles.tile, on && styles.selectedTile]}
         >
-          <View style={styles.mark}>
-            <Picture name={on ? 'chosen' : 'ring'} size={20} color={on ? colors.accent : colors.faint} />
+          <View style={styles.radioIcon}>
+            <Icon name={on ? 'chosen' : 'ring'} size={20} color={on ? colors.accent : colors.faint} />
           </View>
-          <Picture name={picture} color={color} size={36} />
+          <Icon name={icon} color={color} size={36} />
           <Text numberOfLines={2} style={styles.name}>
-            {name}
+            {text}
           </Text>
         </Touch>
       );
@@ -56,9 +56,9 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: radius.field,
     borderWidth: 1.5,
-    borderColor: colors.rim,
+    borderColor: colors.border,
   },
-  chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
-  mark: { position: 'absolute', top: 8, right: 8 },
+  selectedTile: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
+  radioIcon: { position: 'absolute', top: 8, right: 8 },
   name: { textAlign: 'center', fontWeight: '600' },
 });

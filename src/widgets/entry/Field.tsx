@@ -2,7 +2,7 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Picture, type PictureName } from '../Picture';
+import { Icon, type IconName } from '../Icon';
 import { Text, TextInput, type TextInputProps } from '../Text';
 import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
@@ -11,36 +11,36 @@ import { useFocus } from './useFocus';
 export interface FieldProps extends TextInputProps {
   /** Read out by screen readers, and drawn above the field unless `bare`. */
   label: string;
-  bare?: boolean;
+  hideLabel?: boolean;
   /** One row of a card among others: a line below it in place of a frame, and its label as the hint. */
   inCard?: boolean;
   /** The last row of a card has no line below it. */
   last?: boolean;
   /** Masks what is typed; an eye shows it. */
   secret?: boolean;
-  picture?: PictureName;
+  icon?: IconName;
   /** In the field, before and behind what is typed. */
-  before?: ReactNode;
-  behind?: ReactNode;
+  prefix?: ReactNode;
+  suffix?: ReactNode;
 }
 
-const longestPlainHint = 20;
+const maxOneLineHint = 20;
 /** For an input while it is empty. */
-export const hintText = { fontSize: font.small };
+export const placeholderStyle = { fontSize: font.small };
 
-export function Field({ label, bare, inCard, last, secret, picture, before, behind, style, ...rest }: FieldProps) {
-  const [focus, listeners] = useFocus(rest);
-  const [open, setOpen] = useState(false);
+export function Field({ label, hideLabel, inCard, last, secret, icon, prefix, suffix, style, ...rest }: FieldProps) {
+  const [isFocused, focusListeners] = useFocus(rest);
+  const [isRevealed, setIsRevealed] = useState(false);
   const hint = rest.placeholder ?? (inCard ? label : undefined);
   // A field's own hint has one line, which on a narrow phone holds no sentence.
-  const wrapsHint = hint !== undefined && hint.length > longestPlainHint;
+  const wrapsHint = hint !== undefined && hint.length > maxOneLineHint;
   return (
     <View>
-      {bare || inCard ? null : <Text style={styles.label}>{label}</Text>}
-      <View style={[styles.frame, inCard && styles.inCard, last && styles.last, focus && styles.focus]}>
-        {picture ? <Picture name={picture} size={20} color={colors.quiet} /> : null}
-        {before}
-        <View style={styles.room}>
+      {hideLabel || inCard ? null : <Text style={styles.label}>{label}</Text>}
+      <View style={[styles.frame, inCard && styles.inCard, last && styles.last, isFocused && styles.focus]}>
+        {icon ? <Icon name={icon} size={20} color={colors.quiet} /> : null}
+        {prefix}
+        <View style={styles.inputArea}>
           {wrapsHint && !rest.value ? (
             <Text aria-hidden numberOfLines={2} style={styles.hint}>
               {hint}
@@ -50,20 +50,27 @@ export function Field({ label, bare, inCard, last, secret, picture, before, behi
             aria-label={label}
             placeholder={hint}
             placeholderTextColor={wrapsHint ? 'transparent' : colors.quiet}
-            secureTextEntry={secret && !open}
+            secureTextEntry={secret && !isRevealed}
             autoCapitalize="none"
             autoCorrect={false}
-            style={[styles.input, style, rest.value === '' && hintText]}
+            style={[styles.input, style, rest.value === '' && placeholderStyle]}
             {...rest}
-            {...listeners}
+            {...focusListeners}
           />
         </View>
         {secret ? (
-          <Touch label={label} role="switch" on={open} reach={10} keepsKeyboard onPress={() => setOpen(!open)}>
-            <Picture name={open ? 'eye' : 'eyeOff'} size={20} color={colors.quiet} />
+          <Touch
+            label={label}
+            role="switch"
+            on={isRevealed}
+            hitSlop={10}
+            keepsKeyboard
+            onPress={() => setIsRevealed(!isRevealed)}
+          >
+            <Icon name={isRevealed ? 'eye' : 'eyeOff'} size={20} color={colors.quiet} />
           </Touch>
         ) : null}
-        {behind}
+        {suffix}
       </View>
     </View>
   );
@@ -80,7 +87,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
     borderRadius: radius.field,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
   },
   inCard: {
     height: 52,
@@ -92,13 +99,13 @@ const styles = StyleSheet.create({
   },
   last: { borderColor: 'transparent' },
   focus: { borderColor: colors.accent },
-  room: { flex: 1, height: '100%', justifyContent: 'center' },
+  inputArea: { flex: 1, height: '100%', justifyContent: 'center' },
   hint: {
     position: 'absolute',
     left: 0,
     right: 0,
     color: colors.quiet,
-    ...hintText,
+    ...placeholderStyle,
     lineHeight: 17,
     pointerEvents: 'none',
   },

@@ -7,12 +7,12 @@ import { NumberField } from './NumberField';
 /** Takes whole numbers up to 247: what is less than 2 becomes 2, and for what is more the old one comes back. */
 function Address() {
   const [address, setAddress] = useState('8');
-  const type = (text: string) => {
-    const typed = parseInt(text, 10);
-    setAddress(typed > 247 ? '8' : typed >= 0 ? String(Math.max(typed, 2)) : '');
-    return !(typed > 247);
+  const handleText = (text: string) => {
+    const number = parseInt(text, 10);
+    setAddress(number > 247 ? '8' : number >= 0 ? String(Math.max(number, 2)) : '');
+    return !(number > 247);
   };
-  return <NumberField label="Address" value={address} onChangeText={type} />;
+  return <NumberField label="Address" value={address} onChangeText={handleText} />;
 }
 
 test.each([
@@ -20,7 +20,7 @@ test.each([
   ['without the point there is a number again', '7.<5', '75'],
   ['a refused number gives way to the next one', '30030', '30'],
   ['so does one that the owner has raised', '05', '5'],
-])('%s', (_, keys, left) => {
+])('%s', (_, keys, expectedText) => {
   render(<Address />);
   const field = screen.getByLabelText<HTMLInputElement>('Address');
   field.focus();
@@ -28,8 +28,8 @@ test.each([
   expect(field.selectionEnd).toBe(1);
   for (const key of keys) {
     const { value, selectionStart: start, selectionEnd: end } = field;
-    const kept = value.slice(0, key === '<' ? start! - 1 : start!);
-    fireEvent.change(field, { target: { value: kept + key.replace('<', '') + value.slice(end!) } });
+    const textBefore = value.slice(0, key === '<' ? start! - 1 : start!);
+    fireEvent.change(field, { target: { value: textBefore + key.replace('<', '') + value.slice(end!) } });
   }
-  expect(field.value).toBe(left);
+  expect(field.value).toBe(expectedText);
 });

@@ -10,7 +10,7 @@ import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
 import { plainNumber } from './plainNumber';
 
-interface BoxProps {
+interface NumberBoxProps {
   /** What a screen reader calls it. */
   label: string;
   unit?: string;
@@ -25,13 +25,13 @@ export const ValueBox = ({
   unit,
   style,
   palette = colors,
-  ...touch
-}: BoxProps & { value: string | undefined; onPress?: () => void; disabled?: boolean; palette?: Palette }) => (
+  ...touchProps
+}: NumberBoxProps & { value: string | undefined; onPress?: () => void; disabled?: boolean; palette?: Palette }) => (
   <Touch
-    {...touch}
+    {...touchProps}
     label={`${label} ${value}${unit ?? ''}`}
-    reach={4}
-    style={[styles.box, { borderColor: palette.rim, backgroundColor: palette.page }, style]}
+    hitSlop={4}
+    style={[styles.box, { borderColor: palette.border, backgroundColor: palette.page }, style]}
   >
     <Text numberOfLines={1} style={[styles.value, { color: palette.text }]}>
       {value}
@@ -40,61 +40,63 @@ export const ValueBox = ({
   </Touch>
 );
 
-export type NumberFieldProps = BoxProps &
+export type NumberFieldProps = NumberBoxProps &
   Omit<TextInputProps, 'style' | 'ref' | 'onChangeText'> & {
     /** Gives false where the owner refuses the text and puts the old one back. */
     onChangeText?: (text: string) => unknown;
   };
 
 /** A sign or point that its owner does not take stays in sight, so that no digit joins without it: 75.5 would be 755. */
-function refusedOf(typed: string, held: string): string {
-  const next = typed.startsWith(held) ? typed.charAt(held.length) : '';
-  return /[.-]/.test(next) && !held.endsWith(next) ? next : '';
+function refusedCharacter(typedText: string, currentText: string): string {
+  const nextCharacter = typedText.startsWith(currentText) ? typedText.charAt(currentText.length) : '';
+  return /[.-]/.test(nextCharacter) && !currentText.endsWith(nextCharacter) ? nextCharacter : '';
 }
 
 /** The owner has made the least that it takes of it. */
-const isRaised = (typed: string, held: string) => Math.abs(Number(held)) > Math.abs(Number(typed));
+const wasRaisedToMin = (typedText: string, currentText: string) =>
+  Math.abs(Number(currentText)) > Math.abs(Number(typedText));
 
 /** Unless told otherwise it has a keyboard with minus and point, which the phones' number pads may lack. */
-export function NumberField({ label, unit, style, onChangeText, value, ...input }: NumberFieldProps) {
-  const [focus, listeners] = useFocus(input);
-  const [field, isFresh] = [useRef<TextInput>(null), useRef(false)];
+export function NumberField({ label, unit, style, onChangeText, value, ...inputProps }: NumberFieldProps) {
+  const [isFocused, focusListeners] = useFocus(inputProps);
+  const [inputRef, isReplacedByNextKey] = [useRef<TextInput>(null), useRef(false)];
   /** Since the field was entered. An object, for the same text may be refused twice. */
-  const [typed, setTyped] = useState<{ text: string }>();
+  const [lastTyped, setLastTyped] = useState<{ text: string }>();
   // A field may show another text once it has the focus, or its device may have told a new one: that is old text too, and
   // so is what its owner has put in place of the typed one. The next key replaces it.
   useEffect(() => {
-    if (value && (isFresh.current || (typed && isRaised(typed.text, value)))) selectAll(field.current, value.length);
-  }, [field, isFresh, typed, value]);
+    if (value && (isReplacedByNextKey.current || (lastTyped && wasRaisedToMin(lastTyped.text, value))))
+      selectAll(inputRef.current, value.length);
+  }, [inputRef, isReplacedByNextKey, lastTyped, value]);
   return (
-    <View style={[styles.box, styles.field, focus && !input.readOnly && styles.focus, style]}>
+    <View style={[styles.box, styles.field, isFocused && !inputProps.readOnly && styles.focus, style]}>
       <TextInput
         aria-label={label}
         keyboardType={numberKeyboard}
         returnKeyType="done"
         autoCorrect={false}
         selectTextOnFocus
-        {...input}
-        value={value !== undefined && typed ? value + refusedOf(typed.text, value) : value}
+        {...inputProps}
+        value={value !== undefined && lastTyped ? value + refusedCharacter(lastTyped.text, value) : value}
         onChangeText={
           onChangeText &&
-          (entry => {
-            const text = plainNumber(entry);
-            isFresh.current = onChangeText(text) === false;
-            setTyped({ text });
+          (newText => {
+            const text = plainNumber(newText);
+            isReplacedByNextKey.current = onChangeText(text) === false;
+            setLastTyped({ text });
           })
         }
         onFocus={() => {
-          isFresh.current = true;
-          listeners.onFocus?.();
+          isReplacedByNextKey.current = true;
+          focusListeners.onFocus?.();
         }}
         onBlur={() => {
-          isFresh.current = false;
-          setTyped(undefined);
-          listeners.onBlur?.();
+          isReplacedByNextKey.current = false;
+          setLastTyped(undefined);
+          focusListeners.onBlur?.();
         }}
-        ref={field}
-        style={[styles.value, styles.input, input.readOnly && styles.readOnly]}
+        ref={inputRef}
+        style={[styles.value, styles.input, inputProps.readOnly && styles.readOnly]}
       />
       {unit ? <Text style={styles.unit}>{unit}</Text> : null}
     </View>
@@ -112,7 +114,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 10,
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
     backgroundColor: colors.page,
   },
   field: { width: 104 },

@@ -6,7 +6,7 @@ import { Text } from '../Text';
 import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 
-interface RadioLook {
+interface RadioStyleProps {
   disabled?: boolean;
   /** Of the circle and the text while it is checked. */
   themeColor?: string;
@@ -15,7 +15,7 @@ interface RadioLook {
   horizontal?: boolean;
 }
 
-export interface RadioProps extends RadioLook {
+export interface RadioProps extends RadioStyleProps {
   label?: ReactNode;
   /** Below the label. */
   description?: ReactNode;
@@ -44,38 +44,50 @@ export function Radio({
   style,
   labelStyle,
 }: RadioProps) {
-  const [own, setOwn] = useState(defaultChecked);
-  const on = checked ?? own;
+  const [uncontrolledChecked, setUncontrolledChecked] = useState(defaultChecked);
+  const isChecked = checked ?? uncontrolledChecked;
   const select = () => {
-    setOwn(true);
+    setUncontrolledChecked(true);
     onSelect?.();
   };
   /** The circle, or the dot in it. */
-  const round = (share: number) => {
-    const across = Math.round((size || 20) * share);
-    return { width: across, height: across, borderRadius: across / 2 };
+  const circleStyle = (scale: number) => {
+    const diameter = Math.round((size || 20) * scale);
+    return { width: diameter, height: diameter, borderRadius: diameter / 2 };
   };
-  const lit = themeColor || colors.accent;
-  const isTall = !horizontal && Boolean(description);
+  const checkedColor = themeColor || colors.accent;
+  const hasDescriptionBelow = !horizontal && Boolean(description);
   return (
     <Touch
       role="radio"
       label={typeof label === 'string' ? label : undefined}
-      on={on}
+      on={isChecked}
       disabled={disabled}
       onPress={select}
-      reach={horizontal ? 4 : undefined}
-      style={[styles.radio, horizontal ? styles.inRow : styles.inColumn, isTall && styles.tall, style]}
+      hitSlop={horizontal ? 4 : undefined}
+      style={[
+        styles.radio,
+        horizontal ? styles.inRow : styles.inColumn,
+        hasDescriptionBelow && styles.withDescription,
+        style,
+      ]}
     >
-      <View style={[styles.circle, round(1), on && { borderColor: lit }, isTall && styles.atFirstLine]}>
-        {on ? <View style={[round(0.5), { backgroundColor: lit }]} /> : null}
+      <View
+        style={[
+          styles.circle,
+          circleStyle(1),
+          isChecked && { borderColor: checkedColor },
+          hasDescriptionBelow && styles.atFirstLine,
+        ]}
+      >
+        {isChecked ? <View style={[circleStyle(0.5), { backgroundColor: checkedColor }]} /> : null}
       </View>
-      <View style={!horizontal && rightContent ? styles.wide : styles.words}>
+      <View style={!horizontal && rightContent ? styles.wideTexts : styles.texts}>
         {label ? (
           <Text
             style={[
               horizontal ? styles.smallLabel : styles.label,
-              on && { color: themeColor || colors.accentDeep },
+              isChecked && { color: themeColor || colors.accentDeep },
               labelStyle,
             ]}
           >
@@ -94,7 +106,7 @@ export interface RadioChoice<T> extends Omit<RadioProps, 'checked' | 'defaultChe
   value: T;
 }
 
-export interface RadioGroupProps<T> extends RadioLook {
+export interface RadioGroupProps<T> extends RadioStyleProps {
   /** What a screen reader calls the group. */
   label: string;
   choices: readonly RadioChoice<T>[];
@@ -115,22 +127,22 @@ export function RadioGroup<T>({
   onChange,
   disabled,
   style,
-  ...look
+  ...styleProps
 }: RadioGroupProps<T>) {
-  const [own, setOwn] = useState(defaultValue);
-  const marked = value === undefined ? own : value;
+  const [uncontrolledValue, setUncontrolledValue] = useState(defaultValue);
+  const selectedValue = value === undefined ? uncontrolledValue : value;
   return (
-    <View role="radiogroup" aria-label={label} style={[look.horizontal ? styles.row : styles.column, style]}>
+    <View role="radiogroup" aria-label={label} style={[styleProps.horizontal ? styles.row : styles.column, style]}>
       {choices.map((choice, n) => (
         <Radio
           // oxlint-disable-next-line react/no-array-index-key -- a label may be a drawing, and choices never move
           key={n}
-          {...look}
+          {...styleProps}
           {...choice}
           disabled={disabled || choice.disabled}
-          checked={choice.value === marked}
+          checked={choice.value === selectedValue}
           onSelect={() => {
-            setOwn(() => choice.value);
+            setUncontrolledValue(() => choice.value);
             onChange?.(choice.value);
           }}
         />
@@ -145,12 +157,12 @@ const styles = StyleSheet.create({
   radio: { flexDirection: 'row', alignItems: 'center' },
   inRow: { height: 40, gap: 4 },
   inColumn: { minHeight: 44, gap: 8 },
-  tall: { alignItems: 'flex-start', paddingVertical: 8 },
+  withDescription: { alignItems: 'flex-start', paddingVertical: 8 },
   circle: { borderWidth: 1.5, borderColor: colors.faint, alignItems: 'center', justifyContent: 'center' },
   /** Beside a description the circle belongs to the label. */
   atFirstLine: { marginTop: 1 },
-  words: { flexShrink: 1, gap: 2 },
-  wide: { flex: 1, gap: 2 },
+  texts: { flexShrink: 1, gap: 2 },
+  wideTexts: { flex: 1, gap: 2 },
   label: { fontSize: font.text, lineHeight: 22 },
   smallLabel: { fontSize: font.small },
   description: { fontSize: font.small, lineHeight: 18, color: colors.quiet },

@@ -2,10 +2,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { Animated, Easing, Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
-import { Reach } from '../../platform/input/Reach';
+import { nativeDriver } from '../../platform/display/nativeDriver';
+import { HitSlop } from '../../platform/input/HitSlop';
 import { colors } from '../theme';
-import { afterTyping } from '../Touch';
+import { pressPropsAfterTyping } from '../Touch';
 
 export interface SwitchProps {
   /** It shows what its owner says, never what was tapped. Nothing while nobody knows: then it is pale. */
@@ -26,52 +26,55 @@ export interface SwitchProps {
   testID?: string;
 }
 
-const inset = 3;
-const reach = 8;
-const orange = { false: colors.faint, true: colors.accent };
+const thumbInset = 3;
+const tapMargin = 8;
+const defaultTrackColor = { false: colors.faint, true: colors.accent };
 
 export function Switch({
-  on: told,
+  on: reportedState,
   label,
   onPress,
-  disabled = told === undefined,
-  trackColor = orange,
+  disabled = reportedState === undefined,
+  trackColor = defaultTrackColor,
   thumbColor = colors.card,
   trackWidth = 48,
   trackHeight = 28,
-  thumbWidth = trackHeight - 2 * inset,
-  thumbHeight = trackHeight - 2 * inset,
+  thumbWidth = trackHeight - 2 * thumbInset,
+  thumbHeight = trackHeight - 2 * thumbInset,
   style,
   testID,
 }: SwitchProps) {
-  const on = told === true;
-  const isUnknown = told === undefined;
-  const [place] = useState(() => new Animated.Value(Number(on)));
-  const shown = useRef(on);
+  const on = reportedState === true;
+  const isUnknown = reportedState === undefined;
+  const [thumbPosition] = useState(() => new Animated.Value(Number(on)));
+  const lastShown = useRef(on);
   useEffect(() => {
-    if (shown.current === on) return undefined;
-    shown.current = on;
-    const slide = Animated.timing(place, {
+    if (lastShown.current === on) return undefined;
+    lastShown.current = on;
+    const animation = Animated.timing(thumbPosition, {
       toValue: Number(on),
       duration: 200,
       easing: Easing.linear,
       useNativeDriver: nativeDriver,
     });
-    slide.start();
-    return () => slide.stop();
-  }, [on, place]);
-  const translateX = place.interpolate({ inputRange: [0, 1], outputRange: [0, trackWidth - 2 * inset - thumbWidth] });
+    animation.start();
+    return () => animation.stop();
+  }, [on, thumbPosition]);
+  const translateX = thumbPosition.interpolate({
+    inputRange: [0, 1],
+    outputRange: [0, trackWidth - 2 * thumbInset - thumbWidth],
+  });
   return (
     <Pressable
-      {...afterTyping(onPress)}
+      {...pressPropsAfterTyping(onPress)}
       testID={testID}
       role="switch"
       aria-label={label}
       // What nobody knows is not read out as "off".
-      aria-checked={told}
+      aria-checked={reportedState}
       disabled={disabled}
       aria-disabled={disabled || undefined}
-      hitSlop={reach}
+      hitSlop={tapMargin}
       style={({ pressed }) => [
         styles.track,
         { width: trackWidth, height: trackHeight, backgroundColor: on ? trackColor.true : trackColor.false },
@@ -80,7 +83,7 @@ export function Switch({
         style,
       ]}
     >
-      <Reach by={reach} />
+      <HitSlop size={tapMargin} />
       <Animated.View
         style={[
           styles.thumb,
@@ -92,7 +95,7 @@ export function Switch({
 }
 
 const styles = StyleSheet.create({
-  track: { borderRadius: 99, paddingHorizontal: inset, justifyContent: 'center' },
+  track: { borderRadius: 99, paddingHorizontal: thumbInset, justifyContent: 'center' },
   pressed: { opacity: 0.7 },
   unknown: { opacity: 0.45 },
   thumb: { borderRadius: 99 },

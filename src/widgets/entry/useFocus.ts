@@ -1,19 +1,19 @@
 import { useState } from 'react';
 
-import type { Visits } from '../../platform/input/keyboard';
+import type { FocusListeners } from '../../platform/input/keyboard';
 
 /** Whether a field is typed in, for its frame to show, and the listeners for its input. Its owner's own still hear. */
-export function useFocus({ onFocus, onBlur }: Visits): [boolean, Visits] {
-  const [focus, setFocus] = useState(false);
+export function useFocus({ onFocus, onBlur }: FocusListeners): [boolean, FocusListeners] {
+  const [isFocused, setIsFocused] = useState(false);
   return [
-    focus,
+    isFocused,
     {
       onFocus() {
-        setFocus(true);
+        setIsFocused(true);
         onFocus?.();
       },
       onBlur() {
-        setFocus(false);
+        setIsFocused(false);
         onBlur?.();
       },
     },

@@ -1,34 +1,34 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
-import { speak } from '../../shell/i18n';
+import { setLanguage } from '../../shell/i18n';
 import { OverlayHost } from '../overlay/OverlayHost';
-import { type KeypadQuestion, WenDuKeyboard } from './WenDuKeyboard';
+import { type KeypadOptions, WenDuKeyboard } from './WenDuKeyboard';
 
 const tap = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
-const shown = () => screen.getByTestId('keypad-value').textContent;
+const displayedText = () => screen.getByTestId('keypad-value').textContent;
 const onConfirm = vi.fn();
 const onClose = vi.fn();
-const keypad = (question?: KeypadQuestion) => (
-  <OverlayHost>{question ? <WenDuKeyboard {...question} {...{ onConfirm, onClose }} /> : null}</OverlayHost>
+const keypad = (options?: KeypadOptions) => (
+  <OverlayHost>{options ? <WenDuKeyboard {...options} {...{ onConfirm, onClose }} /> : null}</OverlayHost>
 );
 
 test('an entry that was left without "Confirm" does not turn up at the next opening', () => {
-  speak('en');
-  const energy: KeypadQuestion = { title: 'Energy', value: '5', unit: 'KWh', units: ['KWh', 'Wh'] };
-  const { rerender } = render(keypad(energy));
+  setLanguage('en');
+  const energyOptions: KeypadOptions = { title: 'Energy', value: '5', unit: 'KWh', units: ['KWh', 'Wh'] };
+  const { rerender } = render(keypad(energyOptions));
   tap('Wh');
   tap('7');
-  expect(shown()).toBe('7 Wh');
+  expect(displayedText()).toBe('7 Wh');
   fireEvent.click(screen.getByLabelText('Cancel'));
   expect(onClose).toHaveBeenCalledOnce();
   rerender(keypad());
   expect(screen.queryByTestId('keypad-value')).toBeNull();
 
-  rerender(keypad(energy));
-  expect(shown()).toBe('5 KWh');
+  rerender(keypad(energyOptions));
+  expect(displayedText()).toBe('5 KWh');
   rerender(keypad({ title: 'Current', value: '1.2', unit: 'A' }));
-  expect(shown()).toBe('1.2 A');
+  expect(displayedText()).toBe('1.2 A');
   tap('.');
   tap('Confirm');
   expect(onConfirm.mock.calls).toEqual([['0.', 'A']]);
@@ -37,22 +37,22 @@ test('an entry that was left without "Confirm" does not turn up at the next open
 test('a real keyboard types into it, with whatever its country has for point and minus', () => {
   onConfirm.mockClear();
   render(keypad({ title: 'Set', value: '26.0', unit: '℃', allowNegative: true }));
-  const type = (...keys: string[]) => keys.forEach(key => fireEvent.keyDown(document.body, { key }));
-  type('－', '１', '2', '9', 'Backspace', 'Shift', 'a', '，', '5');
-  expect(shown()).toBe('-12.5 ℃');
+  const typeKeys = (...keys: string[]) => keys.forEach(key => fireEvent.keyDown(document.body, { key }));
+  typeKeys('－', '１', '2', '9', 'Backspace', 'Shift', 'a', '，', '5');
+  expect(displayedText()).toBe('-12.5 ℃');
   fireEvent.keyDown(screen.getByRole('button', { name: '7' }), { key: 'Enter' });
   expect(onConfirm).not.toHaveBeenCalled();
-  type('Enter');
+  typeKeys('Enter');
   expect(onConfirm.mock.calls).toEqual([['-12.5', '℃']]);
 });
 
 test('a key that does nothing is pale, and so are those behind a point that was refused', () => {
   render(keypad({ title: 'Limit', value: '60', decimalPlaces: 0 }));
-  const pale = () =>
+  const paleKeys = () =>
     ['-', '.', '0', '5']
-      .filter(name => getComputedStyle(screen.getByRole('button', { name })).backgroundColor === grey)
+      .filter(name => getComputedStyle(screen.getByRole('button', { name })).backgroundColor === paleColor)
       .join('');
-  const grey = getComputedStyle(screen.getByRole('button', { name: '-' })).backgroundColor;
-  const seen = ['7', '5', '.', '⌫'].map(key => (tap(key), pale()));
-  expect(seen).toEqual(['-.', '-.', '-.05', '-.']);
+  const paleColor = getComputedStyle(screen.getByRole('button', { name: '-' })).backgroundColor;
+  const paleAfterEachKey = ['7', '5', '.', '⌫'].map(key => (tap(key), paleKeys()));
+  expect(paleAfterEachKey).toEqual(['-.', '-.', '-.05', '-.']);
 });

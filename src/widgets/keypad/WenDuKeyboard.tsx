@@ -3,17 +3,17 @@ import { use, useState } from 'react';
 import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
-import { noFocus, useKeys } from '../../platform/input/keys';
+import { keepFocusProps, useKeyPress } from '../../platform/input/useKeyPress';
 import { t } from '../../shell/i18n';
 import { plainNumber } from '../entry/plainNumber';
 import { getFreqMode, handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
-import { freshEntry, handleKeyPress, isSame, type KeypadEntry, type KeypadLimits } from './keypadRules';
+import { createEntry, handleKeyPress, isSameEntry, type KeypadEntry, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
-import { useColumn } from '../column';
+import { usePageSize } from '../usePageSize';
 import { Text } from '../Text';
 import { colors, font } from '../theme';
 
-export interface KeypadQuestion extends KeypadLimits {
+export interface KeypadOptions extends KeypadLimits {
   title: string;
   /** What it opens with: the first key replaces it. */
   value?: string;
@@ -24,7 +24,7 @@ export interface KeypadQuestion extends KeypadLimits {
   confirmText?: string;
 }
 
-export interface WenDuKeyboardProps extends KeypadQuestion {
+export interface WenDuKeyboardProps extends KeypadOptions {
   /** Gets the text as it was typed: it may be empty, "-" or end with a point. The owner closes the keypad. */
   onConfirm: (input: string, unit: string) => void;
   /** A tap beside the keypad, with what `onConfirm` would have got, or "back", with nothing. */
@@ -37,7 +37,7 @@ export const WenDuKeyboard = (props: WenDuKeyboardProps) => (
   </Overlay>
 );
 
-const rows = [
+const keyRows = [
   ['1', '2', '3'],
   ['4', '5', '6'],
   ['7', '8', '9'],
@@ -46,49 +46,51 @@ const rows = [
 
 function Keypad(props: WenDuKeyboardProps) {
   const { title, units } = props;
-  const [entry, setEntry] = useState(() => freshEntry(props.value));
+  const [entry, setEntry] = useState(() => createEntry(props.value));
   const [unit, setUnit] = useState(props.unit ?? '');
   const bottom = use(SafeAreaInsetsContext)?.bottom ?? 0;
-  const { width } = useColumn();
+  const { width } = usePageSize();
 
-  const mode = props.frequency ? getFreqMode(unit) : undefined;
-  const result = mode === 'khz' ? normalizeKHzInput(entry.input) : entry.input;
+  const frequencyMode = props.frequency ? getFreqMode(unit) : undefined;
+  const finalInput = frequencyMode === 'khz' ? normalizeKHzInput(entry.input) : entry.input;
 
-  const after = (now: KeypadEntry, key: string) =>
-    mode ? handleFreqKeyPress(now, key, mode) : handleKeyPress(now, key, props);
-  const press = (key: string) => setEntry(now => after(now, key));
-  const handleUnitChange = (to: string) => {
-    setUnit(to);
-    setEntry(freshEntry());
+  const entryAfterKey = (currentEntry: KeypadEntry, key: string) =>
+    frequencyMode ? handleFreqKeyPress(currentEntry, key, frequencyMode) : handleKeyPress(currentEntry, key, props);
+  const pressKey = (key: string) => setEntry(currentEntry => entryAfterKey(currentEntry, key));
+  const handleUnitChange = (newUnit: string) => {
+    setUnit(newUnit);
+    setEntry(createEntry());
   };
-  const confirm = () => props.onConfirm(result, unit);
-  useKeys(key => {
-    const meant = plainNumber(key);
-    if (meant === 'Enter') confirm();
-    else if (meant === 'Backspace') press('backspace');
-    else if (/^[\d.-]$/.test(meant)) press(meant);
+  const confirmEntry = () => props.onConfirm(finalInput, unit);
+  useKeyPress(key => {
+    const normalizedKey = plainNumber(key);
+    if (normalizedKey === 'Enter') confirmEntry();
+    else if (normalizedKey === 'Backspace') pressKey('backspace');
+    else if (/^[\d.-]$/.test(normalizedKey)) pressKey(normalizedKey);
     else return false;
     return true;
   });
   /** Pale where it does nothing. */
   const anJianYanSe = (key: string) =>
-    isSame(after(entry, key), entry) ? { color: colors.page, textStyle: { color: colors.faint } } : undefined;
-  const unitKey = (label: string) => (
+    isSameEntry(entryAfterKey(entry, key), entry)
+      ? { color: colors.page, textStyle: { color: colors.faint } }
+      : undefined;
+  const renderUnitKey = (label: string) => (
     <Key
       key={label}
       label={label}
-      color={label === unit ? colors.accentGround : colors.card}
+      color={label === unit ? colors.accentBackground : colors.card}
       textStyle={[styles.unit, label === unit && { color: colors.card }]}
       onPress={() => handleUnitChange(label)}
     />
   );
 
   return (
-    <View style={styles.screen}>
-      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose(result, unit)} />
+    <View style={styles.fill}>
+      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose(finalInput, unit)} />
       <View style={[styles.panel, { paddingBottom: bottom }]}>
         <View style={styles.display}>
-          <Text numberOfLines={2} style={[styles.title, isLong(title, width) && styles.longTitle]}>
+          <Text numberOfLines={2} style={[styles.title, isLongTitle(title, width) && styles.longTitle]}>
             {title}:
           </Text>
           <Text testID="keypad-value" style={styles.value}>
@@ -99,17 +101,17 @@ function Keypad(props: WenDuKeyboardProps) {
           </Text>
         </View>
         <View style={styles.keys}>
-          <View style={styles.pad}>
-            {rows.map(row => (
+          <View style={styles.digitKeys}>
+            {keyRows.map(row => (
               <View key={row[0]} style={styles.row}>
                 {row.map(key => (
-                  <Key key={key} label={key} {...anJianYanSe(key)} onPress={() => press(key)} />
+                  <Key key={key} label={key} {...anJianYanSe(key)} onPress={() => pressKey(key)} />
                 ))}
               </View>
             ))}
           </View>
-          <View style={styles.side}>
-            <Key label="⌫" textStyle={{ color: colors.bad }} onPress={() => press('backspace')} />
+          <View style={styles.actionKeys}>
+            <Key label="⌫" textStyle={{ color: colors.bad }} onPress={() => pressKey('backspace')} />
             {units ? (
               <View style={styles.row}>
                 {unit === '%' ? (
@@ -117,16 +119,16 @@ function Keypad(props: WenDuKeyboardProps) {
                     <Text style={[styles.unit, { color: colors.quiet }]}>%</Text>
                   </View>
                 ) : (
-                  units.map(unitKey)
+                  units.map(renderUnitKey)
                 )}
               </View>
             ) : null}
             <Key
               label={props.confirmText ?? t('确认')}
-              color={colors.accentGround}
+              color={colors.accentBackground}
               style={styles.confirm}
               textStyle={styles.confirmText}
-              onPress={confirm}
+              onPress={confirmEntry}
             />
           </View>
         </View>
@@ -136,9 +138,10 @@ function Keypad(props: WenDuKeyboardProps) {
 }
 
 /** In points, at full size: a letter of the title, and all that stands beside the title. */
-const [letter, beside] = [13, 165];
+const [letterWidth, spaceBesideTitle] = [13, 165];
 /** A Chinese character takes the room of two others. */
-const isLong = (title: string, width: number) => title.replace(/[^\0-ÿ]/g, '..').length * letter > width - beside;
+const isLongTitle = (title: string, width: number) =>
+  title.replace(/[^\0-ÿ]/g, '..').length * letterWidth > width - spaceBesideTitle;
 
 interface KeyProps {
   label: string;
@@ -149,7 +152,12 @@ interface KeyProps {
 }
 
 const Key = ({ label, color = colors.card, style, textStyle, onPress }: KeyProps) => (
-  <Pressable role="button" {...noFocus} onPress={onPress} style={[styles.key, { backgroundColor: color }, style]}>
+  <Pressable
+    role="button"
+    {...keepFocusProps}
+    onPress={onPress}
+    style={[styles.key, { backgroundColor: color }, style]}
+  >
     {({ pressed }) => (
       <>
         {pressed ? <View style={styles.pressed} /> : null}
@@ -164,7 +172,7 @@ const Key = ({ label, color = colors.card, style, textStyle, onPress }: KeyProps
 const gap = 6;
 
 const styles = StyleSheet.create({
-  screen: { flex: 1 },
+  fill: { flex: 1 },
   backdrop: { flex: 1, cursor: 'auto' },
   panel: { backgroundColor: colors.line, boxShadow: '0 -4px 16px rgba(0,0,0,0.12)' },
   display: {
@@ -182,8 +190,8 @@ const styles = StyleSheet.create({
   /** Looks selected, as the first key replaces it. */
   replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },
   keys: { height: 260, flexDirection: 'row', gap, padding: gap },
-  pad: { flex: 7, gap },
-  side: { flex: 3, gap },
+  digitKeys: { flex: 7, gap },
+  actionKeys: { flex: 3, gap },
   row: { flex: 1, flexDirection: 'row', gap },
   key: { flex: 1, borderRadius: 8, overflow: 'hidden', alignItems: 'center', justifyContent: 'center' },
   keyText: { fontSize: font.large, userSelect: 'none' },

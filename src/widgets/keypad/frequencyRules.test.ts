@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
-import { freshEntry } from './keypadRules';
+import { createEntry } from './keypadRules';
 
 test.each([
   // mode, opening value, keys ("<" is backspace), entry, confirmed
@@ -27,9 +27,12 @@ test.each([
   ['khz', '', '99.9', '99.9', '99.9'],
   ['khz', '', '05.', '5.', '5.00'],
   ['khz', '0.07', '', '0.07', '0.07'],
-] as const)('%s, from "%s", the keys %s give "%s"', (mode, start, keys, input, confirmed) => {
+] as const)('%s, from "%s", the keys %s give "%s"', (mode, openingValue, keys, input, confirmedText) => {
   const entry = keys
     .split('')
-    .reduce((now, key) => handleFreqKeyPress(now, key === '<' ? 'backspace' : key, mode), freshEntry(start));
-  expect([entry.input, normalizeKHzInput(entry.input)]).toEqual([input, confirmed]);
+    .reduce(
+      (currentEntry, key) => handleFreqKeyPress(currentEntry, key === '<' ? 'backspace' : key, mode),
+      createEntry(openingValue),
+    );
+  expect([entry.input, normalizeKHzInput(entry.input)]).toEqual([input, confirmedText]);
 });

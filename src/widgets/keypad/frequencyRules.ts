@@ -1,5 +1,5 @@
 /** What the keys do while a frequency is typed: 1 to 999 Hz, or 1 to 150 kHz with three digits at most. */
-import { afterKey, type KeypadEntry } from './keypadRules';
+import { applyKey, type KeypadEntry } from './keypadRules';
 
 export type FreqMode = 'hz' | 'khz';
 
@@ -8,16 +8,16 @@ export function getFreqMode(unit: string): FreqMode | undefined {
   return mode === 'hz' || mode === 'khz' ? mode : undefined;
 }
 
-const allowed: Record<FreqMode, RegExp> = {
+const allowedTexts: Record<FreqMode, RegExp> = {
   hz: /^[1-9]\d{0,2}$/,
   khz: /^([1-9](\.\d{0,2})?|[1-9]\d(\.\d?)?|1[0-4]\d|150)$/,
 };
 
 export const handleFreqKeyPress = (entry: KeypadEntry, key: string, mode: FreqMode): KeypadEntry =>
-  afterKey(entry, key, ({ input, hasEdited }) => {
+  applyKey(entry, key, ({ input, hasEdited }) => {
     // A point goes behind the opening value; a digit replaces it.
     const text = (key === '.' || (hasEdited && input !== '0') ? input : '') + key;
-    return allowed[mode].test(text) ? text : undefined;
+    return allowedTexts[mode].test(text) ? text : undefined;
   });
 
 /** An entry with a point gets exactly three digits, so that it is a whole number of its gear's steps. */

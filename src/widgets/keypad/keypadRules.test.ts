@@ -1,31 +1,31 @@
 import { expect, test } from 'vitest';
 
-import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
+import { createEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
 
-const any: KeypadLimits = { allowNegative: true };
+const negativeAllowed: KeypadLimits = { allowNegative: true };
 
 // What the keypad opened with, the keys ("<" is backspace), what stands there then, and the field's limits.
 test.each<[string | number | undefined, string, string, KeypadLimits?]>([
   ['25.0', '7', '7'],
   ['25.0', '.', '0.'],
   ['25.0', '<', '25.'],
-  ['25.0', '-', '-', any],
+  ['25.0', '-', '-', negativeAllowed],
   ['25.0', '-', '25.0'],
   ['0', '5', '5'],
-  ['0', '-', '-0', any],
-  ['0', '-5', '-5', any],
-  ['-0', '-', '-0', any],
-  ['-0', '7', '-7', any],
+  ['0', '-', '-0', negativeAllowed],
+  ['0', '-5', '-5', negativeAllowed],
+  ['-0', '-', '-0', negativeAllowed],
+  ['-0', '7', '-7', negativeAllowed],
   [0, '', ''],
   [12, '', '12'],
   [undefined, '<', ''],
   ['', '00', '0'],
   ['', '07', '7'],
-  ['', '12-', '12', any],
-  ['', '12<<-', '-', any],
-  ['', '-.5', '-0.5', any],
+  ['', '12-', '12', negativeAllowed],
+  ['', '12<<-', '-', negativeAllowed],
+  ['', '-.5', '-0.5', negativeAllowed],
   ['', '9999', '999'],
-  ['', '-999.5', '-999.5', any],
+  ['', '-999.5', '-999.5', negativeAllowed],
   ['', '9999.5', '999'],
   ['', '12345', '1234', { maxIntegerDigits: 4 }],
   ['', '1234', '123', { maxIntegerDigits: 0 }],
@@ -37,13 +37,16 @@ test.each<[string | number | undefined, string, string, KeypadLimits?]>([
   ['', '75.5<<80', '80', { decimalPlaces: 0 }],
   ['25', '-5', '25'],
   ['25', '-5<5', '5'],
-  ['', '--5', '-5', any],
-  ['', '1-5', '1', any],
+  ['', '--5', '-5', negativeAllowed],
+  ['', '1-5', '1', negativeAllowed],
   // The first key is a point all the same, and leads nowhere.
   ['', '.5', '0.', { decimalPlaces: 0 }],
   ['', '1a2', '12'],
-])('opened on %s, the keys %s leave "%s"', (value, keys, left, limits = {}) => {
+])('opened on %s, the keys %s leave "%s"', (openingValue, keys, expectedText, limits = {}) => {
   const keyNames = Array.from(keys, key => (key === '<' ? 'backspace' : key));
-  const entry = keyNames.reduce((now, key) => handleKeyPress(now, key, limits), freshEntry(value));
-  expect(entry.input).toBe(left);
+  const entry = keyNames.reduce(
+    (currentEntry, key) => handleKeyPress(currentEntry, key, limits),
+    createEntry(openingValue),
+  );
+  expect(entry.input).toBe(expectedText);
 });

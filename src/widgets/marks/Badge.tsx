@@ -1,22 +1,22 @@
 /** A small square before a label: a unit or a picture, in the colour of its kind. */
 import { StyleSheet, View } from 'react-native';
 
-import { Picture, type PictureName } from '../Picture';
+import { Icon, type IconName } from '../Icon';
 import { Text } from '../Text';
 import { font, type Tone, tones } from '../theme';
 
 export interface BadgeProps {
   tone: Tone;
   text?: string;
-  picture?: PictureName;
+  icon?: IconName;
   size?: number;
 }
 
-export function Badge({ tone, text, picture, size = 28 }: BadgeProps) {
+export function Badge({ tone, text, icon, size = 28 }: BadgeProps) {
   const { color, backgroundColor } = tones[tone];
   return (
     <View aria-hidden style={[styles.badge, { backgroundColor, width: size, height: size, borderRadius: 0.3 * size }]}>
-      {picture ? <Picture name={picture} size={Math.round(0.57 * size)} color={color} /> : null}
+      {icon ? <Icon name={icon} size={Math.round(0.57 * size)} color={color} /> : null}
       {text ? <Text style={[styles.text, { color }]}>{text}</Text> : null}
     </View>
   );

@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { Animated, Easing, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
+import { nativeDriver } from '../../platform/display/nativeDriver';
 import { clamp } from '../../shell/clamp';
 import { colors as theme } from '../theme';
 
@@ -32,66 +32,72 @@ export function ProgressBar({
   fillColor = theme.accent,
   running,
   containerStyle,
-  ...motion
+  ...runningProps
 }: ProgressBarProps) {
-  const shape = { height, borderRadius: height / 2 };
+  const barShape = { height, borderRadius: height / 2 };
   const percent = clamp(progress, 0, 100);
   return (
     <View
       role="progressbar"
       aria-valuenow={Math.round(percent)}
-      style={[styles.track, { backgroundColor: barColor }, shape, containerStyle]}
+      style={[styles.track, { backgroundColor: barColor }, barShape, containerStyle]}
       testID={running ? 'running-bar' : undefined}
     >
       {running ? (
-        <RunningFill {...motion} percent={percent} shape={shape} />
+        <RunningFill {...runningProps} percent={percent} barShape={barShape} />
       ) : (
-        <View style={[shape, { width: `${percent}%`, backgroundColor: fillColor }]} />
+        <View style={[barShape, { width: `${percent}%`, backgroundColor: fillColor }]} />
       )}
     </View>
   );
 }
 
-const passing = ['#FF6B6B', '#4ECDC4', '#45B7D1'];
+const defaultColors = ['#FF6B6B', '#4ECDC4', '#45B7D1'];
 
 interface RunningFillProps extends Pick<ProgressBarProps, 'duration' | 'colors' | 'showHighlight'> {
   percent: number;
-  shape: ViewStyle;
+  barShape: ViewStyle;
 }
 
-function RunningFill({ percent, shape, duration = 1000, colors = passing, showHighlight = true }: RunningFillProps) {
-  const [fill] = useState(() => new Animated.Value(0));
+function RunningFill({
+  percent,
+  barShape,
+  duration = 1000,
+  colors = defaultColors,
+  showHighlight = true,
+}: RunningFillProps) {
+  const [fillRatio] = useState(() => new Animated.Value(0));
   const [cycle] = useState(() => new Animated.Value(0));
   useEffect(() => {
     // A width is layout, which only the app's own code can move.
-    const growing = Animated.timing(fill, {
+    const animation = Animated.timing(fillRatio, {
       toValue: percent / 100,
       duration,
       easing: Easing.out(Easing.ease),
       useNativeDriver: false,
     });
-    growing.start();
-    return () => growing.stop();
-  }, [fill, percent, duration]);
+    animation.start();
+    return () => animation.stop();
+  }, [fillRatio, percent, duration]);
   useEffect(() => {
-    const loop = Animated.loop(
+    const animation = Animated.loop(
       Animated.timing(cycle, { toValue: 1, duration: 2000, easing: Easing.linear, useNativeDriver: nativeDriver }),
     );
-    loop.start();
-    return () => loop.stop();
+    animation.start();
+    return () => animation.stop();
   }, [cycle]);
 
-  const width = fill.interpolate({ inputRange: [0, 1], outputRange: ['0%', '100%'] });
+  const width = fillRatio.interpolate({ inputRange: [0, 1], outputRange: ['0%', '100%'] });
   // One colour alone stays.
-  const [first = theme.accent, ...others] = colors;
-  const all = [first, ...(others.length ? others : [first])];
+  const [firstColor = theme.accent, ...otherColors] = colors;
+  const colorStops = [firstColor, ...(otherColors.length ? otherColors : [firstColor])];
   const backgroundColor = cycle.interpolate({
-    inputRange: all.map((_, n) => n / (all.length - 1)),
-    outputRange: all,
+    inputRange: colorStops.map((_, n) => n / (colorStops.length - 1)),
+    outputRange: colorStops,
   });
   const translateX = cycle.interpolate({ inputRange: [0, 1], outputRange: [-100, 200] });
   return (
-    <Animated.View style={[shape, styles.cut, { width }]}>
+    <Animated.View style={[barShape, styles.clipped, { width }]}>
       <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor }]} />
       {showHighlight ? (
         <Animated.View style={[StyleSheet.absoluteFill, { transform: [{ translateX }] }]}>
@@ -104,6 +110,6 @@ function RunningFill({ percent, shape, duration = 1000, colors = passing, showHi
 
 const styles = StyleSheet.create({
   track: { width: '100%', overflow: 'hidden' },
-  cut: { overflow: 'hidden' },
+  clipped: { overflow: 'hidden' },
   highlight: { flex: 1, backgroundColor: 'rgba(255,255,255,0.2)', transform: [{ skewX: '-20deg' }] },
 });

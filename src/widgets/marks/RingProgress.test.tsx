@@ -13,6 +13,6 @@ test.each([
 ])('a ring at %d', (progress, percent, right, left) => {
   const { container } = render(<RingProgress progress={progress} />);
   expect(container.querySelector('[role=progressbar]')?.getAttribute('aria-valuenow')).toBe(String(percent));
-  const turned = [...container.innerHTML.matchAll(/rotate\((-?\d+)deg\)/g)].map(([, angle]) => Number(angle));
-  expect(turned).toEqual([right, left]);
+  const angles = [...container.innerHTML.matchAll(/rotate\((-?\d+)deg\)/g)].map(([, angle]) => Number(angle));
+  expect(angles).toEqual([right, left]);
 });

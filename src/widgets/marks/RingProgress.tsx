@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/animation';
+import { nativeDriver } from '../../platform/display/nativeDriver';
 import { clamp } from '../../shell/clamp';
 import { colors } from '../theme';
 
@@ -18,7 +18,7 @@ export interface RingProgressProps {
   children?: ReactNode;
 }
 
-const shareOf = (progress: number): number => clamp(progress || 0, 0, 1);
+const clampProgress = (progress: number): number => clamp(progress || 0, 0, 1);
 
 /** Each half of the ring is a half disc that turns into its own window. */
 export function RingProgress({
@@ -30,31 +30,33 @@ export function RingProgress({
   centerColor = colors.card,
   children,
 }: RingProgressProps) {
-  const [shown] = useState(() => new Animated.Value(shareOf(progress)));
+  const [animatedProgress] = useState(() => new Animated.Value(clampProgress(progress)));
   useEffect(() => {
     const easing = Easing.out(Easing.quad);
-    Animated.timing(shown, {
-      toValue: shareOf(progress),
+    Animated.timing(animatedProgress, {
+      toValue: clampProgress(progress),
       duration: 400,
       easing,
       useNativeDriver: nativeDriver,
     }).start();
-  }, [progress, shown]);
-  const half = size / 2;
-  const window = (side: 'left' | 'right', from: number) => {
-    const rotate = shown.interpolate({
-      inputRange: [from, from + 0.5],
+  }, [progress, animatedProgress]);
+  const radius = size / 2;
+  const renderHalf = (side: 'left' | 'right', startProgress: number) => {
+    const rotate = animatedProgress.interpolate({
+      inputRange: [startProgress, startProgress + 0.5],
       outputRange: ['-180deg', '0deg'],
       extrapolate: 'clamp',
     });
-    const round =
+    const roundedCorners =
       side === 'left'
-        ? { borderTopLeftRadius: half, borderBottomLeftRadius: half }
-        : { borderTopRightRadius: half, borderBottomRightRadius: half };
+        ? { borderTopLeftRadius: radius, borderBottomLeftRadius: radius }
+        : { borderTopRightRadius: radius, borderBottomRightRadius: radius };
     return (
-      <View style={[styles.window, { [side]: 0, width: half, height: size }]}>
+      <View style={[styles.window, { [side]: 0, width: radius, height: size }]}>
         <Animated.View style={[styles.rotor, { [side]: 0, width: size, height: size, transform: [{ rotate }] }]}>
-          <View style={[styles.rotor, { [side]: 0, width: half, height: size, backgroundColor: color }, round]} />
+          <View
+            style={[styles.rotor, { [side]: 0, width: radius, height: size, backgroundColor: color }, roundedCorners]}
+          />
         </Animated.View>
       </View>
     );
@@ -64,12 +66,14 @@ export function RingProgress({
       role="progressbar"
       aria-valuemin={0}
       aria-valuemax={100}
-      aria-valuenow={Math.round(shareOf(progress) * 100)}
-      style={{ width: size, height: size, borderRadius: half, backgroundColor: trackColor }}
+      aria-valuenow={Math.round(clampProgress(progress) * 100)}
+      style={{ width: size, height: size, borderRadius: radius, backgroundColor: trackColor }}
     >
-      {window('right', 0)}
-      {window('left', 0.5)}
-      <View style={[styles.center, { inset: thickness, borderRadius: half - thickness, backgroundColor: centerColor }]}>
+      {renderHalf('right', 0)}
+      {renderHalf('left', 0.5)}
+      <View
+        style={[styles.center, { inset: thickness, borderRadius: radius - thickness, backgroundColor: centerColor }]}
+      >
         {children}
       </View>
     </View>

@@ -2,10 +2,10 @@
 import { createContext, type ReactNode, use, useEffect, useId, useLayoutEffect } from 'react';
 import { runInAction } from 'mobx';
 
-import { laid, type Layer } from './overlays';
+import { openOverlays, type Layer } from './overlays';
 
 /** The key of the screen that something is drawn for. */
-export const Owner = createContext<string | undefined>(undefined);
+export const ScreenKeyContext = createContext<string | undefined>(undefined);
 
 export interface OverlayProps {
   visible: boolean;
@@ -16,14 +16,14 @@ export interface OverlayProps {
 
 export function Overlay({ visible, layer = 'dialog', onBack, children }: OverlayProps) {
   const id = useId();
-  const owner = use(Owner);
+  const screenKey = use(ScreenKeyContext);
   // No list of dependencies: whatever the owner draws anew is drawn anew up there.
   useLayoutEffect(() => {
     runInAction(() => {
-      if (visible) laid.set(id, { element: children, layer, owner, onBack });
-      else laid.delete(id);
+      if (visible) openOverlays.set(id, { element: children, layer, screenKey, onBack });
+      else openOverlays.delete(id);
     });
   });
-  useEffect(() => () => void runInAction(() => laid.delete(id)), [id]);
+  useEffect(() => () => void runInAction(() => openOverlays.delete(id)), [id]);
   return null;
 }

@@ -3,13 +3,13 @@ import { type ReactNode, use, useEffect, useState } from 'react';
 import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
-import { nativeDriver } from '../../platform/display/animation';
+import { nativeDriver } from '../../platform/display/nativeDriver';
 import { t } from '../../shell/i18n';
-import { Picture } from '../Picture';
+import { Icon } from '../Icon';
 import { Text } from '../Text';
-import { colors, font, space } from '../theme';
+import { colors, font, cardPadding } from '../theme';
 import { Touch } from '../Touch';
-import { CloseControl } from './dialogs';
+import { CloseButton } from './dialogs';
 import { Overlay } from './Overlay';
 
 export interface SheetProps {
@@ -26,21 +26,21 @@ export interface SheetProps {
 
 export const Sheet = ({ visible, ...sheet }: SheetProps) => (
   <Overlay visible={visible} onBack={sheet.onClose}>
-    <Rising {...sheet} />
+    <SheetPanel {...sheet} />
   </Overlay>
 );
 
-function Rising({ title, onClose, onConfirm, action, children }: Omit<SheetProps, 'visible'>) {
+function SheetPanel({ title, onClose, onConfirm, action, children }: Omit<SheetProps, 'visible'>) {
   const [translateY] = useState(() => new Animated.Value(120));
   useEffect(() => {
     Animated.timing(translateY, { toValue: 0, duration: 180, useNativeDriver: nativeDriver }).start();
   }, [translateY]);
-  const paddingBottom = space + (use(SafeAreaInsetsContext)?.bottom ?? 0);
-  const tick = <Picture name="check" color={colors.accent} />;
-  const button = onConfirm ? { label: t('确认'), icon: tick, onPress: onConfirm } : action;
+  const paddingBottom = cardPadding + (use(SafeAreaInsetsContext)?.bottom ?? 0);
+  const checkIcon = <Icon name="check" color={colors.accent} />;
+  const cornerButton = onConfirm ? { label: t('确认'), icon: checkIcon, onPress: onConfirm } : action;
   return (
     <>
-      <Pressable aria-hidden tabIndex={-1} onPress={onClose} style={styles.shade} testID="outside" />
+      <Pressable aria-hidden tabIndex={-1} onPress={onClose} style={styles.backdrop} testID="outside" />
       <Animated.View
         role="dialog"
         aria-label={title}
@@ -51,15 +51,15 @@ function Rising({ title, onClose, onConfirm, action, children }: Omit<SheetProps
         </Text>
         {children}
         <View style={[styles.corner, onConfirm ? styles.left : styles.right]}>
-          <CloseControl onPress={onClose} testID="sheet-close" />
+          <CloseButton onPress={onClose} testID="sheet-close" />
         </View>
-        {button ? (
+        {cornerButton ? (
           <Touch
-            label={button.label}
-            onPress={button.onPress}
+            label={cornerButton.label}
+            onPress={cornerButton.onPress}
             style={[styles.corner, onConfirm ? styles.right : styles.left]}
           >
-            {button.icon}
+            {cornerButton.icon}
           </Touch>
         ) : null}
       </Animated.View>
@@ -68,14 +68,14 @@ function Rising({ title, onClose, onConfirm, action, children }: Omit<SheetProps
 }
 
 const styles = StyleSheet.create({
-  shade: { flex: 1, backgroundColor: colors.shade, cursor: 'auto' },
+  backdrop: { flex: 1, backgroundColor: colors.backdrop, cursor: 'auto' },
   sheet: {
     position: 'absolute',
     left: 0,
     right: 0,
     bottom: 0,
     maxHeight: '86%',
-    paddingHorizontal: space,
+    paddingHorizontal: cardPadding,
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
     backgroundColor: colors.card,

@@ -6,15 +6,15 @@ import { DialogButtons } from './dialogs';
 test('two taps on a confirm button give one order, and none is given again before it was answered', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  let answer = () => {};
-  const order = vi.fn(() => new Promise<void>(resolve => (answer = resolve)));
-  render(<DialogButtons confirm="Delete" onConfirm={order} />);
-  const tapAfter = (ms: number) => {
+  let resolveConfirm = () => {};
+  const onConfirm = vi.fn(() => new Promise<void>(resolve => (resolveConfirm = resolve)));
+  render(<DialogButtons confirm="Delete" onConfirm={onConfirm} />);
+  const callsAfterTap = (ms: number) => {
     vi.advanceTimersByTime(ms);
     fireEvent.click(screen.getByText('Delete'));
-    return order.mock.calls.length;
+    return onConfirm.mock.calls.length;
   };
-  expect([tapAfter(0), tapAfter(120), tapAfter(5000)]).toEqual([1, 1, 1]);
-  await act(async () => answer());
-  expect([tapAfter(1000), tapAfter(400)]).toEqual([2, 2]);
+  expect([callsAfterTap(0), callsAfterTap(120), callsAfterTap(5000)]).toEqual([1, 1, 1]);
+  await act(async () => resolveConfirm());
+  expect([callsAfterTap(1000), callsAfterTap(400)]).toEqual([2, 2]);
 });

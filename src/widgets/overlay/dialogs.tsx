@@ -2,19 +2,19 @@
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { every } from '../../platform/waiting';
+import { runEvery } from '../../platform/timers';
 import { t } from '../../shell/i18n';
-import { Appear } from '../Appear';
+import { FadeIn } from '../FadeIn';
 import { Overlay } from './Overlay';
-import { slowDoubleTap } from './shield';
-import { Picture } from '../Picture';
-import { Scrolling } from '../Scrolling';
+import { slowDoubleTapTime } from './shield';
+import { Icon } from '../Icon';
+import { AppScrollView } from '../AppScrollView';
 import { Text } from '../Text';
 import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
-import { useOnce } from '../useOnce';
+import { useDebouncedPress } from '../useDebouncedPress';
 
-export interface CustomModalProps extends Pick<DialogFrameProps, 'onOutside' | 'titleCloses' | 'onBack'> {
+export interface CustomModalProps extends Pick<DialogFrameProps, 'onPressOutside' | 'closeOnTitlePress' | 'onBack'> {
   visible?: boolean;
   title?: string;
   children?: ReactNode;
@@ -35,11 +35,11 @@ interface DialogFrameProps {
   visible: boolean;
   title: string;
   /** A tap beside the box. */
-  onOutside?: () => void;
+  onPressOutside?: () => void;
   /** The box has a button for "no"; any other that a tap beside it closes gets a cross. */
-  hasCancel?: boolean;
+  hasCancelButton?: boolean;
   /** A tap on the title counts as one beside the box. */
-  titleCloses?: boolean;
+  closeOnTitlePress?: boolean;
   /** Without it the back key does nothing. */
   onBack?: () => void;
   children: ReactNode;
@@ -49,21 +49,21 @@ interface DialogFrameProps {
 export const DialogFrame = ({
   visible,
   title,
-  onOutside,
-  hasCancel,
-  titleCloses,
+  onPressOutside,
+  hasCancelButton,
+  closeOnTitlePress,
   onBack,
   children,
 }: DialogFrameProps) => (
   <Overlay visible={visible} onBack={onBack}>
-    <View style={styles.shade}>
-      <Pressable aria-hidden tabIndex={-1} onPress={onOutside} style={StyleSheet.absoluteFill} testID="outside" />
+    <View style={styles.backdrop}>
+      <Pressable aria-hidden tabIndex={-1} onPress={onPressOutside} style={StyleSheet.absoluteFill} testID="outside" />
       <View role="dialog" aria-label={title} style={styles.box}>
-        <Text role="heading" onPress={titleCloses ? onOutside : undefined} style={styles.title}>
+        <Text role="heading" onPress={closeOnTitlePress ? onPressOutside : undefined} style={styles.title}>
           {title}
         </Text>
         {children}
-        {onOutside && !hasCancel ? <CloseControl onPress={onOutside} testID="dialog-close" /> : null}
+        {onPressOutside && !hasCancelButton ? <CloseButton onPress={onPressOutside} testID="dialog-close" /> : null}
       </View>
     </View>
   </Overlay>
@@ -81,9 +81,9 @@ export const CustomModal = ({
   onConfirm,
   danger,
   busy,
-  ...frame
+  ...frameProps
 }: CustomModalProps) => (
-  <DialogFrame {...frame} visible={visible} title={title} hasCancel={!buttonAlone}>
+  <DialogFrame {...frameProps} visible={visible} title={title} hasCancelButton={!buttonAlone}>
     <DialogBody>{typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}</DialogBody>
     <DialogButtons
       cancel={buttonAlone ? undefined : button1}
@@ -105,13 +105,13 @@ interface DialogBodyProps {
 
 /** In a low window it scrolls, and the buttons stay. */
 export const DialogBody = ({ first, style, children }: DialogBodyProps) => (
-  <Scrolling
+  <AppScrollView
     alwaysBounceVertical={false}
     style={[styles.scroll, first && { borderTopWidth: 0 }]}
     contentContainerStyle={[styles.body, style]}
   >
     {children}
-  </Scrolling>
+  </AppScrollView>
 );
 
 interface DialogButtonsProps {
@@ -125,23 +125,23 @@ interface DialogButtonsProps {
 }
 
 export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, busy }: DialogButtonsProps) {
-  const order = useOnce(onConfirm, slowDoubleTap);
-  const isUnderWay = busy || order.busy;
+  const confirmPress = useDebouncedPress(onConfirm, slowDoubleTapTime);
+  const isBusy = busy || confirmPress.busy;
   return (
     <View style={styles.buttons}>
       {cancel === undefined ? null : (
         <Touch onPress={onCancel} style={styles.button} testID="dialog-cancel">
-          <Text style={styles.quiet}>{cancel}</Text>
+          <Text style={styles.cancelText}>{cancel}</Text>
         </Touch>
       )}
       {confirm === undefined ? null : (
         <Touch
-          onPress={order.press}
-          disabled={isUnderWay}
+          onPress={confirmPress.press}
+          disabled={isBusy}
           style={[styles.button, cancel !== undefined && styles.divider]}
         >
-          {isUnderWay ? <ActivityIndicator size={20} color={colors.accentDeep} /> : null}
-          <Text style={[styles.main, danger && { color: colors.bad }]}>{confirm}</Text>
+          {isBusy ? <ActivityIndicator size={20} color={colors.accentDeep} /> : null}
+          <Text style={[styles.confirmText, danger && { color: colors.bad }]}>{confirm}</Text>
         </Touch>
       )}
     </View>
@@ -149,13 +149,13 @@ export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, bu
 }
 
 /** In the corner of a box that "back" takes away: not every phone has a back key. */
-export const CloseControl = ({ onPress, testID }: { onPress?: () => void; testID?: string }) => (
+export const CloseButton = ({ onPress, testID }: { onPress?: () => void; testID?: string }) => (
   <Touch label={t('取消')} onPress={onPress} style={styles.close} testID={testID}>
-    <Picture name="close" size={18} color={colors.faint} />
+    <Icon name="close" size={18} color={colors.faint} />
   </Touch>
 );
 
-interface WaitingProps {
+interface WaitingOverlayProps {
   visible: boolean;
   /** Also the back key's. */
   onClose?: () => void;
@@ -164,16 +164,16 @@ interface WaitingProps {
 }
 
 /** "waiting..." over everything while an answer is under way. */
-export const Waiting = ({ visible, onClose, seconds = 0 }: WaitingProps) => (
+export const WaitingOverlay = ({ visible, onClose, seconds = 0 }: WaitingOverlayProps) => (
   <Overlay visible={visible} layer="cover" onBack={onClose}>
-    <Appear after={250} style={styles.shade}>
-      <View role="status" style={styles.wait} testID="waiting">
+    <FadeIn delay={250} style={styles.backdrop}>
+      <View role="status" style={styles.waitingBox} testID="waiting">
         <ActivityIndicator size={48} color={colors.accent} />
         <Text>waiting...</Text>
         {seconds > 0 ? <Text style={styles.seconds}>{seconds}s</Text> : null}
-        <CloseControl onPress={onClose} testID="waiting-close" />
+        <CloseButton onPress={onClose} testID="waiting-close" />
       </View>
-    </Appear>
+    </FadeIn>
   </Overlay>
 );
 
@@ -188,30 +188,30 @@ export interface WaitModalHandle {
  * when it is created, it follows its owner's flag from the owner's next update on.
  */
 export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref?: Ref<WaitModalHandle> }) {
-  const [shown, setShown] = useState(false);
+  const [isVisible, setIsVisible] = useState(false);
   const [countdown, setCountdown] = useState(0);
-  const stop = useRef<() => void>(undefined);
-  const created = useRef(false);
-  const owner = useRef(props);
+  const stopTimer = useRef<() => void>(undefined);
+  const isCreated = useRef(false);
+  const latestProps = useRef(props);
   useEffect(() => {
-    owner.current = props;
-    if (created.current) setShown(props.modalShow === true);
-    created.current = true;
+    latestProps.current = props;
+    if (isCreated.current) setIsVisible(props.modalShow === true);
+    isCreated.current = true;
   }, [props]);
-  useEffect(() => () => stop.current?.(), []);
+  useEffect(() => () => stopTimer.current?.(), []);
 
   const hideModal = useCallback(() => {
-    stop.current?.();
-    setShown(false);
+    stopTimer.current?.();
+    setIsVisible(false);
     setCountdown(0);
-    owner.current.onClose();
+    latestProps.current.onClose();
   }, []);
-  const start = useCallback(
+  const runCountdown = useCallback(
     (seconds: number) => {
-      stop.current?.();
-      let left = seconds;
-      stop.current = every(1000, () => {
-        if (left > 1) setCountdown(--left);
+      stopTimer.current?.();
+      let secondsLeft = seconds;
+      stopTimer.current = runEvery(1000, () => {
+        if (secondsLeft > 1) setCountdown(--secondsLeft);
         else hideModal();
       });
     },
@@ -219,19 +219,19 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
   );
   useImperativeHandle(props.ref, () => ({
     hideModal,
-    startCountdown: () => start(countdown),
+    startCountdown: () => runCountdown(countdown),
     showModalWithCountdown(seconds) {
-      setShown(true);
+      setIsVisible(true);
       setCountdown(seconds);
-      start(seconds);
+      runCountdown(seconds);
     },
   }));
 
-  return <Waiting visible={shown} onClose={hideModal} seconds={countdown} />;
+  return <WaitingOverlay visible={isVisible} onClose={hideModal} seconds={countdown} />;
 }
 
 const styles = StyleSheet.create({
-  shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center' },
+  backdrop: { flex: 1, backgroundColor: colors.backdrop, alignItems: 'center', justifyContent: 'center' },
   box: { width: '92%', maxWidth: 440, maxHeight: '86%', backgroundColor: colors.card, borderRadius: radius.card },
   title: { fontSize: font.title, fontWeight: '600', textAlign: 'center', marginVertical: 16, marginHorizontal: 36 },
   scroll: { flexGrow: 0, borderTopWidth: 1, borderColor: colors.line },
@@ -248,9 +248,9 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   divider: { borderLeftWidth: 1, borderColor: colors.line },
-  quiet: { color: colors.quiet, fontSize: font.text, textAlign: 'center' },
-  main: { color: colors.accentDeep, fontSize: font.text, fontWeight: '600', textAlign: 'center' },
-  wait: {
+  cancelText: { color: colors.quiet, fontSize: font.text, textAlign: 'center' },
+  confirmText: { color: colors.accentDeep, fontSize: font.text, fontWeight: '600', textAlign: 'center' },
+  waitingBox: {
     minWidth: 160,
     padding: 24,
     gap: 12,

@@ -4,21 +4,21 @@
  */
 import { observable, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
-import { later } from '../../platform/waiting';
+import { runAfter } from '../../platform/timers';
 
 /** From low to high. */
 export const layers = ['cover', 'dialog', 'alert', 'keypad'] as const;
 export type Layer = (typeof layers)[number];
 
-export interface Laid {
+export interface OverlayEntry {
   element: ReactNode;
   layer: Layer;
-  owner?: string;
+  screenKey?: string;
   /** What the back key does; without it the key does nothing while this is on top. */
   onBack?: () => void;
 }
 
-export const laid = observable.map<string, Laid>([], { deep: false });
+export const openOverlays = observable.map<string, OverlayEntry>([], { deep: false });
 
 /** The screens of the navigation tree by their keys, as the tree reports them. */
 export const screens = observable<{ front: string | undefined; open: ReadonlySet<string> }>(
@@ -27,39 +27,44 @@ export const screens = observable<{ front: string | undefined; open: ReadonlySet
   { deep: false },
 );
 
-export const isCovered = (owner: string | undefined): boolean =>
-  owner !== undefined && owner !== screens.front && screens.open.has(owner);
+export const isScreenCovered = (screenKey: string | undefined): boolean =>
+  screenKey !== undefined && screenKey !== screens.front && screens.open.has(screenKey);
 
-export type ToastPlace = 'middle' | 'top';
+export type ToastPosition = 'middle' | 'top';
 export interface ToastText {
   text: string;
-  owner?: string;
-  leaving: boolean;
+  screenKey?: string;
+  isFadingOut: boolean;
 }
 
-export const toasts = observable<Record<ToastPlace, ToastText | undefined>>(
+export const toasts = observable<Record<ToastPosition, ToastText | undefined>>(
   { middle: undefined, top: undefined },
   undefined,
   { deep: false },
 );
-const stopLeaving: Partial<Record<ToastPlace, () => void>> = {};
+const cancelFadeOut: Partial<Record<ToastPosition, () => void>> = {};
 /** Fading in or out. */
 export const fadeTime = 300;
 
-function leave(place: ToastPlace): void {
-  const now = toasts[place];
-  if (!now || now.leaving) return;
-  const leaving = { ...now, leaving: true };
-  runInAction(() => (toasts[place] = leaving));
-  later(fadeTime, () => runInAction(() => toasts[place] === leaving && (toasts[place] = undefined)));
+function fadeOutToast(position: ToastPosition): void {
+  const current = toasts[position];
+  if (!current || current.isFadingOut) return;
+  const isFadingOut = { ...current, isFadingOut: true };
+  runInAction(() => (toasts[position] = isFadingOut));
+  runAfter(fadeTime, () => runInAction(() => toasts[position] === isFadingOut && (toasts[position] = undefined)));
 }
 
 /** A short message that goes by itself. A new one takes the place and the time of the one before. */
-export function toast(text: string | undefined | null, ms = 1000, place: ToastPlace = 'middle', owner?: string): void {
-  const now = toasts[place];
+export function toast(
+  text: string | undefined | null,
+  ms = 1000,
+  position: ToastPosition = 'middle',
+  screenKey?: string,
+): void {
+  const current = toasts[position];
   // A covered screen does not silence the one in front.
-  if (!text || (now && isCovered(owner) && !isCovered(now.owner))) return;
-  stopLeaving[place]?.();
-  runInAction(() => (toasts[place] = { text, owner, leaving: false }));
-  stopLeaving[place] = later(ms, () => leave(place));
+  if (!text || (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey))) return;
+  cancelFadeOut[position]?.();
+  runInAction(() => (toasts[position] = { text, screenKey, isFadingOut: false }));
+  cancelFadeOut[position] = runAfter(ms, () => fadeOutToast(position));
 }

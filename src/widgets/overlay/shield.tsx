@@ -9,128 +9,153 @@ import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
 
-import { hand } from '../../platform/input/hand';
-import { swallowClick, swallowing } from '../../platform/input/swallowing';
-import { later } from '../../platform/waiting';
-import { useColumn } from '../column';
-import type { Laid } from './overlays';
+import { userInput } from '../../platform/input/userInput';
+import { suppressNextClick, blockTouchProps } from '../../platform/input/blockTouch';
+import { runAfter } from '../../platform/timers';
+import { usePageSize } from '../usePageSize';
+import type { OverlayEntry } from './overlays';
 
 /** As long as the two taps of a quick double tap may lie apart. */
-export const doubleTap = 300;
+export const doubleTapTime = 300;
 /** The same of a slow one: nobody aims so soon at a "yes" again, or at the spot where it has just been. */
-export const slowDoubleTap = 600;
+export const slowDoubleTapTime = 600;
 /** In ms: before that nobody has seen a change that they did not make, and acted on it. */
-export const unseen = 400;
+export const reactionTime = 400;
 /** In points: the two taps lie no further apart. */
-const near = 30;
+const doubleTapRadius = 30;
 
-interface Spot {
+interface Position {
   x: number;
   y: number;
 }
-interface Down extends Spot {
-  at: number;
+interface TouchStart extends Position {
+  receivedAt: number;
   /** The touch's own time: a busy phone hands it over much later. */
   timestamp: number;
 }
 /** Where and when a finger came down last. */
-let last: Down | undefined;
+let lastTouch: TouchStart | undefined;
 
-type Reason = 'change' | 'slide';
-interface Raised {
+type ShieldReason = 'change' | 'slide';
+interface ActiveShield {
   until: number;
   stopTimer: () => void;
   /** Without it everything is shielded. */
-  around?: Spot;
+  center?: Position;
 }
-export const raised = observable.map<Reason, Raised>([], { deep: false });
+export const activeShields = observable.map<ShieldReason, ActiveShield>([], { deep: false });
 /** When each went last, and where it lay. */
-const gone = new Map<Reason, { at: number; around?: Spot }>();
+const loweredShields = new Map<ShieldReason, { loweredAt: number; center?: Position }>();
 
 /**
  * Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again, and what covers
  * everything goes on to do so.
  */
-export function raiseShield(reason: Reason, ms: number, around?: Spot): void {
-  const before = raised.get(reason);
-  before?.stopTimer();
+export function raiseShield(reason: ShieldReason, ms: number, center?: Position): void {
+  const previous = activeShields.get(reason);
+  previous?.stopTimer();
   const now = performance.now();
-  const until = Math.max(now + ms, before?.until ?? 0);
-  const stopTimer = later(until - now, () => lowerShield(reason));
-  runInAction(() => raised.set(reason, { until, stopTimer, around: before && !before.around ? undefined : around }));
+  const until = Math.max(now + ms, previous?.until ?? 0);
+  const stopTimer = runAfter(until - now, () => lowerShield(reason));
+  runInAction(() =>
+    activeShields.set(reason, { until, stopTimer, center: previous && !previous.center ? undefined : center }),
+  );
 }
 
-export function lowerShield(reason: Reason): void {
-  const shield = raised.get(reason);
+export function lowerShield(reason: ShieldReason): void {
+  const shield = activeShields.get(reason);
   if (!shield) return;
   shield.stopTimer();
-  gone.set(reason, { at: Math.min(performance.now(), shield.until), around: shield.around });
-  runInAction(() => raised.delete(reason));
+  loweredShields.set(reason, { loweredAt: Math.min(performance.now(), shield.until), center: shield.center });
+  runInAction(() => activeShields.delete(reason));
 }
 
-export const swallowSecondTap = (ms = doubleTap): void => void (last && raiseShield('change', ms, last));
+export const swallowSecondTap = (ms = doubleTapTime): void => void (lastTouch && raiseShield('change', ms, lastTouch));
 /** The same where nothing else comes to lie below it: only the hand's own time counts, however long the phone is busy. */
-export const swallowSlip = (ms: number): void => void (last && gone.set('change', { at: last.at + ms, around: last }));
+export const swallowAccidentalTap = (ms: number): void =>
+  void (lastTouch && loweredShields.set('change', { loweredAt: lastTouch.receivedAt + ms, center: lastTouch }));
 
 /** In ms: no phone is so busy that it keeps a touch for longer. */
-const keptAtMost = 1000;
+const maxTouchDelay = 1000;
 
 /**
  * Hears where each finger comes down, and says whether it is the shield's. A slow phone may not have drawn that yet, or tell
  * of the touch only when the shield has gone: then the time counts that lay between this touch and the one before.
  */
-export function shieldTakes({ nativeEvent: { pageX: x, pageY: y, timestamp } }: GestureResponderEvent): boolean {
-  const covers = ({ around }: { around?: Spot }) => !around || Math.hypot(x - around.x, y - around.y) < near;
-  const sinceLast = last ? timestamp - last.timestamp : Infinity;
-  const stood = ({ at }: { at: number }) => sinceLast < keptAtMost && last!.at + sinceLast < at;
-  if ([...raised.values()].some(covers) || [...gone.values()].some(one => stood(one) && covers(one))) {
-    swallowClick();
+export function shieldCapturesTouch({
+  nativeEvent: { pageX: x, pageY: y, timestamp },
+}: GestureResponderEvent): boolean {
+  const coversTouch = ({ center }: { center?: Position }) =>
+    !center || Math.hypot(x - center.x, y - center.y) < doubleTapRadius;
+  const timeSinceLastTouch = lastTouch ? timestamp - lastTouch.timestamp : Infinity;
+  const wasRaisedAtTouch = ({ loweredAt }: { loweredAt: number }) =>
+    timeSinceLastTouch < maxTouchDelay && lastTouch!.receivedAt + timeSinceLastTouch < loweredAt;
+  if (
+    [...activeShields.values()].some(coversTouch) ||
+    [...loweredShields.values()].some(one => wasRaisedAtTouch(one) && coversTouch(one))
+  ) {
+    suppressNextClick();
     return true;
   }
   // The hand has gone on: whoever now taps one spot twice means it.
   lowerShield('change');
-  last = { x, y, timestamp, at: performance.now() };
+  lastTouch = { x, y, timestamp, receivedAt: performance.now() };
   return false;
 }
 
 /** Follows what lies above the screens, the topmost last. */
-export function useShield(all: [string, Laid][]): void {
-  const keysOf = (isCover: boolean) => all.flatMap(([key, { layer }]) => ((layer === 'cover') === isCover ? key : []));
-  const asking = keysOf(false);
-  const covers = keysOf(true).join();
-  const before = useRef({ asking, covers });
+export function useShield(overlays: [string, OverlayEntry][]): void {
+  const findKeys = (forCovers: boolean) =>
+    overlays.flatMap(([key, { layer }]) => ((layer === 'cover') === forCovers ? key : []));
+  const dialogKeys = findKeys(false);
+  const coverKeys = findKeys(true).join();
+  const lastKeys = useRef({ dialogKeys, coverKeys });
   useLayoutEffect(() => {
-    const was = before.current;
-    const [top] = was.asking.slice(-1);
-    before.current = { asking, covers };
+    const previous = lastKeys.current;
+    const [topDialog] = previous.dialogKeys.slice(-1);
+    lastKeys.current = { dialogKeys, coverKeys };
     // What comes and goes below the topmost one meets no tap.
-    if (top === asking.at(-1)) return;
+    if (topDialog === dialogKeys.at(-1)) return;
     // Nor has a tap done anything that only met a cover.
-    if (!hand.isActing || was.covers) raiseShield('change', unseen);
-    else swallowSecondTap(!top || asking.includes(top) ? doubleTap : slowDoubleTap);
+    if (!userInput.isBeingHandled || previous.coverKeys) raiseShield('change', reactionTime);
+    else swallowSecondTap(!topDialog || dialogKeys.includes(topDialog) ? doubleTapTime : slowDoubleTapTime);
   });
   // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
   useLayoutEffect(() => {
-    if (!covers) return undefined;
-    const rose = performance.now();
-    return () => void (last && last.at > Math.max(rose, performance.now() - doubleTap) && swallowSecondTap());
-  }, [covers]);
+    if (!coverKeys) return undefined;
+    const raisedAt = performance.now();
+    return () =>
+      void (
+        lastTouch &&
+        lastTouch.receivedAt > Math.max(raisedAt, performance.now() - doubleTapTime) &&
+        swallowSecondTap()
+      );
+  }, [coverKeys]);
 }
 
 /** Lies above everything while it is raised. */
 export const Shield = observer(() => {
-  const { left } = useColumn();
-  return [...raised].map(([reason, { around }]) => (
+  const { left } = usePageSize();
+  return [...activeShields].map(([reason, { center }]) => (
     <View
       key={reason}
       collapsable={false}
-      {...swallowing}
-      style={around ? [styles.spot, { left: around.x - left - near, top: around.y - near }] : StyleSheet.absoluteFill}
+      {...blockTouchProps}
+      style={
+        center
+          ? [styles.doubleTapArea, { left: center.x - left - doubleTapRadius, top: center.y - doubleTapRadius }]
+          : StyleSheet.absoluteFill
+      }
       testID="shield"
     />
   ));
 });
 
 const styles = StyleSheet.create({
-  spot: { position: 'absolute', width: 2 * near, height: 2 * near, borderRadius: near },
+  doubleTapArea: {
+    position: 'absolute',
+    width: 2 * doubleTapRadius,
+    height: 2 * doubleTapRadius,
+    borderRadius: doubleTapRadius,
+  },
 });

@@ -9,7 +9,7 @@ import { Text } from '../Text';
 import { colors, font } from '../theme';
 import { CustomModal } from './dialogs';
 
-interface OneValueProps {
+interface SingleButtonDialogProps {
   visible: boolean;
   title: string;
   /** "Confirm" unless told otherwise. */
@@ -19,30 +19,34 @@ interface OneValueProps {
   busy?: boolean;
   /** A tap beside the box, or on its cross. */
   onClose: () => void;
-  titleCloses?: boolean;
+  closeOnTitlePress?: boolean;
 }
 
-const OneValue = ({ button = t('SC1000139'), onClose, ...modal }: OneValueProps & { children: ReactNode }) => (
-  <CustomModal {...modal} buttonAlone={button} onOutside={onClose} />
+const SingleButtonDialog = ({
+  button = t('SC1000139'),
+  onClose,
+  ...modalProps
+}: SingleButtonDialogProps & { children: ReactNode }) => (
+  <CustomModal {...modalProps} buttonAlone={button} onPressOutside={onClose} />
 );
 
-export interface SliderDialogProps extends OneValueProps {
+export interface SliderDialogProps extends SingleButtonDialogProps {
   value: number;
   /** The value as people read it. */
-  text: string;
+  valueText: string;
   max: number;
   onChange: (value: number) => void;
 }
 
-export const SliderDialog = ({ value, text, max, onChange, ...dialog }: SliderDialogProps) => (
-  <OneValue {...dialog}>
+export const SliderDialog = ({ value, valueText, max, onChange, ...dialogProps }: SliderDialogProps) => (
+  <SingleButtonDialog {...dialogProps}>
     <View style={styles.row}>
-      <Text style={styles.reading} testID="slider-value">
-        {text}
+      <Text style={styles.valueText} testID="slider-value">
+        {valueText}
       </Text>
       <View style={styles.track}>
         <Slider
-          label={dialog.title}
+          label={dialogProps.title}
           value={value}
           maximumValue={max}
           onValueChange={onChange}
@@ -51,10 +55,10 @@ export const SliderDialog = ({ value, text, max, onChange, ...dialog }: SliderDi
         />
       </View>
     </View>
-  </OneValue>
+  </SingleButtonDialog>
 );
 
-export interface ValueDialogProps extends OneValueProps {
+export interface ValueDialogProps extends SingleButtonDialogProps {
   field: NumberFieldProps;
   /** A line in red. */
   warning?: string;
@@ -62,8 +66,8 @@ export interface ValueDialogProps extends OneValueProps {
   children?: ReactNode;
 }
 
-export const ValueDialog = ({ field, warning, children, ...dialog }: ValueDialogProps) => (
-  <OneValue {...dialog}>
+export const ValueDialog = ({ field, warning, children, ...dialogProps }: ValueDialogProps) => (
+  <SingleButtonDialog {...dialogProps}>
     <View style={styles.rows}>
       {children}
       <View style={styles.row}>
@@ -76,14 +80,14 @@ export const ValueDialog = ({ field, warning, children, ...dialog }: ValueDialog
         </Text>
       ) : null}
     </View>
-  </OneValue>
+  </SingleButtonDialog>
 );
 
 const styles = StyleSheet.create({
   rows: { gap: 12 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   label: { flex: 1, fontSize: font.text },
-  reading: { minWidth: 48, fontSize: font.title, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  valueText: { minWidth: 48, fontSize: font.title, fontWeight: '600', fontVariant: ['tabular-nums'] },
   track: { flex: 1, paddingHorizontal: 13 },
   warning: { color: colors.bad, fontSize: font.small, lineHeight: 19 },
 });

@@ -1,24 +1,26 @@
 /** A slider that only a moving finger moves, and that shows its owner's value again as soon as it is let go. */
 import { useRef } from 'react';
 
-import { FingerArea } from '../FingerArea';
-import { valueAt } from './sliderScale';
-import { type SliderLook, Track } from './Track';
-import { type HeldValueProps, useHeldValue } from './useHeldValue';
+import { TouchArea } from '../TouchArea';
+import { valueAtPosition } from './sliderScale';
+import { type SliderStyleProps, Track } from './Track';
+import { type SliderValueProps, useSliderValue } from './useSliderValue';
 
-export type DragSliderProps = HeldValueProps & SliderLook;
+export type DragSliderProps = SliderValueProps & SliderStyleProps;
 
 export function DragSlider(props: DragSliderProps) {
-  const { scale, share, start, moveTo, finger } = useHeldValue(props);
+  const { scale, fraction, startSliding, moveTo, touchAreaProps } = useSliderValue(props);
   const width = useRef(0);
   return (
-    <Track {...props} share={share}>
-      <FingerArea
-        {...finger}
-        grip="waits"
+    <Track {...props} fraction={fraction}>
+      <TouchArea
+        {...touchAreaProps}
+        dragMode="waits"
         onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
-        onStart={start}
-        onMove={({ x }) => moveTo(width.current ? valueAt(x, width.current, scale, props.thumbWidth) : undefined)}
+        onStart={startSliding}
+        onMove={({ x }) =>
+          moveTo(width.current ? valueAtPosition(x, width.current, scale, props.thumbWidth) : undefined)
+        }
       />
     </Track>
   );

@@ -4,58 +4,59 @@
  */
 import { useLayoutEffect, useRef } from 'react';
 
-import { ifLost } from '../../shell/links/early';
-import { FingerArea } from '../FingerArea';
-import { thumbSize, valueAt } from './sliderScale';
-import { type SliderLook, Track } from './Track';
-import { type HeldValueProps, useHeldValue } from './useHeldValue';
+import { rollBackIfLost } from '../../shell/links/optimistic';
+import { TouchArea } from '../TouchArea';
+import { thumbSize, valueAtPosition } from './sliderScale';
+import { type SliderStyleProps, Track } from './Track';
+import { type SliderValueProps, useSliderValue } from './useSliderValue';
 
-export interface SliderProps extends HeldValueProps, SliderLook {
+export interface SliderProps extends SliderValueProps, SliderStyleProps {
   maximumValue: number;
 }
 
 /** Nothing happens before the finger has moved sideways or was lifted where it came down: it may be about to scroll. */
-export function Slider({ step = 1, ...owner }: SliderProps) {
-  const { value, thumbWidth = thumbSize } = owner;
-  const before = useRef(0);
+export function Slider({ step = 1, ...props }: SliderProps) {
+  const { value, thumbWidth = thumbSize } = props;
+  const valueBeforeTouch = useRef(0);
   /** What the owner has: a report may change that under the finger. */
-  const told = useRef(0);
-  useLayoutEffect(() => void (told.current = value ?? told.current), [value]);
+  const ownerValue = useRef(0);
+  useLayoutEffect(() => void (ownerValue.current = value ?? ownerValue.current), [value]);
   const width = useRef(0);
-  const tell = (to: number) => to !== told.current && owner.onValueChange?.((told.current = to));
-  const { scale, share, start, isHeld, moveTo, finger } = useHeldValue({
-    ...owner,
+  const changeValue = (newValue: number) =>
+    newValue !== ownerValue.current && props.onValueChange?.((ownerValue.current = newValue));
+  const { scale, fraction, startSliding, isHeld, moveTo, touchAreaProps } = useSliderValue({
+    ...props,
     step,
-    onSlidingStart(from) {
-      told.current = before.current = from;
-      owner.onSlidingStart?.(from);
+    onSlidingStart(initialValue) {
+      ownerValue.current = valueBeforeTouch.current = initialValue;
+      props.onSlidingStart?.(initialValue);
     },
-    onValueChange: tell,
-    onSlidingComplete(at) {
-      const from = before.current;
-      tell(at);
-      ifLost(
+    onValueChange: changeValue,
+    onSlidingComplete(chosenValue) {
+      const previousValue = valueBeforeTouch.current;
+      changeValue(chosenValue);
+      rollBackIfLost(
         () => {
           if (isHeld()) return;
-          owner.onValueChange?.(from);
-          owner.onSlidingCancel?.();
+          props.onValueChange?.(previousValue);
+          props.onSlidingCancel?.();
         },
-        () => owner.onSlidingComplete?.(at),
+        () => props.onSlidingComplete?.(chosenValue),
       );
     },
   });
-  const follow = ({ x }: { x: number }) => {
-    if (!isHeld()) start();
-    moveTo(width.current ? valueAt(x - thumbWidth / 2, width.current, scale, thumbWidth) : undefined);
+  const followTouch = ({ x }: { x: number }) => {
+    if (!isHeld()) startSliding();
+    moveTo(width.current ? valueAtPosition(x - thumbWidth / 2, width.current, scale, thumbWidth) : undefined);
   };
   return (
-    <Track {...owner} share={share}>
-      <FingerArea
-        {...finger}
-        grip="waits"
+    <Track {...props} fraction={fraction}>
+      <TouchArea
+        {...touchAreaProps}
+        dragMode="waits"
         onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
-        onMove={follow}
-        onTap={follow}
+        onMove={followTouch}
+        onTap={followTouch}
       />
     </Track>
   );

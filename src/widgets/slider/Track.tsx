@@ -5,9 +5,9 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '../theme';
 import { thumbSize } from './sliderScale';
 
-export interface SliderLook {
+export interface SliderStyleProps {
   /** Only a white thumb, over a track that its owner draws. */
-  bare?: boolean;
+  thumbOnly?: boolean;
   disabled?: boolean;
   /** Up to the thumb, and behind it. */
   minimumTrackTintColor?: string;
@@ -25,25 +25,25 @@ export interface SliderLook {
   style?: StyleProp<ViewStyle>;
 }
 
-interface TrackProps extends SliderLook {
+interface TrackProps extends SliderStyleProps {
   /** Where the thumb stands, from 0 to 1. */
-  share: number;
+  fraction: number;
   /** The layer that follows the finger. */
   children: ReactNode;
 }
 
 /** Stands out from any track. */
-export const bareThumb = { backgroundColor: colors.card, boxShadow: '0 1px 5px rgba(31,35,41,0.45)' } as const;
+export const whiteThumbStyle = { backgroundColor: colors.card, boxShadow: '0 1px 5px rgba(31,35,41,0.45)' } as const;
 
 /** Room for a finger, however thin the slider is. */
-const leastHeight = 44;
+const minHeight = 44;
 
 export function Track({
-  share,
-  bare,
+  fraction,
+  thumbOnly,
   disabled,
   minimumTrackTintColor = colors.accent,
-  maximumTrackTintColor = colors.rim,
+  maximumTrackTintColor = colors.border,
   trackHeight = 6,
   trackStyle,
   thumbTintColor = colors.accent,
@@ -54,27 +54,27 @@ export function Track({
   style,
   children,
 }: TrackProps) {
-  const along = `${share * 100}%` as const;
-  const bar = [styles.bar, { height: trackHeight, borderRadius: trackHeight / 2 }];
-  const thumb = { width: thumbWidth, height: thumbHeight };
+  const percent = `${fraction * 100}%` as const;
+  const barStyle = [styles.bar, { height: trackHeight, borderRadius: trackHeight / 2 }];
+  const thumbDimensions = { width: thumbWidth, height: thumbHeight };
   return (
-    <View style={[styles.box, { height: Math.max(leastHeight, thumbHeight) }, disabled && styles.disabled, style]}>
-      {bare ? null : (
+    <View style={[styles.box, { height: Math.max(minHeight, thumbHeight) }, disabled && styles.disabled, style]}>
+      {thumbOnly ? null : (
         <>
-          <View style={[bar, { width: '100%', backgroundColor: maximumTrackTintColor }, trackStyle]} />
-          <View style={[bar, { width: along, backgroundColor: minimumTrackTintColor }, trackStyle]} />
+          <View style={[barStyle, { width: '100%', backgroundColor: maximumTrackTintColor }, trackStyle]} />
+          <View style={[barStyle, { width: percent, backgroundColor: minimumTrackTintColor }, trackStyle]} />
         </>
       )}
-      <View style={[styles.way, { right: thumbWidth, height: thumbHeight }]}>
+      <View style={[styles.thumbTravel, { right: thumbWidth, height: thumbHeight }]}>
         {thumbImage ? (
-          <View style={[styles.picture, thumb, { left: along }]}>{thumbImage}</View>
+          <View style={[styles.thumbImage, thumbDimensions, { left: percent }]}>{thumbImage}</View>
         ) : (
           <View
             style={[
               styles.thumb,
-              thumb,
-              { left: along, backgroundColor: thumbTintColor },
-              bare && bareThumb,
+              thumbDimensions,
+              { left: percent, backgroundColor: thumbTintColor },
+              thumbOnly && whiteThumbStyle,
               thumbStyle,
             ]}
           />
@@ -89,7 +89,7 @@ const styles = StyleSheet.create({
   box: { justifyContent: 'center' },
   disabled: { opacity: 0.45 },
   bar: { position: 'absolute', left: 0 },
-  way: { position: 'absolute', left: 0 },
+  thumbTravel: { position: 'absolute', left: 0 },
   thumb: { borderRadius: 999 },
-  picture: { alignItems: 'center', justifyContent: 'center' },
+  thumbImage: { alignItems: 'center', justifyContent: 'center' },
 });

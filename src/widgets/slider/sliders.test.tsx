@@ -1,11 +1,11 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
-import { layOut } from '../../testing/reactPrivates';
-import { ifThisIsLost } from '../../shell/links/early';
+import { setLayoutWidth } from '../../testing/reactPrivates';
+import { currentRollback } from '../../shell/links/optimistic';
 import { Slider } from './Slider';
 import { DragSlider } from './DragSlider';
-import { shareOf, thumbSize, valueAt } from './sliderScale';
+import { fractionOfRange, thumbSize, valueAtPosition } from './sliderScale';
 
 test.each([
   // minimum, maximum, step, the finger on a way of 1,000, value
@@ -19,108 +19,108 @@ test.each([
   [0.5, 10.5, 1, 0, 1],
   [50, 50, 1, 600, 50],
 ])('from %d to %d by %d, a finger at %d gives %d', (minimumValue, maximumValue, step, x, value) => {
-  expect(valueAt(x, 1000 + thumbSize, { minimumValue, maximumValue, step })).toBe(value);
+  expect(valueAtPosition(x, 1000 + thumbSize, { minimumValue, maximumValue, step })).toBe(value);
 });
 
 test('the thumb stays on the track', () => {
   const scale = { minimumValue: 10, maximumValue: 20, step: 1 };
-  expect([5, 15, 25, NaN].map(value => shareOf(value, scale))).toEqual([0, 0.5, 1, 0]);
-  expect(shareOf(10, { ...scale, maximumValue: 10 })).toBe(0);
+  expect([5, 15, 25, NaN].map(value => fractionOfRange(value, scale))).toEqual([0, 0.5, 1, 0]);
+  expect(fractionOfRange(10, { ...scale, maximumValue: 10 })).toBe(0);
 });
 
 /** The one slider that is drawn, 200 from the window's edge, with a way of 100. */
-function laidOutSlider() {
+function layOutSlider() {
   const area = screen.getByRole('slider', { name: 'Duty' });
-  const shown = () => area.getAttribute('aria-valuetext');
-  const mouse = (type: string, pageX: number, pageY = 0) => {
+  const shownValue = () => area.getAttribute('aria-valuetext');
+  const fireMouse = (type: string, pageX: number, pageY = 0) => {
     const event = new MouseEvent(type, { bubbles: true, buttons: 1, clientX: pageX, clientY: pageY });
     fireEvent(area, Object.defineProperties(event, { pageX: { value: pageX }, pageY: { value: pageY } }));
   };
   vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbSize, 44));
-  act(() => layOut(area, 100 + thumbSize));
-  return { area, shown, mouse };
+  act(() => setLayoutWidth(area, 100 + thumbSize));
+  return { area, shownValue, fireMouse };
 }
 
-function noting() {
-  const told: string[] = [];
-  const note = (what: string) => (at: number) => void told.push(`${what} ${at}`);
+function recordCalls() {
+  const calls: string[] = [];
+  const record = (event: string) => (value: number) => void calls.push(`${event} ${value}`);
   return {
-    told,
-    handlers: { onSlidingStart: note('start'), onValueChange: note('move'), onSlidingComplete: note('end') },
+    calls,
+    handlers: { onSlidingStart: record('start'), onValueChange: record('move'), onSlidingComplete: record('end') },
   };
 }
 
 test('a touch moves nothing, a slide counts from the slider’s own edge, and its end gives the thumb back', () => {
-  const { told, handlers } = noting();
+  const { calls, handlers } = recordCalls();
   const slider = (value: number) => <DragSlider label="Duty" value={value} maximumValue={100} step={1} {...handlers} />;
   const { rerender, unmount } = render(slider(20));
-  const { area, shown, mouse } = laidOutSlider();
+  const { area, shownValue, fireMouse } = layOutSlider();
 
-  mouse('mousedown', 290);
-  mouse('mouseup', 290);
-  expect(told.splice(0)).toEqual(['start 20']);
+  fireMouse('mousedown', 290);
+  fireMouse('mouseup', 290);
+  expect(calls.splice(0)).toEqual(['start 20']);
 
-  mouse('mousedown', 220);
-  mouse('mousemove', 230);
+  fireMouse('mousedown', 220);
+  fireMouse('mousemove', 230);
   rerender(slider(70));
-  expect(shown()).toBe('30');
-  mouse('mouseup', 230);
-  expect(told.splice(0)).toEqual(['start 20', 'move 30', 'end 30']);
-  expect(shown()).toBe('70');
+  expect(shownValue()).toBe('30');
+  fireMouse('mouseup', 230);
+  expect(calls.splice(0)).toEqual(['start 20', 'move 30', 'end 30']);
+  expect(shownValue()).toBe('70');
 
   // A held key, during which the device reports what it had before.
-  for (const reported of [70, 70, 65]) {
+  for (const reportedValue of [70, 70, 65]) {
     fireEvent.keyDown(area, { key: 'ArrowRight' });
-    rerender(slider(reported));
+    rerender(slider(reportedValue));
   }
-  expect(shown()).toBe('73');
+  expect(shownValue()).toBe('73');
   fireEvent.keyUp(area, { key: 'ArrowRight' });
-  expect(told.splice(0)).toEqual(['start 70', 'move 71', 'move 72', 'move 73', 'end 73']);
+  expect(calls.splice(0)).toEqual(['start 70', 'move 71', 'move 72', 'move 73', 'end 73']);
   fireEvent.keyDown(area, { key: 'ArrowUp' });
   fireEvent.blur(area);
   fireEvent.keyUp(area, { key: 'ArrowUp' });
-  expect(told.splice(0)).toEqual(['start 65', 'move 66', 'end 66']);
+  expect(calls.splice(0)).toEqual(['start 65', 'move 66', 'end 66']);
   rerender(slider(70));
 
   // Whoever leaves the page has settled on nothing.
-  mouse('mousedown', 220);
-  mouse('mousemove', 230);
+  fireMouse('mousedown', 220);
+  fireMouse('mousemove', 230);
   unmount();
-  expect(told).toEqual(['start 70', 'move 30', 'move 70']);
+  expect(calls).toEqual(['start 70', 'move 30', 'move 70']);
 });
 
 test('the plain slider jumps to the finger, shows its owner’s value again, and sends nothing when locked or gone', () => {
-  const { told, handlers } = noting();
+  const { calls, handlers } = recordCalls();
   const slider = (value: number, disabled = false) => (
     <Slider label="Duty" maximumValue={100} {...{ value, disabled }} {...handlers} />
   );
   const { rerender, unmount } = render(slider(20));
-  const { area, shown, mouse } = laidOutSlider();
+  const { area, shownValue, fireMouse } = layOutSlider();
 
-  mouse('mousedown', middleAt(60));
-  mouse('mousemove', middleAt(60.2));
-  expect(told).toEqual([]);
-  mouse('mouseup', middleAt(60.2));
-  expect([...told.splice(0), shown()]).toEqual(['start 20', 'move 60', 'end 60', '20']);
+  fireMouse('mousedown', pageXOf(60));
+  fireMouse('mousemove', pageXOf(60.2));
+  expect(calls).toEqual([]);
+  fireMouse('mouseup', pageXOf(60.2));
+  expect([...calls.splice(0), shownValue()]).toEqual(['start 20', 'move 60', 'end 60', '20']);
   // A report in the middle of it does not stay with the owner.
-  mouse('mousedown', middleAt(30));
-  mouse('mousemove', middleAt(60));
+  fireMouse('mousedown', pageXOf(30));
+  fireMouse('mousemove', pageXOf(60));
   rerender(slider(60));
   rerender(slider(35));
-  mouse('mouseup', middleAt(60));
-  expect(told.splice(0)).toEqual(['start 20', 'move 60', 'move 60', 'end 60']);
+  fireMouse('mouseup', pageXOf(60));
+  expect(calls.splice(0)).toEqual(['start 20', 'move 60', 'move 60', 'end 60']);
   rerender(slider(20));
 
   rerender(slider(20, true));
   fireEvent.keyDown(area, { key: 'ArrowRight' });
   rerender(slider(20));
-  mouse('mousedown', middleAt(20));
+  fireMouse('mousedown', pageXOf(20));
   unmount();
-  expect(told).toEqual([]);
+  expect(calls).toEqual([]);
 });
-const middleAt = (value: number) => 200 + thumbSize / 2 + value;
+const pageXOf = (value: number) => 200 + thumbSize / 2 + value;
 
-const [up, across] = [
+const [verticalMoves, horizontalMoves] = [
   [
     [4, 20],
     [9, 200],
@@ -131,61 +131,67 @@ const [up, across] = [
   ],
 ] as const;
 test.each([
-  ['scrolls the page', up, 'taken', '', 'start 20'],
-  ['goes up where nothing scrolls', up, 'lifted', '', 'start 20'],
-  ['goes sideways', across, 'lifted', 'start 20, move 50, move 60, end 60', 'start 20, move 63, move 73, end 73'],
+  ['scrolls the page', verticalMoves, 'taken', '', 'start 20'],
+  ['goes up where nothing scrolls', verticalMoves, 'lifted', '', 'start 20'],
+  [
+    'goes sideways',
+    horizontalMoves,
+    'lifted',
+    'start 20, move 50, move 60, end 60',
+    'start 20, move 63, move 73, end 73',
+  ],
   [
     'is taken after that',
-    across,
+    horizontalMoves,
     'taken',
     'start 20, move 50, move 60, move 20',
     'start 20, move 63, move 73, move 20',
   ],
-])('a finger that %s', (_, way, end, jumping, dragged) => {
-  for (const [Kind, expected] of [
-    [Slider, jumping],
-    [DragSlider, dragged],
+])('a finger that %s', (_, moves, ending, sliderCalls, dragSliderCalls) => {
+  for (const [SliderComponent, expected] of [
+    [Slider, sliderCalls],
+    [DragSlider, dragSliderCalls],
   ] as const) {
-    const { told, handlers } = noting();
-    const { unmount } = render(<Kind label="Duty" value={20} maximumValue={100} step={1} {...handlers} />);
-    const { area, mouse } = laidOutSlider();
-    mouse('mousedown', middleAt(30));
-    for (const [right, down] of way) mouse('mousemove', middleAt(30) + right, down);
-    if (end === 'taken') fireEvent.pointerCancel(area);
+    const { calls, handlers } = recordCalls();
+    const { unmount } = render(<SliderComponent label="Duty" value={20} maximumValue={100} step={1} {...handlers} />);
+    const { area, fireMouse } = layOutSlider();
+    fireMouse('mousedown', pageXOf(30));
+    for (const [dx, dy] of moves) fireMouse('mousemove', pageXOf(30) + dx, dy);
+    if (ending === 'taken') fireEvent.pointerCancel(area);
     // A browser goes on telling of a finger that it has taken.
-    const [right, down] = way[1];
-    mouse('mouseup', middleAt(30) + right, down);
-    expect(told.join(', ')).toBe(expected);
+    const [dx, dy] = moves[1];
+    fireMouse('mouseup', pageXOf(30) + dx, dy);
+    expect(calls.join(', ')).toBe(expected);
     unmount();
   }
 });
 
 test('a slider whose command is lost goes back, and so does what its owner has taken over', () => {
-  const { told, handlers } = noting();
-  const lose = () => ifThisIsLost()?.();
-  render(<Slider label="Duty" value={20} maximumValue={100} {...handlers} onSlidingComplete={lose} />);
-  const { area, shown } = laidOutSlider();
+  const { calls, handlers } = recordCalls();
+  const loseCommand = () => currentRollback()?.();
+  render(<Slider label="Duty" value={20} maximumValue={100} {...handlers} onSlidingComplete={loseCommand} />);
+  const { area, shownValue } = layOutSlider();
   fireEvent.keyDown(area, { key: 'ArrowRight' });
   fireEvent.keyUp(area, { key: 'ArrowRight' });
-  expect([...told, shown()]).toEqual(['start 20', 'move 21', 'move 20', '20']);
+  expect([...calls, shownValue()]).toEqual(['start 20', 'move 21', 'move 20', '20']);
 });
 
 test.each([Slider, DragSlider])(
   'without an owner’s value it keeps its own, and one that is locked keeps it too',
-  Kind => {
-    const { told, handlers } = noting();
+  SliderComponent => {
+    const { calls, handlers } = recordCalls();
     const slider = (disabled: boolean) => (
-      <Kind label="Duty" defaultValue={20} maximumValue={100} step={1} disabled={disabled} {...handlers} />
+      <SliderComponent label="Duty" defaultValue={20} maximumValue={100} step={1} disabled={disabled} {...handlers} />
     );
     const { rerender } = render(slider(false));
-    const { area, shown } = laidOutSlider();
-    const press = () => {
+    const { area, shownValue } = layOutSlider();
+    const pressArrowKey = () => {
       fireEvent.keyDown(area, { key: 'ArrowRight' });
       fireEvent.keyUp(area, { key: 'ArrowRight' });
     };
-    press();
-    press();
-    expect([...told.splice(0), shown()]).toEqual([
+    pressArrowKey();
+    pressArrowKey();
+    expect([...calls.splice(0), shownValue()]).toEqual([
       'start 20',
       'move 21',
       'end 21',
@@ -195,7 +201,7 @@ test.each([Slider, DragSlider])(
       '22',
     ]);
     rerender(slider(true));
-    press();
-    expect([...told, shown()]).toEqual(['22']);
+    pressArrowKey();
+    expect([...calls, shownValue()]).toEqual(['22']);
   },
 );

@@ -3,19 +3,19 @@ import { observer } from 'mobx-react-lite';
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useState } from 'react';
 import { ActivityIndicator, AppState, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { outOfSight } from '../../platform/away';
+import { appInBackground } from '../../platform/appState';
 import { WebPage, type WebPageProps } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { type PageOwner, ReliablePage } from './reliablePage';
+import { type PageCallbacks, ReliablePage } from './ReliablePage';
 import { Text } from '../Text';
 import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 
 export interface ReliableWebViewProps
   extends
-    PageOwner,
-    Omit<WebPageProps, keyof PageOwner | 'source' | 'onRenderProcessGone' | 'onContentProcessDidTerminate'> {
+    PageCallbacks,
+    Omit<WebPageProps, keyof PageCallbacks | 'source' | 'onRenderProcessGone' | 'onContentProcessDidTerminate'> {
   uri?: string;
   /** In place of `uri`. The page loads again whenever the record is another one. */
   source?: WebPageProps['source'];
@@ -26,17 +26,19 @@ export interface ReliableWebViewProps
 export const ReliableWebView = observer((props: ReliableWebViewProps) => {
   const { uri = '', source, style, containerStyle, checkOnForeground: _, ref, ...rest } = props;
   const [page] = useState(() => new ReliablePage(AppState.currentState ?? 'active'));
-  const ownSource = useMemo(() => ({ uri }), [uri]);
+  const uriSource = useMemo(() => ({ uri }), [uri]);
   useImperativeHandle(ref, () => page, [page]);
   useLayoutEffect(() => {
-    page.owner = props;
+    page.callbacks = props;
   });
   useEffect(() => {
-    page.shown();
-    const stop = outOfSight.onChange(isOut => page.handleAppStateChange(isOut ? 'background' : 'active'));
+    page.handleMount();
+    const unsubscribe = appInBackground.onChange(isInBackground =>
+      page.handleAppStateChange(isInBackground ? 'background' : 'active'),
+    );
     return () => {
-      stop();
-      page.takenDown();
+      unsubscribe();
+      page.handleUnmount();
     };
   }, [page]);
 
@@ -46,8 +48,8 @@ export const ReliableWebView = observer((props: ReliableWebViewProps) => {
       <WebPage
         {...rest}
         key={page.webViewKey}
-        ref={page.holdWebView}
-        source={source ?? ownSource}
+        ref={page.setWebView}
+        source={source ?? uriSource}
         style={[styles.page, style]}
         onLoadStart={page.handleLoadStart}
         onLoadEnd={page.handleLoadEnd}
@@ -64,7 +66,7 @@ export const ReliableWebView = observer((props: ReliableWebViewProps) => {
           </Touch>
         </View>
       ) : page.loading ? (
-        <View style={[styles.mask, styles.untouched]}>
+        <View style={[styles.mask, styles.ignoresTouches]}>
           <ActivityIndicator size="large" color={colors.accent} />
         </View>
       ) : null}
@@ -83,7 +85,7 @@ const styles = StyleSheet.create({
     gap: 16,
     backgroundColor: colors.card,
   },
-  untouched: { pointerEvents: 'none' },
+  ignoresTouches: { pointerEvents: 'none' },
   failure: { color: '#86909C', fontSize: font.text },
   retry: {
     height: 36,
@@ -91,7 +93,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 28,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.accentGround,
+    backgroundColor: colors.accentBackground,
   },
   retryText: { color: colors.card, fontSize: font.text, fontWeight: '600' },
 });

@@ -2,21 +2,21 @@ import { render } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { WebPageProps } from '../../platform/display/WebPage';
-import { speak } from '../../shell/i18n';
-import { unpacked } from '../../shell/routeParams';
+import { setLanguage } from '../../shell/i18n';
+import { unpackParams } from '../../shell/routeParams';
 import { settings } from '../../shell/settings';
 import { ManualPage, NoticePage } from './webPages';
 
-let drawn: WebPageProps;
+let webPageProps: WebPageProps;
 const goBack = vi.fn();
 vi.mock('../../platform/display/WebPage', () => ({
   WebPage({ ref, ...props }: WebPageProps & { ref: (page: object) => void }) {
-    drawn = props;
+    webPageProps = props;
     ref({ goBack });
     return null;
   },
 }));
-const uri = () => (drawn.source as { uri: string }).uri;
+const uri = () => (webPageProps.source as { uri: string }).uri;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_000, toFake: ['Date'] });
@@ -24,41 +24,41 @@ beforeEach(() => {
 });
 
 test('the notice page follows the language, and loads again for nothing else', () => {
-  speak('zh');
+  setLanguage('zh');
   const { rerender } = render(<NoticePage />);
-  const { source } = drawn;
+  const { source } = webPageProps;
   expect(uri()).toBe(`${settings.noticeSite}?p=1700000000000`);
   vi.setSystemTime(1_700_000_099_000);
   rerender(<NoticePage />);
-  expect(drawn.source).toBe(source);
-  speak('en');
+  expect(webPageProps.source).toBe(source);
+  setLanguage('en');
   rerender(<NoticePage />);
   expect(uri()).toBe(`${settings.noticeSite}/col.jsp?id=110&p=1700000000000`);
 });
 
 test('the manual steps back through its pages while it is in front', () => {
-  speak('en');
+  setLanguage('en');
   const params: { showBack?: boolean; navigateCaoZuoPress?: () => void } = {};
-  let focused = true;
+  let isFocused = true;
   const navigation = {
-    setParams: (more: object) => void Object.assign(params, unpacked(more)),
-    isFocused: () => focused,
+    setParams: (newParams: object) => void Object.assign(params, unpackParams(newParams)),
+    isFocused: () => isFocused,
   };
   render(<ManualPage navigation={navigation} />);
   expect(uri()).toBe(`${settings.manualSite}?lang=en&p=1700000000000`);
-  const visit = (url: string, canGoBack: boolean) => drawn.onNavigationStateChange!({ url, canGoBack });
+  const openAddress = (url: string, canGoBack: boolean) => webPageProps.onNavigationStateChange!({ url, canGoBack });
 
-  visit(uri(), false);
+  openAddress(uri(), false);
   params.navigateCaoZuoPress!();
   expect([params.showBack, goBack.mock.calls.length]).toEqual([false, 0]);
-  visit(`${settings.manualSite}/relay?lang=en`, true);
+  openAddress(`${settings.manualSite}/relay?lang=en`, true);
   params.navigateCaoZuoPress!();
   expect([params.showBack, goBack.mock.calls.length]).toEqual([true, 1]);
   const pressBack = () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
   pressBack();
-  focused = false;
+  isFocused = false;
   pressBack();
   expect(goBack).toHaveBeenCalledTimes(2);
-  visit(`${settings.manualSite}//?q=relay`, true);
+  openAddress(`${settings.manualSite}//?q=relay`, true);
   expect(params.showBack).toBe(false);
 });

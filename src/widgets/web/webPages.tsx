@@ -1,12 +1,12 @@
 /** The maker's own pages inside the app: notices, and the product manual with its way back through the pages visited. */
 import { useEffect, useRef, useState } from 'react';
 
-import { onBackKey } from '../../platform/input/backKey';
-import type { WebPagePlace } from '../../platform/display/WebPage';
+import { onBackKey } from '../../platform/input/onBackKey';
+import type { WebPageLocation } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
-import { packed } from '../../shell/routeParams';
+import { packParams } from '../../shell/routeParams';
 import { settings } from '../../shell/settings';
-import type { ReliablePage } from './reliablePage';
+import type { ReliablePage } from './ReliablePage';
 import { ReliableWebView } from './ReliableWebView';
 
 /** Keeps the browser from showing what it stored at an earlier visit. */
@@ -44,13 +44,13 @@ export function ManualPage({ navigation }: ManualPageProps) {
       page.current?.goBack();
       return true;
     };
-    navigation.setParams(packed({ showBack: false, navigateCaoZuoPress: () => void handleBack() }));
+    navigation.setParams(packParams({ showBack: false, navigateCaoZuoPress: () => void handleBack() }));
     return onBackKey(handleBack);
   }, [navigation]);
 
-  const handleNavStateChange = (place: WebPagePlace) => {
-    canGoBack.current = place.canGoBack;
-    navigation.setParams({ showBack: stripTrailingSlash(place.url) !== stripTrailingSlash(docUrl) });
+  const handleNavStateChange = (location: WebPageLocation) => {
+    canGoBack.current = location.canGoBack;
+    navigation.setParams({ showBack: stripTrailingSlash(location.url) !== stripTrailingSlash(docUrl) });
   };
   return <ReliableWebView ref={page} uri={docUrl} onNavigationStateChange={handleNavStateChange} />;
 }

@@ -6,7 +6,7 @@ import { clamp } from '../../shell/clamp';
 import { withDay, withTime } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import { CustomModal } from '../overlay/dialogs';
-import { Owner } from '../overlay/Overlay';
+import { ScreenKeyContext } from '../overlay/Overlay';
 import { toast } from '../overlay/overlays';
 import { Text } from '../Text';
 import { WheelColumn } from './WheelColumn';
@@ -32,31 +32,31 @@ export interface DateTimePickerProps {
   /** With "en" in it the title is English, whatever the app speaks. */
   locale?: string;
   /** Of the two buttons, where they don't follow the app's language. */
-  words?: { cancel: string; confirm: string };
+  buttonTexts?: { cancel: string; confirm: string };
   onChange: (date: Date) => void;
   /** The cancel button, or the back key. */
   closeEvent: () => void;
   ref?: Ref<DateTimePickerHandle>;
 }
 
-const years = { first: 1990, last: 2050 };
+const yearRange = { first: 1990, last: 2050 };
 const getMaxDay = (year: number, month: number): number => new Date(year, month, 0).getDate();
 
-export function DateTimePicker({ show, ref, ...picker }: DateTimePickerProps) {
+export function DateTimePicker({ show, ref, ...pickerProps }: DateTimePickerProps) {
   const [visible, setVisible] = useState(false);
   const closePicker = () => setVisible(false);
   useImperativeHandle(ref, () => ({ openPicker: () => setVisible(true), closePicker }), []);
   if (!(show ?? visible)) return null;
   return (
-    <Opened
-      key={picker.mode}
-      {...picker}
+    <OpenPicker
+      key={pickerProps.mode}
+      {...pickerProps}
       onChange={date => {
-        picker.onChange(date);
+        pickerProps.onChange(date);
         closePicker();
       }}
       closeEvent={() => {
-        picker.closeEvent();
+        pickerProps.closeEvent();
         closePicker();
       }}
     />
@@ -66,46 +66,47 @@ export function DateTimePicker({ show, ref, ...picker }: DateTimePickerProps) {
 /** A wheel that rests on one of its blank ends has no number. */
 type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number | undefined>;
 
-const daysOf = ({ year, month }: Selection): number => (year && month ? getMaxDay(year, month) : 0);
+const countDays = ({ year, month }: Selection): number => (year && month ? getMaxDay(year, month) : 0);
 
-function resultOf(mode: 'date' | 'time', origin: Date, { year, month, day, hour, minute, second }: Selection) {
-  if (mode === 'date') return year && month && day ? withDay(origin, new Date(year, month - 1, day, 12)) : undefined;
+function buildDate(mode: 'date' | 'time', initialDate: Date, { year, month, day, hour, minute, second }: Selection) {
+  if (mode === 'date')
+    return year && month && day ? withDay(initialDate, new Date(year, month - 1, day, 12)) : undefined;
   if (hour === undefined || minute === undefined || second === undefined) return undefined;
-  const atMinute = withTime(origin, new Date(2000, 0, 1, hour, minute));
-  return new Date(atMinute.getTime() + (second - atMinute.getSeconds()) * 1000);
+  const dateToMinute = withTime(initialDate, new Date(2000, 0, 1, hour, minute));
+  return new Date(dateToMinute.getTime() + (second - dateToMinute.getSeconds()) * 1000);
 }
 
-function Opened(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
-  const { mode, value, showSecond, locale, words, onChange, closeEvent } = props;
-  const [origin] = useState(() => value ?? new Date());
+function OpenPicker(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
+  const { mode, value, showSecond, locale, buttonTexts, onChange, closeEvent } = props;
+  const [initialDate] = useState(() => value ?? new Date());
   const [isUserSelect, setUserSelect] = useState(value !== undefined);
-  const owner = use(Owner);
+  const screenKey = use(ScreenKeyContext);
   const [selection, setSelection] = useState<Selection>({
-    year: clamp(origin.getFullYear(), years.first, years.last),
-    month: origin.getMonth() + 1,
-    day: origin.getDate(),
-    hour: origin.getHours(),
-    minute: origin.getMinutes(),
-    second: origin.getSeconds(),
+    year: clamp(initialDate.getFullYear(), yearRange.first, yearRange.last),
+    month: initialDate.getMonth() + 1,
+    day: initialDate.getDate(),
+    hour: initialDate.getHours(),
+    minute: initialDate.getMinutes(),
+    second: initialDate.getSeconds(),
   });
-  const select = (wheel: keyof Selection, number?: number) => {
+  const setWheel = (wheel: keyof Selection, number?: number) => {
     setUserSelect(true);
-    setSelection(before => {
-      const now = { ...before, [wheel]: number };
-      const days = daysOf(now);
+    setSelection(previous => {
+      const next = { ...previous, [wheel]: number };
+      const dayCount = countDays(next);
       // Without a month the day wheel is empty, and keeps its day for the next one.
-      return { ...now, day: days ? now.day && Math.min(now.day, days) : before.day };
+      return { ...next, day: dayCount ? next.day && Math.min(next.day, dayCount) : previous.day };
     });
   };
-  const column = (wheel: keyof Selection, label: string, range: { first?: number; last: number }) => (
+  const renderWheel = (wheel: keyof Selection, label: string, range: { first?: number; last: number }) => (
     <WheelColumn
       {...range}
       label={label}
       value={selection[wheel]}
-      onChange={number => select(wheel, number)}
-      onBlank={() => select(wheel)}
+      onChange={number => setWheel(wheel, number)}
+      onBlank={() => setWheel(wheel)}
       rowHeight={44}
-      style={mode === 'time' && styles.narrow}
+      style={mode === 'time' && styles.timeWheel}
       testID={`wheel-${wheel}`}
     />
   );
@@ -117,31 +118,31 @@ function Opened(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
     <CustomModal
       visible
       title={titles[mode]}
-      button1={words?.cancel ?? t('取消')}
-      button2={words?.confirm ?? t('确定')}
+      button1={buttonTexts?.cancel ?? t('取消')}
+      button2={buttonTexts?.confirm ?? t('确定')}
       onCancel={closeEvent}
       onBack={closeEvent}
       onConfirm={() => {
-        if (!isUserSelect) return toast(t(mode === 'date' ? '请选择日期' : '请选择时间'), 1000, 'middle', owner);
-        const result = resultOf(mode, origin, selection);
-        if (result) onChange(result);
+        if (!isUserSelect) return toast(t(mode === 'date' ? '请选择日期' : '请选择时间'), 1000, 'middle', screenKey);
+        const date = buildDate(mode, initialDate, selection);
+        if (date) onChange(date);
       }}
     >
       {mode === 'date' ? (
         <View key="date" style={styles.wheels}>
-          {column('year', t('年份'), years)}
-          {column('month', t('月份'), { first: 1, last: 12 })}
-          {column('day', t('日子'), { first: 1, last: daysOf(selection) })}
+          {renderWheel('year', t('年份'), yearRange)}
+          {renderWheel('month', t('月份'), { first: 1, last: 12 })}
+          {renderWheel('day', t('日子'), { first: 1, last: countDays(selection) })}
         </View>
       ) : (
         <View key="time" style={styles.wheels}>
-          {column('hour', t('SC100064'), { last: 23 })}
+          {renderWheel('hour', t('SC100064'), { last: 23 })}
           <Text style={styles.colon}>:</Text>
-          {column('minute', t('SC100065'), { last: 59 })}
+          {renderWheel('minute', t('SC100065'), { last: 59 })}
           {showSecond ? (
             <>
               <Text style={styles.colon}>:</Text>
-              {column('second', t('SC1000176'), { last: 59 })}
+              {renderWheel('second', t('SC1000176'), { last: 59 })}
             </>
           ) : null}
         </View>
@@ -152,6 +153,6 @@ function Opened(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
 
 const styles = StyleSheet.create({
   wheels: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
-  narrow: { maxWidth: 80 },
+  timeWheel: { maxWidth: 80 },
   colon: { fontSize: font.large, fontWeight: '600' },
 });

@@ -15,7 +15,7 @@ import { snapping } from '../../platform/input/snapping';
 
 export interface SnapRowsHandle {
   /** It is reported at once: a button may be tapped before the list has glided there. */
-  turnTo(topRow: number): void;
+  scrollToRow(topRow: number): void;
 }
 
 export interface SnapRowsProps {
@@ -23,71 +23,77 @@ export interface SnapRowsProps {
   /** How many are in sight. */
   rows: number;
   /** How many there are. */
-  count: number;
+  rowCount: number;
   /** Stands at the top when the list opens, and again whenever `count` changes; as far as the list can scroll. */
   topRow: number;
   /** The row nearest to the top, at every step of a movement that the user made. */
-  onMoved?: (topRow: number) => void;
+  onTopRowChange?: (topRow: number) => void;
   /** Each is `rowHeight` high and has the style `snapRow`. */
   children: ReactNode;
   ref?: Ref<SnapRowsHandle>;
 }
 
-export const snapRow = snapping.row;
+export const snapRowStyle = snapping.rowProps;
 
-export function SnapRows({ rowHeight, rows, count, topRow, onMoved, children, ref }: SnapRowsProps) {
-  const possible = (row: number) => Math.max(0, Math.min(row, count - rows));
-  const offset = possible(topRow) * rowHeight;
-  const [snaps] = useState(() => snapping.list(rowHeight, offset));
-  const list = useRef<ScrollViewInstance>(null);
+export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, children, ref }: SnapRowsProps) {
+  const limitTopRow = (row: number) => Math.max(0, Math.min(row, rowCount - rows));
+  const offset = limitTopRow(topRow) * rowHeight;
+  const [snapProps] = useState(() => snapping.listProps(rowHeight, offset));
+  const scrollView = useRef<ScrollViewInstance>(null);
   /** Where the list has put itself, until the user moves it. Its own scrolling raises events too. */
-  const placedAt = useRef<number>(undefined);
-  const placedFor = useRef<number>(undefined);
-  const now = useRef(offset);
+  const ownOffset = useRef<number>(undefined);
+  const positionedRowCount = useRef<number>(undefined);
+  const currentOffset = useRef(offset);
   /** Where `turnTo` has sent the list. The rows on its way there are nobody's choice. */
-  const goal = useRef<number>(undefined);
+  const targetOffset = useRef<number>(undefined);
 
   useLayoutEffect(() => {
     // Following `topRow` at other times would pull the list from under the finger.
-    if (placedFor.current === count) return;
-    placedFor.current = count;
-    placedAt.current = offset;
-    goal.current = undefined;
-    list.current?.scrollTo({ y: offset, animated: false });
-  }, [count, offset]);
-  const turnTo = (row: number) => {
-    goal.current = possible(row) * rowHeight;
-    onMoved?.(possible(row));
-    list.current?.scrollTo({ y: goal.current });
+    if (positionedRowCount.current === rowCount) return;
+    positionedRowCount.current = rowCount;
+    ownOffset.current = offset;
+    targetOffset.current = undefined;
+    scrollView.current?.scrollTo({ y: offset, animated: false });
+  }, [rowCount, offset]);
+  const scrollToRow = (row: number) => {
+    targetOffset.current = limitTopRow(row) * rowHeight;
+    onTopRowChange?.(limitTopRow(row));
+    scrollView.current?.scrollTo({ y: targetOffset.current });
   };
-  useImperativeHandle(ref, () => ({ turnTo }));
-  const turnBy = useEffectEvent((by: number) => turnTo(Math.round((goal.current ?? now.current) / rowHeight) + by));
-  useEffect(() => snapping.onWheel(list.current!, rowHeight, by => turnBy(by)), [rowHeight]);
+  useImperativeHandle(ref, () => ({ scrollToRow }));
+  const scrollByRows = useEffectEvent((rowDelta: number) =>
+    scrollToRow(Math.round((targetOffset.current ?? currentOffset.current) / rowHeight) + rowDelta),
+  );
+  useEffect(() => snapping.onWheel(scrollView.current!, rowHeight, rowDelta => scrollByRows(rowDelta)), [rowHeight]);
 
-  function scrolledTo(y: number) {
-    const before = now.current;
-    now.current = y;
-    if (placedAt.current !== undefined && Math.abs(y - placedAt.current) < 1) return;
-    placedAt.current = undefined;
-    if (goal.current !== undefined && Math.abs(y - goal.current) <= Math.abs(before - goal.current)) return;
-    goal.current = undefined;
-    onMoved?.(possible(Math.round(y / rowHeight)));
+  function handleScroll(y: number) {
+    const previousOffset = currentOffset.current;
+    currentOffset.current = y;
+    if (ownOffset.current !== undefined && Math.abs(y - ownOffset.current) < 1) return;
+    ownOffset.current = undefined;
+    if (
+      targetOffset.current !== undefined &&
+      Math.abs(y - targetOffset.current) <= Math.abs(previousOffset - targetOffset.current)
+    )
+      return;
+    targetOffset.current = undefined;
+    onTopRowChange?.(limitTopRow(Math.round(y / rowHeight)));
   }
 
   return (
     <View style={{ height: rows * rowHeight }}>
       <ScrollView
-        {...snaps}
-        ref={list}
+        {...snapProps}
+        ref={scrollView}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         scrollEventThrottle={16}
         // A phone can't scroll to rows that it has not laid out yet.
         onContentSizeChange={() => {
-          if (placedAt.current !== undefined) list.current?.scrollTo({ y: placedAt.current, animated: false });
+          if (ownOffset.current !== undefined) scrollView.current?.scrollTo({ y: ownOffset.current, animated: false });
         }}
-        onScrollBeginDrag={() => (goal.current = undefined)}
-        onScroll={({ nativeEvent }) => scrolledTo(nativeEvent.contentOffset.y)}
+        onScrollBeginDrag={() => (targetOffset.current = undefined)}
+        onScroll={({ nativeEvent }) => handleScroll(nativeEvent.contentOffset.y)}
       >
         {children}
       </ScrollView>

@@ -11,10 +11,10 @@ export interface WeekButtonsProps {
   /** The chosen ones; 0 is Sunday. */
   days: readonly number[];
   onToggle: (day: number) => void;
-  nameOf?: (day: number) => string;
+  getDayName?: (day: number) => string;
 }
 
-export const WeekButtons = ({ days, onToggle, nameOf = isXingQiJi }: WeekButtonsProps) => (
+export const WeekButtons = ({ days, onToggle, getDayName = isXingQiJi }: WeekButtonsProps) => (
   <View role="group" aria-label={t('SC100010')} style={styles.week}>
     {weekdays.map(day => {
       const on = days.includes(day);
@@ -25,12 +25,12 @@ export const WeekButtons = ({ days, onToggle, nameOf = isXingQiJi }: WeekButtons
           label={weekdayName(day)}
           on={on}
           onPress={() => onToggle(day)}
-          reach={4}
-          style={[styles.day, on && styles.chosen]}
+          hitSlop={4}
+          style={[styles.day, on && styles.selected]}
           testID={`weekday-${day}`}
         >
-          <Text style={[styles.name, nameOf(day).length === 1 && styles.large, on && styles.chosenName]}>
-            {nameOf(day)}
+          <Text style={[styles.name, getDayName(day).length === 1 && styles.large, on && styles.selectedName]}>
+            {getDayName(day)}
           </Text>
         </Touch>
       );
@@ -46,12 +46,12 @@ const styles = StyleSheet.create({
     aspectRatio: 1,
     borderRadius: 21,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
     alignItems: 'center',
     justifyContent: 'center',
   },
-  chosen: { backgroundColor: colors.accentGround, borderColor: colors.accentGround },
+  selected: { backgroundColor: colors.accentBackground, borderColor: colors.accentBackground },
   name: { fontSize: font.tiny, fontWeight: '600', color: colors.quiet },
   large: { fontSize: font.text },
-  chosenName: { color: colors.card },
+  selectedName: { color: colors.card },
 });

@@ -2,11 +2,11 @@
 import { memo, useCallback, useRef } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { stepping } from '../../platform/input/stepping';
+import { stepProps } from '../../platform/input/stepProps';
 import { twoDigits } from '../../shell/dates';
 import { Text } from '../Text';
 import { colors, font } from '../theme';
-import { snapRow, SnapRows, type SnapRowsHandle } from './SnapRows';
+import { snapRowStyle, SnapRows, type SnapRowsHandle } from './SnapRows';
 
 export interface WheelColumnProps {
   /** What a screen reader calls it. */
@@ -27,13 +27,16 @@ export interface WheelColumnProps {
 
 export function WheelColumn(props: WheelColumnProps) {
   const { label, first = 0, last, value, onChange, onBlank, rows = 3, rowHeight = 40, style, testID } = props;
-  const beside = (rows - 1) / 2;
+  const rowsEachSide = (rows - 1) / 2;
   /** What stands in the middle while the list is at its very top. */
-  const atTop = onBlank ? first - 1 : first;
-  const count = last - first + 1 + 2 * (beside + first - atTop);
-  const isItem = (number: number) => number >= first && number <= last;
-  const list = useRef<SnapRowsHandle>(null);
-  const turnTo = useCallback((number: number) => list.current?.turnTo(number - atTop), [atTop]);
+  const topNumber = onBlank ? first - 1 : first;
+  const rowCount = last - first + 1 + 2 * (rowsEachSide + first - topNumber);
+  const isInRange = (number: number) => number >= first && number <= last;
+  const snapRows = useRef<SnapRowsHandle>(null);
+  const scrollToNumber = useCallback(
+    (number: number) => snapRows.current?.scrollToRow(number - topNumber),
+    [topNumber],
+  );
 
   return (
     <View
@@ -45,24 +48,24 @@ export function WheelColumn(props: WheelColumnProps) {
       aria-valuenow={value}
       aria-valuetext={value === undefined ? undefined : twoDigits(value)}
       // oxlint-disable-next-line react/refs -- a handler, called later
-      {...stepping(by => turnTo(value === undefined ? first : value + by))}
+      {...stepProps(steps => scrollToNumber(value === undefined ? first : value + steps))}
       style={[styles.column, style]}
       testID={testID}
     >
-      <View style={[styles.band, { top: beside * rowHeight, height: rowHeight }]} />
+      <View style={[styles.selectionBand, { top: rowsEachSide * rowHeight, height: rowHeight }]} />
       <SnapRows
-        {...{ rows, rowHeight, count }}
-        ref={list}
-        topRow={(value ?? atTop) - atTop}
-        onMoved={row => (isItem(atTop + row) ? onChange(atTop + row) : onBlank?.())}
+        {...{ rows, rowHeight, rowCount }}
+        ref={snapRows}
+        topRow={(value ?? topNumber) - topNumber}
+        onTopRowChange={row => (isInRange(topNumber + row) ? onChange(topNumber + row) : onBlank?.())}
       >
-        {Array.from({ length: count }, (_, row) => atTop - beside + row).map(number => (
-          <Item
+        {Array.from({ length: rowCount }, (_, row) => topNumber - rowsEachSide + row).map(number => (
+          <WheelItem
             key={number}
-            number={isItem(number) ? number : undefined}
-            away={value === undefined ? 1 : Math.min(2, Math.abs(number - value))}
+            number={isInRange(number) ? number : undefined}
+            distance={value === undefined ? 1 : Math.min(2, Math.abs(number - value))}
             height={rowHeight}
-            onPress={turnTo}
+            onPress={scrollToNumber}
           />
         ))}
       </SnapRows>
@@ -71,24 +74,31 @@ export function WheelColumn(props: WheelColumnProps) {
 }
 
 /** A step of the wheel redraws the few rows around its middle, not a year's days. */
-const Item = memo((props: { number?: number; away: number; height: number; onPress: (number: number) => void }) => {
-  const { number, away, height, onPress } = props;
-  return (
-    <Text
-      suppressHighlighting
-      onPress={number === undefined ? undefined : () => onPress(number)}
-      style={[styles.item, snapRow, { height, lineHeight: height }, [styles.chosen, styles.near, styles.far][away]]}
-    >
-      {number === undefined ? '' : twoDigits(number)}
-    </Text>
-  );
-});
+const WheelItem = memo(
+  (props: { number?: number; distance: number; height: number; onPress: (number: number) => void }) => {
+    const { number, distance, height, onPress } = props;
+    return (
+      <Text
+        suppressHighlighting
+        onPress={number === undefined ? undefined : () => onPress(number)}
+        style={[
+          styles.item,
+          snapRowStyle,
+          { height, lineHeight: height },
+          [styles.selected, styles.near, styles.far][distance],
+        ]}
+      >
+        {number === undefined ? '' : twoDigits(number)}
+      </Text>
+    );
+  },
+);
 
 const styles = StyleSheet.create({
   column: { flex: 1 },
-  band: { position: 'absolute', left: 0, right: 0, borderRadius: 10, backgroundColor: colors.accentSoft },
+  selectionBand: { position: 'absolute', left: 0, right: 0, borderRadius: 10, backgroundColor: colors.accentSoft },
   item: { textAlign: 'center', fontVariant: ['tabular-nums'] },
-  chosen: { fontSize: font.large, fontWeight: '600' },
+  selected: { fontSize: font.large, fontWeight: '600' },
   near: { fontSize: font.title, color: colors.quiet },
   far: { fontSize: font.text, color: colors.quiet },
 });

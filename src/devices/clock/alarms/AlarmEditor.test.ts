@@ -2,43 +2,43 @@ import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import {
-  below,
+  deviceScreenBelow,
   command,
-  desk,
+  mocks,
   mac,
-  on,
-  open,
-  pass,
-  says,
-  steps,
-  testClock,
+  afterOpening,
+  openClockScreen,
+  advanceTime,
+  sendReport,
+  takeClockCalls,
+  setUpClockTests,
   testOpenings,
-  testTexts,
+  testSentTexts,
 } from '../../../testing/clock';
 import { AlarmEditor } from './AlarmEditor';
 import { AlarmList } from './AlarmList';
 
-testClock();
+setUpClockTests();
 
-const alarm = (hour: number) => [' ', hour, 5, 62, 0, 1, 0, 'new'];
+const alarmRecord = (hour: number) => [' ', hour, 5, 62, 0, 1, 0, 'new'];
 
-function fromList() {
-  const list = open(AlarmList, below());
-  says('alarmlist', [null, null, alarm(7)]);
-  list.edit(2);
-  return { list, screen: open(AlarmEditor, list.seen.opened[0]![1]!) };
+function openFromList() {
+  const list = openClockScreen(AlarmList, deviceScreenBelow());
+  sendReport('alarmlist', [null, null, alarmRecord(7)]);
+  list.openEditor(2);
+  return { list, screen: openClockScreen(AlarmEditor, list.mockedNavigation.openedRoutes[0]![1]!) };
 }
-const editor = () => fromList().screen;
+const openEditor = () => openFromList().screen;
 
-testOpenings([['alarm editor', () => open(AlarmEditor, { macAddress: mac, data: alarm(7) }), []]]);
+testOpenings([['alarm editor', () => openClockScreen(AlarmEditor, { macAddress: mac, data: alarmRecord(7) }), []]]);
 
-testTexts([
-  ['an alarm unchanged', on(editor, screen => screen.header('handleCustomButtonPress'))],
+testSentTexts([
+  ['an alarm unchanged', afterOpening(openEditor, screen => screen.callHeaderAction('handleCustomButtonPress'))],
   [
     'an alarm changed in a picker',
-    on(editor, screen => {
+    afterOpening(openEditor, screen => {
       emit('refAlarmChongFu', [' ', 7, 5, 65, 0, 1, 0, 'new']);
-      screen.header('handleCustomButtonPress');
+      screen.callHeaderAction('handleCustomButtonPress');
     }),
     command('alarmset', '[" ",7,5,65,1,1,0,"new"],"index":2'),
   ],
@@ -50,29 +50,32 @@ test.each([
 ])(
   '%j leaves alone what another phone has changed, but for the rest of its time; so does the next tap in the list',
   (changes, saved) => {
-    const { list, screen } = fromList();
-    says('alarmlist', [null, null, alarm(8)]);
+    const { list, screen } = openFromList();
+    sendReport('alarmlist', [null, null, alarmRecord(8)]);
     screen.change(changes);
-    screen.header('handleCustomButtonPress');
-    steps();
+    screen.callHeaderAction('handleCustomButtonPress');
+    takeClockCalls();
     list.change(2, { enabled: 0 });
-    expect(steps()).toEqual([command('alarmset', `[${saved},62,0,1,0,"new"],"index":2`)]);
+    expect(takeClockCalls()).toEqual([command('alarmset', `[${saved},62,0,1,0,"new"],"index":2`)]);
   },
 );
 
 test.each([
   ['stays', [command('alarmset', '[" ",9,5,62,1,1,0,"new"],"index":2')]],
   ['cancels', []],
-])('an alarm saved twice during an outage is written once at most: the user %s', async (then, expected) => {
-  const screen = editor();
-  steps();
+])('an alarm saved twice during an outage is written once at most: the user %s', async (userDecision, expected) => {
+  const screen = openEditor();
+  takeClockCalls();
   for (const hour of [8, 9]) {
-    desk.broker.up = false;
+    mocks.broker.isUp = false;
     screen.change({ hour });
-    screen.header('handleCustomButtonPress');
+    screen.callHeaderAction('handleCustomButtonPress');
   }
-  desk.broker.up = true;
-  if (then === 'cancels') screen.end();
-  await pass();
-  expect([steps().filter(step => step.includes('alarmset')), screen.seen.closed]).toEqual([expected, expected.length]);
+  mocks.broker.isUp = true;
+  if (userDecision === 'cancels') screen.unmount();
+  await advanceTime();
+  expect([takeClockCalls().filter(step => step.includes('alarmset')), screen.mockedNavigation.closeCount]).toEqual([
+    expected,
+    expected.length,
+  ]);
 });

@@ -1,14 +1,14 @@
 /** The page on which one alarm is changed. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page, Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text, TextInput } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, cardPadding } from '../../../widgets/theme';
 import { WheelColumn } from '../../../widgets/wheels/WheelColumn';
-import { bells, getChongFuStr, labelOf } from './alarm';
+import { bells, getChongFuStr, alarmLabel } from './alarm';
 import { AlarmEditor } from './AlarmEditor';
 
 function AlarmEditorView({ screen }: { screen: AlarmEditor }) {
@@ -20,7 +20,7 @@ function AlarmEditorView({ screen }: { screen: AlarmEditor }) {
         <Row
           label={t('SC10005')}
           value={<Text style={styles.days}>{getChongFuStr(alarm.weekMask)}</Text>}
-          onPress={() => screen.pickDays()}
+          onPress={() => screen.openDayPicker()}
         />
         <Row
           label={t('WEATHER标签')}
@@ -29,20 +29,20 @@ function AlarmEditorView({ screen }: { screen: AlarmEditor }) {
               selectTextOnFocus
               aria-label={t('WEATHER标签')}
               placeholder={t('SHOUSHI闹钟')}
-              value={labelOf(alarm)}
+              value={alarmLabel(alarm)}
               onChangeText={label => screen.change({ label })}
               returnKeyType="done"
               style={styles.label}
             />
           }
         />
-        <Row label={t('WEATHER铃声')} value={bells()[alarm.bell] ?? ''} onPress={() => screen.pickBell()} />
+        <Row label={t('WEATHER铃声')} value={bells()[alarm.bell] ?? ''} onPress={() => screen.openBellPicker()} />
         <Row label={t('WEATHER响铃次数')} last />
         <View style={styles.rings}>
-          <Segments
+          <SegmentedControl
             label={t('WEATHER响铃次数')}
             choices={[t('WEATHER只提醒1次'), t('WEATHER懒床模式')].map((label, value) => ({ label, value }))}
-            marked={alarm.rings}
+            selected={alarm.rings}
             onChoice={rings => screen.change({ rings })}
           />
         </View>
@@ -58,16 +58,28 @@ interface Time {
 
 const HourMinutesPicker = ({ hour, minute, onChange }: Time & { onChange: (time: Partial<Time>) => void }) => (
   <Card style={styles.wheels}>
-    <WheelColumn label={t('SC100050')} rows={5} last={23} value={hour} onChange={to => onChange({ hour: to })} />
-    <WheelColumn label={t('SC100051')} rows={5} last={59} value={minute} onChange={to => onChange({ minute: to })} />
+    <WheelColumn
+      label={t('SC100050')}
+      rows={5}
+      last={23}
+      value={hour}
+      onChange={newHour => onChange({ hour: newHour })}
+    />
+    <WheelColumn
+      label={t('SC100051')}
+      rows={5}
+      last={59}
+      value={minute}
+      onChange={newMinute => onChange({ minute: newMinute })}
+    />
   </Card>
 );
 
-export default asScreen(AlarmEditor, AlarmEditorView);
+export default createScreen(AlarmEditor, AlarmEditorView);
 
 const styles = StyleSheet.create({
   wheels: { flexDirection: 'row', gap: 8, paddingVertical: 8 },
   days: { maxWidth: '70%', color: colors.quiet, textAlign: 'right' },
   label: { flex: 3, minWidth: 0, height: 48, color: colors.quiet, textAlign: 'right' },
-  rings: { paddingBottom: space },
+  rings: { paddingBottom: cardPadding },
 });

@@ -1,40 +1,44 @@
 import { expect, test } from 'vitest';
 
 import {
-  asked,
-  below,
+  requestTexts,
+  deviceScreenBelow,
   command,
-  desk,
-  on,
-  open,
-  pass,
-  testClock,
+  mocks,
+  afterOpening,
+  openClockScreen,
+  advanceTime,
+  setUpClockTests,
   testOpenings,
-  testTexts,
+  testSentTexts,
   withReports,
 } from '../../../testing/clock';
 import { AlarmList } from './AlarmList';
 
-testClock();
+setUpClockTests();
 
-const alarms = withReports(() => open(AlarmList, below()), { alarmlist: [null, ['a"b', 7, 5, 0, 2, 1, 0]] });
+const openAlarms = withReports(() => openClockScreen(AlarmList, deviceScreenBelow()), {
+  alarmlist: [null, ['a"b', 7, 5, 0, 2, 1, 0]],
+});
 
-testOpenings([['alarms', () => open(AlarmList, below()), ['+PROWT 1', ...asked('alarmlist')]]]);
+testOpenings([
+  ['alarms', () => openClockScreen(AlarmList, deviceScreenBelow()), ['+PROWT 1', ...requestTexts('alarmlist')]],
+]);
 
-testTexts([
+testSentTexts([
   [
     'an alarm switched',
-    on(alarms, screen => screen.change(1, { enabled: 1 })),
+    afterOpening(openAlarms, screen => screen.change(1, { enabled: 1 })),
     command('alarmset', '["a\\"b",7,5,0,1,1,0],"index":1'),
   ],
 ]);
 
 test('an alarm whose switching never left reads as before', async () => {
-  const screen = alarms();
+  const screen = openAlarms();
   const reported = screen.state.rows;
-  Object.assign(desk.broker, { up: false, reachable: false });
+  Object.assign(mocks.broker, { isUp: false, isReachable: false });
   screen.change(1, { enabled: 1 });
   expect(screen.state.rows[1]?.enabled).toBe(1);
-  await pass();
+  await advanceTime();
   expect(screen.state.rows).toEqual(reported);
 });

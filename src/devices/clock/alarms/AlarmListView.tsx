@@ -1,16 +1,16 @@
 /** The page of the clock's alarms. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { twoDigits } from '../../../shell/dates';
-import { joined } from '../../../shell/i18n';
+import { joinTexts } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { BusyCover } from '../../kit/line/BusyCover';
-import { type Alarm, getChongFuStr, labelOf } from './alarm';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { type Alarm, getChongFuStr, alarmLabel } from './alarm';
 import { AlarmList } from './AlarmList';
 
 const AlarmListView = ({ screen }: { screen: AlarmList }) => (
@@ -24,27 +24,27 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
         )}
       </Card>
     ))}
-    <BusyCover busy={screen.line.busy} />
+    <BusyOverlayView busy={screen.link.busy} />
   </Page>
 );
 
 function AlarmRow({ screen, slot, alarm }: { screen: AlarmList; slot: number; alarm: Alarm }) {
-  const on = alarm.enabled === 1;
+  const isEnabled = alarm.enabled === 1;
   const time = `${twoDigits(alarm.hour)}:${twoDigits(alarm.minute)}`;
   return (
     <View style={styles.row} testID="alarm">
-      <Touch onPress={() => screen.edit(slot)} style={[styles.texts, styles.fill]}>
-        <Text style={[styles.time, !on && styles.off]}>{time}</Text>
-        <Text style={[styles.about, !on && styles.off]}>
-          {alarm.weekMask ? joined(labelOf(alarm), ' ,', getChongFuStr(alarm.weekMask)) : labelOf(alarm)}
+      <Touch onPress={() => screen.openEditor(slot)} style={[styles.texts, styles.fill]}>
+        <Text style={[styles.time, !isEnabled && styles.off]}>{time}</Text>
+        <Text style={[styles.about, !isEnabled && styles.off]}>
+          {alarm.weekMask ? joinTexts(alarmLabel(alarm), ' ,', getChongFuStr(alarm.weekMask)) : alarmLabel(alarm)}
         </Text>
       </Touch>
-      <Switch on={on} label={time} onPress={() => screen.change(slot, { enabled: on ? 0 : 1 })} />
+      <Switch on={isEnabled} label={time} onPress={() => screen.change(slot, { enabled: isEnabled ? 0 : 1 })} />
     </View>
   );
 }
 
-export default asScreen(AlarmList, AlarmListView);
+export default createScreen(AlarmList, AlarmListView);
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },

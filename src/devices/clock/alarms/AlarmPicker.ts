@@ -1,31 +1,31 @@
 /** The two lists behind the alarm editor. Each changes one field of a copy, and hands it back when it is confirmed. */
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { I18n, t } from '../../../shell/i18n';
 import { weekdayName, weekdays } from '../../../widgets/wheels/week';
-import { type Alarm, alarmOf, type AlarmRecord, bells, recordOf } from './alarm';
+import { type Alarm, parseAlarm, type AlarmRecord, bells, toAlarmRecord } from './alarm';
 
-interface Kind {
+interface PickerKind {
   role: 'checkbox' | 'radio';
   rows: () => string[];
-  isTicked: (alarm: Alarm, row: number) => boolean;
-  tapped: (alarm: Alarm, row: number) => Partial<Alarm>;
+  isSelected: (alarm: Alarm, row: number) => boolean;
+  applyTap: (alarm: Alarm, row: number) => Partial<Alarm>;
 }
 
-export const kinds = {
+export const pickerKinds = {
   AlarmChongFuXuanZe: {
     role: 'checkbox',
     rows: () => weekdays.map(day => (I18n.locale === 'en' ? '' : t('SC100025')) + weekdayName(day)),
-    isTicked: ({ weekMask }, day) => Boolean(weekMask & (1 << day)),
-    tapped: ({ weekMask }, day) => ({ weekMask: weekMask ^ (1 << day) }),
+    isSelected: ({ weekMask }, day) => Boolean(weekMask & (1 << day)),
+    applyTap: ({ weekMask }, day) => ({ weekMask: weekMask ^ (1 << day) }),
   },
   AlarmLingShengXuanZe: {
     role: 'radio',
     rows: bells,
-    isTicked: ({ bell }, row) => bell === row,
-    tapped: (_, bell) => ({ bell }),
+    isSelected: ({ bell }, row) => bell === row,
+    applyTap: (_, bell) => ({ bell }),
   },
-} satisfies Record<string, Kind>;
+} satisfies Record<string, PickerKind>;
 
 export interface AlarmPickerParams {
   data: AlarmRecord;
@@ -33,25 +33,25 @@ export interface AlarmPickerParams {
 }
 
 export class AlarmPicker extends Screen<AlarmPickerParams> {
-  readonly state = watched({ alarm: alarmOf(this.params.data)! });
+  readonly state = observableState({ alarm: parseAlarm(this.params.data)! });
 
   constructor(
-    place: Place<AlarmPickerParams>,
-    readonly kind: Kind,
+    navigation: ScreenNavigation<AlarmPickerParams>,
+    readonly kind: PickerKind,
   ) {
-    super(place);
+    super(navigation);
   }
 
-  protected override open() {
-    this.place.setParams({
+  protected override onOpen() {
+    this.navigation.setParams({
       handleCustomButtonPress: () => {
-        emit('refAlarmChongFu', recordOf(this.state.alarm));
-        this.place.close();
+        emit('refAlarmChongFu', toAlarmRecord(this.state.alarm));
+        this.navigation.close();
       },
     });
   }
 
-  tap(row: number) {
-    this.state.alarm = { ...this.state.alarm, ...this.kind.tapped(this.state.alarm, row) };
+  tapRow(row: number) {
+    this.state.alarm = { ...this.state.alarm, ...this.kind.applyTap(this.state.alarm, row) };
   }
 }

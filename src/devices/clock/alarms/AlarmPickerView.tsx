@@ -1,18 +1,22 @@
 /** The list of an alarm's days, or of its bells. */
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { Card, Page, Row } from '../../../widgets/Page';
 import { Touch } from '../../../widgets/Touch';
 import { ClockIcons } from '../ClockIcons';
-import { AlarmPicker, kinds } from './AlarmPicker';
+import { AlarmPicker, pickerKinds } from './AlarmPicker';
 
 const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
   <Page>
     <Card>
       {screen.kind.rows().map((label, row, all) => {
-        const on = screen.kind.isTicked(screen.state.alarm, row);
+        const isSelected = screen.kind.isSelected(screen.state.alarm, row);
         return (
-          <Touch key={label} role={screen.kind.role} on={on} onPress={() => screen.tap(row)}>
-            <Row label={label} last={row === all.length - 1} value={on ? <ClockIcons.CheckIcon size={24} /> : null} />
+          <Touch key={label} role={screen.kind.role} on={isSelected} onPress={() => screen.tapRow(row)}>
+            <Row
+              label={label}
+              last={row === all.length - 1}
+              value={isSelected ? <ClockIcons.CheckIcon size={24} /> : null}
+            />
           </Touch>
         );
       })}
@@ -20,4 +24,4 @@ const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
   </Page>
 );
 
-export default asScreens(AlarmPicker, AlarmPickerView, kinds);
+export default createScreenVariants(AlarmPicker, AlarmPickerView, pickerKinds);

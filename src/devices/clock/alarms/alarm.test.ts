@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { getChongFuStr } from './alarm';
 
 test.each([
@@ -12,6 +12,6 @@ test.each([
   [129, 'SUN'],
   [63, 'MON TUE WED THU FRI SUN'],
 ])('the days %i read "%s"', (mask, text) => {
-  speak('en');
+  setLanguage('en');
   expect(getChongFuStr(mask)).toBe(text);
 });

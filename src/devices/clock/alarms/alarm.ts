@@ -1,8 +1,8 @@
 /** One alarm slot of the clock: its form on the wire, and its words. */
 import { t } from '../../../shell/i18n';
-import { maybeText } from '../../../shell/backEnd/records';
-import { daysOfMask, weekdayName } from '../../../widgets/wheels/week';
-import { listOf, numbersAt } from '../lists';
+import { asOptionalText } from '../../../shell/backEnd/records';
+import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
+import { asOptionalList, numbersAt } from '../listItems';
 
 export interface Alarm {
   /** One blank is the clock's own default. */
@@ -16,19 +16,19 @@ export interface Alarm {
   /** 0 rings once, 1 three times. */
   rings: number;
   /** What a newer clock adds goes back to it as it came. */
-  more: unknown[];
+  unknownFields: unknown[];
 }
 export type AlarmRecord = readonly unknown[];
 
 /** Nothing for a slot that can't be read whole: writing it back would be guessing. */
-export function alarmOf(record: unknown): Alarm | undefined {
-  const fields = listOf(record) ?? [];
-  const label = maybeText(fields[0]);
+export function parseAlarm(record: unknown): Alarm | undefined {
+  const fields = asOptionalList(record) ?? [];
+  const label = asOptionalText(fields[0]);
   const numbers = numbersAt(fields, { hour: 1, minute: 2, weekMask: 3, enabled: 4, bell: 5, rings: 6 });
-  return label === undefined ? undefined : numbers && { label, ...numbers, more: fields.slice(7) };
+  return label === undefined ? undefined : numbers && { label, ...numbers, unknownFields: fields.slice(7) };
 }
 
-export const recordOf = ({ label, hour, minute, weekMask, enabled, bell, rings, more }: Alarm): AlarmRecord => [
+export const toAlarmRecord = ({
   label,
   hour,
   minute,
@@ -36,10 +36,10 @@ export const recordOf = ({ label, hour, minute, weekMask, enabled, bell, rings, 
   enabled,
   bell,
   rings,
-  ...more,
-];
+  unknownFields,
+}: Alarm): AlarmRecord => [label, hour, minute, weekMask, enabled, bell, rings, ...unknownFields];
 
-export const labelOf = ({ label }: Alarm): string => (label === ' ' ? t('SHOUSHI闹钟') : label);
+export const alarmLabel = ({ label }: Alarm): string => (label === ' ' ? t('SHOUSHI闹钟') : label);
 
 /** The clock knows each by its place. */
 export const bells = (): string[] => [
@@ -55,6 +55,6 @@ export const bells = (): string[] => [
 export function getChongFuStr(weekMask: number): string {
   if (weekMask === 127) return t('WEATHER每天');
   if (weekMask === 62) return t('WEATHER每个工作日');
-  const days = daysOfMask(weekMask & ~1).map(day => `${weekdayName(day)} `);
+  const days = daysFromMask(weekMask & ~1).map(day => `${weekdayName(day)} `);
   return days.join('') + (weekMask & 1 ? weekdayName(0) : '');
 }

@@ -7,16 +7,16 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { t } from '../../../shell/i18n';
 import { Field } from '../../../widgets/entry/Field';
 import { Sheet } from '../../../widgets/overlay/Sheet';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
-import { useOnce } from '../../../widgets/useOnce';
-import { slowDoubleTap } from '../../../widgets/overlay/shield';
+import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
+import { slowDoubleTapTime } from '../../../widgets/overlay/shield';
 import type { Chat, Effect } from './Chat';
 import { type ChatEntry, entryTypes } from './ChatHistory';
 import type { Interaction } from './Interaction';
-import { effects, emoji, type Sign } from './signs';
+import { effects, emoji, type PickerItem } from './emoji';
 
 interface Props {
   chat: Chat;
@@ -28,7 +28,7 @@ export const ChatView = observer(({ screen }: { screen: Interaction }) => {
   return (
     <View style={styles.page}>
       <View style={styles.head}>
-        <Icon picture="unlink" label={t('WEATHER解除')} onPress={() => screen.cancel()} />
+        <ChatIconButton icon="unlink" label={t('WEATHER解除')} onPress={() => screen.cancel()} />
         <Text role="heading" numberOfLines={1} style={styles.partner}>
           {screen.state.linkData.userPhone}
         </Text>
@@ -44,9 +44,9 @@ export const ChatView = observer(({ screen }: { screen: Interaction }) => {
   );
 });
 
-const Icon = ({ picture, open, ...touch }: TouchProps & { picture: PictureName }) => (
-  <Touch {...touch} open={open} style={styles.icon}>
-    <Picture name={picture} size={26} color={open || picture === 'send' ? colors.accent : colors.quiet} />
+const ChatIconButton = ({ icon, open, ...touchProps }: TouchProps & { icon: IconName }) => (
+  <Touch {...touchProps} open={open} style={styles.icon}>
+    <Icon name={icon} size={26} color={open || icon === 'send' ? colors.accent : colors.quiet} />
   </Touch>
 );
 
@@ -60,8 +60,8 @@ const Messages = observer(({ chat }: Props) => {
       ref={list}
       inverted
       data={[...entries].reverse()}
-      keyExtractor={(_, fromEnd) => String(entries.length - fromEnd)}
-      renderItem={({ item }) => <Entry entry={item} />}
+      keyExtractor={(_, indexFromEnd) => String(entries.length - indexFromEnd)}
+      renderItem={({ item }) => <ChatEntryView entry={item} />}
       initialNumToRender={20}
       onContentSizeChange={() => {
         if (entries.length > count.current) list.current?.scrollToOffset({ offset: 0, animated: true });
@@ -73,18 +73,18 @@ const Messages = observer(({ chat }: Props) => {
   );
 });
 
-const Entry = memo(({ entry: { type, message, emoji: isEmoji } }: { entry: ChatEntry }) => {
+const ChatEntryView = memo(({ entry: { type, message, emoji: isEmoji } }: { entry: ChatEntry }) => {
   if (type !== entryTypes.own && type !== entryTypes.received) return <Text style={styles.time}>{message}</Text>;
-  const own = type === entryTypes.own;
-  const sign = emoji[Number(message)];
+  const isOwn = type === entryTypes.own;
+  const emojiItem = emoji[Number(message)];
   return (
-    <View style={[styles.entry, own && styles.ownEntry]} testID={own ? 'own' : 'received'}>
+    <View style={[styles.entry, isOwn && styles.ownEntry]} testID={isOwn ? 'own' : 'received'}>
       {isEmoji === 1 ? (
-        <View accessible role="img" aria-label={sign?.name()} style={styles.emoji}>
-          {sign ? <Picture name={sign.picture} color={sign.color} size={50} /> : null}
+        <View accessible role="img" aria-label={emojiItem?.name()} style={styles.emoji}>
+          {emojiItem ? <Icon name={emojiItem.icon} color={emojiItem.color} size={50} /> : null}
         </View>
       ) : (
-        <View style={[styles.bubble, own ? styles.ownBubble : styles.theirBubble]}>
+        <View style={[styles.bubble, isOwn ? styles.ownBubble : styles.theirBubble]}>
           <Text style={styles.words}>{message}</Text>
         </View>
       )}
@@ -96,56 +96,70 @@ const InputBar = observer(({ chat }: Props) => {
   const { state } = chat;
   return (
     <View style={styles.bar}>
-      <Icon
-        picture="quickReply"
+      <ChatIconButton
+        icon="quickReply"
         label={t('WEATHER快捷回复')}
         open={state.panel === 'quick'}
-        onPress={() => chat.toggle('quick')}
+        onPress={() => chat.togglePanel('quick')}
       />
       <View style={styles.fill}>
         <Field
-          bare
+          hideLabel
           label={t('WEATHER消息')}
           value={state.input}
           onChangeText={text => (state.input = text)}
           autoCapitalize="sentences"
           returnKeyType="send"
           blurOnSubmit={false}
-          onSubmitEditing={() => chat.sendTyped()}
+          onSubmitEditing={() => chat.sendInput()}
         />
       </View>
-      <Icon picture="send" label={t('WEATHER发送')} onPress={() => chat.sendTyped()} keepsKeyboard testID="send" />
-      <Icon
-        picture="add"
+      <ChatIconButton
+        icon="send"
+        label={t('WEATHER发送')}
+        onPress={() => chat.sendInput()}
+        keepsKeyboard
+        testID="send"
+      />
+      <ChatIconButton
+        icon="add"
         label={t('WEATHER表情')}
         open={state.panel === 'emoji'}
-        onPress={() => chat.toggle('emoji')}
+        onPress={() => chat.togglePanel('emoji')}
       />
     </View>
   );
 });
 
-const Signs = ({ signs, perRow, onTap }: { signs: Sign[]; perRow: number; onTap: (place: number) => void }) => (
+const ItemGrid = ({
+  items,
+  columns,
+  onSelect,
+}: {
+  items: PickerItem[];
+  columns: number;
+  onSelect: (index: number) => void;
+}) => (
   <View style={styles.signs}>
-    {signs.map(({ name, picture, color }, place) => (
-      <Touch key={name()} onPress={() => onTap(place)} style={[styles.sign, { width: `${100 / perRow}%` }]}>
-        <Picture name={picture} color={color} size={36} />
+    {items.map(({ name, icon, color }, index) => (
+      <Touch key={name()} onPress={() => onSelect(index)} style={[styles.sign, { width: `${100 / columns}%` }]}>
+        <Icon name={icon} color={color} size={36} />
         <Text style={styles.signName}>{name()}</Text>
       </Touch>
     ))}
   </View>
 );
 
-const kinds: Effect[] = ['sound', 'roboot', 'light'];
+const effectNames: Effect[] = ['sound', 'roboot', 'light'];
 
 const EmojiPanel = ({ chat }: Props) => (
   <ScrollView style={styles.panel} keyboardShouldPersistTaps="handled">
-    <Signs signs={emoji} perRow={4} onTap={place => chat.sendEmoji(place)} />
+    <ItemGrid items={emoji} columns={4} onSelect={index => chat.sendEmoji(index)} />
     <View style={styles.line} />
-    <Signs
-      signs={kinds.map(kind => effects[kind].button)}
-      perRow={4}
-      onTap={place => (chat.state.effect = kinds[place])}
+    <ItemGrid
+      items={effectNames.map(name => effects[name].button)}
+      columns={4}
+      onSelect={index => (chat.state.effect = effectNames[index])}
     />
   </ScrollView>
 );
@@ -153,16 +167,16 @@ const EmojiPanel = ({ chat }: Props) => (
 const EffectPicker = observer(({ chat }: Props) => {
   const { effect } = chat.state;
   if (!effect) return null;
-  const { button, signs, perRow } = effects[effect];
+  const { button, items, columns } = effects[effect];
   return (
     <Sheet visible title={button.name()} onClose={() => (chat.state.effect = undefined)}>
-      <Signs signs={signs} perRow={perRow} onTap={place => chat.sendEffect(effect, place)} />
+      <ItemGrid items={items} columns={columns} onSelect={index => chat.sendEffect(effect, index)} />
     </Sheet>
   );
 });
 
-const SendReply = ({ onPress, ...touch }: TouchProps) => (
-  <Icon {...touch} picture="send" onPress={useOnce(onPress, slowDoubleTap).press} />
+const SendReplyButton = ({ onPress, ...touchProps }: TouchProps) => (
+  <ChatIconButton {...touchProps} icon="send" onPress={useDebouncedPress(onPress, slowDoubleTapTime).press} />
 );
 
 const QuickReplies = observer(({ chat }: Props) => (
@@ -175,12 +189,12 @@ const QuickReplies = observer(({ chat }: Props) => (
             label={`${t('WEATHER快捷回复')} ${row + 1}`}
             maxLength={40}
             value={reply}
-            onChangeText={text => chat.typeQuick(row, text)}
-            onFocus={() => chat.enterQuick(row)}
-            onBlur={() => chat.leaveQuick(row)}
+            onChangeText={text => chat.changeReply(row, text)}
+            onFocus={() => chat.startEditingReply(row)}
+            onBlur={() => chat.finishEditingReply(row)}
           />
         </View>
-        <SendReply label={`${t('WEATHER发送')} ${row + 1}`} onPress={() => chat.sendText(reply)} />
+        <SendReplyButton label={`${t('WEATHER发送')} ${row + 1}`} onPress={() => chat.sendText(reply)} />
       </View>
     ))}
   </ScrollView>
@@ -192,7 +206,7 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', paddingLeft: 6, paddingRight: 50, backgroundColor: colors.card },
   partner: { flex: 1, fontSize: font.text, fontWeight: '700', textAlign: 'center' },
   icon: { width: 44, height: 48, alignItems: 'center', justifyContent: 'center' },
-  messages: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: space, paddingVertical: 10 },
+  messages: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: cardPadding, paddingVertical: 10 },
   time: { marginVertical: 6, fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   entry: { marginVertical: 5, alignItems: 'flex-start' },
   ownEntry: { alignItems: 'flex-end' },
@@ -204,9 +218,9 @@ const styles = StyleSheet.create({
   foot: { flexShrink: 1, maxHeight: '75%', backgroundColor: colors.card },
   bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 4, paddingVertical: 8 },
   panel: { flexGrow: 0, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
-  line: { height: StyleSheet.hairlineWidth, marginHorizontal: space, backgroundColor: colors.line },
+  line: { height: StyleSheet.hairlineWidth, marginHorizontal: cardPadding, backgroundColor: colors.line },
   signs: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 4 },
   sign: { alignItems: 'center', gap: 2, paddingVertical: 8 },
   signName: { fontSize: font.small, color: colors.quiet },
-  quick: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingLeft: space, paddingRight: 4 },
+  quick: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingLeft: cardPadding, paddingRight: 4 },
 });

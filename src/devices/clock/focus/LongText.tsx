@@ -2,17 +2,17 @@
 import { type ComponentRef, useEffect, useRef } from 'react';
 import { ScrollView, type StyleProp, StyleSheet, type TextStyle } from 'react-native';
 
-import { every } from '../../../platform/waiting';
+import { runEvery } from '../../../platform/timers';
 import { Text } from '../../../widgets/Text';
 
 export function LongText({ text, style }: { text: string; style?: StyleProp<TextStyle> }) {
-  const strip = useRef<ComponentRef<typeof ScrollView>>(null);
+  const scrollView = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => {
     let seconds = 0;
-    return every(1000, () => strip.current?.scrollTo({ x: ++seconds % 2 ? 0 : 100, animated: true }));
+    return runEvery(1000, () => scrollView.current?.scrollTo({ x: ++seconds % 2 ? 0 : 100, animated: true }));
   }, []);
   return (
-    <ScrollView ref={strip} horizontal showsHorizontalScrollIndicator={false} style={styles.strip}>
+    <ScrollView ref={scrollView} horizontal showsHorizontalScrollIndicator={false} style={styles.strip}>
       <Text numberOfLines={1} style={style}>
         {text}
       </Text>

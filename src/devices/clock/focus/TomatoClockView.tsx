@@ -3,16 +3,16 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { asScreen } from '../../../navigation/asScreen';
-import { bySixty } from '../../../shell/dates';
+import { createScreen } from '../../../navigation/createScreen';
+import { formatBase60 } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
+import { usePageSize } from '../../../widgets/usePageSize';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { dim, nameOf } from './plans';
+import { dimmedOpacity, planName } from './plans';
 import { TomatoClock } from './TomatoClock';
 
 interface Props {
@@ -21,39 +21,39 @@ interface Props {
 
 function TomatoClockView({ screen }: Props) {
   const { state } = screen;
-  const { width, height } = useColumn();
+  const { width, height } = usePageSize();
   const { bottom } = useSafeAreaInsets();
-  const running = state.data.state === 'running';
+  const isRunning = state.data.state === 'running';
   return (
     <View style={[styles.page, { paddingBottom: bottom }]}>
       <View style={[styles.face, { height: height * 0.55 }]}>
         <CircleProgress screen={screen} size={Math.min(width * 0.65, height * 0.5)} />
         <Text numberOfLines={2} style={[styles.name, { width: width * 0.42 }]}>
-          {nameOf(state.item)}
+          {planName(state.item)}
         </Text>
-        <Time screen={screen} />
+        <RemainingTime screen={screen} />
         <Text style={styles.phase}>
-          {t(state.data.resting && state.data.state !== 'finished' ? 'WEATHER休息中' : 'WEATHER专注中')}
+          {t(state.data.isResting && state.data.state !== 'finished' ? 'WEATHER休息中' : 'WEATHER专注中')}
         </Text>
       </View>
       <Cycles screen={screen} />
       <View style={styles.buttons}>
-        <Round
-          main
-          picture={running ? 'pause' : 'play'}
-          label={t(running ? 'WEATHER暂停' : 'WENDURIZHI开始')}
-          onPress={() => screen.playOrPause()}
+        <RoundButton
+          isMain
+          icon={isRunning ? 'pause' : 'play'}
+          label={t(isRunning ? 'WEATHER暂停' : 'WENDURIZHI开始')}
+          onPress={() => screen.togglePause()}
         />
-        <Round picture="stop" label={t('WEATHER停止')} onPress={() => screen.stop()} />
-        <Round picture="restart" label={t('WEATHER清空')} onPress={() => screen.clear()} />
+        <RoundButton icon="stop" label={t('WEATHER停止')} onPress={() => screen.stop()} />
+        <RoundButton icon="restart" label={t('WEATHER清空')} onPress={() => screen.clear()} />
       </View>
       <CustomModal
         visible={state.pauseModalShow}
         title={t('WEATHER暂停')}
         button1={`  ${t('YAOKONG退出')}  `}
         button2={t('WEATHER继续专注')}
-        onCancel={() => screen.place.close()}
-        onConfirm={() => screen.control('start')}
+        onCancel={() => screen.navigation.close()}
+        onConfirm={() => screen.sendControl('start')}
         onBack={() => (state.pauseModalShow = false)}
       >
         {t('WEATHER暂停提示')}
@@ -66,25 +66,25 @@ function TomatoClockView({ screen }: Props) {
 const CircleProgress = observer(({ screen, size }: Props & { size: number }) => {
   const { progress } = screen.state;
   const circle = { width: size, height: size, borderRadius: size / 2 };
-  const half = (side: 'left' | 'right', share: number) => (
-    <View style={[styles.window, { [side]: 0, width: (share * size) / 2 }]}>
+  const renderHalf = (side: 'left' | 'right', fraction: number) => (
+    <View style={[styles.window, { [side]: 0, width: (fraction * size) / 2 }]}>
       <View style={[styles.ring, styles.arc, circle, { [side]: 0 }]} />
     </View>
   );
   return (
     <View style={[styles.dial, circle]}>
       <View style={[styles.ring, circle]} />
-      {half('left', Math.min(1, 2 * progress))}
-      {half('right', Math.max(0, 2 * progress - 1))}
+      {renderHalf('left', Math.min(1, 2 * progress))}
+      {renderHalf('right', Math.max(0, 2 * progress - 1))}
     </View>
   );
 });
 
-const Time = observer(({ screen }: Props) => {
+const RemainingTime = observer(({ screen }: Props) => {
   const seconds = Math.max(0, Math.trunc(screen.state.durationTime));
   return (
     <Text role="timer" style={styles.time}>
-      {bySixty(seconds)}
+      {formatBase60(seconds)}
     </Text>
   );
 });
@@ -96,22 +96,22 @@ const Cycles = observer(({ screen }: Props) => {
       {[0, 1, 2, 3].map(cycle => (
         <View
           key={cycle}
-          style={{ opacity: cycle === data.cycle ? opacity : cycle < Math.min(data.cycle, 3) ? 1 : dim }}
+          style={{ opacity: cycle === data.cycle ? opacity : cycle < Math.min(data.cycle, 3) ? 1 : dimmedOpacity }}
         >
-          <Picture name="tomato" size={30} color="#f0553f" />
+          <Icon name="tomato" size={30} color="#f0553f" />
         </View>
       ))}
     </View>
   );
 });
 
-const Round = (props: { picture: PictureName; label: string; main?: boolean; onPress: () => void }) => (
-  <Touch label={props.label} onPress={props.onPress} style={[styles.button, props.main && styles.main]}>
-    <Picture name={props.picture} size={30} color={colors.card} />
+const RoundButton = (props: { icon: IconName; label: string; isMain?: boolean; onPress: () => void }) => (
+  <Touch label={props.label} onPress={props.onPress} style={[styles.button, props.isMain && styles.main]}>
+    <Icon name={props.icon} size={30} color={colors.card} />
   </Touch>
 );
 
-export default asScreen(TomatoClock, TomatoClockView);
+export default createScreen(TomatoClock, TomatoClockView);
 
 const track = '#262628';
 

@@ -1,13 +1,13 @@
 /** The clock's night light: its effect, its colour and brightness, on and off. */
-import { Screen, watched } from '../../../navigation/Screen';
-import { ifLost } from '../../../shell/links/early';
-import { flip, takeIn } from '../../kit/line/turn';
-import { type BelowClock, ClockLine } from '../ClockLine';
-import { listOf } from '../lists';
+import { Screen, observableState } from '../../../navigation/Screen';
+import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistically';
+import { type ClockSubpageParams, ClockLink } from '../ClockLink';
+import { asOptionalList } from '../listItems';
 import type { Hsv } from '../../../widgets/color/colors';
-import { lightOf } from './lightState';
+import { parseLight } from './lightState';
 
-export interface NightLightParams extends BelowClock {
+export interface NightLightParams extends ClockSubpageParams {
   /** The last report that the main screen has had. */
   lightParams: unknown;
 }
@@ -16,61 +16,61 @@ export interface NightLightParams extends BelowClock {
 const sendWindow = 1000;
 
 export class NightLight extends Screen<NightLightParams> {
-  private readonly handedOver = listOf(this.params.lightParams)?.some(Boolean)
-    ? lightOf(this.params.lightParams)
+  private readonly initialLight = asOptionalList(this.params.lightParams)?.some(Boolean)
+    ? parseLight(this.params.lightParams)
     : undefined;
-  readonly state = watched({
-    mode: this.handedOver?.mode,
-    lightOpen: this.handedOver?.on,
+  readonly state = observableState({
+    mode: this.initialLight?.mode,
+    lightOpen: this.initialLight?.isOn,
     /** What the picker shows. */
-    color: this.handedOver?.color ?? { h: 0, s: 0, v: 100 },
+    color: this.initialLight?.color ?? { h: 0, s: 0, v: 100 },
   });
   /** The last completed colour, in whole numbers; none while the clock's is unknown. */
-  private colorZheng = this.handedOver?.color;
+  private colorZheng = this.initialLight?.color;
   private colorChanging = false;
 
-  readonly line: ClockLine = new ClockLine(this, this.params.params!.shebeiValue.macAddress, {
-    subscribes: { PROWT: 1 },
-    asks: () => this.line.ask('light'),
-    lacks: () => this.state.mode === undefined,
-    reports: { light: ({ param }) => this.take(param) },
+  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+    subscriptions: { PROWT: 1 },
+    sendQueries: () => this.link.query('light'),
+    needsData: () => this.state.mode === undefined,
+    reportHandlers: { light: ({ param }) => this.applyLight(param) },
   });
 
-  protected override open() {
-    this.line.open();
+  protected override onOpen() {
+    this.link.open();
   }
 
-  private take(param: unknown) {
-    const light = lightOf(param);
+  private applyLight(param: unknown) {
+    const light = parseLight(param);
     if (!light) return;
     const { h, s, v } = light.color;
-    takeIn(this.state, { mode: light.mode, lightOpen: light.on });
-    this.line.busy.answered();
+    applyReport(this.state, { mode: light.mode, lightOpen: light.isOn });
+    this.link.busy.hide();
     // The finger on the picker is left alone. Nothing is sent back: of two phones the slower would undo the other's choice.
     if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
       this.state.color = this.colorZheng = light.color;
   }
 
-  chooseMode(mode: number) {
-    this.line.commonSingleMessage('moonmode', mode);
+  setMode(mode: number) {
+    this.link.commonSingleMessage('moonmode', mode);
   }
 
-  completeColor(color: Hsv) {
+  setColor(color: Hsv) {
     if (!this.colorZheng) return;
-    const before = this.colorZheng;
+    const previousColor = this.colorZheng;
     this.state.color = color;
     const [h = 0, s = 0, v = 0] = [color.h < 0 ? color.h + 360 : color.h, color.s, color.v].map(Math.trunc);
     this.colorZheng = { h, s, v };
     if (this.colorChanging) return;
     this.colorChanging = true;
-    this.later(sendWindow, () => (this.colorChanging = false));
-    ifLost(
-      () => (this.state.color = this.colorZheng = before),
-      () => this.line.command(() => this.line.set('lightcolor', `[${h},${s},${v}]`)),
+    this.runAfter(sendWindow, () => (this.colorChanging = false));
+    rollBackIfLost(
+      () => (this.state.color = this.colorZheng = previousColor),
+      () => this.link.command(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
     );
   }
 
   onKaiguanPress() {
-    flip(this, this.state, 'lightOpen', to => this.line.commonSingleMessage('lightsw', to));
+    toggleOptimistically(this, this.state, 'lightOpen', newValue => this.link.commonSingleMessage('lightsw', newValue));
   }
 }

@@ -2,19 +2,19 @@
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t, type TextKey } from '../../../shell/i18n';
 import { ColorPicker } from '../../../widgets/color/ColorPicker';
 import { Card } from '../../../widgets/Page';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { BusyCover } from '../../kit/line/BusyCover';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { NightLight } from './NightLight';
 
 /** The clock knows each by its place. */
-const modes: [TextKey, PictureName][] = [
+const modes: [TextKey, IconName][] = [
   ['WEATHER无灯效', 'skySun'],
   ['WEATHER呼吸', 'breath'],
   ['WEATHER彩虹', 'rainbow'],
@@ -28,18 +28,18 @@ function NightLightView({ screen }: { screen: NightLight }) {
   return (
     <View style={[styles.page, { paddingBottom: gutter + bottom }]}>
       <Card style={styles.modes}>
-        {modes.map(([label, picture], mode) => {
-          const on = mode === state.mode;
+        {modes.map(([label, icon], mode) => {
+          const isSelected = mode === state.mode;
           return (
             <Touch
               key={label}
               role="radio"
-              on={on}
-              onPress={() => screen.chooseMode(mode)}
-              style={[styles.mode, on && styles.modeOn]}
+              on={isSelected}
+              onPress={() => screen.setMode(mode)}
+              style={[styles.mode, isSelected && styles.modeOn]}
             >
-              <Picture name={picture} size={30} color={on ? colors.accent : colors.faint} />
-              <Text style={[styles.label, on && styles.labelOn]}>{t(label)}</Text>
+              <Icon name={icon} size={30} color={isSelected ? colors.accent : colors.faint} />
+              <Text style={[styles.label, isSelected && styles.labelOn]}>{t(label)}</Text>
             </Touch>
           );
         })}
@@ -49,15 +49,15 @@ function NightLightView({ screen }: { screen: NightLight }) {
         lightOpen={state.lightOpen ?? null}
         noSnap
         onColorChange={color => (state.color = color)}
-        onColorChangeComplete={color => screen.completeColor(color)}
+        onColorChangeComplete={color => screen.setColor(color)}
         onKaiguanPress={() => screen.onKaiguanPress()}
       />
-      <BusyCover busy={screen.line.busy} />
+      <BusyOverlayView busy={screen.link.busy} />
     </View>
   );
 }
 
-export default asScreen(NightLight, NightLightView);
+export default createScreen(NightLight, NightLightView);
 
 const styles = StyleSheet.create({
   page: { flex: 1, padding: gutter, gap: gutter, backgroundColor: colors.page },

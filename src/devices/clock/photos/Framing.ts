@@ -1,14 +1,14 @@
 /** A photo behind a fixed frame: one finger moves it, two zoom it, and it always comes to cover the frame. */
-import { watched } from '../../../navigation/Screen';
+import { observableState } from '../../../navigation/Screen';
 import type { Area, Size } from '../../../platform/camera/photos';
 import { clamp } from '../../../shell/clamp';
-import type { Point } from '../../../widgets/charts/curve';
+import type { Point } from '../../../widgets/charts/smoothCurve';
 
 const margin = 24;
-const mostZoom = 3;
+const maxZoom = 3;
 
 export class Framing {
-  readonly state = watched({
+  readonly state = observableState({
     stage: undefined as Size | undefined,
     zoom: 1,
     /** Of the photo, from the middle. */
@@ -23,7 +23,7 @@ export class Framing {
   ) {}
 
   /** A stage of another size starts the framing over. */
-  layOut({ width, height }: Size): void {
+  setStageSize({ width, height }: Size): void {
     if (width === this.state.stage?.width && height === this.state.stage.height) return;
     Object.assign(this.state, { stage: { width, height }, zoom: 1, shift: { x: 0, y: 0 } });
   }
@@ -31,8 +31,8 @@ export class Framing {
   /** It has the output's shape, and is never larger than that. */
   get frame(): Size {
     const { stage = { width: 0, height: 0 } } = this.state;
-    const room = (side: keyof Size) => Math.max(1, stage[side] - 2 * margin) / this.output[side];
-    const scale = Math.min(room('width'), room('height'), 1);
+    const scaleToFit = (side: keyof Size) => Math.max(1, stage[side] - 2 * margin) / this.output[side];
+    const scale = Math.min(scaleToFit('width'), scaleToFit('height'), 1);
     return { width: Math.round(this.output.width * scale), height: Math.round(this.output.height * scale) };
   }
 
@@ -46,27 +46,30 @@ export class Framing {
   }
 
   /** The photo as it is drawn. */
-  get shown(): Size {
+  get drawnSize(): Size {
     return { width: this.photo.width * this.scale, height: this.photo.height * this.scale };
   }
 
   /** How far the photo reaches beyond each side of the frame while it lies in the middle. */
-  private get slack(): Point {
-    const { shown, frame } = this;
-    return { x: Math.max(0, (shown.width - frame.width) / 2), y: Math.max(0, (shown.height - frame.height) / 2) };
+  private get maxShift(): Point {
+    const { drawnSize, frame } = this;
+    return {
+      x: Math.max(0, (drawnSize.width - frame.width) / 2),
+      y: Math.max(0, (drawnSize.height - frame.height) / 2),
+    };
   }
 
   private shiftTo({ x, y }: Point): void {
-    const { slack } = this;
-    this.state.shift = { x: clamp(x, -slack.x, slack.x), y: clamp(y, -slack.y, slack.y) };
+    const { maxShift } = this;
+    this.state.shift = { x: clamp(x, -maxShift.x, maxShift.x), y: clamp(y, -maxShift.y, maxShift.y) };
   }
 
   zoomTo(zoom: number): void {
-    this.state.zoom = clamp(zoom, 1, mostZoom);
+    this.state.zoom = clamp(zoom, 1, maxZoom);
   }
 
   /** At a touch's start and at each move. A finger more or less begins a new gesture from where things stand. */
-  touch([first, second]: readonly Point[]): void {
+  handleTouches([first, second]: readonly Point[]): void {
     if (first && second) {
       const distance = Math.hypot(first.x - second.x, first.y - second.y);
       this.pan = undefined;
@@ -86,10 +89,10 @@ export class Framing {
   }
 
   /** What lies in the frame, in the photo's own pixels. */
-  get framed(): Area {
-    const { slack, scale, frame, photo } = this;
-    const x = Math.max(0, Math.round((slack.x - this.state.shift.x) / scale));
-    const y = Math.max(0, Math.round((slack.y - this.state.shift.y) / scale));
+  get framedArea(): Area {
+    const { maxShift, scale, frame, photo } = this;
+    const x = Math.max(0, Math.round((maxShift.x - this.state.shift.x) / scale));
+    const y = Math.max(0, Math.round((maxShift.y - this.state.shift.y) / scale));
     const width = Math.min(Math.round(frame.width / scale), photo.width - x);
     const height = Math.min(Math.round(frame.height / scale), photo.height - y);
     return { x, y, width, height };

@@ -1,13 +1,13 @@
 /** The page of one album slot: the photo that it holds, or the one that is to go there. */
 import { Image, StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Overlay } from '../../../widgets/overlay/Overlay';
-import { Card, CardHead, Page } from '../../../widgets/Page';
-import { colors, space } from '../../../widgets/theme';
-import { Cover } from '../../kit/line/BusyCover';
+import { Card, CardHeader, Page } from '../../../widgets/Page';
+import { colors, cardPadding } from '../../../widgets/theme';
+import { LoadingOverlay } from '../../kit/link/BusyOverlayView';
 import { ImageCropper } from './ImageCropper';
 import { PhotoUpload } from './PhotoUpload';
 
@@ -15,45 +15,51 @@ function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
   const { state, size } = screen;
   const uri = state.cropped || state.previewUrl;
   const title = `${t(state.cropped ? '裁剪结果' : '分辨率')}：${size.width}*${size.height}`;
-  const cancel = () => (state.cropping = undefined);
+  const cancelCropping = () => (state.cropping = undefined);
   return (
     <Page>
       <Button
         text={t('从相册选择照片')}
-        picture="photoFolder"
+        icon="photoFolder"
         disabled={state.isPicking}
         onPress={() => void screen.pickImage()}
       />
       <Card>
-        <CardHead title={title} />
+        <CardHeader title={title} />
         <View style={[styles.frame, { aspectRatio: size.width / size.height }]} testID="slot-photo">
           {uri ? <Image source={{ uri }} aria-label={title} resizeMode="stretch" style={styles.photo} /> : null}
         </View>
       </Card>
       {state.cropping ? (
-        <Overlay visible onBack={cancel}>
+        <Overlay visible onBack={cancelCropping}>
           <ImageCropper
             photo={state.cropping}
             output={size}
-            loading={state.cutting}
+            loading={state.isCutting}
             onCrop={area => void screen.crop(area)}
-            onCancel={cancel}
+            onCancel={cancelCropping}
           />
         </Overlay>
       ) : null}
-      <Cover
+      <LoadingOverlay
         visible={state.kaiGuanZheZhao}
         text={t('SC100090')}
         onBack={() => (state.kaiGuanZheZhao = false)}
-        tapLifts
+        closesOnTap
       />
     </Page>
   );
 }
 
-export default asScreen(PhotoUpload, PhotoUploadView);
+export default createScreen(PhotoUpload, PhotoUploadView);
 
 const styles = StyleSheet.create({
-  frame: { width: '100%', marginBottom: space, borderWidth: 1, borderColor: colors.line, backgroundColor: colors.page },
+  frame: {
+    width: '100%',
+    marginBottom: cardPadding,
+    borderWidth: 1,
+    borderColor: colors.line,
+    backgroundColor: colors.page,
+  },
   photo: { width: '100%', height: '100%' },
 });

@@ -16,59 +16,63 @@ export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
   const data = new Uint8Array(4 * width * height).fill(255);
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) {
-      const from = Math.floor((y * source.height) / height) * source.width + Math.floor((x * source.width) / width);
+      const sourcePixel =
+        Math.floor((y * source.height) / height) * source.width + Math.floor((x * source.width) / width);
       for (let channel = 0; channel < 3; channel++)
-        data[4 * (y * width + x) + channel] = source.data[4 * from + channel]!;
+        data[4 * (y * width + x) + channel] = source.data[4 * sourcePixel + channel]!;
     }
   return { width, height, data };
 }
 
 /** The header word is little-endian, but the pixels are RGB565 with the high byte first. */
-export function binOf({ width, height, data }: Pixels): Uint8Array {
+export function encodeBin({ width, height, data }: Pixels): Uint8Array {
   const file = new DataView(new ArrayBuffer(4 + 2 * width * height));
   file.setUint32(0, (height % 2048) * 2 ** 21 + (width % 2048) * 2 ** 10 + 4, true);
   for (let pixel = 0; pixel < width * height; pixel++) {
-    const at = 4 * pixel;
-    file.setUint16(4 + 2 * pixel, ((data[at]! >> 3) << 11) | ((data[at + 1]! >> 2) << 5) | (data[at + 2]! >> 3));
+    const offset = 4 * pixel;
+    file.setUint16(
+      4 + 2 * pixel,
+      ((data[offset]! >> 3) << 11) | ((data[offset + 1]! >> 2) << 5) | (data[offset + 2]! >> 3),
+    );
   }
   return new Uint8Array(file.buffer);
 }
 
-const pixelsOf = (jpeg: Uint8Array, size: Size) =>
+const decodeAndResize = (jpeg: Uint8Array, size: Size) =>
   resizeNearest(decode(jpeg, { useTArray: true, maxResolutionInMP: 20 }), size);
 
-export const convertJpgToBin = (jpeg: Uint8Array, size: Size): Uint8Array => binOf(pixelsOf(jpeg, size));
+export const convertJpgToBin = (jpeg: Uint8Array, size: Size): Uint8Array => encodeBin(decodeAndResize(jpeg, size));
 
 export function resizeJpg(jpeg: Uint8Array, size: Size, quality = 0.9): Uint8Array {
-  const pixels = pixelsOf(jpeg, size);
+  const pixels = decodeAndResize(jpeg, size);
   // The encoder hands its bytes over in Node's `Buffer`. It gets a stand-in, which no other library is to see.
-  const lent =
+  const isBufferReplaced =
     !('Buffer' in globalThis) && Reflect.set(globalThis, 'Buffer', { from: Uint8Array.from.bind(Uint8Array) });
   try {
     return encode(pixels, Math.round(quality * 100)).data;
   } finally {
-    if (lent) Reflect.deleteProperty(globalThis, 'Buffer');
+    if (isBufferReplaced) Reflect.deleteProperty(globalThis, 'Buffer');
   }
 }
 
 const isJpeg = (bytes: Uint8Array) => bytes[0] === 0xff && bytes[1] === 0xd8;
 
 /** The bytes themselves as an address: the slot's own never changes, and a cache would show the photo before. */
-export const displayable = (body: Uint8Array, size: Size): string =>
+export const toDataUri = (body: Uint8Array, size: Size): string =>
   isJpeg(body)
     ? `data:image/jpeg;base64,${toBase64(body)}`
     : `data:image/png;base64,${toBase64(encodeRgb565ToPng(body, size))}`;
 
 /** Zeros where the file holds no frame. */
 export function getJpegInfo(bytes: Uint8Array): Size & { bitDepth: number } {
-  const word = (at: number) => bytes[at]! * 256 + bytes[at + 1]!;
-  for (let at = 2; isJpeg(bytes) && at < bytes.length - 10 && bytes[at] === 0xff;) {
-    const marker = bytes[at + 1]!;
+  const readWord = (offset: number) => bytes[offset]! * 256 + bytes[offset + 1]!;
+  for (let offset = 2; isJpeg(bytes) && offset < bytes.length - 10 && bytes[offset] === 0xff;) {
+    const marker = bytes[offset + 1]!;
     if (marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker))
-      return { width: word(at + 7), height: word(at + 5), bitDepth: bytes[at + 4]! };
-    const bare = marker === 1 || (marker >= 0xd0 && marker <= 0xd9);
-    if (marker === 0xda || (!bare && word(at + 2) < 2)) break;
-    at += bare ? 2 : 2 + word(at + 2);
+      return { width: readWord(offset + 7), height: readWord(offset + 5), bitDepth: bytes[offset + 4]! };
+    const hasNoLength = marker === 1 || (marker >= 0xd0 && marker <= 0xd9);
+    if (marker === 0xda || (!hasNoLength && readWord(offset + 2) < 2)) break;
+    offset += hasNoLength ? 2 : 2 + readWord(offset + 2);
   }
   return { width: 0, height: 0, bitDepth: 0 };
 }

@@ -3,13 +3,13 @@ import { inflateSync } from 'node:zlib';
 import { encode } from 'jpeg-js';
 import { expect, test } from 'vitest';
 
-import { binOf, convertJpgToBin, displayable, getJpegInfo, resizeJpg, resizeNearest } from './formats';
+import { encodeBin, convertJpgToBin, toDataUri, getJpegInfo, resizeJpg, resizeNearest } from './formats';
 import { Framing } from './Framing';
 import { encodeRgb565ToPng } from './png';
 
 const size = (width: number, height: number) => ({ width, height });
-const hex = (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
-const filled = (width: number, height: number, ...colour: number[]) => ({
+const toHex = (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
+const createPixels = (width: number, height: number, ...colour: number[]) => ({
   ...size(width, height),
   data: Uint8Array.from({ length: 4 * width * height }, (_, at) => colour[at % 4] ?? 255),
 });
@@ -20,8 +20,8 @@ test.each([
   [240, 320, [128, 128, 128], '04c003288410'],
   [1, 2047, [7, 3, 255], '0404e0ff001f'],
 ])('%i × %i of %j begins %s', (width, height, colour, start) => {
-  const file = binOf(filled(width, height, ...colour));
-  expect([hex(file.subarray(0, 6)), file.length]).toEqual([start, 4 + 2 * width * height]);
+  const file = encodeBin(createPixels(width, height, ...colour));
+  expect([toHex(file.subarray(0, 6)), file.length]).toEqual([start, 4 + 2 * width * height]);
 });
 
 test.each([
@@ -33,17 +33,19 @@ test.each([
 });
 
 test("a JPEG comes out in the slot's size, in both forms; what is none fails", () => {
-  const jpeg = encode(filled(16, 8, 255, 255, 255), 90).data;
-  expect(hex(convertJpgToBin(jpeg, size(2, 1)))).toBe('04082000ffffffff');
+  const jpeg = encode(createPixels(16, 8, 255, 255, 255), 90).data;
+  expect(toHex(convertJpgToBin(jpeg, size(2, 1)))).toBe('04082000ffffffff');
   expect(getJpegInfo(resizeJpg(jpeg, size(32, 24)))).toEqual({ ...size(32, 24), bitDepth: 8 });
-  expect(displayable(jpeg, size(1, 1))).toMatch(/^data:image\/jpeg;base64,\/9j\//);
+  expect(toDataUri(jpeg, size(1, 1))).toMatch(/^data:image\/jpeg;base64,\/9j\//);
   expect(() => convertJpgToBin(new Uint8Array(20), size(1, 1))).toThrow(/SOI/);
 });
 
 test('one red pixel is a whole PNG', () => {
   const header = '89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de';
   const pixels = '0000000f494441547801010400fbff00ff0000030101008d1de582';
-  expect(hex(encodeRgb565ToPng(Uint8Array.of(0xf8, 0), size(1, 1)))).toBe(`${header}${pixels}0000000049454e44ae426082`);
+  expect(toHex(encodeRgb565ToPng(Uint8Array.of(0xf8, 0), size(1, 1)))).toBe(
+    `${header}${pixels}0000000049454e44ae426082`,
+  );
 });
 
 test('a large PNG has several blocks, and is black where the bytes end', () => {
@@ -52,14 +54,14 @@ test('a large PNG has several blocks, and is black where the bytes end', () => {
   expect([png.length, lines.length, ...lines.subarray(0, 7)]).toEqual([230_803, 230_720, 0, 132, 130, 132, 0, 0, 0]);
 });
 
-function framed(stage = size(390, 700), output = size(240, 240)) {
+function createFraming(stage = size(390, 700), output = size(240, 240)) {
   const framing = new Framing(size(4000, 3000), output);
-  framing.layOut(stage);
+  framing.setStageSize(stage);
   return framing;
 }
 
 test('the frame keeps its distance from the edges', () => {
-  expect(framed(size(360, 500), size(320, 480)).frame).toEqual(size(301, 452));
+  expect(createFraming(size(360, 500), size(320, 480)).frame).toEqual(size(301, 452));
 });
 
 /** Each step has the fingers' places on one line. */
@@ -86,11 +88,11 @@ test.each<[string, number[][], number[]]>([
   ['zoomed, then moved by the finger that stays', [[0, 50], [0, 100], [100], [116]], [1150, 750, 1500, 1500]],
   ['zoomed out at an edge', [[0, 50], [0, 100], [0], [900], [0, 100], [0, 10]], [0, 0, 3000, 3000]],
 ])('the framed part of a photo: %s', (_, touches, area) => {
-  const framing = framed();
-  for (const fingers of touches) framing.touch(fingers.map(x => ({ x, y: 0 })));
+  const framing = createFraming();
+  for (const fingers of touches) framing.handleTouches(fingers.map(x => ({ x, y: 0 })));
   framing.release();
-  framing.layOut(size(390, 700));
-  expect(Object.values(framing.framed)).toEqual(area);
-  framing.layOut(size(390, 600));
-  expect(Object.values(framing.framed)).toEqual([500, 0, 3000, 3000]);
+  framing.setStageSize(size(390, 700));
+  expect(Object.values(framing.framedArea)).toEqual(area);
+  framing.setStageSize(size(390, 600));
+  expect(Object.values(framing.framedArea)).toEqual([500, 0, 3000, 3000]);
 });

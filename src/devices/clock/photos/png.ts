@@ -18,23 +18,23 @@ function adler32(bytes: Uint8Array): number {
   return high * 65_536 + low;
 }
 
-const bigEndian = (word: number) => [24, 16, 8, 0].map(shift => (word >>> shift) & 255);
+const toBigEndian = (word: number) => [24, 16, 8, 0].map(shift => (word >>> shift) & 255);
 
-const longestBlock = 65_535;
+const maxBlockLength = 65_535;
 
 function zlibStored(data: Uint8Array): Uint8Array {
   const blocks: ArrayLike<number>[] = [];
-  for (let at = 0; at < data.length; at += longestBlock) {
-    const piece = data.subarray(at, at + longestBlock);
-    const length = [piece.length & 255, piece.length >> 8];
-    blocks.push([Number(at + longestBlock >= data.length), ...length, ...length.map(byte => 255 - byte)], piece);
+  for (let offset = 0; offset < data.length; offset += maxBlockLength) {
+    const block = data.subarray(offset, offset + maxBlockLength);
+    const length = [block.length & 255, block.length >> 8];
+    blocks.push([Number(offset + maxBlockLength >= data.length), ...length, ...length.map(byte => 255 - byte)], block);
   }
-  return joinedBytes([[0x78, 0x01], ...blocks, bigEndian(adler32(data))]);
+  return joinedBytes([[0x78, 0x01], ...blocks, toBigEndian(adler32(data))]);
 }
 
 function pngChunk(type: string, data: ArrayLike<number>): Uint8Array {
-  const checked = joinedBytes([Array.from(type, letter => letter.charCodeAt(0)), data]);
-  return joinedBytes([bigEndian(data.length), checked, bigEndian(crc32(checked))]);
+  const typeAndData = joinedBytes([Array.from(type, letter => letter.charCodeAt(0)), data]);
+  return joinedBytes([toBigEndian(data.length), typeAndData, toBigEndian(crc32(typeAndData))]);
 }
 
 /** Pixels for which there are no bytes stay black. */
@@ -44,14 +44,14 @@ export function encodeRgb565ToPng(bytes: Uint8Array, { width, height }: Size): U
     const value = bytes[2 * pixel]! * 256 + bytes[2 * pixel + 1]!;
     const [red, green, blue] = [value >> 11, (value >> 5) & 63, value & 31];
     // Each line begins with the byte that names its filter.
-    const at = 3 * pixel + Math.floor(pixel / width) + 1;
-    scanlines[at] = red * 8 + (red >> 2);
-    scanlines[at + 1] = green * 4 + (green >> 4);
-    scanlines[at + 2] = blue * 8 + (blue >> 2);
+    const offset = 3 * pixel + Math.floor(pixel / width) + 1;
+    scanlines[offset] = red * 8 + (red >> 2);
+    scanlines[offset + 1] = green * 4 + (green >> 4);
+    scanlines[offset + 2] = blue * 8 + (blue >> 2);
   }
   return joinedBytes([
     [137, 80, 78, 71, 13, 10, 26, 10],
-    pngChunk('IHDR', [...bigEndian(width), ...bigEndian(height), 8, 2, 0, 0, 0]),
+    pngChunk('IHDR', [...toBigEndian(width), ...toBigEndian(height), 8, 2, 0, 0, 0]),
     pngChunk('IDAT', zlibStored(scanlines)),
     pngChunk('IEND', []),
   ]);

@@ -1,13 +1,13 @@
 /** Draws the clock's settings. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { RenameDialog } from '../../kit/binding/RenameDialog';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { ClockSettings } from './ClockSettings';
 
 const ClockSettingsView = ({ screen }: { screen: ClockSettings }) => (
-  <SettingsPage rows={screen.rows} busy={screen.line.busy}>
+  <SettingsPage rows={screen.rows} busy={screen.link.busy}>
     <RenameDialog binding={screen.binding} />
   </SettingsPage>
 );
 
-export default asScreen(ClockSettings, ClockSettingsView);
+export default createScreen(ClockSettings, ClockSettingsView);

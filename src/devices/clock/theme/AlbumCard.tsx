@@ -5,8 +5,8 @@ import { StyleSheet, View } from 'react-native';
 import { t, type TextKey } from '../../../shell/i18n';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Card, CardHead, Row } from '../../../widgets/Page';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Card, CardHeader, Row } from '../../../widgets/Page';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { PendingField } from '../../kit/entry/PendingField';
@@ -14,32 +14,32 @@ import { SwitchRow } from '../../kit/page/SwitchRow';
 import type { Theme } from './Theme';
 
 /** The clock knows each by its place. */
-const effects: TextKey[] = ['WEATHER随机', 'WEATHER左右滑动', 'WEATHER上下滑动', 'WEATHER淡入淡出'];
+const effectTexts: TextKey[] = ['WEATHER随机', 'WEATHER左右滑动', 'WEATHER上下滑动', 'WEATHER淡入淡出'];
 
 export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
   const { state } = screen;
-  const choices = effects.map((key, value) => ({ label: t(key), value }));
-  const closeList = () => (state.choosing = undefined);
-  const keepPhoto = () => (state.delIndex = undefined);
+  const choices = effectTexts.map((key, value) => ({ label: t(key), value }));
+  const closeChoices = () => (state.openChoice = undefined);
+  const closeDeleteDialog = () => (state.delIndex = undefined);
   return (
     <Card>
-      <CardHead title={t('WEATHER相册')} />
+      <CardHeader title={t('WEATHER相册')} />
       <View style={styles.grid}>
         {[...(state.album?.slots.keys() ?? [])].map(slot => (
-          <Slot key={slot} screen={screen} slot={slot} />
+          <AlbumSlot key={slot} screen={screen} slot={slot} />
         ))}
       </View>
       <SwitchRow
         label={`${t('WEATHER自动播放')}:`}
         on={state.autoPlay}
-        onSwitch={on => screen.switchAutoPlay(on)}
+        onSwitch={on => screen.setAutoPlay(on)}
         testID="auto-play"
       />
       <Row
         label={`${t('WEATHER播放速度')}:`}
         value={
           <PendingField
-            edit={screen.speed}
+            edit={screen.speedEdit}
             field="speed"
             reported={state.speed?.toString()}
             label={t('WEATHER播放速度')}
@@ -51,18 +51,18 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
       <Row
         label={`${t('WEATHER显示效果')}:`}
         value={choices[state.album?.effect ?? -1]?.label ?? '--'}
-        onPress={() => (state.choosing = 'effect')}
+        onPress={() => (state.openChoice = 'effect')}
         last
         testID="effect"
       />
       <ChoiceDialog
-        visible={state.choosing === 'effect'}
+        visible={state.openChoice === 'effect'}
         title={t('WEATHER显示效果')}
         choices={choices}
-        marked={state.album?.effect}
-        onChoice={effect => screen.chooseEffect(effect)}
-        onClose={closeList}
-        onBack={closeList}
+        selected={state.album?.effect}
+        onChoice={effect => screen.setEffect(effect)}
+        onClose={closeChoices}
+        onBack={closeChoices}
       />
       <CustomModal
         danger
@@ -70,8 +70,8 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
         title={t('提示信息')}
         button1={t('取消')}
         button2={t('确认')}
-        onCancel={keepPhoto}
-        onBack={keepPhoto}
+        onCancel={closeDeleteDialog}
+        onBack={closeDeleteDialog}
         onConfirm={() => screen.deletePhoto()}
       >
         {`${t('确认要删除设备上对应的照片吗')}?`}
@@ -80,26 +80,26 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
   );
 });
 
-const Slot = observer(({ screen, slot }: { screen: Theme; slot: number }) => {
+const AlbumSlot = observer(({ screen, slot }: { screen: Theme; slot: number }) => {
   const { state } = screen;
-  const { slots, selectable } = state.album!;
-  const used = slots[slot];
-  const control = (name: TextKey, picture: PictureName, color: string, onPress: () => void) => (
+  const { slots, mustSelectFirst } = state.album!;
+  const hasPhoto = slots[slot];
+  const renderButton = (name: TextKey, icon: IconName, color: string, onPress: () => void) => (
     <Touch label={`${t(name)} ${slot + 1}`} onPress={onPress} style={styles.control}>
-      <Picture name={picture} size={25} color={color} />
+      <Icon name={icon} size={25} color={color} />
     </Touch>
   );
   return (
     <View style={styles.place}>
-      <View style={[styles.tile, used && styles.used]}>
-        {!used ? (
-          control('添加', 'add', colors.faint, () => screen.openSlot(slot))
-        ) : selectable && state.selected !== slot ? (
-          control('WEATHER照片', 'photoThere', colors.accent, () => (state.selected = slot))
+      <View style={[styles.tile, hasPhoto && styles.used]}>
+        {!hasPhoto ? (
+          renderButton('添加', 'add', colors.faint, () => screen.openSlot(slot))
+        ) : mustSelectFirst && state.selected !== slot ? (
+          renderButton('WEATHER照片', 'photoThere', colors.accent, () => (state.selected = slot))
         ) : (
           <>
-            {control('删除', 'delete', colors.bad, () => (state.delIndex = slot))}
-            {control('WEATHER更换照片', 'photoFolder', colors.accentDeep, () => screen.openSlot(slot))}
+            {renderButton('删除', 'delete', colors.bad, () => (state.delIndex = slot))}
+            {renderButton('WEATHER更换照片', 'photoFolder', colors.accentDeep, () => screen.openSlot(slot))}
           </>
         )}
       </View>

@@ -2,23 +2,23 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { joined, t } from '../../../shell/i18n';
-import { CloseControl } from '../../../widgets/overlay/dialogs';
+import { joinTexts, t } from '../../../shell/i18n';
+import { CloseButton } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
-import { Card, CardHead, Row } from '../../../widgets/Page';
+import { Card, CardHeader, Row } from '../../../widgets/Page';
 import { ProgressBar } from '../../../widgets/marks/ProgressBar';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, shadeGround } from '../../../widgets/theme';
-import { fontFiles, fontSteps, type FontTransfer } from './FontTransfer';
+import { colors, font, radius, backdropStyle } from '../../../widgets/theme';
+import { fontFileCount, fontStateTexts, type FontTransfer } from './FontTransfer';
 
 export const FontCard = observer(({ fonts }: { fonts: FontTransfer }) => (
   <Card>
-    <CardHead title={t('WEATHER更换字体')} />
+    <CardHeader title={t('WEATHER更换字体')} />
     {fonts.state.fontList.map((pack, row, all) => (
       <Row
         key={pack.url + pack.name}
         label={pack.name}
-        onPress={() => fonts.choose(pack)}
+        onPress={() => fonts.confirmDownload(pack)}
         last={row === all.length - 1}
         testID="font"
       />
@@ -28,17 +28,17 @@ export const FontCard = observer(({ fonts }: { fonts: FontTransfer }) => (
 ));
 
 const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
-  const { run, way, fontIndex, fontState, fontSecond } = fonts.state;
+  const { run, transport, fontIndex, fontState, fontSecond } = fonts.state;
   return (
-    <Overlay visible={run !== undefined} onBack={() => fonts.end()}>
-      <View style={shadeGround}>
+    <Overlay visible={run !== undefined} onBack={() => fonts.endTransfer()}>
+      <View style={backdropStyle}>
         <View role="dialog" aria-label={t('WEATHER正在上传')} style={styles.box}>
-          <Text style={styles.title}>{joined(t('WEATHER正在上传'), `(${fontIndex + 1}/${fontFiles})`)}</Text>
+          <Text style={styles.title}>{joinTexts(t('WEATHER正在上传'), `(${fontIndex + 1}/${fontFileCount})`)}</Text>
           <Text role="status" style={styles.status}>
-            {joined(t(fontSteps[fontState]!), way === 'http' ? '....' : '...', `(${fontSecond})`)}
+            {joinTexts(t(fontStateTexts[fontState]!), transport === 'http' ? '....' : '...', `(${fontSecond})`)}
           </Text>
-          <ProgressBar progress={(100 * (fontIndex + 1)) / fontFiles} height={20} />
-          <CloseControl onPress={() => fonts.end()} testID="font-close" />
+          <ProgressBar progress={(100 * (fontIndex + 1)) / fontFileCount} height={20} />
+          <CloseButton onPress={() => fonts.endTransfer()} testID="font-close" />
         </View>
       </View>
     </Overlay>

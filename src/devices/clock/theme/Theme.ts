@@ -1,23 +1,23 @@
 /** What the clock's display shows beside time and weather: photos, an animation, fonts. */
-import { Screen, watched } from '../../../navigation/Screen';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { phone } from '../../../platform/phone';
 import { I18n, t } from '../../../shell/i18n';
-import { maybeNumber, text } from '../../../shell/backEnd/records';
+import { asOptionalNumber, asText } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
-import { cut } from '../../kit/readings/decimals';
-import { takeIn, turn } from '../../kit/line/turn';
-import { is } from '../../kit/readings/readings';
-import { type BelowClock, ClockLine } from '../ClockLine';
-import { addressOf } from '../clockServer';
+import { truncateDecimal } from '../../kit/readings/decimals';
+import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { isCode } from '../../kit/readings/readings';
+import { type ClockSubpageParams, ClockLink } from '../ClockLink';
+import { parseIpAddress } from '../clockServer';
 import type { PhotoParams } from '../photos/PhotoUpload';
-import { type Album, albumOf } from './album';
+import { type Album, parseAlbum } from './album';
 import { FontTransfer } from './FontTransfer';
 
-export class Theme extends Screen<BelowClock> {
+export class Theme extends Screen<ClockSubpageParams> {
   private readonly device = this.params.params!.shebeiValue;
   private readonly takesJpeg = this.device.productBusinessId === settings.products.jpegPhotoClockProductId;
-  readonly state = watched({
+  readonly state = observableState({
     album: undefined as Album | undefined,
     selected: undefined as number | undefined,
     /** Nothing until the clock has told. */
@@ -30,60 +30,60 @@ export class Theme extends Screen<BelowClock> {
     gifExpand: false,
     /** The slot whose deletion is being asked about. */
     delIndex: undefined as number | undefined,
-    choosing: undefined as 'effect' | 'animation' | undefined,
+    openChoice: undefined as 'effect' | 'animation' | undefined,
   });
   private gifInit = false;
   /** On the local network; empty until the clock has told it. */
   private ip = '';
 
-  readonly line: ClockLine = new ClockLine(this, this.device.macAddress, {
-    subscribes: { PROWT: 1, returnport: 1 },
-    asks: () => {
-      this.line.ask('img', 'gif');
-      this.line.link.publish(`findport${this.line.mac}`, '{"method":"find"}');
+  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+    subscriptions: { PROWT: 1, returnport: 1 },
+    sendQueries: () => {
+      this.link.query('img', 'gif');
+      this.link.deviceLink.publish(`findport${this.link.mac}`, '{"method":"find"}');
     },
-    lacks: () => !this.state.album,
-    anyReport: () => this.line.busy.answered(),
-    reports: {
-      img: ({ param }) => this.takeAlbum(albumOf(param)),
-      img_upload: ({ err }) => is(err, 0) && this.line.ask('img'),
+    needsData: () => !this.state.album,
+    onAnyReport: () => this.link.busy.hide(),
+    reportHandlers: {
+      img: ({ param }) => this.applyAlbum(parseAlbum(param)),
+      img_upload: ({ err }) => isCode(err, 0) && this.link.query('img'),
       gif: ({ name, param }) => {
         if (!Array.isArray(name)) return;
-        Object.assign(this.state, { gifData: name.map(text), gifIndex: maybeNumber(param) });
+        Object.assign(this.state, { gifData: name.map(asText), gifIndex: asOptionalNumber(param) });
         this.gifInit = true;
       },
-      font_upload: report => this.fonts.reported(report),
+      font_upload: report => this.fonts.onReport(report),
     },
-    otherTopics: { returnport: ({ IP }) => (this.ip = addressOf(IP) ?? this.ip) },
+    otherTopicHandlers: { returnport: ({ IP }) => (this.ip = parseIpAddress(IP) ?? this.ip) },
   });
-  readonly speed = new PendingEdit<'speed'>(this, {
-    filter: (_, typed) => typed,
-    commit: (_, typed) => this.setSpeed(typed),
+  readonly speedEdit = new PendingEdit<'speed'>(this, {
+    filter: (_, text) => text,
+    commit: (_, text) => this.setSpeed(text),
   });
-  readonly fonts = new FontTransfer(this, this.line, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
+  readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
-  protected override open() {
-    this.listen('refImageList', () => this.line.ask('img', 'gif'));
-    const stopChecking = this.every(1000, () => {
+  protected override onOpen() {
+    this.listen('refImageList', () => this.link.query('img', 'gif'));
+    const stopChecking = this.runEvery(1000, () => {
       if (!this.state.album || !this.gifInit || !this.fonts.fontInit) return;
-      this.line.busy.answered();
+      this.link.busy.hide();
       stopChecking();
     });
     this.fonts.open();
-    this.speed.open();
-    this.line.open();
+    this.speedEdit.open();
+    this.link.open();
   }
 
-  private takeAlbum(album: Album | undefined) {
+  private applyAlbum(album: Album | undefined) {
     if (!album) return;
     const { autoPlay, speed } = album;
-    takeIn(this.state, { album, selected: undefined, autoPlay, speed });
+    applyReport(this.state, { album, selected: undefined, autoPlay, speed });
   }
 
   openSlot(imgIndex: number) {
     const { width: cropWidth, height: cropHeight } = this.state.album ?? {};
     const params = { cropWidth, cropHeight, imgIndex, ip: this.ip, isBin: !this.takesJpeg };
-    this.place.navigate('SheBeiCaoZuoIndexWeatherImageCropperScreen', params satisfies Partial<PhotoParams>);
+    this.navigation.navigate('SheBeiCaoZuoIndexWeatherImageCropperScreen', params satisfies Partial<PhotoParams>);
   }
 
   /** It does not wait for the broker: while that is away the cover runs into its time-out. */
@@ -91,30 +91,30 @@ export class Theme extends Screen<BelowClock> {
     const slot = this.state.delIndex;
     if (slot === undefined) return;
     this.state.delIndex = undefined;
-    this.orderPauseAnyway(600, () => {
-      if (this.isOpen) this.line.busy.caoZuoZhongEnable();
-      this.line.tell(`{"method":"img_del","param":${slot}}`);
+    this.delayCommandEvenIfClosed(600, () => {
+      if (this.isOpen) this.link.busy.caoZuoZhongEnable();
+      this.link.publishCommand(`{"method":"img_del","param":${slot}}`);
     });
   }
 
-  switchAutoPlay(on: boolean) {
-    turn(this, this.state, 'autoPlay', on, () => this.line.commonSingleMessage('play_auto', Number(on)));
+  setAutoPlay(on: boolean) {
+    setOptimistically(this, this.state, 'autoPlay', on, () => this.link.commonSingleMessage('play_auto', Number(on)));
   }
 
-  private setSpeed(typed: string) {
-    const speed = Number(cut(typed, 0));
+  private setSpeed(text: string) {
+    const speed = Number(truncateDecimal(text, 0));
     if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
-    turn(this, this.state, 'speed', speed, () => this.line.commonSingleMessage('play_speed', speed));
+    setOptimistically(this, this.state, 'speed', speed, () => this.link.commonSingleMessage('play_speed', speed));
   }
 
-  chooseEffect(effect: number) {
-    this.state.choosing = undefined;
-    this.line.commonSingleMessage('play_mode', effect);
+  setEffect(effect: number) {
+    this.state.openChoice = undefined;
+    this.link.commonSingleMessage('play_mode', effect);
   }
 
-  chooseAnimation(slot: number) {
-    this.state.choosing = undefined;
-    this.line.commonSingleMessage('gif_switch', slot);
+  setAnimation(slot: number) {
+    this.state.openChoice = undefined;
+    this.link.commonSingleMessage('gif_switch', slot);
     if (!this.state.gifData[slot]) this.state.gifExpand = true;
   }
 
@@ -127,7 +127,7 @@ export class Theme extends Screen<BelowClock> {
   }
 
   /** A page may have the phone open other pages, and nothing else. */
-  editorPosted(link = '') {
+  onEditorMessage(link = '') {
     if (/^https?:\/\//i.test(link)) phone.open(link).catch(() => console.log('nothing opens the link'));
   }
 }

@@ -3,16 +3,16 @@ import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { BackArrow, HeaderBand } from '../../../navigation/ScreenHeader';
 import { WebPage, type WebPageHandle } from '../../../platform/display/WebPage';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Overlay } from '../../../widgets/overlay/Overlay';
-import { Card, CardHead, Page, Row } from '../../../widgets/Page';
-import { colors, space } from '../../../widgets/theme';
-import { BusyCover } from '../../kit/line/BusyCover';
+import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
+import { colors, cardPadding } from '../../../widgets/theme';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { AlbumCard } from './AlbumCard';
 import { FontCard } from './FontCard';
 import { Theme } from './Theme';
@@ -27,36 +27,36 @@ const ThemeView = ({ screen }: Props) => (
     <AnimationCard screen={screen} />
     <FontCard fonts={screen.fonts} />
     <PictureEditor screen={screen} />
-    <BusyCover busy={screen.line.busy} />
+    <BusyOverlayView busy={screen.link.busy} />
   </Page>
 );
 
 const AnimationCard = observer(({ screen }: Props) => {
   const { state } = screen;
-  const close = () => (state.choosing = undefined);
+  const close = () => (state.openChoice = undefined);
   return (
     <Card>
-      <CardHead title="GIF" />
+      <CardHeader title="GIF" />
       <Row
         label={t('WEATHER选择动画')}
         value={state.gifData.length ? state.gifData[state.gifIndex ?? -1] || t('WEATHER无') : '--'}
-        onPress={() => (state.choosing = 'animation')}
+        onPress={() => (state.openChoice = 'animation')}
         last
         testID="animation"
       />
       <Button
         text={t('WEATHER上传')}
-        picture="upload"
+        icon="upload"
         tone="quiet"
         onPress={() => (state.gifExpand = true)}
         style={styles.upload}
       />
       <ChoiceDialog
-        visible={state.choosing === 'animation'}
+        visible={state.openChoice === 'animation'}
         title={t('WEATHER选择动画')}
         choices={state.gifData.map((name, value) => ({ label: `${value + 1}. ${name || t('WEATHER无')}`, value }))}
-        marked={state.gifIndex}
-        onChoice={slot => screen.chooseAnimation(slot)}
+        selected={state.gifIndex}
+        onChoice={slot => screen.setAnimation(slot)}
         onClose={close}
         onBack={close}
       />
@@ -68,7 +68,7 @@ const AnimationCard = observer(({ screen }: Props) => {
 const PictureEditor = observer(({ screen }: Props) => {
   const page = useRef<WebPageHandle>(null);
   const close = () => (screen.state.gifExpand = false);
-  const loaded = () => {
+  const onLoadEnd = () => {
     try {
       page.current?.injectJavaScript(screen.editorScript());
     } catch {
@@ -84,17 +84,17 @@ const PictureEditor = observer(({ screen }: Props) => {
           source={screen.editorPage}
           scrollEnabled={false}
           mixedContentMode="always"
-          onLoadEnd={loaded}
-          onMessage={({ data }) => screen.editorPosted(data)}
+          onLoadEnd={onLoadEnd}
+          onMessage={({ data }) => screen.onEditorMessage(data)}
         />
       </View>
     </Overlay>
   );
 });
 
-export default asScreen(Theme, ThemeView);
+export default createScreen(Theme, ThemeView);
 
 const styles = StyleSheet.create({
-  upload: { marginBottom: space },
+  upload: { marginBottom: cardPadding },
   editor: { flex: 1, backgroundColor: colors.page },
 });

@@ -3,25 +3,25 @@ import { useEffect, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { Path, Svg } from 'react-native-svg';
 
-import { nativeDriver } from '../../../platform/display/animation';
+import { nativeDriver } from '../../../platform/display/nativeDriver';
 import { colors } from '../../../widgets/theme';
 
 const [width, height] = [10, 60];
 
 /** In degrees, 0 to 360. */
 export function RotatingArrow({ angle }: { angle: number }) {
-  const [turned] = useState(() => new Animated.Value(angle));
+  const [animatedAngle] = useState(() => new Animated.Value(angle));
   useEffect(() => {
-    const turn = Animated.timing(turned, {
+    const animation = Animated.timing(animatedAngle, {
       toValue: angle,
       duration: 1000,
       easing: Easing.linear,
       useNativeDriver: nativeDriver,
     });
-    turn.start();
-    return () => turn.stop();
-  }, [turned, angle]);
-  const rotate = turned.interpolate({ inputRange: [0, 360], outputRange: ['0deg', '360deg'] });
+    animation.start();
+    return () => animation.stop();
+  }, [animatedAngle, angle]);
+  const rotate = animatedAngle.interpolate({ inputRange: [0, 360], outputRange: ['0deg', '360deg'] });
   return (
     <Animated.View style={{ width, height, transform: [{ rotate }] }}>
       <Svg width={width} height={height} viewBox={`0 0 ${width} ${height}`}>

@@ -2,18 +2,27 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
-import { later } from '../../../platform/waiting';
+import { runAfter } from '../../../platform/timers';
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
+import { usePageSize } from '../../../widgets/usePageSize';
 import { ChartWebView } from '../../../widgets/charts/ChartWebView';
 import { Card } from '../../../widgets/Page';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
-import { colors, font, gutter, space } from '../../../widgets/theme';
+import { colors, font, gutter, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { conditionPictures } from './conditions';
+import { conditionIcons } from './conditionIcons';
 import type { Day, Forecast, Now } from './forecast';
-import { aqiText, chartOption, dateIn, degrees, placeInDay, type TempUnit, windLevel, windText } from './wording';
+import {
+  aqiText,
+  chartOption,
+  formatDateIn,
+  formatDegrees,
+  fractionOfDayRange,
+  type TempUnit,
+  windLevel,
+  windText,
+} from './weatherTexts';
 
 export interface SwiperProps {
   data: { result: Forecast; tempUnit: TempUnit; cityName: string; utc: string };
@@ -21,44 +30,45 @@ export interface SwiperProps {
   pickerFocus: () => void;
 }
 
-const untold = { info: '', wdir: '', wlv: '' };
+const unknownConditions = { info: '', wdir: '', wlv: '' };
 
 export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalShow, pickerFocus }: SwiperProps) {
-  const width = useColumn().width - 2 * gutter;
+  const width = usePageSize().width - 2 * gutter;
   const [page, setPage] = useState(0);
-  const pages = useRef<ScrollViewInstance>(null);
-  const turnTo = (shown: number, animated: boolean) => pages.current?.scrollTo({ x: shown * width, animated });
-  const resting = useRef<() => void>(undefined);
-  useEffect(() => () => resting.current?.(), []);
-  const { days, now = untold } = result;
+  const scrollView = useRef<ScrollViewInstance>(null);
+  const scrollToPage = (pageIndex: number, animated: boolean) =>
+    scrollView.current?.scrollTo({ x: pageIndex * width, animated });
+  const cancelPageUpdate = useRef<() => void>(undefined);
+  useEffect(() => () => cancelPageUpdate.current?.(), []);
+  const { days, now = unknownConditions } = result;
   return (
     <Card style={styles.card}>
       <ScrollView
-        ref={pages}
+        ref={scrollView}
         horizontal
         pagingEnabled
         // Pages that have become wider or narrower leave the window between them.
-        onLayout={() => turnTo(page, false)}
+        onLayout={() => scrollToPage(page, false)}
         showsHorizontalScrollIndicator={false}
         scrollEventThrottle={32}
         // A browser never tells of the end of a swipe.
         onScroll={({ nativeEvent: { contentOffset } }) => {
-          resting.current?.();
-          resting.current = later(120, () => setPage(Math.round(contentOffset.x / width)));
+          cancelPageUpdate.current?.();
+          cancelPageUpdate.current = runAfter(120, () => setPage(Math.round(contentOffset.x / width)));
         }}
         testID="weather-pages"
       >
         <View style={[styles.first, { width }]}>
           <View style={styles.ends}>
-            <Chip picture="place" text={cityName} onPress={cityModalShow} testID="weather-city" />
+            <ChipButton icon="place" text={cityName} onPress={cityModalShow} testID="weather-city" />
             {/* A long city gives way, the zone does not. */}
             <View>
-              <Chip picture="globe" text={utc} onPress={pickerFocus} testID="weather-zone" />
+              <ChipButton icon="globe" text={utc} onPress={pickerFocus} testID="weather-zone" />
             </View>
           </View>
-          <Today now={now} day={days[0] ?? untold} unit={tempUnit} />
+          <Today now={now} day={days[0] ?? unknownConditions} unit={tempUnit} />
         </View>
-        <DaysToCome all={days} unit={tempUnit} width={width} />
+        <ComingDays allDays={days} unit={tempUnit} width={width} />
       </ScrollView>
       <View role="tablist" style={styles.dots} testID={`weather-page-${page}`}>
         {[0, 1].map(dot => (
@@ -67,7 +77,7 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
             role="tab"
             on={dot === page}
             label={`${t('WEATHER实时天气')} ${dot + 1}`}
-            onPress={() => turnTo(dot, true)}
+            onPress={() => scrollToPage(dot, true)}
             style={styles.dotRoom}
           >
             <View style={[styles.dot, dot === page && styles.dotShown]} />
@@ -78,49 +88,49 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
   );
 }
 
-const Chip = (props: { picture: PictureName; text: string; onPress: () => void; testID: string }) => (
-  <Touch onPress={props.onPress} reach={6} style={styles.chip} testID={props.testID}>
-    <Picture name={props.picture} size={16} color={colors.accent} />
+const ChipButton = (props: { icon: IconName; text: string; onPress: () => void; testID: string }) => (
+  <Touch onPress={props.onPress} hitSlop={6} style={styles.chip} testID={props.testID}>
+    <Icon name={props.icon} size={16} color={colors.accent} />
     <Text numberOfLines={1} style={styles.chipText}>
       {props.text}
     </Text>
   </Touch>
 );
 
-function Condition({ code, size }: { code?: number; size: number }) {
-  const picture = code === undefined ? undefined : conditionPictures.get(Math.trunc(code));
-  return <View style={{ width: size, height: size }}>{picture ? <Picture {...picture} size={size} /> : null}</View>;
+function ConditionIcon({ code, size }: { code?: number; size: number }) {
+  const icon = code === undefined ? undefined : conditionIcons.get(Math.trunc(code));
+  return <View style={{ width: size, height: size }}>{icon ? <Icon {...icon} size={size} /> : null}</View>;
 }
 
 function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
-  const place = placeInDay(now, day);
+  const rangeFraction = fractionOfDayRange(now, day);
   return (
     <View style={styles.today} testID="weather-today">
       <View style={styles.columns}>
         <View style={styles.column}>
           <Text style={styles.temperature}>
-            {degrees(now.temp, unit)}
+            {formatDegrees(now.temp, unit)}
             <Text style={styles.unit}>{unit}</Text>
           </Text>
           <View style={styles.range}>
-            {place === undefined ? null : (
+            {rangeFraction === undefined ? null : (
               <View style={styles.bar}>
-                <View style={[styles.thumb, { left: `${place * 100}%` }]} />
+                <View style={[styles.thumb, { left: `${rangeFraction * 100}%` }]} />
               </View>
             )}
             <View style={styles.ends}>
-              <Text style={styles.small}>{degrees(day.templ, unit)}</Text>
-              <Text style={styles.small}>{degrees(day.temph, unit)}</Text>
+              <Text style={styles.small}>{formatDegrees(day.templ, unit)}</Text>
+              <Text style={styles.small}>{formatDegrees(day.temph, unit)}</Text>
             </View>
           </View>
           {now.aqi === undefined ? null : <Text style={styles.fact}>{aqiText(now.aqi)}</Text>}
         </View>
         <View style={styles.column}>
-          <Condition code={now.code} size={65} />
+          <ConditionIcon code={now.code} size={65} />
         </View>
         <View style={styles.column}>
           <View style={styles.humidity}>
-            <Picture name="drop" size={18} color={colors.cool} />
+            <Icon name="drop" size={18} color={colors.cool} />
             <Text style={styles.percent}>{`${now.hr ?? '--'}%`}</Text>
           </View>
           <Text style={styles.fact}>{windText(now)}</Text>
@@ -133,17 +143,17 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
   );
 }
 
-function DaysToCome({ all, unit, width }: { all: Day[]; unit: TempUnit; width: number }) {
-  const option = useMemo(() => chartOption(all.slice(1), unit), [all, unit]);
-  const days = all.slice(1);
+function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; width: number }) {
+  const option = useMemo(() => chartOption(allDays.slice(1), unit), [allDays, unit]);
+  const days = allDays.slice(1);
   if (!days.length) return <Text style={[styles.none, { width }]}>--</Text>;
-  const row = (cell: (day: Day, date: string) => ReactNode) => (
+  const renderRow = (renderCell: (day: Day, date: string) => ReactNode) => (
     <View style={styles.days}>
       {days.map((day, n) => {
-        const date = dateIn(n + 1);
+        const date = formatDateIn(n + 1);
         return (
           <View key={date} style={styles.day}>
-            {cell(day, date)}
+            {renderCell(day, date)}
           </View>
         );
       })}
@@ -151,23 +161,23 @@ function DaysToCome({ all, unit, width }: { all: Day[]; unit: TempUnit; width: n
   );
   return (
     <View style={[styles.second, { width }]} testID="weather-days">
-      {row((day, date) => (
+      {renderRow((day, date) => (
         <>
           <Text style={styles.date}>{date}</Text>
           <Text numberOfLines={2} style={styles.dayInfo}>
             {day.info}
           </Text>
-          <Condition code={day.code} size={40} />
-          <Text style={styles.date}>{degrees(day.temph, unit) + unit}</Text>
+          <ConditionIcon code={day.code} size={40} />
+          <Text style={styles.date}>{formatDegrees(day.temph, unit) + unit}</Text>
         </>
       ))}
       <View aria-hidden style={styles.strip}>
         {/* The chart has seven slots: each is as wide as a day's column, and what is left over is cut off. */}
         <ChartWebView option={option} height={100} width={(width * 7) / Math.max(days.length, 1)} />
       </View>
-      {row(day => (
+      {renderRow(day => (
         <>
-          <Text style={styles.date}>{degrees(day.templ, unit) + unit}</Text>
+          <Text style={styles.date}>{formatDegrees(day.templ, unit) + unit}</Text>
           {/* Left to itself, a narrow column breaks the line inside the level's range. */}
           <Text style={styles.wind}>{`${day.wdir}\n${windLevel(day)}`}</Text>
         </>
@@ -180,7 +190,7 @@ const coldToWarm = `linear-gradient(90deg, #6cb8f0 0%, ${colors.accent} 100%)`;
 
 const styles = StyleSheet.create({
   card: { paddingHorizontal: 0, overflow: 'hidden' },
-  first: { flex: 1, padding: space, paddingBottom: 0 },
+  first: { flex: 1, padding: cardPadding, paddingBottom: 0 },
   ends: { flexDirection: 'row', justifyContent: 'space-between', gap: 8 },
   chip: {
     flexShrink: 1,
@@ -223,7 +233,7 @@ const styles = StyleSheet.create({
   fact: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   small: { fontSize: font.small, color: colors.quiet },
   dayInfo: { height: 26, fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
-  second: { paddingTop: space, overflow: 'hidden' },
+  second: { paddingTop: cardPadding, overflow: 'hidden' },
   none: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
   days: { flexDirection: 'row' },
   day: { flex: 1, alignItems: 'center', gap: 2 },
@@ -233,6 +243,6 @@ const styles = StyleSheet.create({
   strip: { overflow: 'hidden', pointerEvents: 'none' },
   dots: { flexDirection: 'row', justifyContent: 'center' },
   dotRoom: { paddingVertical: 10, paddingHorizontal: 7 },
-  dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.rim },
+  dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.border },
   dotShown: { backgroundColor: colors.accent },
 });

@@ -1,49 +1,49 @@
 /** A weather clock's own screen: the weather of its city, what it measures, and the ways to all else that it does. */
 import type { RouteName } from '../../../navigation/routes';
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
-import { text } from '../../../shell/backEnd/records';
+import { asText } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
-import type { PictureName } from '../../../widgets/Picture';
+import type { IconName } from '../../../widgets/Icon';
 import { deviceOf } from '../../kit/binding/deviceOf';
-import { flip, takeIn, turn } from '../../kit/line/turn';
-import { at, is } from '../../kit/readings/readings';
+import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { itemAt, isCode } from '../../kit/readings/readings';
 import { timezoneLabel } from '../../kit/settings/timezones';
 import type { DeviceParams } from '../../record';
-import { ClockLine } from '../ClockLine';
-import { lightOf, noLight } from '../light/lightState';
-import { numberAt } from '../lists';
-import { forecastOf, getWeatherInfo } from './forecast';
-import type { TempUnit } from './wording';
+import { ClockLink } from '../ClockLink';
+import { parseLight, unknownLight } from '../light/lightState';
+import { numberAt } from '../listItems';
+import { parseForecast, getWeatherInfo } from './forecast';
+import type { TempUnit } from './weatherTexts';
 
-const entries = {
-  alarm: { label: 'SHOUSHI闹钟', picture: 'alarmClock', route: 'SheBeiCaoZuoIndexWeatherAlarmScreen' },
-  focus: { label: 'WEATHER番茄时钟', picture: 'timer', route: 'SheBeiCaoZuoIndexWeatherTomatoScreen' },
-  light: { label: 'WEATHER小夜灯', picture: 'nightLight', route: 'SheBeiCaoZuoIndexWeatherNightLightScreen' },
-  theme: { label: 'WEATHER主题', picture: 'theme', route: 'SheBeiCaoZuoIndexWeatherThemeScreen' },
-  chat: { label: 'WEATHER互动', picture: 'message', route: 'SheBeiCaoZuoIndexWeatherInteractionScreen' },
-} satisfies Record<string, { label: TextKey; picture: PictureName; route: RouteName }>;
-type Entry = keyof typeof entries;
+const subpages = {
+  alarm: { label: 'SHOUSHI闹钟', icon: 'alarmClock', route: 'SheBeiCaoZuoIndexWeatherAlarmScreen' },
+  focus: { label: 'WEATHER番茄时钟', icon: 'timer', route: 'SheBeiCaoZuoIndexWeatherTomatoScreen' },
+  light: { label: 'WEATHER小夜灯', icon: 'nightLight', route: 'SheBeiCaoZuoIndexWeatherNightLightScreen' },
+  theme: { label: 'WEATHER主题', icon: 'theme', route: 'SheBeiCaoZuoIndexWeatherThemeScreen' },
+  chat: { label: 'WEATHER互动', icon: 'message', route: 'SheBeiCaoZuoIndexWeatherInteractionScreen' },
+} satisfies Record<string, { label: TextKey; icon: IconName; route: RouteName }>;
+type SubpageName = keyof typeof subpages;
 
-interface Model {
+interface ClockModel {
   cards: ('indoor' | 'light')[];
-  entries: Entry[];
+  subpages: SubpageName[];
   /** The product that gets a floating button back to its own screen. */
-  wayBackFor?: string;
+  returnButtonProductId?: string;
 }
 export const models = {
-  clock: { cards: ['indoor', 'light'], entries: ['alarm', 'focus', 'light', 'theme', 'chat'] },
+  clock: { cards: ['indoor', 'light'], subpages: ['alarm', 'focus', 'light', 'theme', 'chat'] },
   /** The clock display of a power supply. */
   supply: {
     cards: [],
-    entries: ['alarm', 'focus', 'theme', 'chat'],
-    wayBackFor: settings.products.displayPowerSupplyProductId,
+    subpages: ['alarm', 'focus', 'theme', 'chat'],
+    returnButtonProductId: settings.products.displayPowerSupplyProductId,
   },
-} satisfies Record<string, Model>;
+} satisfies Record<string, ClockModel>;
 
 export class WeatherClock extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
-  readonly state = watched({
+  readonly state = observableState({
     /** The clock has said something. */
     init: false,
     cityName: settings.defaultCity.zh,
@@ -51,120 +51,122 @@ export class WeatherClock extends Screen<DeviceParams> {
     nowTemp: undefined as number | undefined,
     nowHumidity: undefined as number | undefined,
     tempUnit: '℃' as TempUnit,
-    forecast: forecastOf(undefined),
+    forecast: parseForecast(undefined),
     lightVal: 0,
     /** Nothing until the clock has told. */
     lightOpen: undefined as boolean | undefined,
-    choosingZone: false,
+    isChoosingZone: false,
   });
-  private lightParams: unknown = noLight;
+  private lightParams: unknown = unknownLight;
   /** The city whose weather is shown, and the one that is being asked for. */
   private forecastCity = '';
-  private askedCity?: string;
+  private requestedCity?: string;
   /** A page may lie open over night. */
-  private forecastIsOld = true;
+  private isForecastOld = true;
 
-  readonly line: ClockLine = new ClockLine(this, this.device.macAddress, {
-    subscribes: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
-    asks: () => {
-      this.forecastIsOld = true;
-      this.line.ask('front', 'light');
+  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+    subscriptions: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
+    sendQueries: () => {
+      this.isForecastOld = true;
+      this.link.query('front', 'light');
     },
-    lacks: () => !this.state.init,
-    anyReport: () => {
+    needsData: () => !this.state.init,
+    onAnyReport: () => {
       this.state.init = true;
-      this.line.busy.answered();
+      this.link.busy.hide();
     },
-    reports: { front: ({ param }) => this.takeFront(param), light: ({ param }) => this.takeLight(param) },
+    reportHandlers: { front: ({ param }) => this.applyFront(param), light: ({ param }) => this.applyLight(param) },
   });
 
   constructor(
-    place: Place<DeviceParams>,
-    readonly model: Model,
+    navigation: ScreenNavigation<DeviceParams>,
+    readonly model: ClockModel,
   ) {
-    super(place);
+    super(navigation);
   }
 
-  protected override open() {
-    this.place.setParams({ navigateCaoZuoPress: () => this.openSettings() });
-    this.line.open();
-    this.limit(10_000, () => {
+  protected override onOpen() {
+    this.navigation.setParams({ navigateCaoZuoPress: () => this.openSettings() });
+    this.link.open();
+    this.timeout(10_000, () => {
       if (this.state.init) return;
       this.state.init = true;
       this.toast(t('WEATHER连接超时'));
-      this.later(500, () => this.place.close());
+      this.runAfter(500, () => this.navigation.close());
     });
   }
 
   private openSettings() {
-    this.place.navigate('SheBeiCaoZuoIndexWeatherConfigScreen', { ...this.params, shebeiValue: this.device });
+    this.navigation.navigate('SheBeiCaoZuoIndexWeatherConfigScreen', { ...this.params, shebeiValue: this.device });
   }
 
-  private takeFront(param: unknown) {
-    const utc = timezoneLabel(at(param, 1));
+  private applyFront(param: unknown) {
+    const utc = timezoneLabel(itemAt(param, 1));
     if (utc === '--') return;
-    const shown = this.state.cityName;
-    const names = { zh: text(at(param, 0)), en: text(at(param, 5)) };
-    const unit = at(param, 4);
+    const previousCityName = this.state.cityName;
+    const names = { zh: asText(itemAt(param, 0)), en: asText(itemAt(param, 5)) };
+    const unit = itemAt(param, 4);
     Object.assign(this.state, {
       cityName: names[I18n.locale] || settings.defaultCity[I18n.locale],
       utc,
       nowTemp: numberAt(param, 2),
       nowHumidity: numberAt(param, 3),
-      tempUnit: unit === undefined ? this.state.tempUnit : is(unit, 0) ? '℃' : '℉',
+      tempUnit: unit === undefined ? this.state.tempUnit : isCode(unit, 0) ? '℃' : '℉',
     });
     // The name shown in English never equals the Chinese one: there, every report asks for the weather.
-    if (shown !== names.zh || this.forecastIsOld) void this.get7DayWeather();
+    if (previousCityName !== names.zh || this.isForecastOld) void this.get7DayWeather();
   }
 
-  private takeLight(param: unknown) {
-    const light = lightOf(param);
+  private applyLight(param: unknown) {
+    const light = parseLight(param);
     if (!light) return;
     this.lightParams = param;
-    takeIn(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.on });
+    applyReport(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.isOn });
   }
 
   private async get7DayWeather() {
     const { cityName } = this.state;
-    if (cityName !== this.forecastCity) this.state.forecast = forecastOf(undefined);
-    if (cityName === this.askedCity) return;
-    this.askedCity = cityName;
-    this.forecastIsOld = false;
-    const { busy } = this.line;
+    if (cityName !== this.forecastCity) this.state.forecast = parseForecast(undefined);
+    if (cityName === this.requestedCity) return;
+    this.requestedCity = cityName;
+    this.isForecastOld = false;
+    const { busy } = this.link;
     busy.caoZuoZhongEnable();
-    const answer = await this.askToRead(getWeatherInfo, { cityName, lang: I18n.locale }, () => busy.answered());
-    busy.answered();
-    if (cityName !== this.askedCity) return;
-    this.askedCity = undefined;
+    const answer = await this.loadAnswer(getWeatherInfo, { cityName, lang: I18n.locale }, () => busy.hide());
+    busy.hide();
+    if (cityName !== this.requestedCity) return;
+    this.requestedCity = undefined;
     this.forecastCity = cityName;
-    this.state.forecast = forecastOf(answer?.result);
+    this.state.forecast = parseForecast(answer?.result);
   }
 
   cityModalShow() {
-    this.place.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: this.params });
+    this.navigation.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: this.params });
   }
 
   /** The first zone stands for "none chosen". */
-  chooseZone(index: number) {
-    this.state.choosingZone = false;
-    if (index) this.line.commonSingleMessage('utc', index);
+  setTimezone(index: number) {
+    this.state.isChoosingZone = false;
+    if (index) this.link.commonSingleMessage('utc', index);
   }
 
-  switchLight() {
-    flip(this, this.state, 'lightOpen', to => this.line.commonSingleMessage('lightsw', to));
+  toggleLight() {
+    toggleOptimistically(this, this.state, 'lightOpen', newValue => this.link.commonSingleMessage('lightsw', newValue));
   }
 
   changeLight(brightness: number) {
-    turn(this, this.state, 'lightVal', brightness, () => this.line.commonSingleMessage('lightlv', brightness));
+    setOptimistically(this, this.state, 'lightVal', brightness, () =>
+      this.link.commonSingleMessage('lightlv', brightness),
+    );
   }
 
-  get entries() {
-    return this.model.entries.map(entry => ({ ...entries[entry], open: () => this.enter(entry) }));
+  get subpages() {
+    return this.model.subpages.map(name => ({ ...subpages[name], open: () => this.openSubpage(name) }));
   }
 
-  private enter(entry: Entry) {
+  private openSubpage(name: SubpageName) {
     const { params, lightParams } = this;
-    const handedOver = entry === 'chat' ? { ...params } : entry === 'light' ? { params, lightParams } : { params };
-    this.place.navigate(entries[entry].route, handedOver);
+    const routeParams = name === 'chat' ? { ...params } : name === 'light' ? { params, lightParams } : { params };
+    this.navigation.navigate(subpages[name].route, routeParams);
   }
 }

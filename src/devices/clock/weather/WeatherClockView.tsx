@@ -2,32 +2,32 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
-import { Card, CardHead, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Card, CardHeader, Page } from '../../../widgets/Page';
+import { Icon } from '../../../widgets/Icon';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
-import { Cover } from '../../kit/line/BusyCover';
+import { colors, cardPadding } from '../../../widgets/theme';
+import { LoadingOverlay } from '../../kit/link/BusyOverlayView';
 import { BigReading } from '../../kit/page/BigReading';
 import { TileGrid } from '../../kit/page/TileGrid';
-import { rounded } from '../../kit/readings/decimals';
+import { roundDecimal } from '../../kit/readings/decimals';
 import { timezones } from '../../kit/settings/timezones';
 import { Swiper } from './Swiper';
 import { models, WeatherClock } from './WeatherClock';
-import { getHuDesc, getTempDesc } from './wording';
+import { getHuDesc, getTempDesc } from './weatherTexts';
 
 interface Props {
   screen: WeatherClock;
 }
 
 function WeatherClockView({ screen }: Props) {
-  const { state, model, line } = screen;
-  const closeZones = () => (state.choosingZone = false);
+  const { state, model, link } = screen;
+  const closeTimezones = () => (state.isChoosingZone = false);
   const zones = timezones();
   return (
     <View style={styles.fill}>
@@ -35,73 +35,78 @@ function WeatherClockView({ screen }: Props) {
         <Swiper
           data={{ result: state.forecast, tempUnit: state.tempUnit, cityName: state.cityName, utc: state.utc }}
           cityModalShow={() => screen.cityModalShow()}
-          pickerFocus={() => (state.choosingZone = true)}
+          pickerFocus={() => (state.isChoosingZone = true)}
         />
-        {model.cards.includes('indoor') ? <Indoor screen={screen} /> : null}
-        {model.cards.includes('light') ? <Light screen={screen} /> : null}
+        {model.cards.includes('indoor') ? <IndoorCard screen={screen} /> : null}
+        {model.cards.includes('light') ? <LightCard screen={screen} /> : null}
         <TileGrid
-          columns={model.entries.length}
-          tiles={screen.entries.map(({ picture, label, open }) => ({ picture, label: t(label), onPress: open }))}
+          columns={model.subpages.length}
+          tiles={screen.subpages.map(({ icon, label, open }) => ({ icon, label: t(label), onPress: open }))}
         />
       </Page>
-      {model.wayBackFor === screen.device.productBusinessId ? (
+      {model.returnButtonProductId === screen.device.productBusinessId ? (
         <FloatingButton
           icon="swap"
           // Below the tiles: higher up it would hide the weather, or one of them.
           initialY={434}
           label={t('返回')}
-          onPress={() => screen.place.close()}
+          onPress={() => screen.navigation.close()}
           testID="to-supply"
         />
       ) : null}
       <ChoiceDialog
-        visible={state.choosingZone}
+        visible={state.isChoosingZone}
         title={t('DIANYUAN时区')}
         choices={zones}
-        marked={zones.find(({ label }) => label === state.utc)?.value}
-        onChoice={index => screen.chooseZone(index)}
-        onClose={closeZones}
-        onBack={closeZones}
+        selected={zones.find(({ label }) => label === state.utc)?.value}
+        onChoice={index => screen.setTimezone(index)}
+        onClose={closeTimezones}
+        onBack={closeTimezones}
       />
-      <Cover
-        visible={line.busy.state.kaiGuanZheZhao || !state.init}
+      <LoadingOverlay
+        visible={link.busy.state.kaiGuanZheZhao || !state.init}
         text={t('SC100090')}
-        onBack={state.init ? () => line.busy.giveUp() : undefined}
+        onBack={state.init ? () => link.busy.giveUp() : undefined}
       />
     </View>
   );
 }
 
-const Indoor = observer(({ screen }: Props) => {
+const IndoorCard = observer(({ screen }: Props) => {
   const { nowTemp, nowHumidity, tempUnit } = screen.state;
   return (
     <Card>
-      <CardHead title={t('WEATHER室内温湿度')} />
+      <CardHeader title={t('WEATHER室内温湿度')} />
       <View style={styles.readings}>
-        <Reading value={nowTemp} unit={tempUnit} inWords={value => getTempDesc(value, tempUnit)} testID="indoor-temp" />
+        <Reading
+          value={nowTemp}
+          unit={tempUnit}
+          describeValue={value => getTempDesc(value, tempUnit)}
+          testID="indoor-temp"
+        />
         <View style={styles.divider} />
-        <Reading value={nowHumidity} unit="%" inWords={getHuDesc} testID="indoor-humidity" />
+        <Reading value={nowHumidity} unit="%" describeValue={getHuDesc} testID="indoor-humidity" />
       </View>
     </Card>
   );
 });
 
-const Reading = (props: { value?: number; unit: string; inWords: (value: number) => string; testID: string }) => (
+const Reading = (props: { value?: number; unit: string; describeValue: (value: number) => string; testID: string }) => (
   <View style={styles.reading} testID={props.testID}>
-    <BigReading small value={rounded(props.value, 1)} unit={props.unit} />
-    <Text style={styles.words}>{props.value === undefined ? '--' : props.inWords(props.value)}</Text>
+    <BigReading small value={roundDecimal(props.value, 1)} unit={props.unit} />
+    <Text style={styles.words}>{props.value === undefined ? '--' : props.describeValue(props.value)}</Text>
   </View>
 );
 
-const Light = observer(({ screen }: Props) => {
+const LightCard = observer(({ screen }: Props) => {
   const { state } = screen;
   return (
     <Card>
-      <CardHead title={t('WEATHER小夜灯')}>
-        <Switch on={state.lightOpen} label={t('WEATHER小夜灯')} onPress={() => screen.switchLight()} />
-      </CardHead>
+      <CardHeader title={t('WEATHER小夜灯')}>
+        <Switch on={state.lightOpen} label={t('WEATHER小夜灯')} onPress={() => screen.toggleLight()} />
+      </CardHeader>
       <View style={styles.brightness}>
-        <Picture name="nightLight" color={state.lightOpen ? colors.accent : colors.faint} />
+        <Icon name="nightLight" color={state.lightOpen ? colors.accent : colors.faint} />
         <View style={styles.fill}>
           <Slider
             label={t('WEATHER亮度')}
@@ -116,13 +121,13 @@ const Light = observer(({ screen }: Props) => {
   );
 });
 
-export default asScreens(WeatherClock, WeatherClockView, models);
+export default createScreenVariants(WeatherClock, WeatherClockView, models);
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  readings: { flexDirection: 'row', paddingBottom: space },
+  readings: { flexDirection: 'row', paddingBottom: cardPadding },
   reading: { flex: 1, alignItems: 'center', gap: 2 },
   divider: { width: StyleSheet.hairlineWidth, backgroundColor: colors.line },
   words: { color: colors.quiet },
-  brightness: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingRight: 12, paddingBottom: space },
+  brightness: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingRight: 12, paddingBottom: cardPadding },
 });

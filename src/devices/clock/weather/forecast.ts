@@ -1,11 +1,11 @@
 /** The back end's weather for a city, read into what the card shows. */
-import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../../../shell/backEnd/records';
+import { type Fields, asOptionalNumber, asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 
 export const getWeatherInfo = {
   path: '/api/weather/getWeatherInfo3',
   query: ['cityName', 'lang'],
-  token: false,
+  sendsToken: false,
   contentType: 'application/json',
 } satisfies Endpoint;
 
@@ -36,18 +36,18 @@ export interface Forecast {
   now?: Now;
 }
 
-const conditions: Fields<Conditions> = { info: text, code: maybeNumber, wdir: text, wlv: text };
+const conditionFields: Fields<Conditions> = { info: asText, code: asOptionalNumber, wdir: asText, wlv: asText };
 
-export function forecastOf(result: unknown): Forecast {
+export function parseForecast(result: unknown): Forecast {
   const { '7dayList': days, now } = Object(result) as Record<string, unknown>;
   return {
-    days: recordsOf<Day>(days, { ...conditions, temph: maybeNumber, templ: maybeNumber }),
-    now: recordsOf<Now>([now], {
-      ...conditions,
-      temp: maybeNumber,
-      hr: maybeText,
-      aqi: maybeNumber,
-      pm25: value => (maybeNumber(value) === 0 ? undefined : maybeText(value)),
+    days: parseRecords<Day>(days, { ...conditionFields, temph: asOptionalNumber, templ: asOptionalNumber }),
+    now: parseRecords<Now>([now], {
+      ...conditionFields,
+      temp: asOptionalNumber,
+      hr: asOptionalText,
+      aqi: asOptionalNumber,
+      pm25: value => (asOptionalNumber(value) === 0 ? undefined : asOptionalText(value)),
     })[0],
   };
 }

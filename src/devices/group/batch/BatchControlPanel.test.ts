@@ -1,53 +1,53 @@
 import { expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
-import { ifThisIsLost } from '../../../shell/links/early';
+import { currentRollback } from '../../../shell/links/optimistic';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
-import { brokerSteps } from '../../../testing/desk';
+import { takeBrokerCalls } from '../../../testing/mocks';
 import {
   big,
-  commands,
-  desk,
+  takeGroupCommands,
+  mocks,
   fahrenheit,
-  master,
-  pass,
+  openMaster,
+  advanceTime,
   row,
-  say,
-  testMaster,
-  toastAtTop,
+  sendSlaves,
+  setUpMasterTests,
+  takeToastAtTop,
 } from '../../../testing/master';
 import { mac } from '../../../testing/supply';
 import type { BatchRow } from './batchRows';
 
-testMaster();
+setUpMasterTests();
 
-function panelOf(...rows: unknown[]) {
-  const screen = master(...rows);
+function openPanel(...rows: unknown[]) {
+  const screen = openMaster(...rows);
   screen.setActiveTab('batch');
   const { batch } = screen;
   const { choice } = batch;
   const all = [...batch.rows.common, ...batch.rows.advanced];
-  const named = <Is extends BatchRow['is']>(label: string, _is: Is) =>
+  const findRow = <Is extends BatchRow['is']>(label: string, _is: Is) =>
     all.find(one => one.label === label) as Extract<BatchRow, { is: Is }>;
   const buttons = all.flatMap(one => ('buttons' in one ? one.buttons : []));
-  const box = (label: string) => batch.valueOf(named(label, 'number')) + batch.unitOf(named(label, 'number'));
+  const box = (label: string) => batch.formatValue(findRow(label, 'number')) + batch.unitOf(findRow(label, 'number'));
   return {
     batch,
     buttons,
     box,
-    lit: () => buttons.filter(button => batch.isLit(button)).map(({ label }) => label),
+    highlightedButtons: () => buttons.filter(button => batch.isHighlighted(button)).map(({ label }) => label),
     tap: (label: string) => batch.toggleSeg(buttons.find(button => button.label === label)!),
     choose: (id?: number) => choice.selectDev(choice.state.devices.find(slave => slave.id === id)),
     chips: () =>
-      [...choice.chips.map(({ id }) => id), ...(choice.hasMore ? [`more ${choice.chosenElsewhere?.id ?? ''}`] : [])]
+      [...choice.chips.map(({ id }) => id), ...(choice.hasMore ? [`more ${choice.chosenWithoutChip?.id ?? ''}`] : [])]
         .join(' ')
         .trim(),
-    selected: (label: string) => batch.selected(named(label, 'select')),
-    select: (label: string, place: number) => batch.setSelect(named(label, 'select'), place),
+    selected: (label: string) => batch.selectedLabel(findRow(label, 'select')),
+    select: (label: string, place: number) => batch.setSelect(findRow(label, 'select'), place),
     /** Gives the keypad's digits before and behind the point. */
     type(label: string, text: string, unit?: string) {
-      batch.edit(named(label, 'number'));
-      const { maxIntegerDigits, decimalPlaces, allowNegative, value } = batch.keypad.state.row!;
+      batch.edit(findRow(label, 'number'));
+      const { maxIntegerDigits, decimalPlaces, allowNegative, value } = batch.keypad.state.request!;
       expect([allowNegative, value]).toEqual([false, '']);
       batch.keypad.handleConfirm(text, unit);
       return `${maxIntegerDigits}.${decimalPlaces}`;
@@ -69,106 +69,115 @@ test.each([
   ['S-OTP', '45', '3.0 S-OTP [255,45] 45℃', '3.0 S-OTP [255,45] 45℉'],
   ['S-OOTP', '60', '3.0 S-ETP [255,60] 60℃', '3.0 S-ETP [255,60] 60℉'],
 ])('%s %s', (label, entry, ...expected) => {
-  const panel = panelOf(row(1));
+  const panel = openPanel(row(1));
   const [text, unit] = entry.split(' ');
   const outcomes = [{}, { ...big, ...fahrenheit }].map(kind => {
-    say(row(1, kind), [2], row(3, kind));
-    return [panel.type(label, text!, unit), ...commands(), panel.box(label)].join(' ');
+    sendSlaves(row(1, kind), [2], row(3, kind));
+    return [panel.type(label, text!, unit), ...takeGroupCommands(), panel.box(label)].join(' ');
   });
   expect(outcomes).toEqual(expected);
 });
 
 test('buttons and selects send at once; a new opening keeps only the value boxes', () => {
-  const panel = panelOf(row(1), row(7, big));
+  const panel = openPanel(row(1), row(7, big));
   for (const button of panel.buttons) panel.batch.toggleSeg(button);
-  expect(commands().join(' ').replaceAll('255,', '')).toBe(
+  expect(takeGroupCommands().join(' ').replaceAll('255,', '')).toBe(
     'listsw [1] listsw [0] listclear [1] listclear [2] listclear [3] listclear [4] BUZZER [1] BUZZER [0] LOCK [1] LOCK [0] mppt-sw [1] mppt-sw [0]',
   );
   panel.choose(7);
   panel.tap('OFF');
-  expect(panel.lit()).toEqual(['Alarm', 'Time', 'Ah', 'Wh', 'Disable', 'Unlock', 'MPPT Disable']);
+  expect(panel.highlightedButtons()).toEqual(['Alarm', 'Time', 'Ah', 'Wh', 'Disable', 'Unlock', 'MPPT Disable']);
   expect(panel.selected('Power-on Status')).toBe('Turn On Output');
   panel.select('Power-on Status', 1);
   panel.select('Recall Data Group', 4);
   panel.type('S-OWH', '2', 'KWh');
-  expect(toastAtTop()).toBe('Command has been sent');
+  expect(takeToastAtTop()).toBe('Command has been sent');
   panel.select('Recall Data Group', 0);
-  expect([toastAtTop(), panel.selected('Recall Data Group')]).toEqual([undefined, 'None']);
+  expect([takeToastAtTop(), panel.selected('Recall Data Group')]).toEqual([undefined, 'None']);
   panel.type('V-SET', '');
-  expect([toastAtTop(), panel.batch.keypad.state.row?.title]).toEqual(['Value cannot be empty', 'V-SET']);
-  expect(commands()).toEqual(['listsw [7,0]', 'S-INI [7,0]', 'listcall [7,3]', 'S-OWH [7,20000]']);
+  expect([takeToastAtTop(), panel.batch.keypad.state.request?.title]).toEqual(['Value cannot be empty', 'V-SET']);
+  expect(takeGroupCommands()).toEqual(['listsw [7,0]', 'S-INI [7,0]', 'listcall [7,3]', 'S-OWH [7,20000]']);
 
   panel.batch.openPanel();
-  expect([panel.lit(), panel.selected('Power-on Status'), panel.box('S-OWH')]).toEqual([[], 'Turn On Output', '2KWh']);
+  expect([panel.highlightedButtons(), panel.selected('Power-on Status'), panel.box('S-OWH')]).toEqual([
+    [],
+    'Turn On Output',
+    '2KWh',
+  ]);
   panel.tap('ON');
-  expect(commands()).toEqual(['listsw [255,1]']);
+  expect(takeGroupCommands()).toEqual(['listsw [255,1]']);
 });
 
 test('slaves that differ in a unit get a value each, in their own', () => {
-  const panel = panelOf(row(1), row(2, big), row(2, big), row(3, fahrenheit), [5]);
+  const panel = openPanel(row(1), row(2, big), row(2, big), row(3, fahrenheit), [5]);
   panel.type('I-SET', '1.505');
   panel.type('S-OTP', '45');
   panel.type('S-OOTP', '0');
   panel.type('V-SET', '5');
-  expect(commands().join(' ')).toBe(
+  expect(takeGroupCommands().join(' ')).toBe(
     'listcc [1,1505] listcc [2,151] listcc [3,1505] S-OTP [1,45] S-OTP [2,45] S-OTP [3,113] S-ETP [1,0] S-ETP [2,0] S-ETP [3,0] listcv [255,500]',
   );
   panel.choose(2);
-  expect([panel.type('I-SET', '1.5'), ...commands()]).toEqual(['2.2', 'listcc [2,150]']);
+  expect([panel.type('I-SET', '1.5'), ...takeGroupCommands()]).toEqual(['2.2', 'listcc [2,150]']);
   panel.choose(3);
   expect(panel.box('S-OTP')).toBe('113℉');
 
   // One that the panel does not offer would still obey a command to all.
-  say(row(1), row(12, { ...big, 2: 2 }));
+  sendSlaves(row(1), row(12, { ...big, 2: 2 }));
   panel.choose();
   panel.type('I-SET', '1.5');
-  expect(commands()).toEqual(['listcc [1,1500]']);
+  expect(takeGroupCommands()).toEqual(['listcc [1,1500]']);
 });
 
 test('with the broker down there is one alert and no trace, then or later', async () => {
-  const panel = panelOf(row(1), row(2, big));
-  await pass(500);
-  brokerSteps(mac);
-  desk.broker.up = false;
+  const panel = openPanel(row(1), row(2, big));
+  await advanceTime(500);
+  takeBrokerCalls(mac);
+  mocks.broker.isUp = false;
   panel.type('I-SET', '1');
   expect(alerts.map(({ title, message }) => `${title}: ${message}`)).toEqual([
     'Error: Failed to send command, please check network connection',
   ]);
   panel.tap('ON');
   panel.select('Recall Data Group', 1);
-  const traces = [toastAtTop(), panel.lit(), panel.box('I-SET'), panel.selected('Recall Data Group')];
+  const traces = [
+    takeToastAtTop(),
+    panel.highlightedButtons(),
+    panel.box('I-SET'),
+    panel.selected('Recall Data Group'),
+  ];
   expect(traces).toEqual([undefined, [], '--.--A', 'None']);
   mqttInit();
-  await pass(1000);
-  expect(commands().filter(step => !/^(\+|findport|devlist)/.test(step))).toEqual([]);
+  await advanceTime(1000);
+  expect(takeGroupCommands().filter(step => !/^(\+|findport|devlist)/.test(step))).toEqual([]);
 });
 
 test('on a line that dies after the tap there is one alert for all, and the marks go back', () => {
-  const panel = panelOf(row(1), row(2, big));
+  const panel = openPanel(row(1), row(2, big));
   panel.tap('ON');
   const lost: (() => void)[] = [];
-  vi.mocked(mqttClient.publish).mockImplementation(() => Boolean(lost.unshift(ifThisIsLost()!)));
+  vi.mocked(mqttClient.publish).mockImplementation(() => Boolean(lost.unshift(currentRollback()!)));
   panel.tap('OFF');
   panel.type('I-SET', '1');
   panel.select('Power-on Status', 1);
-  expect([toastAtTop(), panel.lit(), alerts.length]).toEqual(['Command has been sent', ['OFF'], 0]);
-  for (const takeBack of lost) takeBack();
-  const marks = [panel.lit(), panel.box('I-SET'), panel.selected('Power-on Status')];
+  expect([takeToastAtTop(), panel.highlightedButtons(), alerts.length]).toEqual(['Command has been sent', ['OFF'], 0]);
+  for (const rollBack of lost) rollBack();
+  const marks = [panel.highlightedButtons(), panel.box('I-SET'), panel.selected('Power-on Status')];
   expect([lost.length, alerts.length, ...marks]).toEqual([4, 1, ['ON'], '--.--A', 'Turn On Output']);
 });
 
 test('the chips follow the choice; a chosen slave that drops out stays chosen, in its units', () => {
-  const panel = panelOf(...[1, 2, 3, 4, 5].map(id => row(id)), row(6, big));
-  const after = (id?: number) => (panel.choose(id), panel.chips());
-  expect([undefined, 5, 3, 2, 6].map(after)).toEqual([
+  const panel = openPanel(...[1, 2, 3, 4, 5].map(id => row(id)), row(6, big));
+  const chipsAfterChoosing = (id?: number) => (panel.choose(id), panel.chips());
+  expect([undefined, 5, 3, 2, 6].map(chipsAfterChoosing)).toEqual([
     '1 2 3 more',
     '4 5 6 more',
     '4 5 6 more 3',
     '2 3 4 more',
     '4 5 6 more',
   ]);
-  say(row(1), row(2), [6]);
+  sendSlaves(row(1), row(2), [6]);
   panel.type('I-SET', '1.5');
-  expect([panel.chips(), ...commands()]).toEqual(['1 2 more 6', 'listcc [6,150]']);
-  expect(after()).toBe('1 2');
+  expect([panel.chips(), ...takeGroupCommands()]).toEqual(['1 2 more 6', 'listcc [6,150]']);
+  expect(chipsAfterChoosing()).toBe('1 2');
 });

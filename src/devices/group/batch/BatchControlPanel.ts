@@ -1,12 +1,19 @@
 /** Sends commands to all slaves or to one, each at once. It marks what it has sent; what the slaves do shows on their cards. */
-import { type Screen, watched } from '../../../navigation/Screen';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { ifThisIsLost, showEarly } from '../../../shell/links/early';
+import { currentRollback, showOptimistically } from '../../../shell/links/optimistic';
 import { Keypad } from '../../kit/entry/Keypad';
 import { formatVoltage } from '../../kit/readings/formats';
-import { isTemperature, keypadFor, rawFor, type RegisterName, registers, shownOf } from '../../kit/readings/registers';
+import {
+  isTemperature,
+  registerKeypad,
+  toRawRegister,
+  type RegisterName,
+  registers,
+  formatRegister,
+} from '../../kit/readings/registers';
 import { SlaveChoice } from '../choice/SlaveChoice';
-import { converted, tempUnit, type Units } from '../units';
+import { convertValue, tempUnit, type Units } from '../units';
 import { advancedRows, type BatchButton, commonRows, type NumberRow, type SelectRow } from './batchRows';
 
 /** Tells whether the command left the phone. */
@@ -19,24 +26,30 @@ interface Entry {
   units: Units;
 }
 
-const rawIn = (to: Units, { register }: NumberRow, { number, unit, units }: Entry): number =>
-  isTemperature(register) ? converted(Number(number), register, units, to) : rawFor(to, register, number, unit)!;
+const toRawValue = (targetUnits: Units, { register }: NumberRow, { number, unit, units }: Entry): number =>
+  isTemperature(register)
+    ? convertValue(Number(number), register, units, targetUnits)
+    : toRawRegister(targetUnits, register, number, unit)!;
 
 /** Each by itself: of two orders only one may be lost. */
-type Marks<Value> = Partial<Record<string, Value>>;
+type ByControl<Value> = Partial<Record<string, Value>>;
 
-const atOpening = () => ({
+const initialState = () => ({
   /** By group, the value of the lit button. */
-  segStates: watched<Marks<number>>({}),
+  segStates: observableState<ByControl<number>>({}),
   /** By select, the place of the chosen option. */
-  selects: watched<Marks<number>>({}),
+  selects: observableState<ByControl<number>>({}),
   advOpen: false,
   /** The select whose options are listed. */
-  selecting: undefined as SelectRow | undefined,
+  openedSelect: undefined as SelectRow | undefined,
 });
 
 export class BatchControlPanel {
-  readonly state = watched({ visible: false, ...atOpening(), afterUpdateValues: watched<Marks<Entry>>({}) });
+  readonly state = observableState({
+    visible: false,
+    ...initialState(),
+    afterUpdateValues: observableState<ByControl<Entry>>({}),
+  });
   readonly rows = { common: commonRows(), advanced: advancedRows() };
   readonly choice = new SlaveChoice();
   readonly keypad: Keypad;
@@ -51,31 +64,31 @@ export class BatchControlPanel {
   /** The value boxes keep what they showed. */
   openPanel(): void {
     this.choice.selectDev();
-    Object.assign(this.state, atOpening(), { visible: true });
+    Object.assign(this.state, initialState(), { visible: true });
   }
 
   closePanel(): void {
     this.state.visible = false;
   }
 
-  private handleBatchConfirm(method: string, valueIn: (units: Units) => number, needs?: RegisterName[]): void {
-    const recipients = this.choice.recipients(needs);
+  private handleBatchConfirm(method: string, getValue: (units: Units) => number, registerNames?: RegisterName[]): void {
+    const recipients = this.choice.recipients(registerNames);
     if (!recipients.length) {
-      ifThisIsLost()?.();
+      currentRollback()?.();
       return this.screen.toastAtTop(t('没有在线的从机'));
     }
-    if (recipients.every(({ address, units }) => this.send(method, [address, valueIn(units)])))
+    if (recipients.every(({ address, units }) => this.send(method, [address, getValue(units)])))
       this.screen.toastAtTop(t('指令已下发'));
   }
 
-  isLit({ group, value }: BatchButton): boolean {
+  isHighlighted({ group, value }: BatchButton): boolean {
     return this.state.segStates[group] === value;
   }
 
   toggleSeg(button: BatchButton): void {
     const { group, method, value } = button;
-    const mark = this.isLit(button) ? undefined : value;
-    showEarly(this.state.segStates, { [group]: mark }, () => this.handleBatchConfirm(method, () => value));
+    const newValue = this.isHighlighted(button) ? undefined : value;
+    showOptimistically(this.state.segStates, { [group]: newValue }, () => this.handleBatchConfirm(method, () => value));
   }
 
   /** The option that is shown may otherwise be taken for what the slaves do. */
@@ -83,50 +96,50 @@ export class BatchControlPanel {
     return this.state.selects[key] !== undefined;
   }
 
-  selected({ key, options }: SelectRow): string {
+  selectedLabel({ key, options }: SelectRow): string {
     return options[this.state.selects[key] ?? 0]!.label;
   }
 
   /** A select that stands at an option without a value has it ticked; one where nothing was chosen yet has no tick. */
-  isTicked({ key, options }: SelectRow, place: number): boolean {
+  isOptionSelected({ key, options }: SelectRow, index: number): boolean {
     const chosen = this.state.selects[key];
-    return chosen === undefined ? options[place]!.value === undefined : chosen === place;
+    return chosen === undefined ? options[index]!.value === undefined : chosen === index;
   }
 
-  setSelect({ key, method, options }: SelectRow, place: number): void {
-    const { value } = options[place]!;
-    this.state.selecting = undefined;
-    showEarly(this.state.selects, { [key]: place }, () => {
+  setSelect({ key, method, options }: SelectRow, index: number): void {
+    const { value } = options[index]!;
+    this.state.openedSelect = undefined;
+    showOptimistically(this.state.selects, { [key]: index }, () => {
       if (value !== undefined) this.handleBatchConfirm(method, () => value);
     });
   }
 
-  unitOf({ key, register, own }: NumberRow): string {
+  unitOf({ key, register, overrides }: NumberRow): string {
     if (isTemperature(register)) return tempUnit(this.choice.units);
-    return this.state.afterUpdateValues[key]?.unit ?? own?.unit ?? registers[register].unit;
+    return this.state.afterUpdateValues[key]?.unit ?? overrides?.unit ?? registers[register].unit;
   }
 
-  valueOf(row: NumberRow): string {
-    const { key, register, asReading } = row;
+  formatValue(row: NumberRow): string {
+    const { key, register, showsAsReading } = row;
     const entry = this.state.afterUpdateValues[key];
     if (!entry) return '--.--';
     // The unit beside it follows the choice of slave.
-    if (isTemperature(register)) return String(rawIn(this.choice.units, row, entry));
-    if (!asReading) return entry.number;
+    if (isTemperature(register)) return String(toRawValue(this.choice.units, row, entry));
+    if (!showsAsReading) return entry.number;
     if (registers[register].unit === 'V') return formatVoltage(entry.number);
-    return shownOf({ ...entry.units, [register]: rawIn(entry.units, row, entry) }, register);
+    return formatRegister({ ...entry.units, [register]: toRawValue(entry.units, row, entry) }, register);
   }
 
   edit(row: NumberRow): void {
     const { units } = this.choice;
     this.keypad.open({
-      ...keypadFor(units, row.register, () => undefined),
-      ...row.own,
+      ...registerKeypad(units, row.register, () => undefined),
+      ...row.overrides,
       title: row.label,
       unit: this.unitOf(row),
       allowNegative: false,
       // An empty entry leaves the keypad open.
-      whenEmpty: '',
+      valueWhenEmpty: '',
       accepts: number => {
         if (!number) this.screen.toastAtTop(t('值不能为空'));
         return number !== '';
@@ -136,8 +149,8 @@ export class BatchControlPanel {
   }
 
   private handleConfirm(row: NumberRow, entry: Entry): void {
-    showEarly(this.state.afterUpdateValues, { [row.key]: entry }, () =>
-      this.handleBatchConfirm(row.method, units => rawIn(units, row, entry), [row.register]),
+    showOptimistically(this.state.afterUpdateValues, { [row.key]: entry }, () =>
+      this.handleBatchConfirm(row.method, units => toRawValue(units, row, entry), [row.register]),
     );
   }
 }

@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -15,7 +15,7 @@ import { PickerSheet } from '../choice/PickerSheet';
 import { SlaveChips, SlavePicker } from '../choice/SlaveChips';
 import { PowerIcons } from '../PowerIcons';
 import type { BatchControlPanel } from './BatchControlPanel';
-import type { BatchButton, BatchRow, Kind } from './batchRows';
+import type { BatchButton, BatchRow, HighlightStyle } from './batchRows';
 
 interface Props {
   panel: BatchControlPanel;
@@ -24,51 +24,51 @@ interface Props {
 export const BatchControlView = observer(({ panel }: Props) => (
   <>
     <Sheet visible={panel.state.visible} title={t('批量控制')} onClose={() => panel.closePanel()}>
-      <Body panel={panel} />
+      <PanelBody panel={panel} />
     </Sheet>
-    <SlavePicker choice={panel.choice} word={t} />
+    <SlavePicker choice={panel.choice} translate={t} />
     <OptionPicker panel={panel} />
     <KeypadView keypad={panel.keypad} />
   </>
 ));
 
 /** The chips stay in sight: whom a tap reaches must never have scrolled away. */
-const Body = observer(({ panel }: Props) => {
+const PanelBody = observer(({ panel }: Props) => {
   const { state, rows } = panel;
-  const line = (row: BatchRow) => <Line key={row.label} panel={panel} row={row} />;
+  const renderRow = (row: BatchRow) => <BatchRowView key={row.label} panel={panel} row={row} />;
   return (
     <>
-      <SlaveChips choice={panel.choice} word={t} namesChosen />
+      <SlaveChips choice={panel.choice} translate={t} showsChosenName />
       <ScrollView style={styles.body} testID="batch">
-        {rows.common.map(line)}
+        {rows.common.map(renderRow)}
         <Touch open={state.advOpen} onPress={() => (state.advOpen = !state.advOpen)} style={styles.more}>
           <Text style={styles.moreText}>{t('更多参数')}</Text>
-          <View style={state.advOpen && styles.turned}>
+          <View style={state.advOpen && styles.rotated}>
             <PowerIcons.ChevronDown size={18} color={colors.quiet} />
           </View>
         </Touch>
-        {state.advOpen ? rows.advanced.map(line) : null}
+        {state.advOpen ? rows.advanced.map(renderRow) : null}
       </ScrollView>
     </>
   );
 });
 
-const Line = observer(({ panel, row }: Props & { row: BatchRow }) =>
+const BatchRowView = observer(({ panel, row }: Props & { row: BatchRow }) =>
   row.is === 'title' ? (
     <Text role="heading" style={styles.title}>
       {row.label}
     </Text>
   ) : (
-    <Row label={row.label} value={control(panel, row)} />
+    <Row label={row.label} value={renderControl(panel, row)} />
   ),
 );
 
-function control(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' }>) {
+function renderControl(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' }>) {
   if (row.is === 'number')
     return (
       <ValueBox
         label={row.label}
-        value={panel.valueOf(row)}
+        value={panel.formatValue(row)}
         unit={panel.unitOf(row)}
         onPress={() => panel.edit(row)}
         style={styles.box}
@@ -78,22 +78,22 @@ function control(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' 
   if (row.is === 'select')
     return (
       <Touch
-        label={`${row.label} ${panel.selected(row)}`}
-        onPress={() => (panel.state.selecting = row)}
+        label={`${row.label} ${panel.selectedLabel(row)}`}
+        onPress={() => (panel.state.openedSelect = row)}
         style={[styles.button, styles.select]}
         testID={row.key}
       >
-        <Text style={!panel.isChosen(row) && styles.notChosen}>{panel.selected(row)}</Text>
+        <Text style={!panel.isChosen(row) && styles.notChosen}>{panel.selectedLabel(row)}</Text>
         <PowerIcons.ChevronDown color={colors.quiet} />
       </Touch>
     );
   if (row.is === 'switch')
     return (
-      <View style={styles.halves}>
-        <Segments
+      <View style={styles.segments}>
+        <SegmentedControl
           label={row.label}
           choices={row.buttons.map(button => ({ label: button.label, value: button }))}
-          marked={row.buttons.find(button => panel.isLit(button))}
+          selected={row.buttons.find(button => panel.isHighlighted(button))}
           onChoice={button => panel.toggleSeg(button)}
         />
       </View>
@@ -107,45 +107,48 @@ function control(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' 
   );
 }
 
-const filled = (color: string) => ({ ground: { backgroundColor: color, borderColor: color }, ink: colors.card });
-const litLooks: Record<Kind, { ground: object; ink: string }> = {
-  on: filled(colors.accentGround),
-  off: { ground: { backgroundColor: colors.line, borderColor: colors.faint }, ink: colors.text },
-  green: filled(colors.good),
-  red: filled(colors.bad),
+const filledStyle = (color: string) => ({
+  buttonStyle: { backgroundColor: color, borderColor: color },
+  textColor: colors.card,
+});
+const highlightStyles: Record<HighlightStyle, { buttonStyle: object; textColor: string }> = {
+  on: filledStyle(colors.accentBackground),
+  off: { buttonStyle: { backgroundColor: colors.line, borderColor: colors.faint }, textColor: colors.text },
+  green: filledStyle(colors.good),
+  red: filledStyle(colors.bad),
 };
 
 const SegButton = observer(({ panel, button, narrow }: Props & { button: BatchButton; narrow: boolean }) => {
-  const lit = panel.isLit(button) ? litLooks[button.kind] : undefined;
+  const highlight = panel.isHighlighted(button) ? highlightStyles[button.highlight] : undefined;
   return (
     <Touch
       role="checkbox"
-      on={lit !== undefined}
+      on={highlight !== undefined}
       onPress={() => panel.toggleSeg(button)}
-      reach={3}
-      style={[styles.button, narrow && styles.narrow, lit?.ground]}
+      hitSlop={3}
+      style={[styles.button, narrow && styles.narrow, highlight?.buttonStyle]}
     >
-      <Text style={[styles.buttonText, lit && { color: lit.ink }]}>{button.label}</Text>
+      <Text style={[styles.buttonText, highlight && { color: highlight.textColor }]}>{button.label}</Text>
     </Touch>
   );
 });
 
 const OptionPicker = observer(({ panel }: Props) => {
-  const { selecting } = panel.state;
-  if (!selecting) return null;
-  const rows = selecting.options.map(({ label }, place) => ({
+  const { openedSelect } = panel.state;
+  if (!openedSelect) return null;
+  const rows = openedSelect.options.map(({ label }, index) => ({
     label,
-    marked: panel.isTicked(selecting, place),
-    pick: () => panel.setSelect(selecting, place),
+    selected: panel.isOptionSelected(openedSelect, index),
+    onSelect: () => panel.setSelect(openedSelect, index),
   }));
-  return <PickerSheet title={t('选择选项')} rows={rows} onClose={() => (panel.state.selecting = undefined)} />;
+  return <PickerSheet title={t('选择选项')} rows={rows} onClose={() => (panel.state.openedSelect = undefined)} />;
 });
 
 const styles = StyleSheet.create({
   body: { marginTop: 6 },
   title: { marginTop: 14, marginBottom: 2, color: colors.quiet, fontSize: font.small, fontWeight: '600' },
   box: { minWidth: 146 },
-  halves: { width: '74%', marginVertical: 4 },
+  segments: { width: '74%', marginVertical: 4 },
   buttons: { flexDirection: 'row', gap: 6 },
   button: {
     minWidth: 70,
@@ -155,7 +158,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
   },
   narrow: { minWidth: 48, paddingHorizontal: 6 },
   buttonText: { fontSize: font.small, fontWeight: '600', color: colors.quiet },
@@ -163,5 +166,5 @@ const styles = StyleSheet.create({
   notChosen: { opacity: 0.45 },
   more: { height: 48, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 },
   moreText: { color: colors.quiet },
-  turned: { transform: [{ rotate: '180deg' }] },
+  rotated: { transform: [{ rotate: '180deg' }] },
 });

@@ -1,9 +1,9 @@
 /** The controls of the batch panel, top to bottom, each with the command that it sends. */
 import { t, type TextKey } from '../../../shell/i18n';
-import type { TypedName } from '../../kit/readings/registers';
+import type { EditableRegister } from '../../kit/readings/registers';
 
 /** How a button looks while it is lit. */
-export type Kind = 'on' | 'off' | 'green' | 'red';
+export type HighlightStyle = 'on' | 'off' | 'green' | 'red';
 
 export interface BatchButton {
   /** Of the buttons of one group at most one is lit. */
@@ -11,7 +11,7 @@ export interface BatchButton {
   label: string;
   method: string;
   value: number;
-  kind: Kind;
+  highlight: HighlightStyle;
 }
 
 export interface ButtonRow {
@@ -35,54 +35,64 @@ export interface NumberRow {
   label: string;
   method: string;
   /** Gives the scale, the unit and the keypad's limits. */
-  register: TypedName;
+  register: EditableRegister;
   /** The box shows what was sent in the form of a reading; otherwise as it was typed. */
-  asReading?: true;
+  showsAsReading?: true;
   /** Where the panel differs from a single supply. */
-  own?: { unit: string; maxIntegerDigits: number };
+  overrides?: { unit: string; maxIntegerDigits: number };
 }
 
 export type BatchRow = ButtonRow | SelectRow | NumberRow | { is: 'title'; label: string };
 
-const title = (key: TextKey): BatchRow => ({ is: 'title', label: t(key) });
+const titleRow = (key: TextKey): BatchRow => ({ is: 'title', label: t(key) });
 
 /** The first button sends 1, the second 0. */
-const pair = (label: string, group: string, method: string, ...sides: [label: string, kind: Kind][]): ButtonRow => ({
+const buttonPairRow = (
+  label: string,
+  group: string,
+  method: string,
+  ...buttons: [label: string, kind: HighlightStyle][]
+): ButtonRow => ({
   is: 'buttons',
   label,
-  buttons: sides.map(([text, kind], n) => ({ group, label: text, method, value: 1 - n, kind })),
+  buttons: buttons.map(([text, highlight], n) => ({ group, label: text, method, value: 1 - n, highlight })),
 });
 
-const clear = (group: string, label: TextKey, value: number): BatchButton => ({
+const clearButton = (group: string, label: TextKey, value: number): BatchButton => ({
   group,
   label: t(label),
   method: 'listclear',
   value,
-  kind: 'green',
+  highlight: 'green',
 });
 
-const number = (key: string, label: TextKey, register: TypedName, more?: Partial<NumberRow>): NumberRow => ({
+const numberRow = (
+  key: string,
+  label: TextKey,
+  register: EditableRegister,
+  options?: Partial<NumberRow>,
+): NumberRow => ({
   is: 'number',
   key,
   label: t(label),
   method: register,
   register,
-  ...more,
+  ...options,
 });
 
 export const commonRows = (): BatchRow[] => [
-  title('常用操作'),
-  pair(t('电源开关'), 'power', 'listsw', ['ON', 'on'], ['OFF', 'off']),
-  number('setV', '设置电压', 'V-SET', { method: 'listcv', asReading: true }),
-  number('setI', '设置电流', 'I-SET', { method: 'listcc', asReading: true }),
+  titleRow('常用操作'),
+  buttonPairRow(t('电源开关'), 'power', 'listsw', ['ON', 'on'], ['OFF', 'off']),
+  numberRow('setV', '设置电压', 'V-SET', { method: 'listcv', showsAsReading: true }),
+  numberRow('setI', '设置电流', 'I-SET', { method: 'listcc', showsAsReading: true }),
   {
     is: 'buttons',
     label: t('清空'),
     buttons: [
-      clear('clearAlarm', '报警', 1),
-      clear('clearRunTime', '时间', 2),
-      clear('clearOutRongLiang', '容量', 3),
-      clear('clearOutNengLiang', '能量', 4),
+      clearButton('clearAlarm', '报警', 1),
+      clearButton('clearRunTime', '时间', 2),
+      clearButton('clearOutRongLiang', '容量', 3),
+      clearButton('clearOutNengLiang', '能量', 4),
     ],
   },
   {
@@ -95,20 +105,20 @@ export const commonRows = (): BatchRow[] => [
 ];
 
 export const advancedRows = (): BatchRow[] => [
-  pair(t('提示音'), 'buzzer', 'BUZZER', [t('开启'), 'on'], [t('关闭'), 'off']),
-  pair(t('按键锁'), 'keylock', 'LOCK', [t('锁定'), 'red'], [t('解锁'), 'green']),
-  { ...pair('MPPT', 'mppt', 'mppt-sw', [t('MPPT开启'), 'on'], [t('MPPT关闭'), 'off']), is: 'switch' },
-  title('保护参数'),
-  number('underv', '欠压保护', 'S-LVP'),
-  number('overv', '过压保护', 'S-OVP', { asReading: true }),
-  number('overi', '过流保护', 'S-OCP', { asReading: true }),
-  number('maxp', '最大功率', 'S-OPP'),
+  buttonPairRow(t('提示音'), 'buzzer', 'BUZZER', [t('开启'), 'on'], [t('关闭'), 'off']),
+  buttonPairRow(t('按键锁'), 'keylock', 'LOCK', [t('锁定'), 'red'], [t('解锁'), 'green']),
+  { ...buttonPairRow('MPPT', 'mppt', 'mppt-sw', [t('MPPT开启'), 'on'], [t('MPPT关闭'), 'off']), is: 'switch' },
+  titleRow('保护参数'),
+  numberRow('underv', '欠压保护', 'S-LVP'),
+  numberRow('overv', '过压保护', 'S-OVP', { showsAsReading: true }),
+  numberRow('overi', '过流保护', 'S-OCP', { showsAsReading: true }),
+  numberRow('maxp', '最大功率', 'S-OPP'),
   // Typed in "m", although a single supply takes this method for hours.
-  number('maxt', '最大时间', 'S-OHP_H', { own: { unit: 'm', maxIntegerDigits: 5 } }),
-  number('maxcap', '最大容量', 'S-OAH'),
-  number('maxe', '最大能量', 'S-OWH'),
-  number('overtmp', '过温保护', 'S-OTP'),
-  number('probetmp', '探头过温', 'S-ETP'),
+  numberRow('maxt', '最大时间', 'S-OHP_H', { overrides: { unit: 'm', maxIntegerDigits: 5 } }),
+  numberRow('maxcap', '最大容量', 'S-OAH'),
+  numberRow('maxe', '最大能量', 'S-OWH'),
+  numberRow('overtmp', '过温保护', 'S-OTP'),
+  numberRow('probetmp', '探头过温', 'S-ETP'),
   {
     is: 'select',
     key: 'powerOn',

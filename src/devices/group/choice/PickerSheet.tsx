@@ -1,34 +1,34 @@
 /** A sheet with one row for each choice; there may be hundreds. */
 import { StyleSheet } from 'react-native';
 
-import { useColumn } from '../../../widgets/column';
+import { usePageSize } from '../../../widgets/usePageSize';
 import { Sheet, type SheetProps } from '../../../widgets/overlay/Sheet';
-import { useSettling } from '../../../widgets/settling';
-import { SettlingRow } from '../../../widgets/SettlingRows';
+import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { WindowedList } from '../../../widgets/WindowedList';
 import { PowerIcons } from '../PowerIcons';
 
-export interface Pickable {
+export interface PickerOption {
   label: string;
-  marked: boolean;
-  pick: () => void;
+  selected: boolean;
+  onSelect: () => void;
 }
 
 const rowHeight = 50;
 
-const Row = ({ label, marked, pick }: Pickable) => (
-  <Touch role="radio" on={marked} onPress={pick} style={styles.row}>
-    <Text style={[styles.label, marked && styles.marked]}>{label}</Text>
-    {marked ? <PowerIcons.CheckIcon /> : null}
+const Row = ({ label, selected, onSelect }: PickerOption) => (
+  <Touch role="radio" on={selected} onPress={onSelect} style={styles.row}>
+    <Text style={[styles.label, selected && styles.selected]}>{label}</Text>
+    {selected ? <PowerIcons.CheckIcon /> : null}
   </Touch>
 );
 
-export function PickerSheet({ rows, ...sheet }: Pick<SheetProps, 'title' | 'onClose'> & { rows: Pickable[] }) {
-  const { height } = useColumn();
-  const moved = useSettling(
+export function PickerSheet({ rows, ...sheet }: Pick<SheetProps, 'title' | 'onClose'> & { rows: PickerOption[] }) {
+  const { height } = usePageSize();
+  const moved = useRecentlyMoved(
     rows.map(({ label: id }, top) => ({ id, top })),
     rows.length,
   );
@@ -36,11 +36,11 @@ export function PickerSheet({ rows, ...sheet }: Pick<SheetProps, 'title' | 'onCl
     <Sheet visible {...sheet}>
       <WindowedList
         items={rows}
-        heightOf={() => rowHeight}
-        row={(row, place) => (
-          <SettlingRow key={place} settles={moved.has(row.label)}>
+        getItemHeight={() => rowHeight}
+        renderItem={(row, index) => (
+          <TapGuardedRow key={index} ignoresTaps={moved.has(row.label)}>
             <Row {...row} />
-          </SettlingRow>
+          </TapGuardedRow>
         )}
         style={{ maxHeight: 0.65 * height }}
         testID="picker"
@@ -59,5 +59,5 @@ const styles = StyleSheet.create({
     borderTopColor: colors.line,
   },
   label: { flex: 1, fontSize: font.text },
-  marked: { color: colors.accentDeep, fontWeight: '600' },
+  selected: { color: colors.accentDeep, fontWeight: '600' },
 });

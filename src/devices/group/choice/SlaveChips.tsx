@@ -2,8 +2,8 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { useSettling } from '../../../widgets/settling';
-import { SettlingRow } from '../../../widgets/SettlingRows';
+import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -13,65 +13,67 @@ import type { SlaveChoice } from './SlaveChoice';
 export interface SlaveChipsProps {
   choice: SlaveChoice;
   /** Gives the bar's own words. */
-  word: (key: '全部从机' | '全部' | '更多' | '选择从机') => string;
+  translate: (key: '全部从机' | '全部' | '更多' | '选择从机') => string;
 }
 
 /** With `namesChosen` the last chip reads the name of a chosen slave that has no chip. */
-export const SlaveChips = observer(({ choice, word, namesChosen }: SlaveChipsProps & { namesChosen?: boolean }) => {
-  const { state, chosenElsewhere } = choice;
-  const chips = [
-    {
-      id: 'all',
-      text: word(state.chosen ? '全部' : '全部从机'),
-      lit: !state.chosen,
-      onPress: () => choice.selectDev(),
-    },
-    ...choice.chips.map(slave => ({
-      id: String(slave.id),
-      text: slave.name,
-      lit: slave.id === state.chosen?.id,
-      onPress: () => choice.selectDev(slave),
-    })),
-  ];
-  if (choice.hasMore)
-    chips.push({
-      id: 'more',
-      text: (namesChosen && chosenElsewhere?.name) || word('更多'),
-      lit: chosenElsewhere !== undefined,
-      onPress: () => (state.devPickerOpen = true),
-    });
-  // One chip less makes all others wider.
-  const placed = chips.map(({ id }, n) => ({ id, top: n / chips.length }));
-  const moved = useSettling(placed, 1);
-  return (
-    <View role="radiogroup" aria-label={word('选择从机')} style={styles.bar}>
-      {chips.map(({ id, ...chip }, n) => (
-        // oxlint-disable-next-line react/no-array-index-key -- a master may list an address twice
-        <SettlingRow key={n} settles={moved.has(id)} style={styles.place}>
-          <Chip {...chip} />
-        </SettlingRow>
-      ))}
-    </View>
-  );
-});
+export const SlaveChips = observer(
+  ({ choice, translate, showsChosenName }: SlaveChipsProps & { showsChosenName?: boolean }) => {
+    const { state, chosenWithoutChip } = choice;
+    const chips = [
+      {
+        id: 'all',
+        text: translate(state.chosen ? '全部' : '全部从机'),
+        highlighted: !state.chosen,
+        onPress: () => choice.selectDev(),
+      },
+      ...choice.chips.map(slave => ({
+        id: String(slave.id),
+        text: slave.name,
+        highlighted: slave.id === state.chosen?.id,
+        onPress: () => choice.selectDev(slave),
+      })),
+    ];
+    if (choice.hasMore)
+      chips.push({
+        id: 'more',
+        text: (showsChosenName && chosenWithoutChip?.name) || translate('更多'),
+        highlighted: chosenWithoutChip !== undefined,
+        onPress: () => (state.devPickerOpen = true),
+      });
+    // One chip less makes all others wider.
+    const chipPositions = chips.map(({ id }, n) => ({ id, top: n / chips.length }));
+    const moved = useRecentlyMoved(chipPositions, 1);
+    return (
+      <View role="radiogroup" aria-label={translate('选择从机')} style={styles.bar}>
+        {chips.map(({ id, ...chip }, n) => (
+          // oxlint-disable-next-line react/no-array-index-key -- a master may list an address twice
+          <TapGuardedRow key={n} ignoresTaps={moved.has(id)} style={styles.place}>
+            <Chip {...chip} />
+          </TapGuardedRow>
+        ))}
+      </View>
+    );
+  },
+);
 
-const Chip = ({ text, lit, onPress }: { text: string; lit: boolean; onPress: () => void }) => (
-  <Touch role="radio" on={lit} onPress={onPress} style={[styles.chip, lit && styles.lit]}>
-    <Text numberOfLines={2} style={[styles.text, lit && styles.litText]}>
+const Chip = ({ text, highlighted, onPress }: { text: string; highlighted: boolean; onPress: () => void }) => (
+  <Touch role="radio" on={highlighted} onPress={onPress} style={[styles.chip, highlighted && styles.highlighted]}>
+    <Text numberOfLines={2} style={[styles.text, highlighted && styles.highlightedText]}>
       {text}
     </Text>
   </Touch>
 );
 
-export const SlavePicker = observer(({ choice, word }: SlaveChipsProps) => {
+export const SlavePicker = observer(({ choice, translate }: SlaveChipsProps) => {
   const { state } = choice;
   if (!state.devPickerOpen) return null;
   const rows = [undefined, ...state.devices].map(slave => ({
-    label: slave?.name ?? word('全部从机'),
-    marked: slave?.id === state.chosen?.id,
-    pick: () => choice.selectDev(slave),
+    label: slave?.name ?? translate('全部从机'),
+    selected: slave?.id === state.chosen?.id,
+    onSelect: () => choice.selectDev(slave),
   }));
-  return <PickerSheet title={word('选择从机')} rows={rows} onClose={() => (state.devPickerOpen = false)} />;
+  return <PickerSheet title={translate('选择从机')} rows={rows} onClose={() => (state.devPickerOpen = false)} />;
 });
 
 const styles = StyleSheet.create({
@@ -84,10 +86,10 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
     backgroundColor: colors.card,
   },
-  lit: { borderColor: colors.accentGround, backgroundColor: colors.accentGround },
+  highlighted: { borderColor: colors.accentBackground, backgroundColor: colors.accentBackground },
   text: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
-  litText: { color: colors.card, fontWeight: '700' },
+  highlightedText: { color: colors.card, fontWeight: '700' },
 });

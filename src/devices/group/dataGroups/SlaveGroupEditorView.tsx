@@ -1,9 +1,9 @@
 /** The form of a data group below the choice of slave. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
-import { chinese } from '../../../shell/i18n';
-import { colors, space } from '../../../widgets/theme';
+import { createScreen } from '../../../navigation/createScreen';
+import { keepChinese } from '../../../shell/i18n';
+import { colors, cardPadding } from '../../../widgets/theme';
 import { DataGroupPage } from '../../kit/dataGroups/DataGroupPage';
 import { SlaveChips, SlavePicker } from '../choice/SlaveChips';
 import { SlaveGroupEditor } from './SlaveGroupEditor';
@@ -11,15 +11,15 @@ import { SlaveGroupEditor } from './SlaveGroupEditor';
 const SlaveGroupEditorView = ({ screen }: { screen: SlaveGroupEditor }) => (
   <>
     <View style={styles.chips} testID="slave-chips">
-      <SlaveChips choice={screen.choice} word={chinese} />
+      <SlaveChips choice={screen.choice} translate={keepChinese} />
     </View>
     <DataGroupPage form={screen.form} />
-    <SlavePicker choice={screen.choice} word={chinese} />
+    <SlavePicker choice={screen.choice} translate={keepChinese} />
   </>
 );
 
 const styles = StyleSheet.create({
-  chips: { paddingHorizontal: space, paddingVertical: 8, backgroundColor: colors.card },
+  chips: { paddingHorizontal: cardPadding, paddingVertical: 8, backgroundColor: colors.card },
 });
 
-export default asScreen(SlaveGroupEditor, SlaveGroupEditorView);
+export default createScreen(SlaveGroupEditor, SlaveGroupEditorView);

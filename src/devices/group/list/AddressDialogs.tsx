@@ -7,9 +7,9 @@ import { t } from '../../../shell/i18n';
 import { Badge } from '../../../widgets/marks/Badge';
 import { Field } from '../../../widgets/entry/Field';
 import { DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space, tones } from '../../../widgets/theme';
+import { colors, font, radius, cardPadding, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { AddDevicePanel, DeviceActionPanel } from './addressPanels';
 
@@ -17,9 +17,9 @@ export const AddDeviceDialog = observer(({ panel }: { panel: AddDevicePanel }) =
   if (!panel.state.visible) return null;
   const [close, confirm] = [() => panel.closePanel(), () => panel.confirm()];
   return (
-    <Box title={t('添加从机')} onClose={close} foot={{ confirm: t('确认'), onConfirm: confirm }}>
+    <DialogBox title={t('添加从机')} onClose={close} buttons={{ confirm: t('确认'), onConfirm: confirm }}>
       <AddressField state={panel.state} onSubmit={confirm} />
-    </Box>
+    </DialogBox>
   );
 });
 
@@ -30,35 +30,35 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
   // Each has a key of its own: the second tap of a double tap must not meet the next one's buttons.
   if (mode === 'edit')
     return (
-      <Box
+      <DialogBox
         key="edit"
         title={t('修改从机地址')}
         onClose={close}
         onBack={back}
-        foot={{ confirm: t('确认修改'), onConfirm: () => panel.onConfirmEdit() }}
+        buttons={{ confirm: t('确认修改'), onConfirm: () => panel.onConfirmEdit() }}
       >
         <AddressField state={panel.state} keyboardType="number-pad" onSubmit={() => panel.onConfirmEdit()} />
-      </Box>
+      </DialogBox>
     );
   if (mode === 'delete_confirm')
     return (
-      <Box
+      <DialogBox
         key="delete"
         title={t('删除从机')}
         onClose={close}
         onBack={back}
-        foot={{ confirm: t('确认删除'), danger: true, onConfirm: () => panel.onConfirmDelete() }}
+        buttons={{ confirm: t('确认删除'), danger: true, onConfirm: () => panel.onConfirmDelete() }}
       >
         <View style={styles.question}>
-          <Badge tone="bad" picture="delete" size={52} />
+          <Badge tone="bad" icon="delete" size={52} />
           <Text style={styles.heading}>{t('确认删除')}</Text>
           <Text style={styles.centred}>{panel.deleteQuestion}</Text>
           <Text style={styles.warning}>{t('此操作不可撤销')}</Text>
         </View>
-      </Box>
+      </DialogBox>
     );
   return (
-    <Box key="actions" title={t('从机操作')} onClose={close}>
+    <DialogBox key="actions" title={t('从机操作')} onClose={close}>
       <Text style={[styles.hint, styles.centred]}>{t('请选择要执行的操作')}</Text>
       {(
         [
@@ -66,36 +66,36 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
           ['delete', 'bad', '删除从机', '从列表中移除此从机', () => panel.switchMode('delete_confirm')],
           ['home', 'cool', '首页设备', '将此设备作为首页数据展示', () => panel.onHomeData()],
         ] as const
-      ).map(([picture, tone, title, detail, onPress]) => (
-        <Touch key={picture} label={t(title)} onPress={onPress} style={styles.action}>
-          <Badge tone={tone} picture={picture} size={38} />
-          <View style={styles.words}>
+      ).map(([icon, tone, title, detail, onPress]) => (
+        <Touch key={icon} label={t(title)} onPress={onPress} style={styles.action}>
+          <Badge tone={tone} icon={icon} size={38} />
+          <View style={styles.actionTexts}>
             <Text style={[styles.heading, { color: tones[tone].color }]}>{t(title)}</Text>
             <Text style={styles.hint}>{t(detail)}</Text>
           </View>
-          <Picture name="forward" size={20} color={colors.faint} />
+          <Icon name="forward" size={20} color={colors.faint} />
         </Touch>
       ))}
-    </Box>
+    </DialogBox>
   );
 });
 
-interface BoxProps {
+interface DialogBoxProps {
   title: string;
   onClose: () => void;
   /** To the step before. */
   onBack?: () => void;
-  foot?: { confirm: string; danger?: boolean; onConfirm: () => void };
+  buttons?: { confirm: string; danger?: boolean; onConfirm: () => void };
   children: ReactNode;
 }
 
-const Box = ({ title, onClose, onBack, foot, children }: BoxProps) => (
-  <DialogFrame visible title={title} onOutside={onClose} onBack={onBack ?? onClose}>
+const DialogBox = ({ title, onClose, onBack, buttons, children }: DialogBoxProps) => (
+  <DialogFrame visible title={title} onPressOutside={onClose} onBack={onBack ?? onClose}>
     <DialogBody style={styles.body}>{children}</DialogBody>
-    {foot ? <DialogButtons {...foot} cancel={t('取消')} onCancel={onBack ?? onClose} /> : null}
+    {buttons ? <DialogButtons {...buttons} cancel={t('取消')} onCancel={onBack ?? onClose} /> : null}
     {onBack ? (
       <Touch label={t('返回')} onPress={onBack} style={styles.back}>
-        <Picture name="back" size={22} color={colors.faint} />
+        <Icon name="back" size={22} color={colors.faint} />
       </Touch>
     ) : null}
   </DialogFrame>
@@ -122,7 +122,13 @@ const AddressField = observer(({ state, keyboardType, onSubmit }: AddressFieldPr
 ));
 
 const styles = StyleSheet.create({
-  body: { paddingHorizontal: space, paddingVertical: space, gap: 10, borderTopWidth: 1, borderColor: colors.line },
+  body: {
+    paddingHorizontal: cardPadding,
+    paddingVertical: cardPadding,
+    gap: 10,
+    borderTopWidth: 1,
+    borderColor: colors.line,
+  },
   back: { position: 'absolute', width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   question: { alignItems: 'center', gap: 8 },
   heading: { fontSize: font.text, fontWeight: '600' },
@@ -136,7 +142,7 @@ const styles = StyleSheet.create({
     padding: 12,
     borderRadius: radius.field,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
   },
-  words: { flex: 1, gap: 2 },
+  actionTexts: { flex: 1, gap: 2 },
 });

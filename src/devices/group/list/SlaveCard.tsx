@@ -3,48 +3,48 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../../platform/display/animation';
+import { nativeDriver } from '../../../platform/display/nativeDriver';
 import { t, type TextKey } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
+import { usePageSize } from '../../../widgets/usePageSize';
 import { Badge } from '../../../widgets/marks/Badge';
-import type { PictureName } from '../../../widgets/Picture';
+import type { IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius, type Tone, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { PowerIcons } from '../PowerIcons';
-import { foldedReadings, type Slave } from './Roster';
+import { detailReadings, type Slave } from './Roster';
 import type { SlaveList } from './SlaveList';
 
 /** Without a unit of its own the probe has the slave's degrees. */
 const fieldsConfig: Record<
-  (typeof foldedReadings)[number],
-  { label: TextKey; unit?: string; picture: PictureName; tone: Tone }
+  (typeof detailReadings)[number],
+  { label: TextKey; unit?: string; icon: IconName; tone: Tone }
 > = {
-  setV: { label: '设置电压', unit: 'V', picture: 'setVoltage', tone: 'cool' },
-  setI: { label: '设置电流', unit: 'A', picture: 'flash', tone: 'cool' },
-  inV: { label: '输入电压', unit: 'V', picture: 'input', tone: 'quiet' },
-  tProbe: { label: '探头温度', picture: 'probe', tone: 'accent' },
-  time: { label: '输出时间', unit: '', picture: 'timer', tone: 'quiet' },
-  cap: { label: '输出容量', unit: 'Ah', picture: 'battery', tone: 'good' },
-  energy: { label: '输出能量', unit: 'Wh', picture: 'heat', tone: 'accent' },
+  setV: { label: '设置电压', unit: 'V', icon: 'setVoltage', tone: 'cool' },
+  setI: { label: '设置电流', unit: 'A', icon: 'flash', tone: 'cool' },
+  inV: { label: '输入电压', unit: 'V', icon: 'input', tone: 'quiet' },
+  tProbe: { label: '探头温度', icon: 'probe', tone: 'accent' },
+  time: { label: '输出时间', unit: '', icon: 'timer', tone: 'quiet' },
+  cap: { label: '输出容量', unit: 'Ah', icon: 'battery', tone: 'good' },
+  energy: { label: '输出能量', unit: 'Wh', icon: 'heat', tone: 'accent' },
 };
 
-const modeTags: Partial<Record<string, (typeof tones)[Tone]>> = {
+const modeTagStyles: Partial<Record<string, (typeof tones)[Tone]>> = {
   CV: tones.cool,
   CC: tones.teal,
   CP: tones.good,
   MPPT: tones.violet,
 };
-const alarmTag = { color: colors.card, backgroundColor: colors.bad };
+const alarmTagStyle = { color: colors.card, backgroundColor: colors.bad };
 
-const heights = { head: 54, quick: 48, fold: 28, line: 44, gap: gutter };
+const heights = { head: 54, outputs: 48, fold: 28, line: 44, gap: gutter };
 
 export const cardHeight = ({ state }: Slave): number =>
   heights.head +
-  heights.quick +
+  heights.outputs +
   heights.fold +
   heights.gap +
-  (state.collapsed ? 0 : foldedReadings.length * heights.line);
+  (state.collapsed ? 0 : detailReadings.length * heights.line);
 
 interface Props {
   screen: SlaveList;
@@ -52,51 +52,54 @@ interface Props {
 }
 
 export const SlaveCard = observer(({ screen, slave }: Props) => {
-  const face = slave.face.get();
+  const summary = slave.summary.get();
   const { state } = slave;
-  const { name, online, outputOn } = face;
-  const turn = useTurn(state.collapsed);
-  const ink = (color: string) => (online ? color : colors.quiet);
-  const accent = ink(colors.accentDeep);
-  const output = { color: accent, unitColor: ink(colors.quiet) };
+  const { name, online, outputOn } = summary;
+  const expansion = useExpansion(state.collapsed);
+  const colorIfOnline = (color: string) => (online ? color : colors.quiet);
+  const accent = colorIfOnline(colors.accentDeep);
+  const outputColors = { color: accent, unitColor: colorIfOnline(colors.quiet) };
   return (
     <View style={styles.card} testID={`slave-${slave.id}`}>
       <View style={styles.head}>
-        <View testID={face.isHomeDev ? 'home-slave' : undefined}>
-          <Badge tone={face.isHomeDev ? 'cool' : 'accent'} picture="supply" size={30} />
+        <View testID={summary.isHomeDev ? 'home-slave' : undefined}>
+          <Badge tone={summary.isHomeDev ? 'cool' : 'accent'} icon="supply" size={30} />
         </View>
         <View style={styles.title}>
-          <Touch onPress={() => screen.actions.openPanel(slave.id)} reach={6}>
+          <Touch onPress={() => screen.actionPanel.openPanel(slave.id)} hitSlop={6}>
             <Text style={styles.name}>{name}</Text>
           </Touch>
-          <ModeTag text={face.tag} onPress={face.hasAlarm ? () => (screen.roster.state.clearing = slave) : undefined} />
+          <ModeTag
+            text={summary.tag}
+            onPress={summary.hasAlarm ? () => (screen.roster.state.slaveToClear = slave) : undefined}
+          />
         </View>
         <View style={styles.temperature}>
           <Caption icon="TempIcon" label="温度" color={accent} />
           <Text style={[styles.degrees, { color: accent }]} testID="tIn">
-            {face.tIn}
-            <Text style={[styles.unit, { color: output.unitColor }]}>{face.tempUnit}</Text>
+            {summary.tIn}
+            <Text style={[styles.unit, { color: outputColors.unitColor }]}>{summary.tempUnit}</Text>
           </Text>
         </View>
         <Touch
           label={`${t('详情')} ${name}`}
           onPress={() => screen.openSlave(slave.id)}
-          reach={8}
+          hitSlop={8}
           style={styles.details}
         >
-          <Chevron turn={turn} range={['-90deg', '0deg']} />
+          <Chevron expansion={expansion} range={['-90deg', '0deg']} />
         </Touch>
       </View>
-      <View style={styles.quick}>
-        <Output value={face.outV} unit="V" {...output}>
+      <View style={styles.outputs}>
+        <OutputValue value={summary.outV} unit="V" {...outputColors}>
           <Caption icon="OutVIcon" label="电压" color={colors.quiet} />
-        </Output>
-        <Output value={face.outI} unit="A" {...output}>
+        </OutputValue>
+        <OutputValue value={summary.outI} unit="A" {...outputColors}>
           <Caption icon="OutIIcon" label="电流" color={colors.quiet} />
-        </Output>
-        <Output value={face.outP} unit="W" {...output}>
+        </OutputValue>
+        <OutputValue value={summary.outP} unit="W" {...outputColors}>
           <Caption icon="BoltIcon" label="功率" color={accent} />
-        </Output>
+        </OutputValue>
         <Touch
           role="switch"
           on={online ? outputOn : undefined}
@@ -104,38 +107,38 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
           onPress={() => screen.toggleDevice(slave)}
           style={[styles.power, outputOn && styles.powerOn]}
         >
-          <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : online ? colors.faint : colors.rim} />
+          <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : online ? colors.faint : colors.border} />
         </Touch>
       </View>
       <Touch
         label={`${t('更多参数')} ${name}`}
         open={!state.collapsed}
         onPress={() => slave.toggleCollapse()}
-        reach={4}
+        hitSlop={4}
         style={styles.fold}
       >
-        <Chevron turn={turn} range={['0deg', '180deg']} />
+        <Chevron expansion={expansion} range={['0deg', '180deg']} />
       </Touch>
-      {state.collapsed ? null : <Folded slave={slave} degrees={face.tempUnit} />}
+      {state.collapsed ? null : <Details slave={slave} tempUnit={summary.tempUnit} />}
     </View>
   );
 });
 
 /** From 0, folded, to 1. */
-function useTurn(collapsed: boolean): Animated.Value {
-  const [turn] = useState(() => new Animated.Value(Number(!collapsed)));
-  const shown = useRef(collapsed);
+function useExpansion(collapsed: boolean): Animated.Value {
+  const [expansion] = useState(() => new Animated.Value(Number(!collapsed)));
+  const lastCollapsed = useRef(collapsed);
   useEffect(() => {
-    if (shown.current === collapsed) return;
-    shown.current = collapsed;
-    Animated.timing(turn, { toValue: Number(!collapsed), duration: 250, useNativeDriver: nativeDriver }).start();
-  }, [collapsed, turn]);
-  return turn;
+    if (lastCollapsed.current === collapsed) return;
+    lastCollapsed.current = collapsed;
+    Animated.timing(expansion, { toValue: Number(!collapsed), duration: 250, useNativeDriver: nativeDriver }).start();
+  }, [collapsed, expansion]);
+  return expansion;
 }
 
-function Chevron({ turn, range }: { turn: Animated.Value; range: string[] }) {
+function Chevron({ expansion, range }: { expansion: Animated.Value; range: string[] }) {
   const [style] = useState(() => ({
-    transform: [{ rotate: turn.interpolate({ inputRange: [0, 1], outputRange: range }) }],
+    transform: [{ rotate: expansion.interpolate({ inputRange: [0, 1], outputRange: range }) }],
   }));
   return (
     <Animated.View style={style}>
@@ -146,9 +149,9 @@ function Chevron({ turn, range }: { turn: Animated.Value; range: string[] }) {
 
 function ModeTag({ text, onPress }: { text: string; onPress?: () => void }) {
   if (!text) return null;
-  const tag = <Text style={[styles.tag, modeTags[text] ?? alarmTag]}>{text}</Text>;
+  const tag = <Text style={[styles.tag, modeTagStyles[text] ?? alarmTagStyle]}>{text}</Text>;
   return onPress ? (
-    <Touch onPress={onPress} reach={6}>
+    <Touch onPress={onPress} hitSlop={6}>
       {tag}
     </Touch>
   ) : (
@@ -166,27 +169,27 @@ function Caption({ icon, label, color }: { icon: keyof typeof PowerIcons; label:
   );
 }
 
-const Output = (output: { value: string; unit: string; color: string; unitColor: string; children: ReactNode }) => (
+const OutputValue = (props: { value: string; unit: string; color: string; unitColor: string; children: ReactNode }) => (
   <View style={styles.output}>
-    {output.children}
+    {props.children}
     <Text
       numberOfLines={1}
-      style={[styles.value, useColumn().narrow && styles.narrowValue, { color: output.color }]}
-      testID={output.unit}
+      style={[styles.value, usePageSize().isNarrow && styles.narrowValue, { color: props.color }]}
+      testID={props.unit}
     >
-      {output.value}
-      <Text style={[styles.unit, { color: output.unitColor }]}>{output.unit}</Text>
+      {props.value}
+      <Text style={[styles.unit, { color: props.unitColor }]}>{props.unit}</Text>
     </Text>
   </View>
 );
 
-const Folded = observer(({ slave, degrees }: { slave: Slave; degrees: string }) => {
-  const values = slave.folded.get();
-  return foldedReadings.map((reading, n) => {
-    const { label, unit = degrees, picture, tone } = fieldsConfig[reading];
+const Details = observer(({ slave, tempUnit }: { slave: Slave; tempUnit: string }) => {
+  const values = slave.details.get();
+  return detailReadings.map((reading, n) => {
+    const { label, unit = tempUnit, icon, tone } = fieldsConfig[reading];
     return (
       <View key={reading} style={styles.line} testID={reading}>
-        <Badge tone={tone} picture={picture} />
+        <Badge tone={tone} icon={icon} />
         <Text style={styles.lineLabel}>{t(label)}</Text>
         <Text style={styles.lineValue}>{values[n]}</Text>
         <Text style={[styles.unit, styles.lineUnit]}>{unit}</Text>
@@ -195,7 +198,7 @@ const Folded = observer(({ slave, degrees }: { slave: Slave; degrees: string }) 
   });
 });
 
-const digits = { fontWeight: '600', fontVariant: ['tabular-nums'] as ['tabular-nums'] } as const;
+const numberStyle = { fontWeight: '600', fontVariant: ['tabular-nums'] as ['tabular-nums'] } as const;
 
 const styles = StyleSheet.create({
   card: { marginBottom: heights.gap, paddingHorizontal: 12, borderRadius: radius.card, backgroundColor: colors.card },
@@ -211,7 +214,7 @@ const styles = StyleSheet.create({
     fontWeight: '700',
   },
   temperature: { alignItems: 'flex-end' },
-  degrees: { ...digits, fontSize: font.small },
+  degrees: { ...numberStyle, fontSize: font.small },
   details: {
     width: 28,
     height: 28,
@@ -220,11 +223,11 @@ const styles = StyleSheet.create({
     borderRadius: 14,
     backgroundColor: colors.page,
   },
-  quick: { height: heights.quick, flexDirection: 'row', alignItems: 'center' },
+  outputs: { height: heights.outputs, flexDirection: 'row', alignItems: 'center' },
   output: { flex: 1, gap: 2 },
   caption: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   captionText: { fontSize: font.tiny },
-  value: { ...digits, fontSize: font.title },
+  value: { ...numberStyle, fontSize: font.title },
   narrowValue: { fontSize: font.text },
   unit: { color: colors.quiet, fontSize: font.small, fontWeight: '400' },
   power: {
@@ -245,6 +248,6 @@ const styles = StyleSheet.create({
     borderTopColor: colors.line,
   },
   lineLabel: { flex: 1, marginLeft: 10, fontSize: font.small, color: colors.quiet },
-  lineValue: digits,
+  lineValue: numberStyle,
   lineUnit: { width: 26, paddingLeft: 4 },
 });

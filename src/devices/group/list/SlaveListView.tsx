@@ -4,16 +4,16 @@ import { useDeferredValue } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t, type TextKey } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Empty } from '../../../widgets/Empty';
+import { EmptyState } from '../../../widgets/EmptyState';
 import { Field } from '../../../widgets/entry/Field';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Picture, type PictureName } from '../../../widgets/Picture';
-import { useSettling } from '../../../widgets/settling';
-import { SettlingRow } from '../../../widgets/SettlingRows';
+import { Icon, type IconName } from '../../../widgets/Icon';
+import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -30,7 +30,7 @@ interface Props {
 
 const countHeight = 68;
 /** Beside the search box, where the floating button covers nothing until it is dragged. */
-const weatherRoom = { top: 2 * gutter + countHeight + 2, width: 62 };
+const weatherButtonSpace = { top: 2 * gutter + countHeight + 2, width: 62 };
 
 const SlaveListView = ({ screen }: Props) => (
   <View style={styles.page} testID="slaves">
@@ -41,17 +41,17 @@ const SlaveListView = ({ screen }: Props) => (
     <FloatingButton
       icon="weather"
       label={t('WEATHER实时天气')}
-      initialY={weatherRoom.top}
+      initialY={weatherButtonSpace.top}
       onPress={() => screen.openWeather()}
     />
-    <ClearAlarm screen={screen} />
+    <ClearAlarmDialog screen={screen} />
     <BatchControlView panel={screen.batch} />
-    <AddDeviceDialog panel={screen.adding} />
-    <DeviceActionDialog panel={screen.actions} />
+    <AddDeviceDialog panel={screen.addPanel} />
+    <DeviceActionDialog panel={screen.actionPanel} />
   </View>
 );
 
-const counts: { filter: Filter; label: TextKey; color: string }[] = [
+const countFilters: { filter: Filter; label: TextKey; color: string }[] = [
   { filter: 'all', label: '从机总数', color: colors.accentDeep },
   { filter: 'online', label: '在线从机', color: colors.good },
   { filter: 'alarm', label: '异常从机', color: colors.bad },
@@ -59,15 +59,15 @@ const counts: { filter: Filter; label: TextKey; color: string }[] = [
 
 const Counts = observer(({ roster }: { roster: Roster }) => (
   <View style={styles.counts}>
-    {counts.map(({ filter, label, color }) => {
-      const marked = roster.state.filter === filter;
+    {countFilters.map(({ filter, label, color }) => {
+      const selected = roster.state.filter === filter;
       return (
         <Touch
           key={filter}
           role="checkbox"
-          on={marked}
+          on={selected}
           onPress={() => roster.toggleFilter(filter)}
-          style={[styles.count, marked && styles.markedCount]}
+          style={[styles.count, selected && styles.selectedCount]}
           testID={`count-${filter}`}
         >
           <Text style={[styles.number, { color }]}>
@@ -75,7 +75,7 @@ const Counts = observer(({ roster }: { roster: Roster }) => (
             <Text style={styles.label}>{t('台')}</Text>
           </Text>
           <View style={styles.countLabel}>
-            <Text style={[styles.label, marked && styles.markedLabel]}>{t(label)}</Text>
+            <Text style={[styles.label, selected && styles.selectedLabel]}>{t(label)}</Text>
           </View>
         </Touch>
       );
@@ -86,8 +86,8 @@ const Counts = observer(({ roster }: { roster: Roster }) => (
 const Search = observer(({ roster }: { roster: Roster }) => (
   <View style={styles.search}>
     <Field
-      bare
-      picture="search"
+      hideLabel
+      icon="search"
       label={t('搜索从机')}
       placeholder={t('搜索从机')}
       value={roster.state.searchQuery}
@@ -98,42 +98,44 @@ const Search = observer(({ roster }: { roster: Roster }) => (
 ));
 
 const Cards = observer(({ screen }: Props) => {
-  const { counts: heard, filter, searchQuery } = screen.roster.state;
+  const { counts: reportedCounts, filter, searchQuery } = screen.roster.state;
   // A search may bring a window full of other cards: the typed letter does not wait for them.
-  const shown = useDeferredValue(screen.roster.state.shown);
-  const moved = useSettling(
-    shown.map(({ key: id }, top) => ({ id, top })),
-    shown.length,
+  const shownSlaves = useDeferredValue(screen.roster.state.shownSlaves);
+  const moved = useRecentlyMoved(
+    shownSlaves.map(({ key: id }, top) => ({ id, top })),
+    shownSlaves.length,
     useDeferredValue(`${filter} ${searchQuery}`),
   );
   return (
     <WindowedList
-      items={shown}
-      heightOf={cardHeight}
-      row={slave => (
-        <SettlingRow key={slave.key} settles={moved.has(slave.key)}>
+      items={shownSlaves}
+      getItemHeight={cardHeight}
+      renderItem={slave => (
+        <TapGuardedRow key={slave.key} ignoresTaps={moved.has(slave.key)}>
           <SlaveCard screen={screen} slave={slave} />
-        </SettlingRow>
+        </TapGuardedRow>
       )}
       contentContainerStyle={styles.cards}
       testID="cards"
     >
-      {heard && !screen.roster.state.shown.length ? <Empty picture="search" lines={[t('未找到从机')]} /> : null}
-      <Button picture="add" text={t('添加新从机')} onPress={() => screen.adding.openPanel()} />
+      {reportedCounts && !screen.roster.state.shownSlaves.length ? (
+        <EmptyState icon="search" lines={[t('未找到从机')]} />
+      ) : null}
+      <Button icon="add" text={t('添加新从机')} onPress={() => screen.addPanel.openPanel()} />
     </WindowedList>
   );
 });
 
-const tabs: { tab: Tab; label: TextKey; picture: PictureName; raised?: true }[] = [
-  { tab: 'dataGroups', label: '数据组', picture: 'dataGroup' },
-  { tab: 'batch', label: '批量控制', picture: 'batch', raised: true },
-  { tab: 'programs', label: 'AI控制', picture: 'ai' },
+const tabs: { tab: Tab; label: TextKey; icon: IconName; raised?: true }[] = [
+  { tab: 'dataGroups', label: '数据组', icon: 'dataGroup' },
+  { tab: 'batch', label: '批量控制', icon: 'batch', raised: true },
+  { tab: 'programs', label: 'AI控制', icon: 'ai' },
 ];
 
 /** Pale before the master has told of any slave. */
 const TabBar = observer(({ screen }: Props) => (
   <View style={[styles.bar, { paddingBottom: useSafeAreaInsets().bottom }]}>
-    {tabs.map(({ tab, label, picture, raised }) => (
+    {tabs.map(({ tab, label, icon, raised }) => (
       <Touch
         key={tab}
         disabled={!screen.roster.state.counts}
@@ -141,7 +143,7 @@ const TabBar = observer(({ screen }: Props) => (
         style={styles.tab}
       >
         <View style={raised && styles.raised}>
-          <Picture name={picture} size={raised ? 28 : 24} color={raised ? colors.card : colors.accent} />
+          <Icon name={icon} size={raised ? 28 : 24} color={raised ? colors.card : colors.accent} />
         </View>
         <Text style={styles.label}>{t(label)}</Text>
       </Touch>
@@ -149,13 +151,13 @@ const TabBar = observer(({ screen }: Props) => (
   </View>
 ));
 
-const ClearAlarm = observer(({ screen }: Props) => {
+const ClearAlarmDialog = observer(({ screen }: Props) => {
   const { state } = screen.roster;
-  const cancel = () => (state.clearing = undefined);
-  return state.clearing ? (
+  const cancel = () => (state.slaveToClear = undefined);
+  return state.slaveToClear ? (
     <CustomModal
       visible
-      title={state.clearing.face.get().name}
+      title={state.slaveToClear.summary.get().name}
       button1={t('取消')}
       button2={t('确认')}
       onCancel={cancel}
@@ -181,11 +183,11 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
   },
   countLabel: { minHeight: 18, paddingHorizontal: 8, justifyContent: 'center' },
-  markedCount: { borderColor: colors.accent },
+  selectedCount: { borderColor: colors.accent },
   number: { fontSize: font.large, fontWeight: '700', fontVariant: ['tabular-nums'] },
   label: { color: colors.quiet, fontSize: font.small, fontWeight: '400', textAlign: 'center' },
-  markedLabel: { color: colors.accentDeep, fontWeight: '700' },
-  search: { marginLeft: gutter, marginRight: gutter + weatherRoom.width, marginBottom: gutter },
+  selectedLabel: { color: colors.accentDeep, fontWeight: '700' },
+  search: { marginLeft: gutter, marginRight: gutter + weatherButtonSpace.width, marginBottom: gutter },
   cards: { paddingHorizontal: gutter, paddingBottom: 36 },
   bar: {
     flexDirection: 'row',
@@ -205,4 +207,4 @@ const styles = StyleSheet.create({
   },
 });
 
-export default asScreen(SlaveList, SlaveListView);
+export default createScreen(SlaveList, SlaveListView);

@@ -1,26 +1,26 @@
 /** The two dialogs that keep the master's list: one adds an address, the other changes, removes or shows a slave. */
-import { watched } from '../../../navigation/Screen';
-import { joined, t } from '../../../shell/i18n';
+import { observableState } from '../../../navigation/Screen';
+import { joinTexts, t } from '../../../shell/i18n';
 
 /** What both need of the list. */
-export interface Bus {
-  has(address: number): boolean;
+export interface SlaveBus {
+  hasAddress(address: number): boolean;
   send(method: string, param: number[]): void;
-  refuse(text: string): void;
+  showError(text: string): void;
 }
 
 /** The number that a text begins with. */
-function addressIn(text: string): number | undefined {
+function parseAddress(text: string): number | undefined {
   const address = Number(/^\d+/.exec(text.trim())?.[0]);
   return Number.isSafeInteger(address) ? address : undefined;
 }
 
-const isOnBus = (address: number): boolean => address >= 1 && address <= 247;
+const isValidAddress = (address: number): boolean => address >= 1 && address <= 247;
 
 export class AddDevicePanel {
-  readonly state = watched({ visible: false, address: '' });
+  readonly state = observableState({ visible: false, address: '' });
 
-  constructor(private readonly bus: Bus) {}
+  constructor(private readonly bus: SlaveBus) {}
 
   openPanel(): void {
     this.state.address = '';
@@ -35,9 +35,9 @@ export class AddDevicePanel {
   confirm(): void {
     if (!this.state.address.trim()) return;
     this.closePanel();
-    const address = addressIn(this.state.address);
-    if (address === undefined) this.bus.refuse(t('请输入有效的从机地址'));
-    else if (this.bus.has(address)) this.bus.refuse(t('从机地址已存在请输入其他地址'));
+    const address = parseAddress(this.state.address);
+    if (address === undefined) this.bus.showError(t('请输入有效的从机地址'));
+    else if (this.bus.hasAddress(address)) this.bus.showError(t('从机地址已存在请输入其他地址'));
     else this.bus.send('listadd', [address]);
   }
 }
@@ -46,9 +46,9 @@ export type Mode = 'select' | 'edit' | 'delete_confirm';
 
 export class DeviceActionPanel {
   /** Without a mode it is closed. `address` is the text of the field. */
-  readonly state = watched({ mode: undefined as Mode | undefined, currentAddress: 0, address: '' });
+  readonly state = observableState({ mode: undefined as Mode | undefined, currentAddress: 0, address: '' });
 
-  constructor(private readonly bus: Bus) {}
+  constructor(private readonly bus: SlaveBus) {}
 
   openPanel(id: number): void {
     this.state.currentAddress = id;
@@ -65,24 +65,24 @@ export class DeviceActionPanel {
   }
 
   onConfirmEdit(): void {
-    const address = addressIn(this.state.address);
-    if (address === undefined || !isOnBus(address)) return;
+    const address = parseAddress(this.state.address);
+    if (address === undefined || !isValidAddress(address)) return;
     this.closePanel();
-    if (this.bus.has(address)) this.bus.refuse(t('从机地址已存在请输入其他地址'));
+    if (this.bus.hasAddress(address)) this.bus.showError(t('从机地址已存在请输入其他地址'));
     else this.bus.send('listmodify', [this.state.currentAddress, address]);
   }
 
   onHomeData(): void {
     const { currentAddress } = this.state;
     this.closePanel();
-    if (isOnBus(currentAddress)) this.bus.send('listhome', [currentAddress]);
+    if (isValidAddress(currentAddress)) this.bus.send('listhome', [currentAddress]);
   }
 
   get deleteQuestion(): string {
     const { currentAddress } = this.state;
     return currentAddress
-      ? joined(t('确定要删除地址为'), ` ${currentAddress} `, t('的'), ' ', t('从机'), t('吗'), '？')
-      : joined(t('确定要删除'), ' ', t('从机'), ' ', t('吗'), '？');
+      ? joinTexts(t('确定要删除地址为'), ` ${currentAddress} `, t('的'), ' ', t('从机'), t('吗'), '？')
+      : joinTexts(t('确定要删除'), ' ', t('从机'), ' ', t('吗'), '？');
   }
 
   onConfirmDelete(): void {

@@ -1,5 +1,5 @@
 /** Asks for the category that devices are to move to, and makes it if it is missing. */
-import { takesDevices, type UserDeviceClassify } from '../../../accounts/categories';
+import { canHoldDevices, type UserDeviceClassify } from '../../../accounts/categories';
 import { t } from '../../../shell/i18n';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import type { NewCategory } from './NewCategory';
@@ -20,16 +20,21 @@ export const CategoryDialog = ({ categories, newCategory, ...dialog }: CategoryD
     <ChoiceDialog
       {...dialog}
       title={t('SC1000145')}
-      choices={categories.filter(takesDevices).map(category => ({ label: category.name, value: category }))}
+      choices={categories.filter(canHoldDevices).map(category => ({ label: category.name, value: category }))}
     >
       <NewCategoryRow
         text={t('SC1000146')}
         onPress={() => {
           dialog.onClose();
-          newCategory.ask();
+          newCategory.openDialog();
         }}
       />
     </ChoiceDialog>
-    <NewCategoryDialog owner={newCategory} title={t('SC1000147')} hint={t('SC1000148')} button={t('SC1000139')} />
+    <NewCategoryDialog
+      category={newCategory}
+      title={t('SC1000147')}
+      hint={t('SC1000148')}
+      buttonText={t('SC1000139')}
+    />
   </>
 );

@@ -1,11 +1,11 @@
 /** The device as this account has it: its name, with whom it is shared, and how it is taken off the account. */
-import { type Screen, watched } from '../../../navigation/Screen';
-import { recordsOf } from '../../../shell/backEnd/records';
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { parseRecords } from '../../../shell/backEnd/records';
 import type { DeviceRecord } from '../../record';
-import { deviceCalls, removeDevice, renameDevice } from './calls';
+import { deviceEndpoints, removeDevice, renameDevice } from './deviceCalls';
 
 export class DeviceBinding {
-  readonly state = watched({
+  readonly state = observableState({
     /** What was typed in the rename dialog. It stays, also refused or never confirmed, until the device gets a new name. */
     updateNickName: undefined as string | undefined,
     /** The last name that the back end did not take. */
@@ -20,14 +20,14 @@ export class DeviceBinding {
     private readonly screen: Screen,
     /** Of `deviceOf` or `followed`, so that its name is always the newest. */
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
-    private readonly plan: {
+    private readonly options: {
       /** As in `Endpoint`: a new name, or a count of the shares, that gets no answer raises an alert. */
-      alerts?: { rename?: boolean; shares?: boolean };
+      alertsOnFailure?: { rename?: boolean; shares?: boolean };
       /** The device is deleted, and the way back to the list has begun. */
-      removed?: () => void;
+      onRemoved?: () => void;
     } = {},
   ) {
-    screen.whenShown(() =>
+    screen.onFirstShown(() =>
       screen.listen('renamed', ({ businessId }) => {
         // Nothing is taken away from somebody who types.
         if (businessId === device.businessId && !this.state.isShowUpdateName) this.state.updateNickName = undefined;
@@ -51,34 +51,39 @@ export class DeviceBinding {
   }
 
   /** The header's button asks whether the device shall go. */
-  offerRemoval(): void {
-    this.screen.place.setParams({ navigateCaoZuoPress: () => (this.state.shanChuSheBeiTiShiVisible = true) });
+  enableDeleteButton(): void {
+    this.screen.navigation.setParams({ navigateCaoZuoPress: () => (this.state.shanChuSheBeiTiShiVisible = true) });
   }
 
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
-    const endpoint = { ...deviceCalls.getDeviceShareUsers, alerts: this.plan.alerts?.shares };
-    const answer = await this.screen.callToRead(endpoint, { businessId });
-    if (answer) this.state.fenXiangRenShu = recordsOf(answer.result, {}).length;
+    const endpoint = { ...deviceEndpoints.getDeviceShareUsers, alertOnFailure: this.options.alertsOnFailure?.shares };
+    const answer = await this.screen.loadOrShowRefusal(endpoint, { businessId });
+    if (answer) this.state.fenXiangRenShu = parseRecords(answer.result, {}).length;
   }
 
   openShares(nickName = this.nickName): void {
-    this.screen.place.navigate('SheBeiFenXiangScreen', { businessId: this.device.businessId, nickName });
+    this.screen.navigation.navigate('SheBeiFenXiangScreen', { businessId: this.device.businessId, nickName });
   }
 
   /** What stands in the rename dialog. */
-  get offeredName(): string {
+  get editedName(): string {
     return this.state.updateNickName ?? this.nickName;
   }
 
   async xiuGaiNickName(): Promise<void> {
-    const { offeredName: nickName, state } = this;
+    const { editedName: nickName, state } = this;
     state.isShowUpdateName = false;
-    const taken = await renameDevice(this.screen, this.device.businessId, nickName, this.plan.alerts?.rename);
-    state.refusedName = taken ? undefined : nickName;
+    const isAccepted = await renameDevice(
+      this.screen,
+      this.device.businessId,
+      nickName,
+      this.options.alertsOnFailure?.rename,
+    );
+    state.refusedName = isAccepted ? undefined : nickName;
   }
 
   shanChuSheBei(): Promise<void> {
-    return removeDevice(this.screen, this.device.businessId, this.plan.removed);
+    return removeDevice(this.screen, this.device.businessId, this.options.onRemoved);
   }
 }

@@ -2,18 +2,18 @@ import { expect, test } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
 import type { ApiResult } from '../../../shell/backEnd/rest';
-import { testPlace } from '../../../testing/desk';
+import { mockNavigation } from '../../../testing/mocks';
 import { NewCategory } from './NewCategory';
 
 class Page extends Screen {}
 
 test('what comes late leaves the next name alone and opens nothing, and a refused name stays to be mended', async () => {
-  const page = new Page(testPlace());
-  const made: boolean[] = [];
-  let answer!: (made: ApiResult | undefined) => void;
+  const page = new Page(mockNavigation());
+  const createdWhileWaiting: boolean[] = [];
+  let answer!: (result: ApiResult | undefined) => void;
   const category = new NewCategory(
     page,
-    isAwaited => made.push(isAwaited()),
+    isStillWaiting => createdWhileWaiting.push(isStillWaiting()),
     () => new Promise(resolve => (answer = resolve)),
   );
   const { state } = category;
@@ -28,10 +28,10 @@ test('what comes late leaves the next name alone and opens nothing, and a refuse
   };
   expect(await add(undefined)).toBe('Attic');
   expect(await add({ success: true })).toBe('');
-  const next = () => {
-    page.awaited.lift!();
+  const typeNextName = () => {
+    page.waitingOverlay.hide!();
     state.xinJianSheBeiMingCheng = 'Cell';
   };
-  expect(await add({ success: true }, next)).toBe('Cell');
-  expect(made).toEqual([true, false]);
+  expect(await add({ success: true }, typeNextName)).toBe('Cell');
+  expect(createdWhileWaiting).toEqual([true, false]);
 });

@@ -1,36 +1,36 @@
 /** Makes a category on the way, where devices are put into one. */
-import { categoryCalls } from '../../../accounts/categories';
-import { type Screen, watched } from '../../../navigation/Screen';
+import { categoryEndpoints } from '../../../accounts/categories';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import type { ApiResult } from '../../../shell/backEnd/rest';
 import { t, type TextKey } from '../../../shell/i18n';
 
 export class NewCategory {
-  readonly state = watched({ tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
+  readonly state = observableState({ tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
 
   constructor(
     private readonly screen: Screen,
     /** What the screen goes on with. It opens nothing by itself for a user who no longer waits for it. */
-    private readonly made: (isAwaited: () => boolean) => unknown,
-    private readonly make = (name: string): Promise<ApiResult | undefined> =>
-      screen.callToChange(categoryCalls.createUserDeviceClassify, { name }),
-    private readonly nameMissing: TextKey = 'SC1000119',
+    private readonly onCreated: (isAwaited: () => boolean) => unknown,
+    private readonly createCategory = (name: string): Promise<ApiResult | undefined> =>
+      screen.changeOrShowRefusal(categoryEndpoints.createUserDeviceClassify, { name }),
+    private readonly nameMissingKey: TextKey = 'SC1000119',
   ) {}
 
-  ask(): void {
+  openDialog(): void {
     this.state.tianJiaXinFenLei = true;
   }
 
   tianJiaXinFenLei(): Promise<void> | void {
     const { state } = this;
     const name = state.xinJianSheBeiMingCheng;
-    if (!name) return this.screen.toast(t(this.nameMissing));
+    if (!name) return this.screen.toast(t(this.nameMissingKey));
     state.tianJiaXinFenLei = false;
-    return this.screen.order(async isAwaited => {
+    return this.screen.runWithOverlay(async isStillWaiting => {
       // A refused name stays, to be mended.
-      if (!(await this.make(name))) return;
+      if (!(await this.createCategory(name))) return;
       // Whoever has taken the cover away may be typing the next one.
       if (name === state.xinJianSheBeiMingCheng) state.xinJianSheBeiMingCheng = '';
-      await this.made(isAwaited);
+      await this.onCreated(isStillWaiting);
     });
   }
 }

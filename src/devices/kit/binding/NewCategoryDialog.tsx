@@ -4,7 +4,7 @@ import { StyleSheet } from 'react-native';
 
 import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -12,28 +12,28 @@ import type { NewCategory } from './NewCategory';
 
 export const NewCategoryRow = ({ text, onPress }: { text: string; onPress: () => void }) => (
   <Touch onPress={onPress} style={styles.row}>
-    <Picture name="add" size={20} color={colors.accent} />
+    <Icon name="add" size={20} color={colors.accent} />
     <Text style={styles.text}>{text}</Text>
   </Touch>
 );
 
 interface NewCategoryDialogProps {
-  owner: NewCategory;
+  category: NewCategory;
   title: string;
   hint: string;
-  button: string;
+  buttonText: string;
 }
 
-export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCategoryDialogProps) => {
-  const { state } = owner;
-  const add = () => void owner.tianJiaXinFenLei();
+export const NewCategoryDialog = observer(({ category, title, hint, buttonText }: NewCategoryDialogProps) => {
+  const { state } = category;
+  const createCategory = () => void category.tianJiaXinFenLei();
   return (
     <CustomModal
       visible={state.tianJiaXinFenLei}
       title={title}
-      buttonAlone={button}
-      onConfirm={add}
-      onOutside={() => (state.tianJiaXinFenLei = false)}
+      buttonAlone={buttonText}
+      onConfirm={createCategory}
+      onPressOutside={() => (state.tianJiaXinFenLei = false)}
     >
       {/* Above the field the hint can wrap; in it a narrow phone would cut it. */}
       <Field
@@ -42,7 +42,7 @@ export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCa
         value={state.xinJianSheBeiMingCheng}
         onChangeText={text => (state.xinJianSheBeiMingCheng = text)}
         returnKeyType="done"
-        onSubmitEditing={add}
+        onSubmitEditing={createCategory}
       />
     </CustomModal>
   );

@@ -6,7 +6,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { CustomModal, type CustomModalProps } from '../../../widgets/overlay/dialogs';
 import type { DeviceBinding } from './DeviceBinding';
 
-interface NameDialogProps extends Pick<CustomModalProps, 'visible' | 'title' | 'onConfirm' | 'onOutside'> {
+interface NameDialogProps extends Pick<CustomModalProps, 'visible' | 'title' | 'onConfirm' | 'onPressOutside'> {
   label?: string;
   name: string;
   onChange: (name: string) => void;
@@ -27,7 +27,7 @@ export const NameDialog = ({ label = t('SC1000341'), name, onChange, ...dialog }
 );
 
 /** Only the first one goes at each change: typed, none ever appears. */
-const notInNames = /[(){}']/;
+const forbiddenCharacters = /[(){}']/;
 
 /** A settings page takes the name as it is typed. */
 export const RenameDialog = observer(({ binding, inSettings }: { binding: DeviceBinding; inSettings?: true }) => (
@@ -35,9 +35,9 @@ export const RenameDialog = observer(({ binding, inSettings }: { binding: Device
     visible={binding.state.isShowUpdateName}
     title={t(inSettings ? 'SC1000340' : 'SC1000188')}
     label={t(inSettings ? 'SC1000341' : 'SC1000189')}
-    name={binding.offeredName}
-    onChange={name => (binding.state.updateNickName = inSettings ? name : name.replace(notInNames, ''))}
+    name={binding.editedName}
+    onChange={name => (binding.state.updateNickName = inSettings ? name : name.replace(forbiddenCharacters, ''))}
     onConfirm={() => binding.xiuGaiNickName()}
-    onOutside={() => (binding.state.isShowUpdateName = false)}
+    onPressOutside={() => (binding.state.isShowUpdateName = false)}
   />
 ));

@@ -2,11 +2,11 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
+import { usePageSize } from '../../../widgets/usePageSize';
 import { Pill } from '../../../widgets/marks/Pill';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { type Column, TableHead, TableRow } from '../lists/Table';
+import { type Column, TableHead, TableRow } from '../lists/TableRow';
 import type { Order } from './orders';
 
 /** The smallest phones have no room for them: there an order has two lines, and the list no head. */
@@ -18,46 +18,46 @@ const columns: Column[] = [
   { width: 70, align: 'right' },
 ];
 
-const stateOf = ({ paid }: Order) => t(paid ? 'ALISLSINDEX已完成' : 'ALISLSINDEX未付款');
-const inkOf = ({ paid }: Order) => (paid ? colors.good : colors.accentDeep);
+const orderStateText = ({ isPaid }: Order) => t(isPaid ? 'ALISLSINDEX已完成' : 'ALISLSINDEX未付款');
+const orderStateColor = ({ isPaid }: Order) => (isPaid ? colors.good : colors.accentDeep);
 
-const Small = ({ text, color = colors.text }: { text: string; color?: string }) => (
+const SmallText = ({ text, color = colors.text }: { text: string; color?: string }) => (
   <Text style={[styles.small, { color }]}>{text}</Text>
 );
 
 export const OrderHead = () =>
-  useColumn().narrow ? null : (
+  usePageSize().isNarrow ? null : (
     <TableHead
       columns={columns}
       cells={(['ALISLSINDEX时间', 'ALISLSINDEX产品', 'ALISLSINDEX金额', 'ALISLSINDEX状态'] as const).map(key => (
-        <Small key={key} text={t(key)} color={colors.quiet} />
+        <SmallText key={key} text={t(key)} color={colors.quiet} />
       ))}
     />
   );
 
-const OrderCells = ({ order, dot }: { order: Order; dot?: true }) =>
-  useColumn().narrow ? (
-    twoLineOrder(order)
+const OrderCells = ({ order, hasDot }: { order: Order; hasDot?: true }) =>
+  usePageSize().isNarrow ? (
+    renderTwoLineOrder(order)
   ) : (
     <TableRow
       columns={columns}
       cells={[
-        <Small key="time" text={order.time} color={colors.quiet} />,
-        <Small key="product" text={order.product} />,
-        <Small key="amount" text={order.amount} />,
+        <SmallText key="time" text={order.time} color={colors.quiet} />,
+        <SmallText key="product" text={order.product} />,
+        <SmallText key="amount" text={order.amount} />,
         <View key="state" style={styles.state}>
-          {dot && <View style={[styles.dot, { backgroundColor: order.paid ? colors.good : colors.accent }]} />}
-          <Small text={stateOf(order)} color={dot && inkOf(order)} />
+          {hasDot && <View style={[styles.dot, { backgroundColor: order.isPaid ? colors.good : colors.accent }]} />}
+          <SmallText text={orderStateText(order)} color={hasDot && orderStateColor(order)} />
         </View>,
       ]}
     />
   );
 
-export const dottedOrder = (order: Order) => <OrderCells order={order} dot />;
-export const plainOrder = (order: Order) => <OrderCells order={order} />;
+export const renderDottedOrder = (order: Order) => <OrderCells order={order} hasDot />;
+export const renderPlainOrder = (order: Order) => <OrderCells order={order} />;
 
 /** For a list without a head. */
-export const twoLineOrder = (order: Order) => (
+export const renderTwoLineOrder = (order: Order) => (
   <View style={styles.row}>
     <View style={styles.left}>
       <Text>{order.product}</Text>
@@ -65,7 +65,7 @@ export const twoLineOrder = (order: Order) => (
     </View>
     <View style={styles.right}>
       <Text style={styles.amount}>{order.amount}</Text>
-      <Pill text={stateOf(order)} tone={order.paid ? 'good' : 'accent'} />
+      <Pill text={orderStateText(order)} tone={order.isPaid ? 'good' : 'accent'} />
     </View>
   </View>
 );

@@ -1,12 +1,12 @@
 /** What is left of an account's credits, and what an export takes off them. */
 import type { Screen } from '../../../navigation/Screen';
-import { CryptoHelper } from '../../../shell/backEnd/crypto';
-import { maybeNumber } from '../../../shell/backEnd/records';
+import { CryptoHelper } from '../../../shell/backEnd/CryptoHelper';
+import { asOptionalNumber } from '../../../shell/backEnd/records';
 import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 
 /** The `businessType` of log credits; those of alarms stand with their channels. */
-export const logCredits = 1;
+export const logCreditsType = 1;
 
 /** What screens that count or sell credits are opened with. */
 export interface CreditParams {
@@ -14,7 +14,7 @@ export interface CreditParams {
   productBusinessId: string;
 }
 
-const calls = {
+const creditEndpoints = {
   logs: {
     path: '/api/userDevice/getCurUserLogSurplusCount',
     query: ['type', 'deviceBusinessId', 'productBusinessId'],
@@ -27,7 +27,7 @@ const calls = {
   deduction: { path: '/api/userDevice/aliRiZhiCount', query: ['params'] },
 } satisfies Record<string, Endpoint>;
 
-const about = (type: number, { sheBeiBusinessId, productBusinessId }: Partial<CreditParams>) => ({
+const creditQuery = (type: number, { sheBeiBusinessId, productBusinessId }: Partial<CreditParams>) => ({
   type,
   deviceBusinessId: sheBeiBusinessId,
   productBusinessId,
@@ -38,18 +38,20 @@ export async function getCurUserLogSurplusCount(
   screen: Screen,
   device?: Partial<CreditParams>,
 ): Promise<number | undefined> {
-  const answer = await (device ? screen.askToRead(calls.logs, about(logCredits, device)) : screen.ask(calls.logs));
-  return maybeNumber(answer?.result);
+  const answer = await (device
+    ? screen.loadAnswer(creditEndpoints.logs, creditQuery(logCreditsType, device))
+    : screen.sendRequest(creditEndpoints.logs));
+  return asOptionalNumber(answer?.result);
 }
 
 export const getCurUserServiceSurplusCount = (screen: Screen, businessType: number, device: Partial<CreditParams>) =>
-  screen.askToRead(calls.notices, about(businessType, device));
+  screen.loadAnswer(creditEndpoints.notices, creditQuery(businessType, device));
 
 /** Belongs to no screen: it also goes out while one closes. Tells whether the rows were taken off. */
 export async function aliCount(mac: string, rows: number): Promise<boolean> {
   const params = CryptoHelper.aesEncryptBase64(
     JSON.stringify({ mc: mac, tp: '1', dt: settings.deductionCode, cc: String(rows) }),
   );
-  const answer = await request<ApiResult | null>(calls.deduction, { params }).catch(() => null);
+  const answer = await request<ApiResult | null>(creditEndpoints.deduction, { params }).catch(() => null);
   return answer?.success === true;
 }

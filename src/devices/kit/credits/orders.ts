@@ -2,10 +2,10 @@
 import type { Screen } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
-import { maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
+import { asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
-import { GrowingList } from '../lists/GrowingList';
-import { shifted } from '../readings/decimals';
+import { PagedList } from '../lists/PagedList';
+import { shiftDecimalPoint } from '../readings/decimals';
 
 interface WxpayUniOrder {
   creatTimeStemp?: number;
@@ -19,36 +19,41 @@ export interface Order {
   time: string;
   product: string;
   amount: string;
-  paid: boolean;
+  isPaid: boolean;
 }
 
 const searchWxpayUniOrders: Endpoint = { path: '/api/wxPay/searchWxpayUniOrders', query: ['currentPage', 'pageSize'] };
-const fields = { creatTimeStemp: maybeNumber, businessDesc: text, amount: maybeNumber, state: maybeNumber };
+const orderFields = {
+  creatTimeStemp: asOptionalNumber,
+  businessDesc: asText,
+  amount: asOptionalNumber,
+  state: asOptionalNumber,
+};
 
-export const orderList = (screen: Screen) =>
-  new GrowingList<Order>(screen, async (currentPage, pageSize) => {
-    const answer = await screen.askToRead<{ records?: unknown } | null>(searchWxpayUniOrders, {
+export const createOrderList = (screen: Screen) =>
+  new PagedList<Order>(screen, async (currentPage, pageSize) => {
+    const answer = await screen.loadAnswer<{ records?: unknown } | null>(searchWxpayUniOrders, {
       currentPage,
       pageSize,
     });
     const records = answer?.result?.records;
-    return Array.isArray(records) ? recordsOf<WxpayUniOrder>(records, fields).map(orderOf) : undefined;
+    return Array.isArray(records) ? parseRecords<WxpayUniOrder>(records, orderFields).map(parseOrder) : undefined;
   });
 
-const orderOf = ({ creatTimeStemp, businessDesc, amount, state }: WxpayUniOrder): Order => ({
+const parseOrder = ({ creatTimeStemp, businessDesc, amount, state }: WxpayUniOrder): Order => ({
   time: creatTimeStemp === undefined ? '' : DateUtils.formatDate(new Date(creatTimeStemp)),
-  product: productOf(businessDesc),
-  amount: `￥${shifted(amount, 2) ?? '--'}`,
-  paid: state === 1,
+  product: parseProductName(businessDesc),
+  amount: `￥${shiftDecimalPoint(amount, 2) ?? '--'}`,
+  isPaid: state === 1,
 });
 
 /** Both languages stand in one text: as a JSON record, whose members may hold brackets too, or as "Chinese(English)". */
-function productOf(businessDesc: string): string {
+function parseProductName(businessDesc: string): string {
   const language = globals.curYuYan;
   try {
-    const both: unknown = JSON.parse(businessDesc);
-    if (typeof both === 'object' && both && ('zh' in both || 'en' in both))
-      return text((both as Record<string, unknown>)[language]);
+    const names: unknown = JSON.parse(businessDesc);
+    if (typeof names === 'object' && names && ('zh' in names || 'en' in names))
+      return asText((names as Record<string, unknown>)[language]);
   } catch {
     // The other form.
   }

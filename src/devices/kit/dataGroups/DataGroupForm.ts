@@ -1,187 +1,191 @@
 /** The form in which a data group is read, changed and written back, always over the broker. Its screen brings the texts. */
-import { type Screen, watched } from '../../../navigation/Screen';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import type { ConnType } from '../../../shell/links/lanLink';
+import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { Draft } from '../entry/Draft';
 import { Keypad } from '../entry/Keypad';
-import { Busy } from '../line/Busy';
-import { GuestLink, type GuestParams } from '../line/GuestLink';
-import { OwnAnswers } from '../line/OwnAnswers';
-import { sayIfLost } from '../line/sayIfLost';
+import { BusyOverlay } from '../link/BusyOverlay';
+import { SubpageLink, type SubpageParams } from '../link/SubpageLink';
+import { ReplyMatcher } from '../link/ReplyMatcher';
+import { alertIfLost } from '../link/alertIfLost';
 import { numberOf } from '../readings/numberOf';
-import { is } from '../readings/readings';
-import type { Supply } from '../readings/registers';
+import { isCode } from '../readings/readings';
+import type { SupplyValues } from '../readings/registers';
 import {
   fieldKeypad,
   type GroupField,
   groupFields,
   type GroupRecord,
   isStored,
-  readGroup,
-  type TypedField,
+  parseGroup,
+  type EditableField,
 } from './groupRecord';
 
 /**
  * A classic supply refuses a write by a `status` of 0, whatever else it says. The limit of its probe has no row, and goes back
  * as it came.
  */
-export const generations = {
+export const supplyGenerations = {
   classic: { isClassic: true, topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' } },
   second: { isClassic: false, topics: { read: 'APPWT', write: 'APPWT', reply: 'PROWT' } },
 };
-export type Generation = (typeof generations)['classic'];
+export type SupplyGeneration = (typeof supplyGenerations)['classic'];
 
-interface FormPlan extends Generation {
+interface DataGroupFormOptions extends SupplyGeneration {
   /** `model` and "F-C" of the supply that is read; nothing while they are unknown. */
-  units(): Supply | undefined;
+  getUnits(): SupplyValues | undefined;
   /** The text that asks for a group. */
-  read(group: number): string;
+  formatQuery(group: number): string;
   /** The texts that store it. */
-  write(group: number, record: GroupRecord): string[];
+  formatCommands(group: number, record: GroupRecord): string[];
   /** What another phone has changed may be meant for one supply alone, or be another's: it is shown before it is written. */
-  showsFirst?: () => boolean;
+  mustReviewChanges?: () => boolean;
   /** What else is said there. */
-  heard?: (report: Report) => void;
+  onReport?: (report: Report) => void;
 }
 
 export class DataGroupForm {
-  readonly state = watched({
+  readonly state = observableState({
     dangQianShuJuZu: 0,
     /** Raw, by position. Those of the group before stay in sight until the marked one is read. */
-    values: new Draft<Readonly<Record<number, number>>>([]),
+    draft: new Draft<Readonly<Record<number, number>>>([]),
   });
   readonly keypad: Keypad;
   /** From Submit until the supply has the group, or refuses it. */
-  readonly busy: Busy;
-  private readonly link: GuestLink;
-  private readonly answers: OwnAnswers;
+  readonly busy: BusyOverlay;
+  private readonly link: SubpageLink;
+  private readonly replies: ReplyMatcher;
   /** The last Submit: `record` takes the place of `before`. Whether it still goes on, `busy` tells. */
-  private submit: { record: GroupRecord; before: GroupRecord; isSent?: true } = { record: [], before: [] };
-  private stopDoubt?: () => void;
+  private submission: { record: GroupRecord; previousRecord: GroupRecord; isSent?: true } = {
+    record: [],
+    previousRecord: [],
+  };
+  private cancelPendingWrite?: () => void;
 
   constructor(
-    private readonly screen: Screen<GuestParams>,
-    readonly plan: FormPlan,
+    private readonly screen: Screen<SubpageParams>,
+    readonly options: DataGroupFormOptions,
   ) {
     const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
-    this.busy = new Busy(screen, { oneTimer: 'anew', toast: true });
+    this.busy = new BusyOverlay(screen, { singleTimeout: 'anew', toast: true });
     // The group that is marked when the text goes out.
-    this.answers = new OwnAnswers(screen, () =>
-      this.link.command(() => this.send('read', plan.read(this.state.dangQianShuJuZu))),
+    this.replies = new ReplyMatcher(screen, () =>
+      this.link.command(() => this.publish('read', options.formatQuery(this.state.dangQianShuJuZu))),
     );
-    this.link = new GuestLink(screen, 'dataGroups', {
+    this.link = new SubpageLink(screen, 'dataGroups', {
       tag: 'shujuzumonitor',
-      connectQjMqtt: () => this.link.broker.subscribe(plan.topics.reply + macAddress, 1),
-      reported: (report, way) => (report['method'] === 'gp_return' ? this.replied(report, way) : plan.heard?.(report)),
+      connectQjMqtt: () => this.link.broker.subscribe(options.topics.reply + macAddress, 1),
+      onReport: (report, transport) =>
+        report['method'] === 'gp_return' ? this.applyReply(report, transport) : options.onReport?.(report),
       // There a reply names no `method`.
-      reports: { [generations.classic.topics.reply + macAddress]: report => this.replied(report, 1) },
-      subscribed: () => this.answers.read(),
+      reportHandlers: { [supplyGenerations.classic.topics.reply + macAddress]: report => this.applyReply(report, 1) },
+      onBluetoothSubscribed: () => this.replies.read(),
     });
-    screen.whenShown(() => {
+    screen.onFirstShown(() => {
       this.link.open();
-      this.link.whenLinked(() => this.answers.read(), { lacks: () => !this.isRead || this.busy.isAwaited });
+      this.link.onConnected(() => this.replies.read(), { needsData: () => !this.isLoaded || this.busy.isUserWaiting });
     });
   }
 
-  private send(topic: 'read' | 'write', text: string): void {
-    this.answers.send(() => {
-      this.link.nameSupply();
-      this.link.broker.publish(this.plan.topics[topic] + this.screen.params.macAddress, text);
+  private publish(topic: 'read' | 'write', text: string): void {
+    this.replies.send(() => {
+      this.link.selectSupply();
+      this.link.broker.publish(this.options.topics[topic] + this.screen.params.macAddress, text);
     });
   }
 
   /** What the rows show. A field that is missing here reads "--" and takes no entry. */
-  get group(): Supply {
-    return readGroup(Object.values(this.state.values.shown), this.plan.units());
+  get group(): SupplyValues {
+    return parseGroup(Object.values(this.state.draft.values), this.options.getUnits());
   }
 
   /** The marked group is in sight. */
-  get isRead(): boolean {
-    return this.answers.state.isRead;
+  get isLoaded(): boolean {
+    return this.replies.state.isRead;
   }
 
-  select(group: number): void {
+  selectGroup(group: number): void {
     this.state.dangQianShuJuZu = group;
-    this.state.values.drop();
-    this.answers.read({});
+    this.state.draft.clearChanges();
+    this.replies.read({});
   }
 
   /** Another supply is meant from now on: nothing of the last one stays in sight. */
-  clear(): void {
+  onSupplyChanged(): void {
     this.keypad.close();
-    this.state.values = new Draft([]);
-    this.select(this.state.dangQianShuJuZu);
+    this.state.draft = new Draft([]);
+    this.selectGroup(this.state.dangQianShuJuZu);
   }
 
-  edit(field: TypedField): void {
+  openKeypad(field: EditableField): void {
     const { group } = this;
-    if (group[field] !== undefined) this.keypad.open(fieldKeypad(group, field, raw => this.store(field, raw)));
+    if (group[field] !== undefined) this.keypad.open(fieldKeypad(group, field, raw => this.setField(field, raw)));
   }
 
-  flipPowerOn(): void {
-    const now = this.group['S-INI'];
-    if (now !== undefined) this.store('S-INI', now === 0 ? 1 : 0);
+  togglePowerOnState(): void {
+    const currentValue = this.group['S-INI'];
+    if (currentValue !== undefined) this.setField('S-INI', currentValue === 0 ? 1 : 0);
   }
 
-  private store(field: GroupField, raw: number): void {
-    this.state.values.change({ [groupFields.indexOf(field)]: raw });
+  private setField(field: GroupField, raw: number): void {
+    this.state.draft.change({ [groupFields.indexOf(field)]: raw });
   }
 
   /** The group goes out whole, and another phone may have changed it since: it is read anew first. */
   xiuGaiShuJuZu(): void {
-    const { shown, told } = this.state.values;
-    this.stopDoubt?.();
-    this.submit = { record: Object.values(shown), before: Object.values(told) };
-    if (this.isRead) this.busy.command(this.link, () => this.answers.read());
-    else this.end(false);
+    const { values, reported } = this.state.draft;
+    this.cancelPendingWrite?.();
+    this.submission = { record: Object.values(values), previousRecord: Object.values(reported) };
+    if (this.isLoaded) this.busy.command(this.link, () => this.replies.read());
+    else this.finishSubmit(false);
   }
 
-  replied({ param, status }: Report, way: ConnType): void {
+  applyReply({ param, status }: Report, transport: ConnType): void {
     if (!Array.isArray(param)) return;
-    const { submit, plan } = this;
+    const { submission, options } = this;
     const record = param.map(numberOf);
-    const isOwn = this.answers.isOwn(record.join(), way);
-    if (isOwn) this.state.values.reported(record);
-    if (!this.busy.isAwaited) return;
-    if (!submit.isSent) return isOwn ? this.writeOver(record) : undefined;
-    const isRefused = plan.isClassic && is(status, 0);
-    const isDone = !isRefused && isStored(submit, record);
-    if (isOwn || isRefused || isDone) this.end(isDone);
+    const isOwnAnswer = this.replies.acceptAnswer(record.join(), transport);
+    if (isOwnAnswer) this.state.draft.applyReport(record);
+    if (!this.busy.isUserWaiting) return;
+    if (!submission.isSent) return isOwnAnswer ? this.writeUnlessChanged(record) : undefined;
+    const isRefused = options.isClassic && isCode(status, 0);
+    const isStoredNow = !isRefused && isStored(submission, record);
+    if (isOwnAnswer || isRefused || isStoredNow) this.finishSubmit(isStoredNow);
   }
 
-  private writeOver(told: GroupRecord): void {
-    const isNews = told.join() !== this.submit.before.join();
-    this.stopDoubt?.();
+  private writeUnlessChanged(reported: GroupRecord): void {
+    const hasChanged = reported.join() !== this.submission.previousRecord.join();
+    this.cancelPendingWrite?.();
     // News may be another group, which somebody else has asked for. Then a second answer follows, or none if the own one was
     // lost: so news has to come anew.
-    this.stopDoubt = this.screen.orderPause(isNews ? 3000 : 0, () => {
-      if (!this.isRead || !this.busy.isAwaited) return;
-      if (!isNews) return this.write();
-      this.submit.before = told;
-      this.answers.read();
+    this.cancelPendingWrite = this.screen.delayCommand(hasChanged ? 3000 : 0, () => {
+      if (!this.isLoaded || !this.busy.isUserWaiting) return;
+      if (!hasChanged) return this.write();
+      this.submission.previousRecord = reported;
+      this.replies.read();
     });
   }
 
   private write(): void {
-    const { plan, submit } = this;
-    const { dangQianShuJuZu: group, values } = this.state;
-    const record = Object.values(values.shown);
-    if (plan.showsFirst?.() && record.join() !== submit.record.join()) return this.end(false);
-    if (!record.length || !record.every(Number.isSafeInteger) || !plan.write(group, record).length)
-      return this.end(false);
-    const sent = (this.submit = { record, before: Object.values(values.told), isSent: true });
-    this.answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
-    const send = () => {
-      for (const order of plan.write(group, record)) this.send('write', order);
-      this.send('read', plan.read(group));
+    const { options, submission } = this;
+    const { dangQianShuJuZu: group, draft } = this.state;
+    const record = Object.values(draft.values);
+    if (options.mustReviewChanges?.() && record.join() !== submission.record.join()) return this.finishSubmit(false);
+    if (!record.length || !record.every(Number.isSafeInteger) || !options.formatCommands(group, record).length)
+      return this.finishSubmit(false);
+    const sentSubmission = (this.submission = { record, previousRecord: Object.values(draft.reported), isSent: true });
+    this.replies.expectReply(sentSubmission, answer => isStored(sentSubmission, answer.split(',').map(Number)));
+    const sendCommands = () => {
+      for (const command of options.formatCommands(group, record)) this.publish('write', command);
+      this.publish('read', options.formatQuery(group));
     };
-    sayIfLost(() => values.send(() => this.busy.command(this.link, send)));
+    alertIfLost(() => draft.send(() => this.busy.command(this.link, sendCommands)));
   }
 
-  private end(isDone: boolean): void {
-    this.busy.answered();
-    this.screen.toast(t(isDone ? 'SC1000349' : 'SC1000351'));
+  private finishSubmit(isSuccess: boolean): void {
+    this.busy.hide();
+    this.screen.toast(t(isSuccess ? 'SC1000349' : 'SC1000351'));
   }
 }

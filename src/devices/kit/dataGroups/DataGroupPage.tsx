@@ -2,25 +2,25 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { chinese, t } from '../../../shell/i18n';
+import { keepChinese, t } from '../../../shell/i18n';
 import { Badge, type BadgeProps } from '../../../widgets/marks/Badge';
 import { Button } from '../../../widgets/buttons/Button';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
-import { Card, CardHead, Page } from '../../../widgets/Page';
+import { Card, CardHeader, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { paletteOf } from '../../../widgets/palettes';
 import { colors, font, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
-import { BusyCover } from '../line/BusyCover';
+import { BusyOverlayView } from '../link/BusyOverlayView';
 import { registers } from '../readings/registers';
 import type { DataGroupForm } from './DataGroupForm';
-import { fieldText, fieldUnit, type GroupField, type TypedField } from './groupRecord';
+import { fieldText, fieldUnit, type GroupField, type EditableField } from './groupRecord';
 
 /** Without a text of its own a row's badge has its unit. */
 const rows: (BadgeProps & { field: GroupField })[] = [
-  { field: 'S-INI', tone: 'quiet', picture: 'power', text: '' },
+  { field: 'S-INI', tone: 'quiet', icon: 'power', text: '' },
   { field: 'S-LVP', tone: 'cool' },
   { field: 'S-OVP', tone: 'bad' },
   { field: 'S-OCP', tone: 'accent' },
@@ -31,114 +31,121 @@ const rows: (BadgeProps & { field: GroupField })[] = [
   { field: 'S-OWH', tone: 'good', text: 'Wh' },
   { field: 'S-OHP_H', tone: 'quiet', text: 'H' },
 ];
-const groups = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
+const groupNumbers = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
 /** `theme` is "dark" or "light". */
 export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; theme?: string }) => {
   const palette = paletteOf(theme);
-  const { group, isRead, plan } = form;
-  const [text, quiet] = [{ color: palette.text }, { color: palette.quiet }];
-  const ground = { backgroundColor: palette.card };
-  const card = [ground, !isRead && styles.unread];
+  const { group, isLoaded, options } = form;
+  const [textStyle, quietStyle] = [{ color: palette.text }, { color: palette.quiet }];
+  const background = { backgroundColor: palette.card };
+  const cardStyle = [background, !isLoaded && styles.loading];
   const isOn = group['S-INI'] === undefined ? undefined : group['S-INI'] !== 0;
 
-  const box = (field: TypedField, style?: ViewStyle) => (
+  const renderValueBox = (field: EditableField, style?: ViewStyle) => (
     <ValueBox
       label={t(registers[field].caption)}
       value={fieldText(group, field)}
       unit={fieldUnit(group, field)}
-      onPress={() => form.edit(field)}
+      onPress={() => form.openKeypad(field)}
       palette={palette}
       style={style}
       testID={field}
     />
   );
-  const controls = (field: GroupField) => {
+  const renderControls = (field: GroupField) => {
     if (field === 'S-INI')
       return (
         <>
-          {isOn === undefined ? <Text style={[styles.unknown, quiet]}>--</Text> : null}
-          <Switch on={isOn} label={t(registers[field].caption)} onPress={() => form.flipPowerOn()} testID={field} />
+          {isOn === undefined ? <Text style={[styles.unknownState, quietStyle]}>--</Text> : null}
+          <Switch
+            on={isOn}
+            label={t(registers[field].caption)}
+            onPress={() => form.togglePowerOnState()}
+            testID={field}
+          />
         </>
       );
-    if (field !== 'S-OHP_H') return box(field, styles.limit);
+    if (field !== 'S-OHP_H') return renderValueBox(field, styles.limitBox);
     return (
       <>
-        {box('S-OHP_H', styles.time)}
-        <Text style={text}>:</Text>
-        {box('S-OHP_M', styles.time)}
+        {renderValueBox('S-OHP_H', styles.timeBox)}
+        <Text style={textStyle}>:</Text>
+        {renderValueBox('S-OHP_M', styles.timeBox)}
       </>
     );
   };
 
   return (
     <Page
-      fixed={<Button text={t('SC100020')} onPress={() => form.xiuGaiShuJuZu()} testID="submit" />}
+      footer={<Button text={t('SC100020')} onPress={() => form.xiuGaiShuJuZu()} testID="submit" />}
       palette={palette}
       testID="data-group"
     >
-      <Card style={[styles.barCard, ground]}>
-        <View role="radiogroup" aria-label={t('数据组')} style={styles.bar}>
-          {groups.map(number => {
-            const on = number === form.state.dangQianShuJuZu;
+      <Card style={[styles.groupsCard, background]}>
+        <View role="radiogroup" aria-label={t('数据组')} style={styles.groups}>
+          {groupNumbers.map(number => {
+            const isSelected = number === form.state.dangQianShuJuZu;
             return (
               <Touch
                 key={number}
                 role="radio"
-                on={on}
-                onPress={() => form.select(number)}
-                style={[styles.group, on && styles.groupOn]}
+                on={isSelected}
+                onPress={() => form.selectGroup(number)}
+                style={[styles.group, isSelected && styles.selectedGroup]}
               >
-                <Text style={[styles.groupText, quiet, on && styles.groupTextOn]}>{`M${number}`}</Text>
+                <Text
+                  style={[styles.groupText, quietStyle, isSelected && styles.selectedGroupText]}
+                >{`M${number}`}</Text>
               </Touch>
             );
           })}
         </View>
       </Card>
-      <View style={styles.points}>
+      <View style={styles.setPoints}>
         {(['V-SET', 'I-SET'] as const).map(field => (
           <View key={field} style={styles.fill}>
-            <Card style={[styles.point, card]}>
-              <View style={styles.pointHead}>
+            <Card style={[styles.setPointCard, cardStyle]}>
+              <View style={styles.setPointHeader}>
                 <Badge tone={field === 'V-SET' ? 'good' : 'cool'} text={registers[field].unit} />
-                <Text style={[styles.label, text]}>{field}</Text>
+                <Text style={[styles.label, textStyle]}>{field}</Text>
               </View>
-              {box(field)}
+              {renderValueBox(field)}
             </Card>
           </View>
         ))}
       </View>
-      <Card style={card}>
-        <CardHead title={chinese('保护参数')} palette={palette} />
+      <Card style={cardStyle}>
+        <CardHeader title={keepChinese('保护参数')} palette={palette} />
         {rows
-          .filter(({ field }) => field !== 'S-ETP' || !plan.isClassic)
+          .filter(({ field }) => field !== 'S-ETP' || !options.isClassic)
           .map(({ field, ...badge }) => (
-            <View key={field} style={[styles.line, { borderTopColor: palette.line }]}>
+            <View key={field} style={[styles.row, { borderTopColor: palette.line }]}>
               <Badge text={fieldUnit(group, field)} {...badge} />
-              <Text style={[styles.label, text]}>{t(registers[field].caption)}</Text>
-              <View style={styles.controls}>{controls(field)}</View>
+              <Text style={[styles.label, textStyle]}>{t(registers[field].caption)}</Text>
+              <View style={styles.controls}>{renderControls(field)}</View>
             </View>
           ))}
       </Card>
       <KeypadView keypad={form.keypad} />
-      <BusyCover busy={form.busy} firm />
+      <BusyOverlayView busy={form.busy} notDismissible />
     </Page>
   );
 });
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  unread: { opacity: 0.45 },
-  barCard: { paddingHorizontal: 4, paddingVertical: 4 },
-  bar: { flexDirection: 'row' },
+  loading: { opacity: 0.45 },
+  groupsCard: { paddingHorizontal: 4, paddingVertical: 4 },
+  groups: { flexDirection: 'row' },
   group: { flex: 1, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
-  groupOn: { backgroundColor: colors.accentGround },
+  selectedGroup: { backgroundColor: colors.accentBackground },
   groupText: { fontSize: font.small },
-  groupTextOn: { color: colors.card, fontWeight: '700' },
-  points: { flexDirection: 'row', gap: gutter },
-  point: { gap: 10, paddingHorizontal: 12, paddingVertical: 12 },
-  pointHead: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  line: {
+  selectedGroupText: { color: colors.card, fontWeight: '700' },
+  setPoints: { flexDirection: 'row', gap: gutter },
+  setPointCard: { gap: 10, paddingHorizontal: 12, paddingVertical: 12 },
+  setPointHeader: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  row: {
     minHeight: 52,
     flexDirection: 'row',
     alignItems: 'center',
@@ -147,7 +154,7 @@ const styles = StyleSheet.create({
   },
   label: { flex: 1, fontSize: font.text },
   controls: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  unknown: { marginRight: 6 },
-  limit: { minWidth: 124 },
-  time: { minWidth: 56, paddingHorizontal: 8 },
+  unknownState: { marginRight: 6 },
+  limitBox: { minWidth: 124 },
+  timeBox: { minWidth: 56, paddingHorizontal: 8 },
 });

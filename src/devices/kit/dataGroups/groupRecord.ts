@@ -1,15 +1,15 @@
 /** One of a supply's ten presets: thirteen of its registers, in another order. */
-import type { KeypadRow } from '../entry/Keypad';
+import type { KeypadRequest } from '../entry/Keypad';
 import { formatVoltage } from '../readings/formats';
 import {
-  decimalsOf,
+  registerDecimals,
   isTemperature,
-  keypadFor,
-  plainOf,
+  registerKeypad,
+  registerValue,
   registers,
-  shownOf,
-  type Supply,
-  unitOf,
+  formatRegister,
+  type SupplyValues,
+  registerUnit,
 } from '../readings/registers';
 
 /** By position. The last is the one that the supplies call "S-OOTP" here. */
@@ -18,28 +18,33 @@ export const groupFields = [
   'V-SET', 'I-SET', 'S-LVP', 'S-OVP', 'S-OCP', 'S-OPP', 'S-OHP_H', 'S-OHP_M', 'S-OAH', 'S-OWH', 'S-OTP', 'S-INI', 'S-ETP',
 ] as const;
 export type GroupField = (typeof groupFields)[number];
-export type TypedField = Exclude<GroupField, 'S-INI'>;
+export type EditableField = Exclude<GroupField, 'S-INI'>;
 
 /** Raw values, as many as came; NaN where one was no number. */
 export type GroupRecord = readonly number[];
 
-const hangsOnModel = (field: GroupField): boolean => decimalsOf({}, field) !== decimalsOf({ model: 0x6001 }, field);
+const dependsOnModel = (field: GroupField): boolean =>
+  registerDecimals({}, field) !== registerDecimals({ model: 0x6001 }, field);
 
 /** The record by names, in a supply's units. While those are unknown, so is all that they scale. */
-export function readGroup(record: GroupRecord, units: Supply | undefined): Supply {
-  const known = groupFields
+export function parseGroup(record: GroupRecord, units: SupplyValues | undefined): SupplyValues {
+  const knownFields = groupFields
     .map((field, position) => [field, record[position] ?? NaN] as const)
-    .filter(([field, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER && (units || !hangsOnModel(field)));
-  return { model: units?.model, 'F-C': units?.['F-C'], ...Object.fromEntries(known) };
+    .filter(([field, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER && (units || !dependsOnModel(field)));
+  return { model: units?.model, 'F-C': units?.['F-C'], ...Object.fromEntries(knownFields) };
 }
 
-export const fieldText = (group: Supply, field: TypedField): string =>
-  registers[field].unit === 'V' ? formatVoltage(plainOf(group, field)) : shownOf(group, field);
+export const fieldText = (group: SupplyValues, field: EditableField): string =>
+  registers[field].unit === 'V' ? formatVoltage(registerValue(group, field)) : formatRegister(group, field);
 
-export const fieldUnit = (group: Supply, field: GroupField): string => unitOf(group, field) || '--';
+export const fieldUnit = (group: SupplyValues, field: GroupField): string => registerUnit(group, field) || '--';
 
-export const fieldKeypad = (group: Supply, field: TypedField, take: (raw: number) => void): KeypadRow => ({
-  ...keypadFor(group, field, take),
+export const fieldKeypad = (
+  group: SupplyValues,
+  field: EditableField,
+  onEntered: (raw: number) => void,
+): KeypadRequest => ({
+  ...registerKeypad(group, field, onEntered),
   ...(isTemperature(field) && { maxIntegerDigits: 8, unit: fieldUnit(group, field) }),
 });
 
@@ -47,5 +52,7 @@ export const fieldKeypad = (group: Supply, field: TypedField, take: (raw: number
  * Whether a supply holds what was sent to it. One that counts in binary fractions may give a value back off by one, but not
  * the old one.
  */
-export const isStored = (sent: { record: GroupRecord; before: GroupRecord }, back: GroupRecord): boolean =>
-  sent.record.every((raw, n) => back[n] === raw || (back[n] !== sent.before[n] && Math.abs(back[n]! - raw) <= 1));
+export const isStored = (sent: { record: GroupRecord; previousRecord: GroupRecord }, reported: GroupRecord): boolean =>
+  sent.record.every(
+    (raw, n) => reported[n] === raw || (reported[n] !== sent.previousRecord[n] && Math.abs(reported[n]! - raw) <= 1),
+  );

@@ -2,27 +2,27 @@
  * The settings of a form. What the user has changed there stands against reports until it is sent or given up; all else
  * follows the device. What only makes sense together, as minutes and seconds do, is changed together.
  */
-import { watched } from '../../../navigation/Screen';
-import { ifLost } from '../../../shell/links/early';
+import { observableState } from '../../../navigation/Screen';
+import { rollBackIfLost } from '../../../shell/links/optimistic';
 
 export class Draft<Settings extends object> {
-  private readonly state: { told: Settings; changes: Partial<Settings> };
+  private readonly state: { reported: Settings; changes: Partial<Settings> };
   /** The changes are on their way. */
   private isSent = false;
 
   /** `unknown` stands there until the device has told. */
-  constructor(unknown: Settings) {
-    this.state = watched({ told: unknown, changes: {} });
+  constructor(initialValues: Settings) {
+    this.state = observableState({ reported: initialValues, changes: {} });
   }
 
   /** What the device has told last: whether something was saved shows here, not in the form. */
-  get told(): Readonly<Settings> {
-    return this.state.told;
+  get reported(): Readonly<Settings> {
+    return this.state.reported;
   }
 
   /** What stands in the form, and goes out with it. */
-  get shown(): Readonly<Settings> {
-    return { ...this.state.told, ...this.state.changes };
+  get values(): Readonly<Settings> {
+    return { ...this.state.reported, ...this.state.changes };
   }
 
   /** What the user has changed, and only that. */
@@ -30,9 +30,9 @@ export class Draft<Settings extends object> {
     return this.state.changes;
   }
 
-  reported(settings: Partial<Settings>): void {
-    this.state.told = { ...this.state.told, ...settings };
-    if (this.isSent) this.drop();
+  applyReport(settings: Partial<Settings>): void {
+    this.state.reported = { ...this.state.reported, ...settings };
+    if (this.isSent) this.clearChanges();
   }
 
   change(settings: Partial<Settings>): void {
@@ -41,14 +41,14 @@ export class Draft<Settings extends object> {
   }
 
   /** At the opening and at the cross, and once it has gone out. */
-  drop(): void {
+  clearChanges(): void {
     this.isSent = false;
     this.state.changes = {};
   }
 
   /** For a form that stays open: what `order` takes along stands there until the device speaks, and longer if it was lost. */
-  send(order: () => void): void {
+  send(sendForm: () => void): void {
     this.isSent = true;
-    ifLost(() => (this.isSent = false), order);
+    rollBackIfLost(() => (this.isSent = false), sendForm);
   }
 }

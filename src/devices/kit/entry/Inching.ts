@@ -1,13 +1,13 @@
 /** Inching: a relay that is switched on opens again by itself after the hold time. The setting as its dialog edits it. */
-import { type Screen, watched } from '../../../navigation/Screen';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import type { DeviceLink } from '../line/DeviceLink';
+import type { DeviceLink } from '../link/DeviceLink';
 import { numberOf } from '../readings/numberOf';
 import { Draft } from './Draft';
-import { within } from './typed';
+import { clampDigits } from './numberText';
 
 export class Inching {
-  readonly state = watched({ isShowZiSuo: false });
+  readonly state = observableState({ isShowZiSuo: false });
   readonly form = new Draft({
     /** Whether inching is on; nothing until the device has told. */
     jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,
@@ -16,7 +16,7 @@ export class Inching {
     baoChiShiJian: '',
   });
   /** The hold time that has gone out, or 0 for "off", until the device tells the same. */
-  private sent?: number;
+  private sentSeconds?: number;
 
   constructor(
     private readonly screen: Screen,
@@ -24,70 +24,70 @@ export class Inching {
     private readonly getJiDianQiZiSuo: () => void,
   ) {
     // The open dialog's question may have been lost with the line.
-    screen.whenShown(() => screen.listen('mqttChongLian', () => this.state.isShowZiSuo && getJiDianQiZiSuo()));
+    screen.onFirstShown(() => screen.listen('mqttChongLian', () => this.state.isShowZiSuo && getJiDianQiZiSuo()));
   }
 
   open(): void {
-    this.sent = undefined;
-    this.form.drop();
+    this.sentSeconds = undefined;
+    this.form.clearChanges();
     this.state.isShowZiSuo = true;
     this.getJiDianQiZiSuo();
   }
 
   close(): void {
     this.state.isShowZiSuo = false;
-    this.form.drop();
+    this.form.clearChanges();
   }
 
-  setFen(text: string): void {
-    this.form.change({ ...this.times, baoChiShiJianFen: within(text, '0', '59') });
+  setMinutes(text: string): void {
+    this.form.change({ ...this.holdTime, baoChiShiJianFen: clampDigits(text, '0', '59') });
   }
 
   /** Without minutes there must be a second at least. */
-  setMiao(text: string): void {
-    const least = numberOf(this.times.baoChiShiJianFen) > 0 ? '0' : '1';
-    this.form.change({ ...this.times, baoChiShiJian: within(text, least, '59') });
+  setSeconds(text: string): void {
+    const min = numberOf(this.holdTime.baoChiShiJianFen) > 0 ? '0' : '1';
+    this.form.change({ ...this.holdTime, baoChiShiJian: clampDigits(text, min, '59') });
   }
 
-  protected get times() {
-    const { baoChiShiJianFen, baoChiShiJian } = this.form.shown;
+  protected get holdTime() {
+    const { baoChiShiJianFen, baoChiShiJian } = this.form.values;
     return { baoChiShiJianFen, baoChiShiJian };
   }
 
   /** As the devices write it, with the time also while its fields are hidden; what is no number there counts as nothing. */
   get setting() {
-    const { baoChiShiJianFen, baoChiShiJian } = this.times;
+    const { baoChiShiJianFen, baoChiShiJian } = this.holdTime;
     const seconds = Math.trunc((numberOf(baoChiShiJianFen) || 0) * 60 + (numberOf(baoChiShiJian) || 0));
-    return { mode: this.form.shown.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds };
+    return { mode: this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds };
   }
 
   /** "Confirm", with what covers the page. A hold time of 0 is refused, also when inching was only switched off. */
-  save(link: DeviceLink, cover: () => void, send: (mode: number, seconds: number) => void): void {
+  save(link: DeviceLink, showOverlay: () => void, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     this.close();
     if (!seconds) return this.screen.toast(t('SC1000205'));
-    cover();
+    showOverlay();
     link.command(() => {
-      this.sent = mode * seconds;
+      this.sentSeconds = mode * seconds;
       send(mode, seconds);
     });
   }
 
   /** A report may have been under way before the save, which may have been lost or missed. */
-  reported(mode: unknown, seconds: unknown): void {
-    const total = numberOf(seconds) || 0;
+  applyReport(mode: unknown, seconds: unknown): void {
+    const totalSeconds = numberOf(seconds) || 0;
     const isOn = numberOf(mode) !== 0;
-    this.form.reported({
+    this.form.applyReport({
       jiDianQiZiSuoZhuangTai: isOn,
-      baoChiShiJianFen: String(Math.floor(total / 60)),
-      baoChiShiJian: String(total % 60),
+      baoChiShiJianFen: String(Math.floor(totalSeconds / 60)),
+      baoChiShiJian: String(totalSeconds % 60),
     });
-    if (this.sent !== (isOn ? total : 0)) return;
-    this.sent = undefined;
-    this.isSaved();
+    if (this.sentSeconds !== (isOn ? totalSeconds : 0)) return;
+    this.sentSeconds = undefined;
+    this.onSaved();
   }
 
-  protected isSaved(): void {
+  protected onSaved(): void {
     this.screen.toast(t('SC1000206'));
   }
 }

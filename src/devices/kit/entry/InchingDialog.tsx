@@ -7,8 +7,8 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { DataLoading } from '../lists/GrowingListView';
-import { useIsLate } from '../page/useIsLate';
+import { LoadingIndicator } from '../lists/PagedListView';
+import { useHasTimedOut } from '../page/useHasTimedOut';
 
 export interface InchingDialogProps {
   visible: boolean;
@@ -20,7 +20,7 @@ export interface InchingDialogProps {
   onSwitch: (on: boolean) => void;
   timeLabel: string;
   /** The times take a fraction. */
-  withPoint?: boolean;
+  allowsDecimals?: boolean;
   times: { value: string; unit: string; onChange: (text: string) => void }[];
   onConfirm: () => void;
   onClose: () => void;
@@ -31,14 +31,14 @@ export const InchingDialog = ({
   onSwitch,
   note,
   timeLabel,
-  withPoint,
+  allowsDecimals,
   times,
   onClose,
   ...modal
 }: InchingDialogProps) => (
-  <CustomModal {...modal} buttonAlone={t('SC1000139')} onOutside={onClose}>
+  <CustomModal {...modal} buttonAlone={t('SC1000139')} onPressOutside={onClose}>
     {on === undefined ? (
-      <Unread />
+      <LoadingSetting />
     ) : (
       <View style={styles.rows}>
         {on && note ? <Text style={styles.note}>{note}</Text> : null}
@@ -55,7 +55,7 @@ export const InchingDialog = ({
                 {...{ value, unit }}
                 label={`${timeLabel} ${unit}`}
                 onChangeText={onChange}
-                keyboardType={withPoint ? 'decimal-pad' : 'number-pad'}
+                keyboardType={allowsDecimals ? 'decimal-pad' : 'number-pad'}
                 style={times.length > 1 && styles.time}
               />
             ))}
@@ -66,12 +66,12 @@ export const InchingDialog = ({
   </CustomModal>
 );
 
-function Unread() {
-  return useIsLate() ? <Text style={styles.unread}>{t('SC1000173')}</Text> : <DataLoading />;
+function LoadingSetting() {
+  return useHasTimedOut() ? <Text style={styles.timeoutText}>{t('SC1000173')}</Text> : <LoadingIndicator />;
 }
 
 const styles = StyleSheet.create({
-  unread: { fontSize: font.text, textAlign: 'center', color: colors.quiet },
+  timeoutText: { fontSize: font.text, textAlign: 'center', color: colors.quiet },
   rows: { gap: 14 },
   note: { color: colors.bad, fontSize: font.small, lineHeight: 19 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 50 },

@@ -5,10 +5,10 @@ import { WenDuKeyboard } from '../../../widgets/keypad/WenDuKeyboard';
 import type { Keypad } from './Keypad';
 
 export const KeypadView = observer(({ keypad }: { keypad: Keypad }) => {
-  const { row } = keypad.state;
-  return row ? (
+  const { request } = keypad.state;
+  return request ? (
     <WenDuKeyboard
-      {...row}
+      {...request}
       onConfirm={(typed, unit) => keypad.handleConfirm(typed, unit)}
       onClose={() => keypad.close()}
     />

@@ -14,15 +14,15 @@ export interface OffsetDialogProps extends Pick<
   unit: string;
   /** To either side of zero. */
   limit: number;
-  wrong: boolean;
+  isInvalid: boolean;
   onChangeText: (text: string) => void;
 }
 
-export const OffsetDialog = ({ value, unit, limit, wrong, onChangeText, ...dialog }: OffsetDialogProps) => (
+export const OffsetDialog = ({ value, unit, limit, isInvalid, onChangeText, ...dialog }: OffsetDialogProps) => (
   <ValueDialog
     {...dialog}
-    field={{ label: t('SC1000255'), unit, value, onChangeText, style: unit.length > 2 && styles.wide }}
-    warning={wrong ? t('SC1000254') : undefined}
+    field={{ label: t('SC1000255'), unit, value, onChangeText, style: unit.length > 2 && styles.wideField }}
+    warning={isInvalid ? t('SC1000254') : undefined}
   >
     <Text style={styles.range}>{`[-${limit}.0~${limit}.0]`}</Text>
   </ValueDialog>
@@ -30,5 +30,5 @@ export const OffsetDialog = ({ value, unit, limit, wrong, onChangeText, ...dialo
 
 const styles = StyleSheet.create({
   range: { color: colors.quiet, fontSize: font.small, textAlign: 'right' },
-  wide: { width: 132 },
+  wideField: { width: 132 },
 });

@@ -14,11 +14,11 @@ type Props<Key extends string> = Omit<NumberFieldProps, 'value'> & {
 
 export const PendingField = observer(<Key extends string>({ edit, field, reported, ...rest }: Props<Key>) => {
   // Before the field leaves the page, for that takes the keyboard away.
-  useLayoutEffect(() => () => edit.gone(field), [edit, field]);
+  useLayoutEffect(() => () => edit.onFieldUnmount(field), [edit, field]);
   return (
     <NumberField
       {...rest}
-      value={edit.shown(field, reported)}
+      value={edit.textFor(field, reported)}
       // A browser lets a field that can only be read take the focus too.
       onFocus={() => rest.readOnly || edit.focus(field, reported)}
       onChangeText={text => edit.type(field, text)}

@@ -2,15 +2,15 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
-import { blankBetween, t } from '../../../shell/i18n';
+import { spaceBetween, t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { type PowerOn, powerOnStates } from './PowerOn';
+import { type PowerOnSetting, powerOnStates } from './PowerOnSetting';
 
-export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOn }) => {
+export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOnSetting }) => {
   const { xiuGaiShangDianVisable, shangDianUpdateStatus } = powerOn.state;
-  const chosen = powerOnStates[shangDianUpdateStatus];
+  const chosenState = powerOnStates[shangDianUpdateStatus];
   const close = () => (powerOn.state.xiuGaiShangDianVisable = false);
   return (
     <CustomModal
@@ -18,12 +18,12 @@ export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOn }) => {
       title={t('SC1000165')}
       buttonAlone={t('SC100057')}
       onConfirm={() => powerOn.confirm()}
-      onOutside={close}
+      onPressOutside={close}
     >
       <Text onPress={close} style={styles.text}>
         {t('SC1000166')}
-        {blankBetween(t('SC1000166'), '[')}
-        <Text style={styles.chosen}>[{chosen && t(chosen)}]</Text>
+        {spaceBetween(t('SC1000166'), '[')}
+        <Text style={styles.chosenState}>[{chosenState && t(chosenState)}]</Text>
         {t('SC1000138')}
       </Text>
     </CustomModal>
@@ -32,5 +32,5 @@ export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOn }) => {
 
 const styles = StyleSheet.create({
   text: { fontSize: font.text, lineHeight: 26, textAlign: 'center' },
-  chosen: { fontSize: font.title, fontWeight: '600', color: colors.good },
+  chosenState: { fontSize: font.title, fontWeight: '600', color: colors.good },
 });

@@ -5,20 +5,20 @@ import { ChoiceDialog, type ChoiceDialogProps } from '../../../widgets/overlay/C
 export type PowerOnCode = 0 | 1 | 2;
 
 /** By the code that devices use. */
-export const powerOnWords = ['SC1000222', 'SC1000221', 'SC1000223'] as const;
+export const powerOnTexts = ['SC1000222', 'SC1000221', 'SC1000223'] as const;
 
 /** From top to bottom. */
-const usualOrder: readonly PowerOnCode[] = [1, 0, 2];
+const defaultOrder: readonly PowerOnCode[] = [1, 0, 2];
 
 interface PowerOnDialogProps extends Omit<ChoiceDialogProps<PowerOnCode>, 'title' | 'choices'> {
-  words?: Readonly<Record<PowerOnCode, TextKey>>;
+  texts?: Readonly<Record<PowerOnCode, TextKey>>;
   order?: readonly PowerOnCode[];
 }
 
-export const PowerOnDialog = ({ words = powerOnWords, order = usualOrder, ...dialog }: PowerOnDialogProps) => (
+export const PowerOnDialog = ({ texts = powerOnTexts, order = defaultOrder, ...dialog }: PowerOnDialogProps) => (
   <ChoiceDialog<PowerOnCode>
     {...dialog}
     title={t('SC1000257')}
-    choices={order.map(value => ({ label: t(words[value]), value }))}
+    choices={order.map(value => ({ label: t(texts[value]), value }))}
   />
 );

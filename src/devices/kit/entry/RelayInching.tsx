@@ -6,7 +6,7 @@ import type { Inching } from './Inching';
 import { InchingDialog } from './InchingDialog';
 
 export const RelayInching = observer(({ inching, onConfirm }: { inching: Inching; onConfirm: () => void }) => {
-  const { jiDianQiZiSuoZhuangTai, baoChiShiJianFen, baoChiShiJian } = inching.form.shown;
+  const { jiDianQiZiSuoZhuangTai, baoChiShiJianFen, baoChiShiJian } = inching.form.values;
   return (
     <InchingDialog
       visible={inching.state.isShowZiSuo}
@@ -16,8 +16,8 @@ export const RelayInching = observer(({ inching, onConfirm }: { inching: Inching
       onSwitch={on => inching.form.change({ jiDianQiZiSuoZhuangTai: on })}
       timeLabel={t('SC1000175')}
       times={[
-        { value: baoChiShiJianFen, unit: t('SC1000309'), onChange: text => inching.setFen(text) },
-        { value: baoChiShiJian, unit: t('SC1000310'), onChange: text => inching.setMiao(text) },
+        { value: baoChiShiJianFen, unit: t('SC1000309'), onChange: text => inching.setMinutes(text) },
+        { value: baoChiShiJian, unit: t('SC1000310'), onChange: text => inching.setSeconds(text) },
       ]}
       onConfirm={onConfirm}
       onClose={() => inching.close()}

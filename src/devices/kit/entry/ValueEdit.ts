@@ -1,9 +1,9 @@
 /** The dialog in which one number is typed, with a choice of units where the number has several. It checks nothing. */
-import { type Screen, watched } from '../../../navigation/Screen';
-import type { Choice } from '../../../widgets/entry/Segments';
-import { decimalTextFilter, onWire } from './typed';
+import { type Screen, observableState } from '../../../navigation/Screen';
+import type { Choice } from '../../../widgets/entry/SegmentedControl';
+import { decimalTextFilter, toWireNumber } from './numberText';
 
-export interface ValueQuestion {
+export interface ValueEditRequest {
   /** "Edit" unless told otherwise; the name follows it. */
   title?: string;
   /** Stands before the field too. */
@@ -23,31 +23,31 @@ export interface ValueQuestion {
 }
 
 export class ValueEdit {
-  readonly state = watched({ question: undefined as ValueQuestion | undefined, inputVal: '', sliderUnit: 0 });
+  readonly state = observableState({ request: undefined as ValueEditRequest | undefined, inputVal: '', sliderUnit: 0 });
 
-  constructor(private readonly screen: Pick<Screen, 'later'>) {}
+  constructor(private readonly screen: Pick<Screen, 'runAfter'>) {}
 
-  init(question: ValueQuestion): void {
-    Object.assign(this.state, { question, inputVal: question.value ?? '', sliderUnit: question.unitVal ?? 0 });
+  init(request: ValueEditRequest): void {
+    Object.assign(this.state, { request, inputVal: request.value ?? '', sliderUnit: request.unitVal ?? 0 });
   }
 
   type(text: string): void {
-    this.state.inputVal = typedNumber(text);
+    this.state.inputVal = filterNumberText(text);
   }
 
   submit(): void {
-    this.state.question?.onSubmit(onWire(this.state.inputVal), this.state.sliderUnit);
+    this.state.request?.onSubmit(toWireNumber(this.state.inputVal), this.state.sliderUnit);
   }
 
   close(): void {
-    this.state.question = undefined;
+    this.state.request = undefined;
   }
 
   /** A question that has been opened meanwhile stays. */
   closeAfter(ms: number): void {
-    const { question } = this.state;
-    this.screen.later(ms, () => this.state.question === question && this.close());
+    const { request } = this.state;
+    this.screen.runAfter(ms, () => this.state.request === request && this.close());
   }
 }
 
-export const typedNumber = (text: string): string => decimalTextFilter(text, { negative: true });
+export const filterNumberText = (text: string): string => decimalTextFilter(text, { negative: true });

@@ -3,30 +3,30 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { clamp } from '../../../shell/clamp';
-import { joined, t } from '../../../shell/i18n';
+import { joinTexts, t } from '../../../shell/i18n';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Segments } from '../../../widgets/entry/Segments';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import type { ValueEdit } from './ValueEdit';
 
 export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
-  const { question, inputVal, sliderUnit } = edit.state;
-  if (!question) return null;
-  const { title = t('SHEBEICAOZUO修改'), name, options, inputMaxLength, text } = question;
-  const { showSlider, sliderLowerLimit = 0, sliderTopLimit = 100 } = question;
+  const { request, inputVal, sliderUnit } = edit.state;
+  if (!request) return null;
+  const { title = t('SHEBEICAOZUO修改'), name, options, inputMaxLength, text } = request;
+  const { showSlider, sliderLowerLimit = 0, sliderTopLimit = 100 } = request;
   return (
     <CustomModal
       visible
-      title={joined(title, name)}
+      title={joinTexts(title, name)}
       buttonAlone={t('SC1000320')}
       onConfirm={() => edit.submit()}
-      onOutside={() => edit.close()}
+      onPressOutside={() => edit.close()}
       onBack={() => edit.close()}
     >
-      <Text style={styles.name}>{joined(name, ': ')}</Text>
+      <Text style={styles.name}>{joinTexts(name, ': ')}</Text>
       <View style={styles.row}>
         <NumberField
           label={name}
@@ -38,11 +38,11 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
           style={styles.field}
         />
         {options ? (
-          <Segments
+          <SegmentedControl
             small
             label={name}
             choices={options}
-            marked={sliderUnit}
+            selected={sliderUnit}
             onChoice={unit => (edit.state.sliderUnit = unit)}
           />
         ) : null}
@@ -54,7 +54,7 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
             value={clamp(Number(inputVal) || 0, sliderLowerLimit, sliderTopLimit)}
             minimumValue={sliderLowerLimit}
             maximumValue={sliderTopLimit}
-            onValueChange={to => edit.type(String(to))}
+            onValueChange={newValue => edit.type(String(newValue))}
           />
         </View>
       ) : null}

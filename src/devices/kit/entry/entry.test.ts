@@ -1,20 +1,20 @@
 import { beforeEach, expect, test } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
-import { speak } from '../../../shell/i18n';
-import { testKeyboard, testPlace } from '../../../testing/desk';
+import { setLanguage } from '../../../shell/i18n';
+import { mockKeyboard, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
-import { Keypad, type KeypadRow } from './Keypad';
+import { Keypad, type KeypadRequest } from './Keypad';
 import { PendingEdit } from './PendingEdit';
-import { bounded, cleanedUp, decimalTextFilter, onWire } from './typed';
+import { clampText, parseLeadingNumber, decimalTextFilter, toWireNumber } from './numberText';
 
 class Page extends Screen {}
 let page: Page;
 beforeEach(() => {
-  speak('en');
+  setLanguage('en');
   toasts.middle = undefined;
-  page = new Page(testPlace());
-  page.begin();
+  page = new Page(mockNavigation());
+  page.mount();
 });
 
 test.each<[typed: string, held: string, left: string | undefined, out: string | undefined]>([
@@ -34,34 +34,40 @@ test.each<[typed: string, held: string, left: string | undefined, out: string | 
   ['.', '.', undefined, undefined],
   ['NaN', '', undefined, undefined],
 ])('%j while typing, on leaving and on the wire', (typed, ...forms) => {
-  const held = bounded(decimalTextFilter(typed, { decimals: 1, negative: true }), -40, 110);
-  expect([held, cleanedUp(held, 1), onWire(held)]).toEqual(forms);
+  const fieldText = clampText(decimalTextFilter(typed, { decimals: 1, negative: true }), -40, 110);
+  expect([fieldText, parseLeadingNumber(fieldText, 1), toWireNumber(fieldText)]).toEqual(forms);
 });
 
 test('a field of whole numbers keeps those before the point; a free one counts by the number at its start', () => {
   expect(decimalTextFilter('-75.5', { decimals: 0 })).toBe('75');
-  expect(cleanedUp('-3.456 V', 2)).toBe('-3.45');
+  expect(parseLeadingNumber('-3.456 V', 2)).toBe('-3.45');
 });
 
-test.each<[typed: string, more: Partial<KeypadRow>, sent: string[], toast?: string]>([
+test.each<[typed: string, more: Partial<KeypadRequest>, sent: string[], toast?: string]>([
   ['110', {}, ['110', '110']],
   ['-40.', {}, ['-40', '-40.']],
   ['110.1', {}, [], 'out of range'],
   ['-', {}, [], 'Cannot be empty'],
-  ['', { whenEmpty: '0' }, ['0', '']],
-])('the keypad closes on %j, and sends once or refuses', (typed, more, expected, toast) => {
+  ['', { valueWhenEmpty: '0' }, ['0', '']],
+])('the keypad closes on %j, and sends once or refuses', (typed, requestOptions, expected, toast) => {
   const keypad = new Keypad(page);
   const sent: string[] = [];
-  const range = { least: -40, most: 110, refusal: 'out of range' };
-  keypad.open({ title: 'Set', value: '--', range, send: (number, entry) => sent.push(number, entry.typed), ...more });
-  expect(keypad.state.row?.value).toBe('');
+  const range = { min: -40, max: 110, errorText: 'out of range' };
+  keypad.open({
+    title: 'Set',
+    value: '--',
+    range,
+    send: (number, entry) => sent.push(number, entry.typed),
+    ...requestOptions,
+  });
+  expect(keypad.state.request?.value).toBe('');
   keypad.handleConfirm(typed);
   keypad.handleConfirm(typed);
-  expect([sent, toasts.middle?.text, keypad.state.row]).toEqual([expected, toast, undefined]);
+  expect([sent, toasts.middle?.text, keypad.state.request]).toEqual([expected, toast, undefined]);
 });
 
 test('what is typed, and nothing else, goes out once, when the keyboard goes or the next field is typed in', () => {
-  const hide = testKeyboard();
+  const hideKeyboard = mockKeyboard();
   const sent: string[] = [];
   const edit = new PendingEdit<'start' | 'stop'>(page, {
     filter: (_, text) => decimalTextFilter(text, { decimals: 1 }),
@@ -71,25 +77,25 @@ test('what is typed, and nothing else, goes out once, when the keyboard goes or 
   edit.focus('start', '0.5');
   edit.type('start', '1');
   edit.focus('stop', undefined);
-  expect([edit.shown('start', undefined), edit.shown('stop', '5.0')]).toEqual(['--', '']);
+  expect([edit.textFor('start', undefined), edit.textFor('stop', '5.0')]).toEqual(['--', '']);
   edit.type('stop', '2.55');
-  hide();
-  hide();
+  hideKeyboard();
+  hideKeyboard();
   edit.focus('start', '1.0');
   edit.focus('stop', '2.5');
-  hide();
+  hideKeyboard();
   expect(sent.splice(0)).toEqual(['start 1', 'stop 2.5']);
   edit.type('start', '3');
-  edit.drop('start');
-  hide();
+  edit.discard('start');
+  hideKeyboard();
   expect(sent).toEqual([]);
   // A finger draws the page back, and the field goes with it.
   edit.type('start', '4');
-  page.place.close();
-  hide();
-  edit.gone('start');
+  page.navigation.close();
+  hideKeyboard();
+  edit.onFieldUnmount('start');
   expect(sent).toEqual([]);
-  page.end();
-  hide();
+  page.unmount();
+  hideKeyboard();
   expect(sent).toEqual(['start 4']);
 });

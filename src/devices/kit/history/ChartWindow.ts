@@ -1,63 +1,63 @@
 /** What a history's card shows: the series, the window that the slider lays over it, and cutting and restoring. */
 import { action } from 'mobx';
 
-import { watched } from '../../../navigation/Screen';
-import { noSeries, type Pair, partOf, type Series } from '../../../widgets/charts/series';
+import { observableState } from '../../../navigation/Screen';
+import { emptySeries, type IndexRange, sliceSeries, type Series } from '../../../widgets/charts/series';
 
 /** The slider's upper bound; an empty series still has a track. */
-export const lastIndexOf = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
+export const maxSliderValue = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
 
-export interface WindowRules {
+export interface ChartWindowOptions {
   /** The sample under the right handle is no part of the window. */
-  withoutRightEnd?: true;
+  excludesRightEnd?: true;
 }
 
 export class ChartWindow {
-  readonly state = watched({
+  readonly state = observableState({
     /** What the phone holds is being read, and what the cloud holds. The slider is hidden meanwhile. */
     loadLocalData: false,
     loadCloudData: false,
     /** What the chart draws. */
-    chart: noSeries,
+    chart: emptySeries,
     /** What the slider works on. */
-    riZhiData: noSeries,
-    logMultiSliderValue: [0, 1] as Pair,
+    riZhiData: emptySeries,
+    logMultiSliderValue: [0, 1] as IndexRange,
   });
   /** What "restore" brings back. */
-  riZhiDataInit = noSeries;
+  riZhiDataInit = emptySeries;
 
-  constructor(private readonly rules: WindowRules = {}) {}
+  constructor(private readonly options: ChartWindowOptions = {}) {}
 
-  private get chosen(): Series {
+  private get selectedSeries(): Series {
     const [left, right] = this.state.logMultiSliderValue;
-    return partOf(this.state.riZhiData, [left, this.rules.withoutRightEnd ? right - 1 : right]);
+    return sliceSeries(this.state.riZhiData, [left, this.options.excludesRightEnd ? right - 1 : right]);
   }
 
   /** A new whole series for the slider. The chart stays as it is. */
-  replace(series: Series): void {
+  setFullSeries(series: Series): void {
     this.riZhiDataInit = series;
-    this.spread(series);
+    this.resetSlider(series);
   }
 
   setChartOption(series: Series): void {
     this.state.chart = series;
   }
 
-  readonly slide = action((window: Pair) => {
+  readonly selectRange = action((window: IndexRange) => {
     this.state.logMultiSliderValue = window;
-    this.setChartOption(this.chosen);
+    this.setChartOption(this.selectedSeries);
   });
 
   /** The chart shows that part already. */
-  readonly cut = () => this.spread(this.chosen);
+  readonly cropToSelection = () => this.resetSlider(this.selectedSeries);
 
   readonly restore = action(() => {
-    this.spread(this.riZhiDataInit);
+    this.resetSlider(this.riZhiDataInit);
     this.setChartOption(this.riZhiDataInit);
   });
 
-  private readonly spread = action((series: Series) => {
+  private readonly resetSlider = action((series: Series) => {
     this.state.riZhiData = series;
-    this.state.logMultiSliderValue = [0, lastIndexOf(series)];
+    this.state.logMultiSliderValue = [0, maxSliderValue(series)];
   });
 }

@@ -4,17 +4,17 @@ import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
+import { usePageSize } from '../../../widgets/usePageSize';
 import { ChartRangeSlider, sliderMargin } from '../../../widgets/charts/ChartRangeSlider';
 import { LineChartClass } from '../../../widgets/charts/LineChartClass';
 import type { Series } from '../../../widgets/charts/series';
-import { Card, CardHead } from '../../../widgets/Page';
+import { Card, CardHeader } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, font, gutter, space } from '../../../widgets/theme';
-import { Tool } from '../../../widgets/buttons/Tool';
-import { type ChartWindow, lastIndexOf } from './ChartWindow';
+import { colors, font, gutter, cardPadding } from '../../../widgets/theme';
+import { IconButton } from '../../../widgets/buttons/IconButton';
+import { type ChartWindow, maxSliderValue } from './ChartWindow';
 
-const inset = 6;
+const cardInset = 6;
 const buttonWidth = 40;
 
 export interface HistoryCardProps {
@@ -24,43 +24,49 @@ export interface HistoryCardProps {
   Chart?: (props: { series: Series; width: number }) => ReactNode;
   withoutSlider?: boolean;
   /** The slider has no sparkline. */
-  plainSlider?: boolean;
+  withoutSparkline?: boolean;
   /** Below the slider. */
   children?: ReactNode;
 }
 
 export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps) {
-  const { window: chartWindow, title, Chart = LineChartClass, withoutSlider, plainSlider, children } = props;
+  const { window: chartWindow, title, Chart = LineChartClass, withoutSlider, withoutSparkline, children } = props;
   const { loadLocalData, loadCloudData, chart, riZhiData, logMultiSliderValue } = chartWindow.state;
-  const width = useColumn().width - 2 * (gutter + inset);
-  const loading = loadLocalData ? t('WENDU拉取本地数据') : loadCloudData ? t('WENDU拉取云端数据') : undefined;
+  const width = usePageSize().width - 2 * (gutter + cardInset);
+  const loadingText = loadLocalData ? t('WENDU拉取本地数据') : loadCloudData ? t('WENDU拉取云端数据') : undefined;
   return (
     <Card style={styles.card}>
       {title ? (
-        <View style={styles.head}>
-          <CardHead title={title} />
+        <View style={styles.header}>
+          <CardHeader title={title} />
         </View>
       ) : null}
       <View style={!title && styles.untitled}>
         <Chart series={chart} width={width} />
       </View>
       {/* In the slider's place, so that nothing below jumps when the loading ends. */}
-      {loading ? (
-        <View style={[styles.bar, styles.loading]}>
+      {loadingText ? (
+        <View style={[styles.sliderRow, styles.loading]}>
           <ActivityIndicator color={colors.accent} />
-          <Text style={styles.loadingText}>{loading}</Text>
+          <Text style={styles.loadingText}>{loadingText}</Text>
         </View>
       ) : withoutSlider ? null : (
-        <View style={styles.bar}>
-          <Tool picture="cut" label={t('剪切')} onPress={chartWindow.cut} size={20} style={styles.tool} />
+        <View style={styles.sliderRow}>
+          <IconButton
+            icon="cut"
+            label={t('剪切')}
+            onPress={chartWindow.cropToSelection}
+            size={20}
+            style={styles.button}
+          />
           <ChartRangeSlider
             values={logMultiSliderValue}
-            max={lastIndexOf(riZhiData)}
-            data={plainSlider ? undefined : riZhiData.values}
+            max={maxSliderValue(riZhiData)}
+            data={withoutSparkline ? undefined : riZhiData.values}
             sliderLength={width - 2 * (buttonWidth + sliderMargin)}
-            onValuesChange={chartWindow.slide}
+            onValuesChange={chartWindow.selectRange}
           />
-          <Tool picture="restore" label={t('还原')} onPress={chartWindow.restore} size={20} style={styles.tool} />
+          <IconButton icon="restore" label={t('还原')} onPress={chartWindow.restore} size={20} style={styles.button} />
         </View>
       )}
       {children}
@@ -69,11 +75,11 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
 });
 
 const styles = StyleSheet.create({
-  card: { paddingHorizontal: inset, paddingBottom: inset },
-  head: { paddingHorizontal: space - inset },
+  card: { paddingHorizontal: cardInset, paddingBottom: cardInset },
+  header: { paddingHorizontal: cardPadding - cardInset },
   untitled: { paddingTop: 12 },
-  bar: { height: 44, flexDirection: 'row', alignItems: 'center' },
+  sliderRow: { height: 44, flexDirection: 'row', alignItems: 'center' },
   loading: { justifyContent: 'center', gap: 8 },
   loadingText: { color: colors.quiet, fontSize: font.small },
-  tool: { width: buttonWidth },
+  button: { width: buttonWidth },
 });

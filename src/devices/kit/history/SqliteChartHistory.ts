@@ -6,7 +6,7 @@ import { type SampleRow, TemperatureLogDb } from '../../../shell/temperatureLog'
 import type { DeviceRecord } from '../../record';
 import { ChartWindow } from './ChartWindow';
 import { getAllLogPages } from './cloudLog';
-import { doSample, samplesOf, seriesOf } from './samples';
+import { doSample, parseSamples, toChartSeries } from './samples';
 
 const windowSeconds = 259_200;
 
@@ -17,21 +17,21 @@ export interface HistorySources {
   now: () => number;
 }
 
-type Owner = Pick<Screen, 'isOpen' | 'own'> & { place: { isInFront(): boolean } };
+type HistoryScreen = Pick<Screen, 'isOpen' | 'addCleanup'> & { navigation: { isFocused(): boolean } };
 
 export class SqliteChartHistory {
   readonly window = new ChartWindow();
   /** The thinned rows behind the whole series. */
-  held: readonly SampleRow[] = [];
+  thinnedRows: readonly SampleRow[] = [];
   /** What is logged after the screen has opened belongs to its next opening. */
   private readonly endTime: number;
-  private runs = 0;
+  private runCount = 0;
 
   /** `inFahrenheit` reads watched state: the series follows it. */
   constructor(
-    private readonly screen: Owner,
+    private readonly screen: HistoryScreen,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'>,
-    private readonly inFahrenheit: () => boolean,
+    private readonly usesFahrenheit: () => boolean,
     private readonly sources: HistorySources = {
       readLog: getAllLogPages,
       store: TemperatureLogDb,
@@ -49,57 +49,57 @@ export class SqliteChartHistory {
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', { keepsLastPage = false } = {}): Promise<boolean> {
     const { screen, window, sources } = this;
     const { businessId, macAddress: mac } = this.device;
-    const run = ++this.runs;
-    const isCurrent = () => run === this.runs && screen.isOpen;
-    if (run === 1) screen.own(reaction(this.inFahrenheit, () => this.take(this.held, 'draw')));
+    const runNumber = ++this.runCount;
+    const isCurrent = () => runNumber === this.runCount && screen.isOpen;
+    if (runNumber === 1) screen.addCleanup(reaction(this.usesFahrenheit, () => this.setRows(this.thinnedRows, 'draw')));
 
     window.state.loadLocalData = true;
     const date = new Date(sources.now()).toUTCString();
     const now = Math.floor(sources.now() / 1000);
-    const local = await sources.store.queryTemperatureByRange(businessId, topic, now - windowSeconds, now);
+    const storedRows = await sources.store.queryTemperatureByRange(businessId, topic, now - windowSeconds, now);
     if (!isCurrent()) return false;
     runInAction(() => {
-      this.take(local, 'draw');
+      this.setRows(storedRows, 'draw');
       window.state.loadLocalData = false;
     });
 
-    const pending: SampleRow[] = [];
-    let isStored = true;
-    const write = async () => {
-      const rows = pending
+    const unsavedRows: SampleRow[] = [];
+    let canStore = true;
+    const storeAndDraw = async () => {
+      const rows = unsavedRows
         .splice(0)
         .map(row => ({ time: row.time, dataValue: row.data_value, timeStemp: row.time_stemp }));
       // After a failed write, which the store has logged, later pages would be stored behind a hole.
-      isStored &&= await sources.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
+      canStore &&= await sources.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
       if (isCurrent()) window.setChartOption(window.riZhiDataInit);
     };
-    const from = local.at(-1)?.time_stemp ?? now - windowSeconds;
+    const from = storedRows.at(-1)?.time_stemp ?? now - windowSeconds;
     const to = Math.floor(this.endTime / 1000);
-    let pages = 0;
+    let pageCount = 0;
     // Oldest first: wherever the run breaks off, what is stored has no hole, and the next goes on from there.
-    const end = await sources.readLog(
+    const logEnd = await sources.readLog(
       { store: 'wenshidu', topic, mac, from, to, line: 100, reverse: false, date },
       async records => {
         if (!isCurrent()) return;
-        const rows = samplesOf(records);
-        pending.push(...rows);
-        this.take([...this.held, ...rows]);
-        if (++pages % 2 === 0) await write();
+        const newRows = parseSamples(records);
+        unsavedRows.push(...newRows);
+        this.setRows([...this.thinnedRows, ...newRows]);
+        if (++pageCount % 2 === 0) await storeAndDraw();
       },
-      () => isCurrent() && screen.place.isInFront(),
+      () => isCurrent() && screen.navigation.isFocused(),
     );
-    if ((end.kind === 'stopped' && !keepsLastPage) || !isCurrent()) return isCurrent();
-    if (end.kind === 'refused' || end.kind === 'failed') console.log('no page of the log', end);
-    this.take(this.held);
-    await write();
+    if ((logEnd.kind === 'stopped' && !keepsLastPage) || !isCurrent()) return isCurrent();
+    if (logEnd.kind === 'refused' || logEnd.kind === 'failed') console.log('no page of the log', logEnd);
+    this.setRows(this.thinnedRows);
+    await storeAndDraw();
     return isCurrent();
   }
 
-  private take(rows: readonly SampleRow[], draw?: 'draw') {
-    this.held = doSample(rows);
-    const series = seriesOf(this.held, this.inFahrenheit());
+  private setRows(rows: readonly SampleRow[], draw?: 'draw') {
+    this.thinnedRows = doSample(rows);
+    const series = toChartSeries(this.thinnedRows, this.usesFahrenheit());
     runInAction(() => {
-      this.window.replace(series);
+      this.window.setFullSeries(series);
       if (draw) this.window.setChartOption(series);
     });
   }

@@ -6,27 +6,27 @@ import type { DeviceRecord } from '../../record';
 import { numberOf } from '../readings/numberOf';
 import {
   type ChartCacheEntry,
-  entriesOf,
+  parseEntries,
   getLocalData,
   midnightBefore,
-  piecesOf,
-  resumeAt,
+  createColourPieces,
+  queryStartTime,
   saveLocalData,
-  withoutOld,
+  dropOldEntries,
 } from './chartCache';
-import { ChartWindow, type WindowRules } from './ChartWindow';
+import { ChartWindow, type ChartWindowOptions } from './ChartWindow';
 import { getAllLogPages, type LogQuery, type LogRecord } from './cloudLog';
-import { seriesOf } from './samples';
+import { toChartSeries } from './samples';
 
-export interface CachePlan extends WindowRules {
+export interface ChartCacheOptions extends ChartWindowOptions {
   /** The history begins at midnight so many days before the screen was opened. */
   days: number;
   /** Reads watched state: the series follows it. Without it the chart is in °C. */
-  inFahrenheit?: () => boolean;
+  usesFahrenheit?: () => boolean;
   /** The samples keep the device's work state, which colours the line, and their labels keep the year. */
-  coloured?: true;
+  colouredByState?: true;
   /** Told of a page that got no answer, while the screen is open. */
-  failed?: (error: string) => void;
+  onError?: (error: string) => void;
 }
 
 export class StorageChartHistory {
@@ -37,62 +37,69 @@ export class StorageChartHistory {
   private entries?: readonly ChartCacheEntry[];
 
   constructor(
-    private readonly screen: Pick<Screen, 'isOpen' | 'own'>,
+    private readonly screen: Pick<Screen, 'isOpen' | 'addCleanup'>,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'>,
-    private readonly plan: CachePlan,
+    private readonly options: ChartCacheOptions,
   ) {
     const now = new Date();
-    this.window = new ChartWindow(plan);
-    this.startTime = midnightBefore(now, plan.days);
+    this.window = new ChartWindow(options);
+    this.startTime = midnightBefore(now, options.days);
     this.endTime = Math.floor(now.getTime() / 1000);
   }
 
   /** One run. It goes on to its end and saves, also when the screen closes meanwhile. */
   async chaXunShuJu(): Promise<void> {
-    const { screen, plan, startTime } = this;
+    const { screen, options, startTime } = this;
     const { state } = this.window;
     const { businessId } = this.device;
     state.loadLocalData = true;
-    const cached = await getLocalData(businessId);
+    const cachedEntries = await getLocalData(businessId);
     runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: true }));
 
-    const fetched: ChartCacheEntry[] = [];
-    const isWhole = await this.readLog('WSD', resumeAt(cached, startTime), records =>
-      fetched.push(...entriesOf(records, plan.coloured === true)),
+    const newEntries: ChartCacheEntry[] = [];
+    const isComplete = await this.readLog('WSD', queryStartTime(cachedEntries, startTime), records =>
+      newEntries.push(...parseEntries(records, options.colouredByState === true)),
     );
-    const entries = cached.concat(fetched.reverse());
+    const entries = cachedEntries.concat(newEntries.reverse());
     // Pages come newest first: behind the part of a broken run the next one would never ask for the rest.
-    if (isWhole) saveLocalData(businessId, withoutOld(entries, startTime));
+    if (isComplete) saveLocalData(businessId, dropOldEntries(entries, startTime));
     if (!screen.isOpen) return;
 
-    if (!this.entries && plan.inFahrenheit) screen.own(reaction(plan.inFahrenheit, () => this.draw()));
+    if (!this.entries && options.usesFahrenheit)
+      screen.addCleanup(reaction(options.usesFahrenheit, () => this.drawChart()));
     this.entries = entries;
     runInAction(() => {
       state.loadCloudData = false;
-      this.draw();
+      this.drawChart();
     });
   }
 
   /** All pages of a topic up to the screen's opening, newest first. Tells whether none is missing. */
-  async readLog(topic: LogQuery['topic'], from: number, take: (records: LogRecord[]) => unknown): Promise<boolean> {
+  async readLog(
+    topic: LogQuery['topic'],
+    from: number,
+    onRecords: (records: LogRecord[]) => unknown,
+  ): Promise<boolean> {
     const { macAddress: mac } = this.device;
     const date = new Date().toUTCString();
-    const end = await getAllLogPages(
+    const logEnd = await getAllLogPages(
       { store: 'wenshidu', topic, mac, from, to: this.endTime, line: 100, reverse: true, date },
-      take,
+      onRecords,
       () => true,
     );
-    if (end.kind === 'failed' && this.screen.isOpen) this.plan.failed?.(end.error);
-    return end.kind === 'end';
+    if (logEnd.kind === 'failed' && this.screen.isOpen) this.options.onError?.(logEnd.error);
+    return logEnd.kind === 'end';
   }
 
-  private draw() {
-    const { entries = [], plan, window } = this;
+  private drawChart() {
+    const { entries = [], options, window } = this;
     const rows = entries.map(({ time, dataValue }) => ({ time, data_value: numberOf(dataValue) }));
-    const series = seriesOf(rows, plan.inFahrenheit?.() ?? false);
+    const series = toChartSeries(rows, options.usesFahrenheit?.() ?? false);
     runInAction(() => {
-      window.replace(
-        plan.coloured ? { ...series, labels: rows.map(({ time }) => time), pieces: piecesOf(entries) } : series,
+      window.setFullSeries(
+        options.colouredByState
+          ? { ...series, labels: rows.map(({ time }) => time), pieces: createColourPieces(entries) }
+          : series,
       );
       window.setChartOption(window.riZhiDataInit);
     });

@@ -29,19 +29,19 @@ test.each<[string, (page: number) => object, asked: number, taken: number]>([
   ['sends the same page for ever', () => [{ wd: 1 }], 2, 1],
   ['alternates two pages', page => [{ wd: page % 2 }], 3, 2],
   ['sends more than the range can hold', page => [{ wd: page }], 7, 6],
-])('a service that %s has failed', async (_, page, most, kept) => {
-  let asked = 0;
-  vi.stubGlobal('fetch', async () => new Response(JSON.stringify(page(++asked))));
-  const taken = vi.fn<() => void>();
-  const end = await getAllLogPages({ ...query, to: 300 }, taken, () => true);
-  expect([end.kind, asked, taken.mock.calls.length]).toEqual(['failed', most, kept]);
+])('a service that %s has failed', async (_, page, expectedRequests, expectedPages) => {
+  let requestCount = 0;
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify(page(++requestCount))));
+  const onPage = vi.fn<() => void>();
+  const end = await getAllLogPages({ ...query, to: 300 }, onPage, () => true);
+  expect([end.kind, requestCount, onPage.mock.calls.length]).toEqual(['failed', expectedRequests, expectedPages]);
 });
 
 test('a sign-out stops a run that may outlive its screen', async () => {
-  let asked = 0;
-  vi.stubGlobal('fetch', async () => new Response(JSON.stringify([{ wd: ++asked }])));
-  const signOut = () => void (asked === 2 && globals.accountChanges++);
-  expect([(await getAllLogPages(query, signOut, () => true)).kind, asked]).toEqual(['stopped', 2]);
+  let requestCount = 0;
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify([{ wd: ++requestCount }])));
+  const signOut = () => void (requestCount === 2 && globals.accountChanges++);
+  expect([(await getAllLogPages(query, signOut, () => true)).kind, requestCount]).toEqual(['stopped', 2]);
 });
 
 test.each<[last: string, body: string | undefined, kind: string]>([
@@ -50,20 +50,20 @@ test.each<[last: string, body: string | undefined, kind: string]>([
   ['cut', '[{"wd":', 'failed'],
   ['never answered', undefined, 'failed'],
   ['not wanted any more', '[{"wd":"3"}]', 'stopped'],
-])('a run whose third page is %s keeps what came, and says how it ended', async (_, last, kind) => {
+])('a run whose third page is %s keeps what came, and says how it ended', async (_, lastPage, kind) => {
   vi.useFakeTimers();
-  const pages = ['[{"wd":"1"},null]', '[{"wd":"2"}]', last];
+  const pages = ['[{"wd":"1"},null]', '[{"wd":"2"}]', lastPage];
   vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => {
     const body = pages.shift();
     if (body) return Promise.resolve({ json: async (): Promise<unknown> => JSON.parse(body) });
     return new Promise((_resolve, reject) => signal!.addEventListener('abort', reject));
   });
-  const taken: unknown[] = [];
+  const takenRecords: unknown[] = [];
   const run = getAllLogPages(
     query,
-    records => taken.push(...records),
-    () => kind !== 'stopped' || taken.length < 2,
+    records => takenRecords.push(...records),
+    () => kind !== 'stopped' || takenRecords.length < 2,
   );
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([(await run).kind, taken]).toEqual([kind, [{ wd: '1' }, { wd: '2' }]]);
+  expect([(await run).kind, takenRecords]).toEqual([kind, [{ wd: '1' }, { wd: '2' }]]);
 });

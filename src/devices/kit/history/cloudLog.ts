@@ -1,7 +1,7 @@
 /** Reads what a device has logged in the cloud: one signed page, or all pages of a range. */
 import { Base64, HmacSHA1 } from 'crypto-es';
 
-import { limit } from '../../../platform/waiting';
+import { startTimeout } from '../../../platform/timers';
 import { globals } from '../../../shell/globals';
 import { settings } from '../../../shell/settings';
 
@@ -30,13 +30,13 @@ export type LogRecord = Record<string, unknown>;
 export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
 export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
 
-const patience = 20_000;
+const requestTimeout = 20_000;
 
 /** Pages count from 1. A short page is not the end; an empty one is. */
 export async function getLogPage(query: LogQuery, page: number): Promise<LogPage> {
-  const { address, headers } = signed(query, page);
+  const { address, headers } = signRequest(query, page);
   const abort = new AbortController();
-  const stopLimit = limit(patience, () => abort.abort());
+  const cancelTimeout = startTimeout(requestTimeout, () => abort.abort());
   try {
     const answer: unknown = await (await fetch(address, { headers, signal: abort.signal, cache: 'no-store' })).json();
     if (!Array.isArray(answer)) return { kind: 'refused', answer };
@@ -49,12 +49,12 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
     // Some platforms name the address in their error.
     return { kind: 'failed', error: String(error).replace(/\S*\/logstores\/\S*/g, '…') };
   } finally {
-    stopLimit();
+    cancelTimeout();
   }
 }
 
 /** Devices log once a second at most, and a report that arrived twice stands there twice. */
-const mostPages = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
+const maxPages = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
 
 /**
  * Hands over page after page. `goOn` is asked before each; only "end" means that the range is whole. A service that never
@@ -62,44 +62,60 @@ const mostPages = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 
  */
 export async function getAllLogPages(
   query: LogQuery,
-  take: (records: LogRecord[]) => unknown,
-  goOn: () => boolean,
+  onPage: (records: LogRecord[]) => unknown,
+  shouldContinue: () => boolean,
 ): Promise<LogEnd | { kind: 'stopped' }> {
   const { accountChanges } = globals;
-  const seen = new Set<string>();
-  for (let number = 1; goOn() && accountChanges === globals.accountChanges; number++) {
-    const page = await getLogPage(query, number);
+  const seenPages = new Set<string>();
+  for (let pageNumber = 1; shouldContinue() && accountChanges === globals.accountChanges; pageNumber++) {
+    const page = await getLogPage(query, pageNumber);
     if (page.kind !== 'records') return page;
-    const ends = JSON.stringify([page.records[0], page.records.at(-1)]);
-    if (seen.has(ends) || number > mostPages(query)) return { kind: 'failed', error: 'the log has no end' };
-    seen.add(ends);
-    await take(page.records);
+    const pageKey = JSON.stringify([page.records[0], page.records.at(-1)]);
+    if (seenPages.has(pageKey) || pageNumber > maxPages(query)) return { kind: 'failed', error: 'the log has no end' };
+    seenPages.add(pageKey);
+    await onPage(page.records);
   }
   return { kind: 'stopped' };
 }
 
 /** The query is signed as it reads and travels encoded. "Host" is the platform's to add, and browsers drop "Date". */
-function signed(
+function signRequest(
   { store, topic, mac, add, from, to, line, reverse, date = new Date().toUTCString() }: LogQuery,
   page: number,
 ) {
   const { endpoint, accessKeyId, accessKeySecret } = settings.logService;
-  const query = `* and source: ${mac.replaceAll(':', '\\:')}${add === undefined ? '' : ` and add:${add}`}`;
-  const members = Object.entries({ from, line, offset: line * (page - 1), query, reverse, to, topic, type: 'log' });
-  const path = (write: (value: string) => string) =>
-    `/logstores/${store}?${members.map(([key, value]) => `${key}=${write(String(value))}`).join('&')}`;
-  const own = { 'x-log-apiversion': '0.6.0', 'x-log-bodyrawsize': '0', 'x-log-signaturemethod': 'hmac-sha1' };
-  const type = 'application/x-protobuf';
-  const text = ['GET', '', type, date, ...Object.entries(own).map(header => header.join(':')), path(String)].join('\n');
-  const signature = HmacSHA1(text, accessKeySecret).toString(Base64);
+  const searchText = `* and source: ${mac.replaceAll(':', '\\:')}${add === undefined ? '' : ` and add:${add}`}`;
+  const queryParams = Object.entries({
+    from,
+    line,
+    offset: line * (page - 1),
+    query: searchText,
+    reverse,
+    to,
+    topic,
+    type: 'log',
+  });
+  const buildPath = (encode: (value: string) => string) =>
+    `/logstores/${store}?${queryParams.map(([key, value]) => `${key}=${encode(String(value))}`).join('&')}`;
+  const logHeaders = { 'x-log-apiversion': '0.6.0', 'x-log-bodyrawsize': '0', 'x-log-signaturemethod': 'hmac-sha1' };
+  const contentType = 'application/x-protobuf';
+  const signedText = [
+    'GET',
+    '',
+    contentType,
+    date,
+    ...Object.entries(logHeaders).map(header => header.join(':')),
+    buildPath(String),
+  ].join('\n');
+  const signature = HmacSHA1(signedText, accessKeySecret).toString(Base64);
   return {
-    address: endpoint + path(value => encodeURIComponent(value).replaceAll('*', '%2A')),
+    address: endpoint + buildPath(value => encodeURIComponent(value).replaceAll('*', '%2A')),
     headers: {
       Authorization: `LOG ${accessKeyId}:${signature}`,
       'x-log-date': date,
       Date: date,
-      ...own,
-      'Content-Type': type,
+      ...logHeaders,
+      'Content-Type': contentType,
     },
   };
 }

@@ -7,10 +7,10 @@ export async function readList(
   state: { isLost: boolean },
   endpoint: Endpoint,
   values: Record<string, Value>,
-  read: (result: unknown) => void,
+  onResult: (result: unknown) => void,
 ): Promise<void> {
   state.isLost = false;
-  const answer = await screen.callToRead(endpoint, values, () => (state.isLost = true));
+  const answer = await screen.loadOrShowRefusal(endpoint, values, () => (state.isLost = true));
   state.isLost = !answer;
-  if (answer) read(answer.result);
+  if (answer) onResult(answer.result);
 }

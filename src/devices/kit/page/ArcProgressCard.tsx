@@ -34,27 +34,27 @@ export interface ArcProgressCardProps {
 
 interface ArcProps {
   strokeWidth: number;
-  share: number;
+  filledFraction: number;
   color: string;
 }
 
 /** From the lower left, clockwise. */
-function Arc({ strokeWidth, share, color }: ArcProps) {
+function Arc({ strokeWidth, filledFraction, color }: ArcProps) {
   const r = (100 - strokeWidth) / 2;
-  const around = 2 * Math.PI * r;
+  const circumference = 2 * Math.PI * r;
   return (
     <Circle
       {...{ cx: 50, cy: 50, r, strokeWidth }}
       fill="none"
       stroke={color}
       strokeLinecap="round"
-      strokeDasharray={[0.75 * around * share, around]}
+      strokeDasharray={[0.75 * circumference * filledFraction, circumference]}
       transform="rotate(135 50 50)"
     />
   );
 }
 
-export const ArcProgressCard = memo(function Gauge({
+export const ArcProgressCard = memo(function ArcProgressCard({
   percent,
   strokeWidth = 9,
   ringActiveColor = colors.good,
@@ -72,13 +72,15 @@ export const ArcProgressCard = memo(function Gauge({
   format,
   unit = '',
 }: ArcProgressCardProps) {
-  const share = Math.min(Number(percent) / 100, 1);
+  const filledFraction = Math.min(Number(percent) / 100, 1);
   return (
-    <View style={[styles.card, cardBg !== undefined && [styles.ground, { backgroundColor: cardBg }]]}>
+    <View style={[styles.card, cardBg !== undefined && [styles.background, { backgroundColor: cardBg }]]}>
       <View style={[styles.ring, { width: svgContainerWidth }]}>
         <Svg viewBox="0 0 100 100" width="100%" height="100%" style={StyleSheet.absoluteFill}>
-          <Arc strokeWidth={strokeWidth} share={1} color={ringBgColor} />
-          {share > 0 ? <Arc strokeWidth={strokeWidth} share={share} color={ringActiveColor} /> : null}
+          <Arc strokeWidth={strokeWidth} filledFraction={1} color={ringBgColor} />
+          {filledFraction > 0 ? (
+            <Arc strokeWidth={strokeWidth} filledFraction={filledFraction} color={ringActiveColor} />
+          ) : null}
         </Svg>
         <Text numberOfLines={1} style={[styles.percent, { color: percentTextColor, fontSize: percentFontSize }]}>
           {percent ?? '--'}%
@@ -94,7 +96,7 @@ export const ArcProgressCard = memo(function Gauge({
 
 const styles = StyleSheet.create({
   card: { alignItems: 'center' },
-  ground: { padding: 12, borderRadius: radius.card },
+  background: { padding: 12, borderRadius: radius.card },
   ring: { aspectRatio: 1, marginBottom: -6, alignItems: 'center', justifyContent: 'center' },
   percent: { fontWeight: '600', fontVariant: ['tabular-nums'] },
   value: { marginTop: 2, fontWeight: '700', fontVariant: ['tabular-nums'] },

@@ -2,12 +2,12 @@
 import { StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../../platform/display/Pulse';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { WorkState } from '../readings/workStates';
-import { WorkPicture } from './WorkPicture';
+import { WorkStateIcon } from './WorkStateIcon';
 
 interface BigReadingProps {
   value: string | undefined;
@@ -25,24 +25,24 @@ export const BigReading = ({ value = '--', unit, small, plain, testID = 'reading
   </Text>
 );
 
-export const CalibrateMark = ({ label, onPress }: { label: string; onPress: () => void }) => (
-  <Touch label={label} onPress={onPress} reach={6} style={styles.calibrate}>
-    <Picture name="calibrate" size={18} color={colors.accentDeep} />
+export const CalibrateIconButton = ({ label, onPress }: { label: string; onPress: () => void }) => (
+  <Touch label={label} onPress={onPress} hitSlop={6} style={styles.calibrateButton}>
+    <Icon name="calibrate" size={18} color={colors.accentDeep} />
   </Touch>
 );
 
-export const AlarmMark = ({ label }: { label: string }) => (
+export const AlarmIcon = ({ label }: { label: string }) => (
   <View accessible role="img" aria-label={label}>
     <Pulse>
-      <Picture name="warning" size={22} color={colors.bad} />
+      <Icon name="warning" size={22} color={colors.bad} />
     </Pulse>
   </View>
 );
 
-export const Work = ({ work, text }: { work: Omit<WorkState, 'text'>; text: string }) => (
+export const WorkStateLabel = ({ workState, text }: { workState: Omit<WorkState, 'text'>; text: string }) => (
   <>
-    <WorkPicture {...work} size={28} />
-    <Text style={styles.work} testID="work-state">
+    <WorkStateIcon {...workState} size={28} />
+    <Text style={styles.workStateText} testID="work-state">
       {text}
     </Text>
   </>
@@ -60,7 +60,7 @@ const styles = StyleSheet.create({
   plain: { color: colors.text },
   unit: { fontSize: font.title, fontWeight: '400', color: colors.quiet },
   smallUnit: { fontSize: font.small },
-  calibrate: {
+  calibrateButton: {
     width: 32,
     height: 32,
     borderRadius: 16,
@@ -68,5 +68,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  work: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
+  workStateText: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
 });

@@ -1,9 +1,9 @@
 /** A row with a few choices side by side. */
-import { Segments, type SegmentsProps } from '../../../widgets/entry/Segments';
+import { SegmentedControl, type SegmentedControlProps } from '../../../widgets/entry/SegmentedControl';
 import { Row, type RowProps } from '../../../widgets/Page';
 
-type ChoiceRowProps<T> = SegmentsProps<T> & Pick<RowProps, 'last' | 'testID'>;
+type ChoiceRowProps<T> = SegmentedControlProps<T> & Pick<RowProps, 'last' | 'testID'>;
 
-export const ChoiceRow = <T,>({ last, testID, ...choice }: ChoiceRowProps<T>) => (
-  <Row label={choice.label} value={<Segments small {...choice} />} last={last} testID={testID} />
+export const ChoiceRow = <T,>({ last, testID, ...controlProps }: ChoiceRowProps<T>) => (
+  <Row label={controlProps.label} value={<SegmentedControl small {...controlProps} />} last={last} testID={testID} />
 );

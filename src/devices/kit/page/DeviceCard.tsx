@@ -2,9 +2,9 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { joined, t } from '../../../shell/i18n';
+import { joinTexts, t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -13,7 +13,7 @@ import type { DeviceBinding } from '../binding/DeviceBinding';
 import { isUpToDate } from '../firmware/firmware';
 import type { Upgrade } from '../firmware/Upgrade';
 import { UpgradeButton } from './UpgradeButton';
-import { useIsLate } from './useIsLate';
+import { useHasTimedOut } from './useHasTimedOut';
 
 export interface DeviceCardProps {
   screen: {
@@ -27,69 +27,69 @@ export interface DeviceCardProps {
     guJianShengJi(): void;
   };
   /** Stands in the version's place while there is no newer one. */
-  upToDate?: string;
+  upToDateText?: string;
 }
 
 /** A tap on the name renames the device. */
-export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
+export const DeviceCard = observer(({ screen, upToDateText }: DeviceCardProps) => {
   const { fname } = screen.params;
   const { nickName, state } = screen.binding;
-  const isLate = useIsLate();
-  const { zaiXian = isLate ? false : undefined, guJianVersion } = screen.state;
+  const hasTimedOut = useHasTimedOut();
+  const { zaiXian = hasTimedOut ? false : undefined, guJianVersion } = screen.state;
   const { guJianBanBen } = screen.device;
-  const current = isUpToDate(guJianVersion, guJianBanBen);
+  const hasLatestFirmware = isUpToDate(guJianVersion, guJianBanBen);
   const isVersionKnown = zaiXian || guJianVersion;
   return (
     <Card>
       <Touch
         label={`${nickName} ${t('SC1000188')}`}
         onPress={() => (state.isShowUpdateName = true)}
-        style={styles.device}
+        style={styles.header}
         testID="device-card"
       >
-        <View style={[styles.badge, { backgroundColor: zaiXian ? colors.good : colors.quiet }]}>
-          <Picture name={zaiXian === false ? 'wifiOff' : 'wifi'} size={26} color={colors.card} />
+        <View style={[styles.onlineIcon, { backgroundColor: zaiXian ? colors.good : colors.quiet }]}>
+          <Icon name={zaiXian === false ? 'wifiOff' : 'wifi'} size={26} color={colors.card} />
         </View>
         <View style={styles.names}>
           {fname ? (
-            <Text numberOfLines={1} style={styles.small}>
+            <Text numberOfLines={1} style={styles.category}>
               {fname}
             </Text>
           ) : null}
           <View style={styles.name}>
             <Text style={styles.nickName}>{nickName}</Text>
-            <Picture name="edit" size={16} color={colors.faint} />
+            <Icon name="edit" size={16} color={colors.faint} />
           </View>
-          <Text style={[styles.online, { color: zaiXian ? colors.good : colors.quiet }]} testID="online">
+          <Text style={[styles.onlineText, { color: zaiXian ? colors.good : colors.quiet }]} testID="online">
             {zaiXian === undefined ? '--' : t(zaiXian ? 'SC100079' : 'SC100080')}
           </Text>
         </View>
       </Touch>
       <View style={styles.firmware}>
-        <View style={styles.fact}>
-          <Text style={styles.label}>{t('SC1000156')}</Text>
-          <Text style={styles.version} testID="firmware">
+        <View style={styles.firmwareVersion}>
+          <Text style={styles.firmwareLabel}>{t('SC1000156')}</Text>
+          <Text style={styles.versionText} testID="firmware">
             {!isVersionKnown
               ? '--'
-              : current
-                ? (upToDate ?? guJianVersion)
-                : joined(t('SC1000158'), ':', guJianBanBen ?? '')}
+              : hasLatestFirmware
+                ? (upToDateText ?? guJianVersion)
+                : joinTexts(t('SC1000158'), ':', guJianBanBen ?? '')}
           </Text>
         </View>
-        {current || !zaiXian ? null : <UpgradeButton screen={screen} />}
+        {hasLatestFirmware || !zaiXian ? null : <UpgradeButton screen={screen} />}
       </View>
     </Card>
   );
 });
 
 const styles = StyleSheet.create({
-  device: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 16 },
-  badge: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 16 },
+  onlineIcon: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
   names: { flex: 1, gap: 2 },
-  small: { fontSize: font.small, color: colors.quiet },
+  category: { fontSize: font.small, color: colors.quiet },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   nickName: { flexShrink: 1, fontSize: font.title, fontWeight: '600' },
-  online: { fontSize: font.small, fontWeight: '600' },
+  onlineText: { fontSize: font.small, fontWeight: '600' },
   firmware: {
     minHeight: 48,
     flexDirection: 'row',
@@ -99,7 +99,14 @@ const styles = StyleSheet.create({
     borderTopColor: colors.line,
   },
   // Where both don't fit beside the button, the version goes below its label.
-  fact: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 8, paddingVertical: 8 },
-  label: { flexGrow: 1, color: colors.quiet },
-  version: { fontVariant: ['tabular-nums'] },
+  firmwareVersion: {
+    flex: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'baseline',
+    columnGap: 8,
+    paddingVertical: 8,
+  },
+  firmwareLabel: { flexGrow: 1, color: colors.quiet },
+  versionText: { fontVariant: ['tabular-nums'] },
 });

@@ -4,51 +4,51 @@ import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { Appear } from '../../../widgets/Appear';
-import { DataLoading } from '../lists/GrowingListView';
-import { useIsLate } from './useIsLate';
+import { FadeIn } from '../../../widgets/FadeIn';
+import { LoadingIndicator } from '../lists/PagedListView';
+import { useHasTimedOut } from './useHasTimedOut';
 
 interface OfflineViewProps {
   title?: string;
   /** False until somebody has said whether the device is there. A page opens before that; one without a line never hears. */
-  isTold?: boolean;
+  isStatusKnown?: boolean;
 }
 
-export const OfflineView = ({ title, isTold = true }: OfflineViewProps) => {
-  const isLate = useIsLate();
+export const OfflineView = ({ title, isStatusKnown = true }: OfflineViewProps) => {
+  const hasTimedOut = useHasTimedOut();
   return (
-    <Appear after={500}>
-      {isTold || isLate ? (
+    <FadeIn delay={500}>
+      {isStatusKnown || hasTimedOut ? (
         <Card title={title} style={styles.card}>
-          <Picture name="wifiOff" size={64} color={colors.faint} />
+          <Icon name="wifiOff" size={64} color={colors.faint} />
           <Text style={styles.text}>{t('SC100089')}</Text>
         </Card>
       ) : (
-        <DataLoading />
+        <LoadingIndicator />
       )}
-    </Appear>
+    </FadeIn>
   );
 };
 
 interface WhileOnlineProps {
-  online: boolean | undefined;
+  isOnline: boolean | undefined;
   title?: string;
   children: ReactNode;
 }
 
 /** The controls, or that in their place. */
-export const WhileOnline = ({ online, title, children }: WhileOnlineProps) =>
-  online ? children : <OfflineView title={title} isTold={online !== undefined} />;
+export const WhileOnline = ({ isOnline, title, children }: WhileOnlineProps) =>
+  isOnline ? children : <OfflineView title={title} isStatusKnown={isOnline !== undefined} />;
 
 /** The same within a card that has more to show. */
 export const OfflineNote = () => (
-  <Appear after={500} style={styles.note}>
-    <Picture name="wifiOff" size={48} color={colors.faint} />
+  <FadeIn delay={500} style={styles.note}>
+    <Icon name="wifiOff" size={48} color={colors.faint} />
     <Text style={styles.text}>{t('SC100089')}</Text>
-  </Appear>
+  </FadeIn>
 );
 
 const styles = StyleSheet.create({

@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -16,13 +16,13 @@ export interface RelayButtonProps {
   /** Below it, in place of "Open" or "Close"; an empty one takes no room. */
   caption?: string;
   /** One of several relays: this says what it drives. */
-  drives?: { text: string; picture: PictureName };
+  drivenDevice?: { text: string; icon: IconName };
 }
 
-export const RelayButton = ({ on, onPress, small, caption, drives }: RelayButtonProps) => {
-  const text = drives?.text ?? (on === undefined ? '--' : on ? t('SC100082') : t('SC100083'));
+export const RelayButton = ({ on, onPress, small, caption, drivenDevice }: RelayButtonProps) => {
+  const text = drivenDevice?.text ?? (on === undefined ? '--' : on ? t('SC100082') : t('SC100083'));
   return (
-    <View style={small ? styles.smallAll : styles.all}>
+    <View style={small ? styles.smallContainer : styles.container}>
       <Touch
         role="switch"
         on={on === true}
@@ -33,7 +33,7 @@ export const RelayButton = ({ on, onPress, small, caption, drives }: RelayButton
         testID="relay"
       >
         <View style={[styles.button, small && styles.smallButton, on && styles.buttonOn]}>
-          <Picture name={drives?.picture ?? 'power'} size={small ? 34 : 64} color={on ? colors.card : colors.faint} />
+          <Icon name={drivenDevice?.icon ?? 'power'} size={small ? 34 : 64} color={on ? colors.card : colors.faint} />
         </View>
       </Touch>
       {caption === '' ? null : (
@@ -44,7 +44,7 @@ export const RelayButton = ({ on, onPress, small, caption, drives }: RelayButton
 };
 
 const styles = StyleSheet.create({
-  all: { alignItems: 'center', gap: 12, paddingTop: 24, paddingBottom: 20 },
+  container: { alignItems: 'center', gap: 12, paddingTop: 24, paddingBottom: 20 },
   ring: { padding: 12, borderRadius: 80, backgroundColor: colors.page },
   ringOn: { backgroundColor: colors.accentSoft },
   button: {
@@ -58,7 +58,7 @@ const styles = StyleSheet.create({
   },
   buttonOn: { backgroundColor: colors.accent, boxShadow: '0 6px 18px rgba(233,143,54,0.4)' },
   text: { fontSize: font.title, fontWeight: '600', color: colors.quiet },
-  smallAll: { alignItems: 'center', gap: 6 },
+  smallContainer: { alignItems: 'center', gap: 6 },
   smallRing: { padding: 6 },
   smallButton: { width: 64, height: 64 },
   smallText: { fontSize: font.small },

@@ -9,14 +9,14 @@ interface SplitReadingProps {
   value: string | undefined;
   unit: string;
   /** The two sizes of its type. */
-  large: number;
-  small: number;
+  largeFontSize: number;
+  smallFontSize: number;
   testID?: string;
 }
 
-export function SplitReading({ value, unit, large, small, testID = 'reading' }: SplitReadingProps) {
+export function SplitReading({ value, unit, largeFontSize, smallFontSize, testID = 'reading' }: SplitReadingProps) {
   const { integer, fraction } = splitNumber(value);
-  const beside = { fontSize: small, lineHeight: large * 0.5 };
+  const smallStyle = { fontSize: smallFontSize, lineHeight: largeFontSize * 0.5 };
   return (
     <View
       accessible
@@ -25,13 +25,13 @@ export function SplitReading({ value, unit, large, small, testID = 'reading' }: 
       style={styles.row}
       testID={testID}
     >
-      <Text style={[styles.digits, { fontSize: large, lineHeight: large * 1.2 }]}>
+      <Text style={[styles.digits, { fontSize: largeFontSize, lineHeight: largeFontSize * 1.2 }]}>
         {value === undefined ? '--' : `${integer}.`}
       </Text>
       {value === undefined ? null : (
         <View>
-          <Text style={[styles.unit, beside]}>{unit || ' '}</Text>
-          <Text style={[styles.digits, beside]}>{fraction}</Text>
+          <Text style={[styles.unit, smallStyle]}>{unit || ' '}</Text>
+          <Text style={[styles.digits, smallStyle]}>{fraction}</Text>
         </View>
       )}
     </View>

@@ -10,7 +10,7 @@ import { colors } from '../../../widgets/theme';
 export interface SwitchRowProps {
   label: string;
   /** Says in a word how the switch stands. */
-  word?: string;
+  stateText?: string;
   /** Nothing until the device has told: then there is nothing to switch either. */
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
@@ -18,7 +18,7 @@ export interface SwitchRowProps {
   testID: string;
 }
 
-export const SwitchRow = ({ label, word, on, onSwitch, last, testID }: SwitchRowProps) => (
+export const SwitchRow = ({ label, stateText, on, onSwitch, last, testID }: SwitchRowProps) => (
   <Row
     label={label}
     last={last}
@@ -27,7 +27,7 @@ export const SwitchRow = ({ label, word, on, onSwitch, last, testID }: SwitchRow
         '--'
       ) : (
         <View style={styles.value}>
-          {word ? <Text style={styles.word}>{word}</Text> : null}
+          {stateText ? <Text style={styles.stateText}>{stateText}</Text> : null}
           <Switch on={on} label={label} onPress={() => onSwitch(!on)} testID={testID} />
         </View>
       )
@@ -38,11 +38,11 @@ export const SwitchRow = ({ label, word, on, onSwitch, last, testID }: SwitchRow
 /** The last of the rows in which a device keeps its settings. Whoever it is shared with gets no notices of it. */
 export const NoticeRow = ({
   isShare,
-  ...row
-}: Pick<SwitchRowProps, 'word' | 'on' | 'onSwitch'> & { isShare: boolean }) =>
-  isShare ? null : <SwitchRow {...row} label={`${t('SHEBEICAOZUO微信通知')}:`} last testID="notice" />;
+  ...switchProps
+}: Pick<SwitchRowProps, 'stateText' | 'on' | 'onSwitch'> & { isShare: boolean }) =>
+  isShare ? null : <SwitchRow {...switchProps} label={`${t('SHEBEICAOZUO微信通知')}:`} last testID="notice" />;
 
 const styles = StyleSheet.create({
   value: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  word: { color: colors.quiet },
+  stateText: { color: colors.quiet },
 });

@@ -5,7 +5,7 @@ import type { Screen } from '../../../navigation/Screen';
 import { Pulse } from '../../../platform/display/Pulse';
 import { t } from '../../../shell/i18n';
 import { Card, Row } from '../../../widgets/Page';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -14,12 +14,12 @@ import type { DeviceBinding } from '../binding/DeviceBinding';
 import type { Schedules } from '../schedules/Schedules';
 
 export interface Tile {
-  picture: PictureName;
+  icon: IconName;
   label: string;
   /** A line below the label. */
   detail?: string;
   /** For screen readers, where the label only says how something stands. */
-  about?: string;
+  accessibilityPrefix?: string;
   /** Shown unless it is 0 or empty. */
   badge?: number | '';
   /** It switches something: its picture warns while that is `on`. Until somebody knows, it is pale, and no tap counts. */
@@ -34,7 +34,7 @@ export const shareTile = (binding: DeviceBinding): Tile[] =>
     ? []
     : [
         {
-          picture: 'share',
+          icon: 'share',
           label: t('SC100084'),
           badge: binding.state.fenXiangRenShu,
           onPress: () => binding.openShares(),
@@ -43,13 +43,13 @@ export const shareTile = (binding: DeviceBinding): Tile[] =>
 
 export const timerTiles = (schedules: Schedules): Tile[] => [
   {
-    picture: 'clock',
+    icon: 'clock',
     label: t('SC100085'),
     badge: schedules.state.dingShiQiGeShu,
     onPress: () => schedules.openTimers(),
   },
   {
-    picture: 'timer',
+    icon: 'timer',
     label: t('SC100086'),
     badge: schedules.state.yanShiGeShu,
     onPress: () => schedules.openDelays(),
@@ -57,50 +57,50 @@ export const timerTiles = (schedules: Schedules): Tile[] => [
 ];
 
 export const loopTile = (schedules: Schedules): Tile => ({
-  picture: 'loop',
+  icon: 'loop',
   label: t('SC100088'),
   badge: schedules.state.xunHuanGeShu,
   onPress: () => void schedules.openLoop(),
 });
 
-export const logTile = ({ place, params }: Screen<DeviceParams>): Tile => ({
-  picture: 'log',
+export const logTile = ({ navigation, params }: Screen<DeviceParams>): Tile => ({
+  icon: 'log',
   label: t('SHEBEICAOZUO开关记录'),
   onPress: () =>
-    place.navigate('SheBeiCaoZuoJiDianQiRiZhiScreen', {
+    navigation.navigate('SheBeiCaoZuoJiDianQiRiZhiScreen', {
       macAddress: params.shebeiValue?.macAddress,
       title: params.title,
     }),
 });
 
 /** A lone tile would be lost in its grid. */
-const TileRow = ({ picture, label, detail, badge, onPress }: Tile) => (
+const TileRow = ({ icon, label, detail, badge, onPress }: Tile) => (
   <Card>
-    <Row last tile {...{ picture, label, detail, onPress }} value={badge || undefined} />
+    <Row last iconTile {...{ icon, label, detail, onPress }} value={badge || undefined} />
   </Card>
 );
 
 const Grid = ({ tiles, columns }: { tiles: Tile[]; columns: number }) => (
   <Card style={styles.grid}>
-    {tiles.map(({ picture, label, detail, about, badge, isSwitch, on, onPress }) => (
+    {tiles.map(({ icon, label, detail, accessibilityPrefix, badge, isSwitch, on, onPress }) => (
       <Touch
         key={label}
-        label={[about, label, detail, badge].filter(Boolean).join(' ')}
+        label={[accessibilityPrefix, label, detail, badge].filter(Boolean).join(' ')}
         {...(isSwitch && { role: 'switch', on: on === true, disabled: on === undefined })}
         onPress={onPress}
         style={[styles.tile, { width: `${100 / columns}%` }]}
       >
-        <View style={[styles.picture, on && styles.warning]}>
+        <View style={[styles.iconBox, on && styles.warningIconBox]}>
           {on ? (
             <Pulse>
-              <Picture name={picture} size={26} color={colors.bad} />
+              <Icon name={icon} size={26} color={colors.bad} />
             </Pulse>
           ) : (
-            <Picture name={picture} size={26} color={colors.accent} />
+            <Icon name={icon} size={26} color={colors.accent} />
           )}
           {badge ? (
             <View style={styles.badge}>
-              <Text style={styles.count}>{badge}</Text>
+              <Text style={styles.badgeText}>{badge}</Text>
             </View>
           ) : null}
         </View>
@@ -119,7 +119,7 @@ export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: numb
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 4, paddingVertical: 8 },
   tile: { alignItems: 'center', gap: 6, paddingVertical: 10, paddingHorizontal: 2 },
-  picture: {
+  iconBox: {
     width: 48,
     height: 48,
     borderRadius: 16,
@@ -127,7 +127,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  warning: { backgroundColor: colors.badSoft },
+  warningIconBox: { backgroundColor: colors.badSoft },
   badge: {
     position: 'absolute',
     top: -5,
@@ -142,7 +142,7 @@ const styles = StyleSheet.create({
     borderWidth: 2,
     borderColor: colors.card,
   },
-  count: { fontSize: font.tiny, lineHeight: 14, fontWeight: '600', color: colors.card },
+  badgeText: { fontSize: font.tiny, lineHeight: 14, fontWeight: '600', color: colors.card },
   detail: { marginTop: 'auto', fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
   label: { fontSize: font.small, textAlign: 'center', color: colors.quiet },
 });

@@ -6,22 +6,22 @@ import { t } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { useOnce } from '../../../widgets/useOnce';
+import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
 import type { Upgrade } from '../firmware/Upgrade';
 
-interface Upgradable {
+interface UpgradableScreen {
   upgrade: Upgrade;
   guJianShengJi(): void;
 }
 
-export const UpgradeButton = observer(({ screen }: { screen: Upgradable }) => {
-  const { press } = useOnce(() => screen.guJianShengJi());
+export const UpgradeButton = observer(({ screen }: { screen: UpgradableScreen }) => {
+  const { press } = useDebouncedPress(() => screen.guJianShengJi());
   return screen.upgrade.state.isUnderWay ? (
-    <Text style={styles.underWay} testID="upgrade">
+    <Text style={styles.progressText} testID="upgrade">
       {t('SC1000160')}
     </Text>
   ) : (
-    <Touch onPress={press} reach={10} style={styles.button} testID="upgrade">
+    <Touch onPress={press} hitSlop={10} style={styles.button} testID="upgrade">
       <Text style={styles.text}>{t('SC1000159')}</Text>
     </Touch>
   );
@@ -30,5 +30,5 @@ export const UpgradeButton = observer(({ screen }: { screen: Upgradable }) => {
 const styles = StyleSheet.create({
   button: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
   text: { fontSize: font.small, fontWeight: '600', color: colors.accentDeep },
-  underWay: { fontSize: font.small, color: colors.quiet },
+  progressText: { fontSize: font.small, color: colors.quiet },
 });

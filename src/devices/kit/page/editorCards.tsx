@@ -4,45 +4,53 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/entry/NumberField';
-import { Card, CardHead } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
-import { space } from '../../../widgets/theme';
+import { Card, CardHeader } from '../../../widgets/Page';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
+import { cardPadding } from '../../../widgets/theme';
 import { WeekButtons, type WeekButtonsProps } from '../../../widgets/wheels/WeekButtons';
 
 /** `beside` stands at the right of the title. */
-export const Section = ({ title, beside, children }: { title: string; beside?: ReactNode; children?: ReactNode }) => (
+export const SectionCard = ({
+  title,
+  headerRight,
+  children,
+}: {
+  title: string;
+  headerRight?: ReactNode;
+  children?: ReactNode;
+}) => (
   <Card>
-    <CardHead title={title}>{beside}</CardHead>
-    {children ? <View style={styles.body}>{children}</View> : null}
+    <CardHeader title={title}>{headerRight}</CardHeader>
+    {children ? <View style={styles.content}>{children}</View> : null}
   </Card>
 );
 
-export const Repeatability = ({ once, onChoice }: { once: boolean; onChoice: (once: boolean) => void }) => (
-  <Section title={t('SC10003')}>
-    <Segments
+export const RepeatCard = ({ isOnce, onChoice }: { isOnce: boolean; onChoice: (once: boolean) => void }) => (
+  <SectionCard title={t('SC10003')}>
+    <SegmentedControl
       label={t('SC10003')}
       choices={[
         { label: t('SC10004'), value: true },
         { label: t('SC10005'), value: false },
       ]}
-      marked={once}
+      selected={isOnce}
       onChoice={onChoice}
     />
-  </Section>
+  </SectionCard>
 );
 
-export const Week = (week: WeekButtonsProps) => (
-  <Section title={t('SC100010')}>
-    <WeekButtons {...week} />
-  </Section>
+export const WeekdaysCard = (props: WeekButtonsProps) => (
+  <SectionCard title={t('SC100010')}>
+    <WeekButtons {...props} />
+  </SectionCard>
 );
 
 /** A date, a time or a part of one; a tap opens its picker. */
-export const TimeBox = (box: { label: string; value: string; onPress: () => void; testID: string }) => (
-  <ValueBox {...box} style={styles.time} />
+export const TimeBox = (props: { label: string; value: string; onPress: () => void; testID: string }) => (
+  <ValueBox {...props} style={styles.timeBox} />
 );
 
 const styles = StyleSheet.create({
-  body: { paddingBottom: space, gap: 12 },
-  time: { minWidth: 64, height: 44, justifyContent: 'center' },
+  content: { paddingBottom: cardPadding, gap: 12 },
+  timeBox: { minWidth: 64, height: 44, justifyContent: 'center' },
 });

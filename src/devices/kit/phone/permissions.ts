@@ -1,31 +1,35 @@
 /** What the phone must allow the app: asked for where it is missing, with the way to where the user can give it. */
-import { openNetworkSettings } from '../../../platform/network/networkSettings';
+import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
 import { permissions } from '../../../platform/permissions';
 import { phone } from '../../../platform/phone';
 import { position } from '../../../platform/position';
 import type { PermissionName } from '../../../platform/phoneWire';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
-import { bleCentral } from '../../../shell/links/bleCentral';
+import { bleCentral } from '../../../shell/links/BleCentral';
 
 /** Whether all of them are granted, after asking the user for those that are not yet. */
-export const isGranted = async (names: readonly PermissionName[], explain?: () => Promise<boolean>): Promise<boolean> =>
-  !names.length || (await permissions.ask(names, explain)).every(answer => answer === 'granted');
+export const requestPermissions = async (
+  permissionNames: readonly PermissionName[],
+  explainFirst?: () => Promise<boolean>,
+): Promise<boolean> =>
+  !permissionNames.length ||
+  (await permissions.ask(permissionNames, explainFirst)).every(answer => answer === 'granted');
 
-let asking: Promise<unknown> | undefined;
+let pendingRequest: Promise<unknown> | undefined;
 
 /** For a search that runs anyway: it needs no answer. */
-export function askForBluetooth(): void {
-  asking ??= permissions
+export function requestBluetoothPermission(): void {
+  pendingRequest ??= permissions
     .ask(['bluetooth'], explainBluetooth)
     .catch(() => undefined)
-    .finally(() => (asking = undefined));
+    .finally(() => (pendingRequest = undefined));
 }
 
 const explainBluetooth = (): Promise<boolean> =>
   new Promise(resolve => {
-    const application = t('LANYAPEIWANG连接蓝牙权限申请');
-    alert(application, application, [
+    const requestText = t('LANYAPEIWANG连接蓝牙权限申请');
+    alert(requestText, requestText, [
       { text: t('LANYAPEIWANG稍后咨询我'), onPress: () => resolve(false) },
       { text: t('LANYAPEIWANG取消'), onPress: () => resolve(false) },
       { text: t('LANYAPEIWANG确认'), onPress: () => resolve(true) },
@@ -33,13 +37,13 @@ const explainBluetooth = (): Promise<boolean> =>
   });
 
 /** An older Android takes the search for one for the phone's place. */
-export const needsLocation = (guards: readonly PermissionName[] = permissions.forBluetooth) =>
-  guards.includes('location');
+export const bluetoothNeedsLocation = (requiredPermissions: readonly PermissionName[] = permissions.forBluetooth) =>
+  requiredPermissions.includes('location');
 
 /** With the location off, such a phone searches and finds nothing: then the user is told, and this gives false. */
-export async function hasNeededLocation(): Promise<boolean> {
-  if (!needsLocation() || (await position.available())) return true;
-  if (!(await isGranted(['location']))) return false;
+export async function ensureLocationForBluetooth(): Promise<boolean> {
+  if (!bluetoothNeedsLocation() || (await position.available())) return true;
+  if (!(await requestPermissions(['location']))) return false;
   // A search that began before the user's yes would go on finding nothing.
   bleCentral.renewScan();
   if (await position.available()) return true;

@@ -1,6 +1,6 @@
 /** The Bluetooth speakers that have passed their handshake on this phone. The back end knows nothing of them. */
-import { maybeText, recordsOf, text } from '../../../shell/backEnd/records';
-import { forGood, recall, storedList, userBlueDevicesStorageDB } from '../../../shell/storage';
+import { asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
+import { noExpiry, loadValue, loadStoredList, userBlueDevicesStorageDB } from '../../../shell/storage';
 import { type DeviceRecord, speakerProduct } from '../../record';
 
 /** Both ids are the one that Bluetooth knows it by. */
@@ -12,17 +12,17 @@ interface SpeakerRecord {
 }
 
 const key = 'localBlueDevice';
-const save = (data: SpeakerRecord[]) => void userBlueDevicesStorageDB.save({ key, data, expires: forGood });
+const saveSpeakers = (data: SpeakerRecord[]) => void userBlueDevicesStorageDB.save({ key, data, expires: noExpiry });
 
-const speakersOf = (value: unknown) =>
-  recordsOf<SpeakerRecord>(value, {
-    MAC: text,
-    businessId: text,
-    nickName: name => maybeText(name) ?? null,
-    productBusinessId: text,
+const parseSpeakers = (value: unknown) =>
+  parseRecords<SpeakerRecord>(value, {
+    MAC: asText,
+    businessId: asText,
+    nickName: name => asOptionalText(name) ?? null,
+    productBusinessId: asText,
   });
 
-const asDevice = (speaker: SpeakerRecord): DeviceRecord => ({
+const toDeviceRecord = (speaker: SpeakerRecord): DeviceRecord => ({
   ...speaker,
   nickName: speaker.nickName || speaker.businessId,
   macAddress: speaker.MAC,
@@ -30,23 +30,23 @@ const asDevice = (speaker: SpeakerRecord): DeviceRecord => ({
   productClassifyBusinessId: '',
 });
 
-export async function speakers(): Promise<DeviceRecord[] | undefined> {
-  const stored = await recall(userBlueDevicesStorageDB, key);
-  return stored && speakersOf(stored.value).map(asDevice);
+export async function loadSpeakers(): Promise<DeviceRecord[] | undefined> {
+  const stored = await loadValue(userBlueDevicesStorageDB, key);
+  return stored && parseSpeakers(stored.value).map(toDeviceRecord);
 }
 
 /** Not over a list that could not be read: the others would be lost. */
 export async function saveBlueDevice(id: string, nickName: string | null): Promise<void> {
-  const stored = await storedList(userBlueDevicesStorageDB, key);
-  const known = speakersOf(stored);
-  if (!stored || known.some(({ businessId }) => businessId === id)) return;
-  save([...known, { MAC: id, businessId: id, nickName, productBusinessId: speakerProduct }]);
+  const stored = await loadStoredList(userBlueDevicesStorageDB, key);
+  const knownSpeakers = parseSpeakers(stored);
+  if (!stored || knownSpeakers.some(({ businessId }) => businessId === id)) return;
+  saveSpeakers([...knownSpeakers, { MAC: id, businessId: id, nickName, productBusinessId: speakerProduct }]);
 }
 
 /** Gives those that are left. */
 export async function removeSpeaker(businessId: string): Promise<DeviceRecord[] | undefined> {
-  const stored = await storedList(userBlueDevicesStorageDB, key);
-  const left = speakersOf(stored).filter(speaker => speaker.businessId !== businessId);
-  if (stored?.length) save(left);
-  return stored && left.map(asDevice);
+  const stored = await loadStoredList(userBlueDevicesStorageDB, key);
+  const remainingSpeakers = parseSpeakers(stored).filter(speaker => speaker.businessId !== businessId);
+  if (stored?.length) saveSpeakers(remainingSpeakers);
+  return stored && remainingSpeakers.map(toDeviceRecord);
 }

@@ -1,15 +1,15 @@
 /** The model class and the temperature unit that a page above a supply's screen works in. */
-import { type Screen, watched } from '../../../navigation/Screen';
-import { readSupply, type Supply } from './registers';
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { readSupply, type SupplyValues } from './registers';
 
-export interface StatusParams {
+export interface SupplyStatusParams {
   /** The supply's status when the page opened; placeholders before its first report. */
   powerReadParam: readonly unknown[];
   /** Only there while the supply has not reported. */
   firstStatus?: Promise<readonly unknown[]>;
 }
 
-function unitsOf(status: unknown): Supply {
+function parseUnits(status: unknown): SupplyValues {
   const { model, 'F-C': fahrenheit } = readSupply(status);
   return { model, 'F-C': fahrenheit };
 }
@@ -17,13 +17,13 @@ function unitsOf(status: unknown): Supply {
 export class SupplyUnits {
   private readonly state;
 
-  constructor({ params: { powerReadParam, firstStatus } }: Screen<StatusParams>) {
-    this.state = watched({ units: firstStatus ? undefined : unitsOf(powerReadParam) });
-    void firstStatus?.then(status => (this.state.units = unitsOf(status)));
+  constructor({ params: { powerReadParam, firstStatus } }: Screen<SupplyStatusParams>) {
+    this.state = observableState({ units: firstStatus ? undefined : parseUnits(powerReadParam) });
+    void firstStatus?.then(status => (this.state.units = parseUnits(status)));
   }
 
   /** Nothing until the supply has reported, for a guess could set ten times the current. From then on it stays. */
-  get known(): Supply | undefined {
+  get reported(): SupplyValues | undefined {
     return this.state.units;
   }
 }

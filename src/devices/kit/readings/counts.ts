@@ -1,6 +1,6 @@
 /** How full the lists of a program store are. */
 import { numberOf } from './numberOf';
-import { at } from './readings';
+import { itemAt } from './readings';
 
 /** The lists by their codes, which are also the order of the pairs in the reply to "rAiTotal". */
 export const AiListType = { sequences: 0, scans: 1, intervals: 2, actions: 3, timers: 4, loopTimers: 5 } as const;
@@ -11,10 +11,10 @@ export interface Count {
   total: number;
 }
 
-export function countOf(pairs: unknown, type: AiListType): Count | undefined {
-  const pair = at(pairs, type);
-  const count = { current: numberOf(at(pair, 0)), total: numberOf(at(pair, 1)) };
+export function parseCount(pairs: unknown, type: AiListType): Count | undefined {
+  const pair = itemAt(pairs, type);
+  const count = { current: numberOf(itemAt(pair, 0)), total: numberOf(itemAt(pair, 1)) };
   return count.current >= 0 && count.total >= 0 ? count : undefined;
 }
 
-export const countText = (count: Count | undefined): string => (count ? `${count.current}/${count.total}` : '--/--');
+export const formatCount = (count: Count | undefined): string => (count ? `${count.current}/${count.total}` : '--/--');

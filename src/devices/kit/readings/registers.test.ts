@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 
 import { formatChartCurrent, formats } from './formats';
-import { keypadFor, readSupply, type RegisterName, shownOf, smallPercent, type TypedName, unitOf } from './registers';
+import {
+  registerKeypad,
+  readSupply,
+  type RegisterName,
+  formatRegister,
+  smallPercent,
+  type EditableRegister,
+  registerUnit,
+} from './registers';
 
 const [small, big] = [24_576, 24_577];
 const supplyWith = (model: number, values: Record<number, unknown>) =>
@@ -26,12 +34,12 @@ test.each<[RegisterName, number, unknown, string, string?]>([
 ])('%s at %i: %s reads %s', (name, at, raw, onSmall, onBig = onSmall) => {
   const texts = [small, big]
     .map(model => supplyWith(model, { [at]: raw }))
-    .map(s => shownOf(s, name) + unitOf(s, name));
+    .map(s => formatRegister(s, name) + registerUnit(s, name));
   expect(texts).toEqual([onSmall, onBig]);
 });
 
 // Register, position, raw in, typed; then for each class: shown, the keypad's text, its digits, raw out.
-test.each<[TypedName, number, number, string, string, string?]>([
+test.each<[EditableRegister, number, number, string, string, string?]>([
   ['V-SET', 12, 500, '-1.15', '5.00 5.00 -3.2 -115'],
   ['I-SET', 13, 150, '1.5', '0.150 0.150 1.3 1500', '01.50 1.50 2.2 150'],
   ['S-LVP', 22, 1000, '12.34', '10.00 10.00 3.2 1234'],
@@ -47,15 +55,15 @@ test.each<[TypedName, number, number, string, string, string?]>([
   ['S-ETP', 36, 60, '70', '60 60 3.0 70'],
 ])('%s at %i: %i in, %s typed', (name, at, raw, entry, onSmall, onBig = onSmall) => {
   const [typed = '', unit = ''] = entry.split(' ');
-  const seen = [small, big].map(model => {
+  const results = [small, big].map(model => {
     const supply = supplyWith(model, { [at]: raw });
     let sent: number | undefined;
-    const row = keypadFor(supply, name, out => (sent = out));
+    const row = registerKeypad(supply, name, out => (sent = out));
     row.send(typed, { typed, unit });
     const digits = `${row.allowNegative ? '-' : ''}${row.maxIntegerDigits}.${row.decimalPlaces}`;
-    return [shownOf(supply, name), row.value, digits, sent].join(' ');
+    return [formatRegister(supply, name), row.value, digits, sent].join(' ');
   });
-  expect(seen).toEqual([onSmall, onBig]);
+  expect(results).toEqual([onSmall, onBig]);
 });
 
 test.each([
@@ -89,6 +97,6 @@ test.each([
   ['abc', '-- -- -- -- -- -- --'],
   [null, '-- -- -- -- -- -- --'],
 ])('the formats of %s', (value, texts) => {
-  const all = [...Object.values(formats), formatChartCurrent];
-  expect(all.map(format => format(value)).join(' ')).toBe(texts);
+  const allFormats = [...Object.values(formats), formatChartCurrent];
+  expect(allFormats.map(format => format(value)).join(' ')).toBe(texts);
 });

@@ -1,6 +1,6 @@
 /** How many timers, delays and loops the back end keeps for a device, and the doors to them. */
-import { type Screen, watched } from '../../../navigation/Screen';
-import { limit } from '../../../platform/waiting';
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { startTimeout } from '../../../platform/timers';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
@@ -15,18 +15,21 @@ export interface DingShiRecord {
 }
 
 /** By device, the last change of a loop. Its screen may be left and opened again before the answer. */
-const loopChanges = new Map<string, Promise<void>>();
+const pendingLoopChanges = new Map<string, Promise<void>>();
 
 /** One after the other. No screen reads this device's loop before they have ended, or are lost: it might not be there yet. */
-export function changeLoop(businessId: string, change: () => Promise<void>): Promise<void> {
-  const changed = Promise.resolve(loopChanges.get(businessId)).then(change);
-  loopChanges.set(businessId, Promise.race([changed, new Promise<void>(lost => void limit(30_000, lost))]));
-  return changed;
+export function queueLoopChange(businessId: string, change: () => Promise<void>): Promise<void> {
+  const result = Promise.resolve(pendingLoopChanges.get(businessId)).then(change);
+  pendingLoopChanges.set(
+    businessId,
+    Promise.race([result, new Promise<void>(resolve => void startTimeout(30_000, resolve))]),
+  );
+  return result;
 }
 
 /** Timers, delays and the loop of a device, or of one channel of it. */
 export class Schedules {
-  readonly state = watched({
+  readonly state = observableState({
     dingShiQiGeShu: 0,
     yanShiGeShu: 0,
     /** Empty while the loop is switched off. */
@@ -42,49 +45,56 @@ export class Schedules {
     /** Sent as it stands: some families write the channel as a number, others as a text. */
     private readonly channel: { fenLu?: number | string } = {},
     /** Some families hand the channel to the timer and delay lists as it stands. */
-    private readonly doors: { listsGetNumber?: boolean } = {},
+    private readonly routeOptions: { listsGetChannelAsIs?: boolean } = {},
   ) {}
 
   open(): void {
     void this.getAllDingShi();
     void this.getAllYanShi();
     void this.getAllXunHuan();
-    this.follow();
+    this.reloadOnChanges();
   }
 
   /** Asks again whenever one of the lists has changed. */
-  follow(): void {
+  reloadOnChanges(): void {
     this.screen.listen('refDingShiGeShuList', () => void this.getAllDingShi());
     this.screen.listen('refYanShiGeShuList', () => void this.getAllYanShi());
     this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
   }
 
-  private async records(kind: { type?: '2' | '3' }, lost?: () => void): Promise<DingShiRecord[] | undefined> {
-    const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...kind, ...this.channel };
-    const endpoint = { path: '/api/device/getAllDingShi', params: Object.keys(values), signInAgain: 'never' } as const;
-    const answer = await this.screen.callToRead<DingShiRecord[]>(endpoint, values, lost);
+  private async loadRecords(
+    filter: { type?: '2' | '3' },
+    onNoAnswer?: () => void,
+  ): Promise<DingShiRecord[] | undefined> {
+    const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...filter, ...this.channel };
+    const endpoint = {
+      path: '/api/device/getAllDingShi',
+      params: Object.keys(values),
+      signInExpiryField: 'never',
+    } as const;
+    const answer = await this.screen.loadOrShowRefusal<DingShiRecord[]>(endpoint, values, onNoAnswer);
     return answer && (Array.isArray(answer.result) ? answer.result : []);
   }
 
   async getAllDingShi(): Promise<void> {
-    const all = await this.records({});
-    if (all) this.state.dingShiQiGeShu = all.length;
+    const timers = await this.loadRecords({});
+    if (timers) this.state.dingShiQiGeShu = timers.length;
   }
 
   async getAllYanShi(): Promise<void> {
-    const all = await this.records({ type: '2' });
-    if (all) this.state.yanShiGeShu = all.length;
+    const delays = await this.loadRecords({ type: '2' });
+    if (delays) this.state.yanShiGeShu = delays.length;
   }
 
   /** Tells whether the back end has told it. */
-  async getAllXunHuan(lost?: () => void): Promise<boolean> {
-    if (loopChanges.has(this.device.businessId)) await loopChanges.get(this.device.businessId);
-    const all = await this.records({ type: '3' }, lost);
-    if (!all) return false;
-    const [first] = all;
-    this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
-    this.state.xunHuanBusinessId = first?.businessId ?? '0';
-    this.state.xunHuanInfo = first;
+  async getAllXunHuan(onNoAnswer?: () => void): Promise<boolean> {
+    if (pendingLoopChanges.has(this.device.businessId)) await pendingLoopChanges.get(this.device.businessId);
+    const loops = await this.loadRecords({ type: '3' }, onNoAnswer);
+    if (!loops) return false;
+    const [firstLoop] = loops;
+    this.state.xunHuanGeShu = numberOf(firstLoop?.state) === 0 ? loops.length : '';
+    this.state.xunHuanBusinessId = firstLoop?.businessId ?? '0';
+    this.state.xunHuanInfo = firstLoop;
     return true;
   }
 
@@ -97,28 +107,28 @@ export class Schedules {
 
   private get listParams() {
     const { businessId, macAddress } = this.device;
-    return { businessId, macAddress, ...(this.doors.listsGetNumber ? this.channel : this.channelParams) };
+    return { businessId, macAddress, ...(this.routeOptions.listsGetChannelAsIs ? this.channel : this.channelParams) };
   }
 
   openTimers(): void {
-    this.screen.place.navigate('JiDianQiDingShiScreen', this.listParams);
+    this.screen.navigation.navigate('JiDianQiDingShiScreen', this.listParams);
   }
 
   openDelays(): void {
-    this.screen.place.navigate('JiDianQiYanShiScreen', this.listParams);
+    this.screen.navigation.navigate('JiDianQiYanShiScreen', this.listParams);
   }
 
   /** As it is now: another phone may have made the loop since the page opened, and it must not be offered as a new one. */
   openLoop(): Promise<void> {
-    return this.screen.order(async isAwaited => {
-      const isRead = await this.getAllXunHuan(() => {
-        if (!isAwaited()) return;
+    return this.screen.runWithOverlay(async isStillWaiting => {
+      const isLoaded = await this.getAllXunHuan(() => {
+        if (!isStillWaiting()) return;
         this.screen.toast(t('SC100087'));
-        this.screen.awaited.lift?.();
+        this.screen.waitingOverlay.hide?.();
       });
-      if (!isRead || !isAwaited()) return;
-      const loop = { deviceBusinessId: this.device.businessId, xunHuanInfo: this.state.xunHuanInfo };
-      this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { ...loop, ...this.channelParams });
+      if (!isLoaded || !isStillWaiting()) return;
+      const loopParams = { deviceBusinessId: this.device.businessId, xunHuanInfo: this.state.xunHuanInfo };
+      this.screen.navigation.navigate('XiuGaiJiDianQiXunHuanScreen', { ...loopParams, ...this.channelParams });
     });
   }
 }

@@ -17,8 +17,8 @@ export const BaudRateDialog = ({ rates = baudRates, rate, ...dialog }: BaudRateD
   <ChoiceDialog
     {...dialog}
     title={t('INDEXWENDU01选择波特率')}
-    titleCloses
+    closeOnTitlePress
     choices={rates.map(value => ({ label: String(value), value }))}
-    marked={numberOf(rate)}
+    selected={numberOf(rate)}
   />
 );

@@ -2,35 +2,40 @@ import { expect, test } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
 import { globals } from '../../../shell/globals';
-import { toasted } from '../../../testing/desk';
-import { confirm, sent, settle, testThermostatSettings } from '../../../testing/thermostatSettings';
+import { takeToast } from '../../../testing/mocks';
+import {
+  confirmAlert,
+  takeCalls,
+  waitForAnswers,
+  setUpThermostatSettingsTests,
+} from '../../../testing/thermostatSettings';
 
-const { desk, open, say } = testThermostatSettings();
+const { mocks, open, deliver } = setUpThermostatSettingsTests();
 
 const channels = ['wechatNotice', 'phoneNotice', 'smsNotice', 'emailNotice'];
 
 test('each channel has its two numbers, and its switch follows the back end', async () => {
-  const { place, line, tap } = await open('thermostat');
-  const { answers, asked } = desk.backEnd;
+  const { navigation, line, tap } = await open('thermostat');
+  const { answers, requests } = mocks.backEnd;
   for (const id of ['notice', ...channels]) tap(id, 'icon');
-  const about = { sheBeiBusinessId: 'b1', title: 'Kiln', productBusinessId: 'p1' };
-  expect(place.opened).toEqual([
-    ['SheBeiCaoZuoNoticeItemsIndexScreen', { ...about, type: '1' }],
-    ...['4', '1', '2', '3'].map(type => ['SheBeiCaoZuoDianHuaGaoJingIndexScreen', { ...about, type }]),
+  const commonParams = { sheBeiBusinessId: 'b1', title: 'Kiln', productBusinessId: 'p1' };
+  expect(navigation.openedRoutes).toEqual([
+    ['SheBeiCaoZuoNoticeItemsIndexScreen', { ...commonParams, type: '1' }],
+    ...['4', '1', '2', '3'].map(type => ['SheBeiCaoZuoDianHuaGaoJingIndexScreen', { ...commonParams, type }]),
   ]);
 
-  asked.length = 0;
+  requests.length = 0;
   answers['/api/userDevice/updateNoticSwitch'] = { success: false, errorMsg: ['Please login again'] };
   for (const id of channels) {
     tap(id);
     // The second one would be meant for a switch that has not turned yet.
     tap(id);
-    await settle();
+    await waitForAnswers();
   }
-  expect(asked.map(({ query }) => String(new URLSearchParams(query)))).toEqual(
+  expect(requests.map(({ query }) => String(new URLSearchParams(query)))).toEqual(
     ['1&value=1', '2&value=1', '3&value=0', '4&value=1'].map(part => `type=${part}&deviceBusinaessId=b1`),
   );
-  expect([toasted(), line('smsNotice'), place.opened.length]).toEqual([
+  expect([takeToast(), line('smsNotice'), navigation.openedRoutes.length]).toEqual([
     'Please login again',
     'SMS notification=on*',
     5,
@@ -39,8 +44,8 @@ test('each channel has its two numbers, and its switch follows the back end', as
   answers['/api/userDevice/updateNoticSwitch'] = { successMsg: ['done'] };
   answers['/api/userDevice/getDeviceInfo'] = { result: null };
   tap('smsNotice');
-  await settle();
-  expect([toasted(), line('smsNotice')]).toEqual(['done', 'SMS notification=off*']);
+  await waitForAnswers();
+  expect([takeToast(), line('smsNotice')]).toEqual(['done', 'SMS notification=off*']);
 
   globals.curUserPhone = '+1-owner@example.com';
   expect([line('notice'), line('smsNotice')]).toEqual(['Notification=on', undefined]);
@@ -48,19 +53,19 @@ test('each channel has its two numbers, and its switch follows the back end', as
 
 test("beside its switch, page 03's notice row turns the Wi-Fi module's flag", async () => {
   const { tap } = await open('page03');
-  const turn = () => {
+  const switchNotice = () => {
     tap('notice', 'label');
     const question = alerts[0]!.message;
-    confirm();
-    return [question, ...sent()];
+    confirmAlert();
+    return [question, ...takeCalls()];
   };
-  expect(turn()).toEqual([
+  expect(switchNotice()).toEqual([
     'Are you sure you want to Open Wechat or Email notification?',
     'wifimodulewrite 1 {"method":"wechat","param":1}',
   ]);
-  say('wifimodulereturn', '{"wechat":"1"}');
-  say('wifimodulereturn', '{"UTC":8}');
-  expect(turn()).toEqual([
+  deliver('wifimodulereturn', '{"wechat":"1"}');
+  deliver('wifimodulereturn', '{"UTC":8}');
+  expect(switchNotice()).toEqual([
     'Are you sure you want to Close Wechat or Email notification?',
     'wifimodulewrite 1 {"method":"wechat","param":0}',
   ]);

@@ -5,9 +5,9 @@ import { StyleSheet, View } from 'react-native';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Row } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Slider } from '../../../widgets/slider/Slider';
-import { useDraggedText } from '../../../widgets/slider/useDraggedText';
+import { useSliderLabel } from '../../../widgets/slider/useSliderLabel';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -19,7 +19,7 @@ interface Props<Kind> {
   last: boolean;
 }
 
-export function RowView({ row, last, own }: Props<SettingsRow> & { own?: ReactNode }): ReactNode {
+export function RowView({ row, last, ownElement }: Props<SettingsRow> & { ownElement?: ReactNode }): ReactNode {
   switch (row.kind) {
     case 'section':
       return null;
@@ -30,98 +30,113 @@ export function RowView({ row, last, own }: Props<SettingsRow> & { own?: ReactNo
         </Text>
       );
     case 'own':
-      return <Row label={row.label} value={own} last={last} />;
+      return <Row label={row.label} value={ownElement} last={last} />;
     case 'value':
-      return <Value row={row} last={last} />;
+      return <ValueRowView row={row} last={last} />;
     case 'switch':
-      return <Toggle row={row} last={last} />;
+      return <ToggleRowView row={row} last={last} />;
     case 'options':
       return <ChoiceRow {...row} last={last} testID={row.id} />;
     case 'list':
-      return <List row={row} last={last} />;
+      return <ListRowView row={row} last={last} />;
     case 'slider':
-      return <Sliding row={row} last={last} />;
+      return <SliderRowView row={row} last={last} />;
   }
 }
 
-const Icon = ({ id, icon: { label, picture, onPress } }: Required<Pick<ToggleRow, 'id' | 'icon'>>) => (
-  <Touch label={label} onPress={onPress} reach={4} style={styles.icon} testID={`${id}-icon`}>
-    <Picture name={picture} size={20} color={colors.accentDeep} />
+const RowIconButton = ({
+  id,
+  iconButton: { label, icon, onPress },
+}: Required<Pick<ToggleRow, 'id' | 'iconButton'>>) => (
+  <Touch label={label} onPress={onPress} hitSlop={4} style={styles.iconButton} testID={`${id}-icon`}>
+    <Icon name={icon} size={20} color={colors.accentDeep} />
   </Touch>
 );
 
-const Value = ({
-  row: { id, label, detail, value, picture, offer, icon, onPress },
+const ValueRowView = ({
+  row: { id, label, detail, value, icon, isHighlighted, iconButton, onPress },
   last,
 }: Props<Omit<ValueRow, 'kind'>>) => (
   <Row
     {...{ label, detail, onPress, last }}
     value={
       value ? (
-        <Text numberOfLines={2} style={[styles.value, offer && styles.offer]}>
+        <Text numberOfLines={2} style={[styles.value, isHighlighted && styles.highlightedValue]}>
           {value}
         </Text>
       ) : null
     }
     end={
-      icon ? (
-        <Icon id={id} icon={icon} />
+      iconButton ? (
+        <RowIconButton id={id} iconButton={iconButton} />
       ) : (
-        picture && <Picture name={picture} size={20} color={offer ? colors.accent : colors.faint} />
+        icon && <Icon name={icon} size={20} color={isHighlighted ? colors.accent : colors.faint} />
       )
     }
     testID={id}
   />
 );
 
-const Toggle = ({ row: { id, label, on, onSwitch, picture, icon, onPress }, last }: Props<ToggleRow>) => (
+const ToggleRowView = ({ row: { id, label, on, onSwitch, icon, iconButton, onPress }, last }: Props<ToggleRow>) => (
   <Row
-    {...{ label, picture, last }}
-    onLabel={onPress}
+    {...{ label, icon, last }}
+    onPressLabel={onPress}
     value={
       <>
-        {icon ? <Icon id={id} icon={icon} /> : null}
+        {iconButton ? <RowIconButton id={id} iconButton={iconButton} /> : null}
         <Switch on={on} disabled={false} label={label} onPress={() => onSwitch(!on)} testID={id} />
       </>
     }
   />
 );
 
-function List({ row, last }: Props<ListRow>) {
+function ListRowView({ row, last }: Props<ListRow>) {
   const [visible, setVisible] = useState(false);
   const close = () => setVisible(false);
   return (
     <>
-      <Value row={{ id: row.id, label: row.label, value: row.value, onPress: () => setVisible(true) }} last={last} />
+      <ValueRowView
+        row={{ id: row.id, label: row.label, value: row.value, onPress: () => setVisible(true) }}
+        last={last}
+      />
       <ChoiceDialog
         visible={visible}
         title={row.title ?? row.label}
         choices={row.choices}
-        marked={row.marked}
+        selected={row.selected}
         onChoice={value => {
           close();
           row.onChoice(value);
         }}
         onClose={close}
-        titleCloses={row.firm}
-        onBack={row.firm ? undefined : close}
+        closeOnTitlePress={row.ignoresBackKey}
+        onBack={row.ignoresBackKey ? undefined : close}
       />
     </>
   );
 }
 
-function Sliding({ row: { id, text: told = '', textOf, textWidth, ...slider }, last }: Props<SliderRow>) {
-  const { text = told, handlers } = useDraggedText({ ...slider, textOf: textOf ?? (() => told), dropsAtOnce: true });
+function SliderRowView({
+  row: { id, text: reportedText = '', formatValue, textWidth, ...slider },
+  last,
+}: Props<SliderRow>) {
+  const { text = reportedText, handlers } = useSliderLabel({
+    ...slider,
+    formatValue: formatValue ?? (() => reportedText),
+    hideOnRelease: true,
+  });
   return (
     <Row
       label={slider.label}
       last={last}
       value={
         <>
-          <View style={[styles.track, textWidth ? styles.shortTrack : null]}>
+          <View style={[styles.slider, textWidth ? styles.shortSlider : null]}>
             <Slider {...slider} {...handlers} testID={id} />
           </View>
-          {text || textWidth ? <Text style={[styles.value, styles.level, { width: textWidth }]}>{text}</Text> : null}
+          {text || textWidth ? (
+            <Text style={[styles.value, styles.sliderText, { width: textWidth }]}>{text}</Text>
+          ) : null}
         </>
       }
     />
@@ -130,7 +145,7 @@ function Sliding({ row: { id, text: told = '', textOf, textWidth, ...slider }, l
 
 const styles = StyleSheet.create({
   value: { maxWidth: '55%', color: colors.quiet, textAlign: 'right' },
-  offer: { color: colors.accentDeep, fontWeight: '600' },
+  highlightedValue: { color: colors.accentDeep, fontWeight: '600' },
   warning: {
     marginTop: 10,
     padding: 10,
@@ -140,7 +155,7 @@ const styles = StyleSheet.create({
     fontSize: font.small,
     lineHeight: 18,
   },
-  icon: {
+  iconButton: {
     width: 36,
     height: 36,
     borderRadius: 18,
@@ -148,7 +163,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  track: { width: '46%', paddingHorizontal: 13 },
-  shortTrack: { width: '44%', paddingRight: 6 },
-  level: { minWidth: 20, fontVariant: ['tabular-nums'] },
+  slider: { width: '46%', paddingHorizontal: 13 },
+  shortSlider: { width: '44%', paddingRight: 6 },
+  sliderText: { minWidth: 20, fontVariant: ['tabular-nums'] },
 });

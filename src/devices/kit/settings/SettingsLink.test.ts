@@ -1,18 +1,18 @@
 import { describe, expect, test, vi } from 'vitest';
 
 import { mqttInit } from '../../../shell/links/mqtt';
-import { toasted } from '../../../testing/desk';
+import { takeToast } from '../../../testing/mocks';
 import {
-  confirm,
-  find,
-  linking,
-  sent,
-  settle,
-  told,
-  testThermostatSettings,
+  confirmAlert,
+  findCommand,
+  linkCalls,
+  takeCalls,
+  waitForAnswers,
+  commandText,
+  setUpThermostatSettingsTests,
 } from '../../../testing/thermostatSettings';
 
-const { desk, open, say } = testThermostatSettings();
+const { mocks, open, deliver } = setUpThermostatSettingsTests();
 
 describe('the cover', () => {
   test.each([
@@ -22,63 +22,66 @@ describe('the cover', () => {
   ])('falls with %s %s', async (word, text) => {
     const { screen, tap } = await open('thermostat');
     tap('led');
-    expect(screen.line.busy.state.kaiGuanZheZhao).toBe(true);
-    say(word, text);
-    expect(screen.line.busy.state.kaiGuanZheZhao).toBe(false);
+    expect(screen.link.busy.state.kaiGuanZheZhao).toBe(true);
+    deliver(word, text);
+    expect(screen.link.busy.state.kaiGuanZheZhao).toBe(false);
   });
 
   test('falls ten seconds after the last setting that stays unanswered', async () => {
     const { screen, tap } = await open('thermostat');
-    const { busy } = screen.line;
+    const { busy } = screen.link;
     tap('led');
     vi.advanceTimersByTime(6000);
-    busy.answered();
+    busy.hide();
     tap('led');
     vi.advanceTimersByTime(9999);
-    expect([busy.state.kaiGuanZheZhao, toasted()]).toEqual([true, undefined]);
+    expect([busy.state.kaiGuanZheZhao, takeToast()]).toEqual([true, undefined]);
     vi.advanceTimersByTime(1);
-    expect([busy.state.kaiGuanZheZhao, toasted()]).toEqual([false, 'Operation timeout']);
+    expect([busy.state.kaiGuanZheZhao, takeToast()]).toEqual([false, 'Operation timeout']);
   });
 });
 
 describe('while the broker is away', () => {
   test('a page links when it is back, and asks again after each outage', async () => {
-    Object.assign(desk.broker, { up: false, reachable: false });
+    Object.assign(mocks.broker, { isUp: false, isReachable: false });
     const { tap } = await open('thermostat');
     tap('led');
-    await settle();
-    desk.broker.reachable = true;
+    await waitForAnswers();
+    mocks.broker.isReachable = true;
     for (const _ of ['first', 'second']) {
-      desk.broker.up = false;
+      mocks.broker.isUp = false;
       mqttInit();
-      await settle();
-      expect(sent()).toEqual([...linking, find]);
+      await waitForAnswers();
+      expect(takeCalls()).toEqual([...linkCalls, findCommand]);
     }
   });
 
   test('a setting goes out once, also from a page that has closed', async () => {
     const { screen, tap } = await open('regulator');
-    desk.broker.up = false;
+    mocks.broker.isUp = false;
     tap('zone', 'UTC+8');
-    expect(screen.line.busy.state.kaiGuanZheZhao).toBe(false);
-    await settle();
-    expect(sent()).toEqual([told('utc', '27'), ...linking, find, told('setting', '"0"')]);
+    expect(screen.link.busy.state.kaiGuanZheZhao).toBe(false);
+    await waitForAnswers();
+    expect(takeCalls()).toEqual([commandText('utc', '27'), ...linkCalls, findCommand, commandText('setting', '"0"')]);
 
-    desk.broker.up = false;
+    mocks.broker.isUp = false;
     tap('beep');
-    screen.end();
-    await settle();
-    expect(sent()).toEqual([told('beep', '1')]);
+    screen.unmount();
+    await waitForAnswers();
+    expect(takeCalls()).toEqual([commandText('beep', '1')]);
   });
 
   test('an upgrade asks its question again', async () => {
     const { screen, tap } = await open('thermostat');
     tap('wifi');
-    desk.broker.up = false;
-    confirm();
-    await settle();
-    expect([sent(), screen.line.upgrades.wifi.state.isShengJiVisable]).toEqual([[...linking, find], false]);
-    confirm();
-    expect(sent()).toHaveLength(1);
+    mocks.broker.isUp = false;
+    confirmAlert();
+    await waitForAnswers();
+    expect([takeCalls(), screen.link.upgrades.wifi.state.isShengJiVisable]).toEqual([
+      [...linkCalls, findCommand],
+      false,
+    ]);
+    confirmAlert();
+    expect(takeCalls()).toHaveLength(1);
   });
 });

@@ -6,27 +6,27 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { DeleteConfirm } from '../binding/DeleteConfirm';
 import { RenameDialog } from '../binding/RenameDialog';
-import { BusyCover, UpgradeCover } from '../line/BusyCover';
-import type { Busy } from '../line/Busy';
+import { BusyOverlayView, UpgradeOverlay } from '../link/BusyOverlayView';
+import type { BusyOverlay } from '../link/BusyOverlay';
 import type { ProductInfo } from './ProductInfo';
 import { RowView } from './RowView';
-import type { Rows, SettingsRow } from './rows';
+import type { SettingsRows, SettingsRow } from './rows';
 import type { Upgrades } from './Upgrades';
 
 export interface SettingsPageProps {
-  rows: Rows;
+  rows: SettingsRows;
   /** The right sides of the rows of the kind "own", by their ids. */
-  own?: Record<string, ReactNode>;
+  ownElements?: Record<string, ReactNode>;
   /** Brings the rename dialog and, with `deletable`, the delete bar. */
   info?: ProductInfo;
   deletable?: boolean;
-  busy?: Busy;
+  busy?: BusyOverlay;
   upgrades?: Upgrades;
   /** Dialogs of the page's own. */
   children?: ReactNode;
 }
 
-function cardsOf(rows: Rows) {
+function groupIntoCards(rows: SettingsRows) {
   const cards: { id: string; title?: string; rows: SettingsRow[] }[] = [{ id: '', rows: [] }];
   for (const row of rows) {
     const card = cards.at(-1)!;
@@ -38,7 +38,7 @@ function cardsOf(rows: Rows) {
   return cards.filter(card => card.rows.length);
 }
 
-export function SettingsPage({ rows, own, info, deletable, busy, upgrades, children }: SettingsPageProps) {
+export function SettingsPage({ rows, ownElements, info, deletable, busy, upgrades, children }: SettingsPageProps) {
   const deleteBar = info && deletable && (
     <Button
       text={t('删除')}
@@ -48,20 +48,20 @@ export function SettingsPage({ rows, own, info, deletable, busy, upgrades, child
     />
   );
   return (
-    <Page fixed={deleteBar} testID="settings-page">
-      {cardsOf(rows).map(card => (
+    <Page footer={deleteBar} testID="settings-page">
+      {groupIntoCards(rows).map(card => (
         <Card key={card.id} title={card.title}>
           {card.rows.map(row => (
-            <RowView key={row.id} row={row} last={row === card.rows.at(-1)} own={own?.[row.id]} />
+            <RowView key={row.id} row={row} last={row === card.rows.at(-1)} ownElement={ownElements?.[row.id]} />
           ))}
         </Card>
       ))}
       {children}
       {info ? <RenameDialog inSettings binding={info.binding} /> : null}
       {info ? <DeleteConfirm binding={info.binding} /> : null}
-      {busy ? <BusyCover busy={busy} /> : null}
-      {upgrades ? <UpgradeCover upgrade={upgrades.wifi} /> : null}
-      {upgrades ? <UpgradeCover upgrade={upgrades.product} /> : null}
+      {busy ? <BusyOverlayView busy={busy} /> : null}
+      {upgrades ? <UpgradeOverlay upgrade={upgrades.wifi} /> : null}
+      {upgrades ? <UpgradeOverlay upgrade={upgrades.product} /> : null}
     </Page>
   );
 }

@@ -2,23 +2,29 @@
 import type { Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import { askFirst } from '../entry/askFirst';
-import { failureText, isUpToDate, productUpgradeText, wifiUpgradeText } from '../firmware/firmware';
-import { askModule, type Firmware, productUpgradeLimit, Upgrade, type UpgradeOrder } from '../firmware/Upgrade';
-import type { DeviceLink } from '../line/DeviceLink';
-import { refreshText } from '../line/texts';
-import { is } from '../readings/readings';
+import { askToConfirm } from '../entry/askToConfirm';
+import { failureText, isUpToDate, productUpgradeCommand, wifiUpgradeCommand } from '../firmware/firmware';
+import {
+  queryModuleVersion,
+  type Firmware,
+  productUpgradeTimeout,
+  Upgrade,
+  type UpgradeRequest,
+} from '../firmware/Upgrade';
+import type { DeviceLink } from '../link/DeviceLink';
+import { refreshCommand } from '../link/commandTexts';
+import { isCode } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import type { ValueRow } from './rows';
 
-interface Choice {
+interface UpgradePlan {
   /** None while anything of it is missing. */
-  text: string | undefined;
+  command: string | undefined;
   question: TextKey;
   isLatest: () => boolean;
-  wait: Upgrade;
-  cover: UpgradeOrder['cover'];
+  upgrade: Upgrade;
+  overlay: UpgradeRequest['overlay'];
 }
 
 export class Upgrades {
@@ -31,23 +37,23 @@ export class Upgrades {
     private readonly info: ProductInfo,
     private readonly link: Pick<DeviceLink, 'command' | 'publish'>,
     /** Asks for the status that has the product's version, where a refresh does not bring it. */
-    askStatus?: () => void,
+    queryStatus?: () => void,
   ) {
     const mac = (this.mac = screen.params.macAddress ?? '');
     this.wifi = new Upgrade(screen, {
       version: () => info.state.guJianVersion,
       latest: () => screen.params.guJianBanBen,
-      ask: () => askModule(mac),
+      queryVersion: () => queryModuleVersion(mac),
     });
     const product: Firmware = {
       version: () => info.state.chanPinGuJianVersion,
       latest: () => info.state.lastGuJianBanBen,
-      ask: () => {
-        this.refresh();
-        askStatus?.();
+      queryVersion: () => {
+        this.requestRefresh();
+        queryStatus?.();
       },
     };
-    this.product = new Upgrade(screen, product, productUpgradeLimit);
+    this.product = new Upgrade(screen, product, productUpgradeTimeout);
   }
 
   wifiRow(): ValueRow {
@@ -61,49 +67,50 @@ export class Upgrades {
   guJianShengJi(): void {
     const { guJianBanBen, guJianDownLoadUrl: url } = this.screen.params;
     this.start({
-      text: url && wifiUpgradeText(this.mac, url),
+      command: url && wifiUpgradeCommand(this.mac, url),
       question: 'DIANYUAN确定要升级WIFI固件吗',
       isLatest: () => isUpToDate(this.info.state.guJianVersion, guJianBanBen),
-      wait: this.wifi,
-      cover: t('SC100090'),
+      upgrade: this.wifi,
+      overlay: t('SC100090'),
     });
   }
 
   chanPinGuJianShengJi(): void {
     const { state } = this.info;
     this.start({
-      text: productUpgradeText(this.mac, state.xiaZaiDiZhi, state.chanPinXingHao, state.lastGuJianBanBen),
+      command: productUpgradeCommand(this.mac, state.xiaZaiDiZhi, state.chanPinXingHao, state.lastGuJianBanBen),
       question: 'DIANYUAN确定要升级产品固件吗',
       isLatest: () => isUpToDate(state.chanPinGuJianVersion, state.lastGuJianBanBen),
-      wait: this.product,
-      cover: true,
+      upgrade: this.product,
+      overlay: true,
     });
   }
 
-  private start(choice: Choice): void {
-    const { text, wait, cover } = choice;
-    if (!text) return this.screen.toast(failureText(undefined));
-    if (wait.state.isUnderWay) return this.screen.toast(t('SC1000160'));
-    const send = () => wait.begin(() => this.link.publish(`ServerProducerToClient${this.mac}`, text), cover);
-    askFirst(this.screen, t(choice.question), () => {
-      if (choice.isLatest()) this.screen.toast(t('SC1000350'));
+  private start(plan: UpgradePlan): void {
+    const { command, upgrade, overlay } = plan;
+    if (!command) return this.screen.toast(failureText(undefined));
+    if (upgrade.state.isUnderWay) return this.screen.toast(t('SC1000160'));
+    const sendCommand = () =>
+      upgrade.start(() => this.link.publish(`ServerProducerToClient${this.mac}`, command), overlay);
+    askToConfirm(this.screen, t(plan.question), () => {
+      if (plan.isLatest()) this.screen.toast(t('SC1000350'));
       // Whoever has to wait for the broker is asked once more.
-      else this.link.command(send, () => this.start(choice));
+      else this.link.command(sendCommand, () => this.start(plan));
     });
   }
 
   /** Takes a report of "returnupdate". */
-  wifiEnded({ update }: Report): void {
-    this.wifi.result(update);
-    if (is(update, 2)) this.refresh();
+  applyWifiResult({ update }: Report): void {
+    this.wifi.applyResult(update);
+    if (isCode(update, 2)) this.requestRefresh();
   }
 
   /** Takes an "iap" report. */
-  progressed(report: Report): void {
-    if (this.product.stage(report)) this.refresh();
+  applyProgress(report: Report): void {
+    if (this.product.applyStage(report)) this.requestRefresh();
   }
 
-  private refresh(): void {
-    this.link.publish(`PowerRefresh${this.mac}`, refreshText(this.mac));
+  private requestRefresh(): void {
+    this.link.publish(`PowerRefresh${this.mac}`, refreshCommand(this.mac));
   }
 }

@@ -8,22 +8,22 @@ import { linkRow, type ValueRow } from './rows';
 
 type Page = Screen<SettingsParams> & { info: ProductInfo };
 
-export function operationLogRow({ params, place }: Page, route: RouteName, more?: object): ValueRow {
+export function operationLogRow({ params, navigation }: Page, route: RouteName, extraParams?: object): ValueRow {
   const { macAddress, title } = params;
-  return linkRow('log', 'DIANYUAN操作日志', () => place.navigate(route, { macAddress, title, ...more }));
+  return linkRow('log', 'DIANYUAN操作日志', () => navigation.navigate(route, { macAddress, title, ...extraParams }));
 }
 
-export function frequencyRow({ params, place }: Page, route: RouteName): ValueRow {
+export function frequencyRow({ params, navigation }: Page, route: RouteName): ValueRow {
   const { productBusinessId, sheBeiBusinessId, macAddress } = params;
-  const open = () => place.navigate(route, { productBusinessId, sheBeiBusinessId, macAddress });
-  return linkRow('frequency', 'DIANYUAN上传频次', open);
+  const openFrequency = () => navigation.navigate(route, { productBusinessId, sheBeiBusinessId, macAddress });
+  return linkRow('frequency', 'DIANYUAN上传频次', openFrequency);
 }
 
 /** `more` is what the family's records need: a thermostat's `wenDuDanWei`. */
-export function recordsRow({ params, place, info }: Page, route: RouteName, more: object): ValueRow {
+export function recordsRow({ params, navigation, info }: Page, route: RouteName, extraParams: object): ValueRow {
   const { macAddress, title } = params;
-  const open = () => place.navigate(route, { macAddress, ...more, nickName: info.nickName, title });
-  return linkRow('records', 'DIANYUAN云端记录', open);
+  const openRecords = () => navigation.navigate(route, { macAddress, ...extraParams, nickName: info.nickName, title });
+  return linkRow('records', 'DIANYUAN云端记录', openRecords);
 }
 
 /** Timers and delays, each with how many there are. */
@@ -38,7 +38,7 @@ export function timerRows(schedules: Schedules): ValueRow[] {
 /** Leads to the share sheet. */
 export const dataExportRow = (daoChuShuJu: () => void): ValueRow => ({
   ...linkRow('export', 'DIANYUAN数据导出', daoChuShuJu),
-  picture: 'download',
+  icon: 'download',
 });
 
 /** Only the owner has it. */

@@ -28,7 +28,7 @@ export interface SettingsParams {
 }
 
 /** What every settings page is told of the device's record. */
-export const aboutDevice = (device: DeviceRecord) =>
+export const deviceSettingsParams = (device: DeviceRecord) =>
   ({
     macAddress: device.macAddress,
     sheBeiBusinessId: device.businessId,
@@ -40,9 +40,9 @@ export const aboutDevice = (device: DeviceRecord) =>
   }) satisfies Partial<SettingsParams>;
 
 /** A reading that was heard during the visit. */
-export type LiveRow = [day: string, time: string, reading: string];
+export type TimestampedReading = [day: string, time: string, reading: string];
 
-export function liveRow(reading = ''): LiveRow {
+export function timestampedReading(reading = ''): TimestampedReading {
   const now = new Date();
   return [DateUtils.formatDate(now, 'M-d'), DateUtils.formatDate(now, 'hh:mm:ss'), reading];
 }

@@ -1,7 +1,7 @@
 /** A settings page is a list of these rows: its class says which and in what order, `SettingsPage` draws them. */
 import { t, type TextKey } from '../../../shell/i18n';
-import type { PictureName } from '../../../widgets/Picture';
-import type { Choice } from '../../../widgets/entry/Segments';
+import type { IconName } from '../../../widgets/Icon';
+import type { Choice } from '../../../widgets/entry/SegmentedControl';
 import type { SliderProps } from '../../../widgets/slider/Slider';
 
 interface Labelled {
@@ -12,7 +12,7 @@ interface Labelled {
 
 interface IconButton {
   label: string;
-  picture: PictureName;
+  icon: IconName;
   onPress: () => void;
 }
 
@@ -23,11 +23,11 @@ export interface ValueRow extends Labelled {
   detail?: string;
   value?: string;
   /** In place of the arrow. */
-  picture?: PictureName;
+  icon?: IconName;
   /** Something is offered: the value is in the accent's colour. */
-  offer?: boolean;
+  isHighlighted?: boolean;
   /** In place of the arrow too, but a button by itself. */
-  icon?: IconButton;
+  iconButton?: IconButton;
   onPress?: () => void;
 }
 
@@ -37,41 +37,41 @@ export interface ToggleRow extends Labelled {
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   /** Before the label of a row that belongs to the one above. */
-  picture?: PictureName;
+  icon?: IconName;
   /** A button before the switch. */
-  icon?: IconButton;
+  iconButton?: IconButton;
   /** A tap beside the controls. */
   onPress?: () => void;
 }
 
-interface Choosing extends Labelled {
+interface RowWithChoices extends Labelled {
   choices: readonly Choice<string | number>[];
-  marked: string | number | undefined;
+  selected: string | number | undefined;
   /** Also for the one that is marked. */
   onChoice(value: string | number): void;
 }
 
 /** A few options side by side. */
-export interface OptionsRow extends Choosing {
+export interface OptionsRow extends RowWithChoices {
   kind: 'options';
 }
 
 /** Many options: the row shows `value`, and a tap opens them as a list. */
-export interface ListRow extends Choosing {
+export interface ListRow extends RowWithChoices {
   kind: 'list';
   value: string;
   /** Of the list, where it is not the label. */
   title?: string;
   /** A tap on the list's title closes it, and the back key does not. */
-  firm?: boolean;
+  ignoresBackKey?: boolean;
 }
 
-export interface SliderRow extends Labelled, Omit<SliderProps, 'label' | 'testID' | 'bare' | 'disabled'> {
+export interface SliderRow extends Labelled, Omit<SliderProps, 'label' | 'testID' | 'thumbOnly' | 'disabled'> {
   kind: 'slider';
   /** Beside the slider. */
   text?: string;
   /** The same for a value under the finger. */
-  textOf?: (value: number) => string;
+  formatValue?: (value: number) => string;
   /** Kept free for that text, so that sliders below each other stand in line. */
   textWidth?: number;
 }
@@ -89,7 +89,7 @@ export type SettingsRow =
   | SliderRow;
 
 /** A row whose condition fails stands in the list as what the condition gave. */
-export type Rows = readonly (SettingsRow | false | undefined)[];
+export type SettingsRows = readonly (SettingsRow | false | undefined)[];
 
 export const section = (title: TextKey): SettingsRow => ({ kind: 'section', id: title, label: t(title) });
 export const gap = (id: string): SettingsRow => ({ kind: 'section', id });
@@ -119,13 +119,13 @@ export const optionsRow = <T extends string | number>(
   id: string,
   label: TextKey,
   choices: readonly Choice<T>[],
-  marked: string | number | undefined,
+  selected: string | number | undefined,
   onChoice: (value: T) => void,
 ): OptionsRow => ({
   kind: 'options',
   id,
   label: t(label),
   choices: choices.map(choice => ({ ...choice, testID: `${id}-${choice.value}` })),
-  marked,
+  selected,
   onChoice,
 });

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { nearestTimezone, timezoneLabel, timezones } from './timezones';
 
 test('an index means the zone that devices mean by it', () => {
-  speak('en');
+  setLanguage('en');
   expect([0, '27', 33, 34, 36, 37, -1, undefined].map(timezoneLabel).join(' ')).toBe(
     'UTC-12 UTC+8 UTC+11 UTC+12.75 UTC+14 -- -- --',
   );

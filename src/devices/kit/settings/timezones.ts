@@ -2,7 +2,7 @@
 import { t, type TextKey } from '../../../shell/i18n';
 import { numberOf } from '../readings/numberOf';
 
-const zones: [label: TextKey, hours: number][] = [
+const zoneList: [label: TextKey, hours: number][] = [
   ['UTC-12', -12],
   ['UTC-11', -11],
   ['UTC-10', -10],
@@ -44,18 +44,18 @@ const zones: [label: TextKey, hours: number][] = [
 
 /** For a picker, in the language of the moment. */
 export const timezones = (): { label: string; value: number }[] =>
-  zones.map(([key], value) => ({ label: t(key), value }));
+  zoneList.map(([key], value) => ({ label: t(key), value }));
 
-export const isTimezone = (index: unknown): boolean => zones[numberOf(index)] !== undefined;
+export const isTimezone = (index: unknown): boolean => zoneList[numberOf(index)] !== undefined;
 
 /** What a device has reported, as people read it. */
 export function timezoneLabel(index: unknown): string {
-  const zone = zones[numberOf(index)];
+  const zone = zoneList[numberOf(index)];
   return zone ? t(zone[0]) : '--';
 }
 
 /** The zone nearest to that offset; of two, the eastern. */
 export function nearestTimezone(hours: number): number {
-  const distances = zones.map(([, offset]) => Math.abs(offset - hours));
+  const distances = zoneList.map(([, offset]) => Math.abs(offset - hours));
   return distances.lastIndexOf(Math.min(...distances));
 }

@@ -3,9 +3,9 @@ import type { Screen } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { maybeText } from '../../../shell/backEnd/records';
+import { asOptionalText } from '../../../shell/backEnd/records';
 import { numberOf } from '../readings/numberOf';
-import { at } from '../readings/readings';
+import { itemAt } from '../readings/readings';
 import { linkRow, type ListRow, type ValueRow } from './rows';
 import { timezoneLabel, timezones } from './timezones';
 
@@ -16,18 +16,19 @@ export const timezoneRow = (reported: unknown, send: (index: number) => void): L
   label: t('DIANYUAN时区'),
   value: timezoneLabel(reported),
   choices: timezones(),
-  marked: numberOf(reported),
+  selected: numberOf(reported),
   onChoice: (index: number) => void (index && send(index)),
 });
 
 export const defaultCityName = (): string => settings.defaultCity[globals.curYuYan];
 
 /** Of a pair, Chinese then English, the name in the app's language. */
-export const cityNameOf = (pair: unknown): string | undefined => maybeText(at(pair, globals.curYuYan === 'zh' ? 0 : 1));
+export const localizedCityName = (cityNames: unknown): string | undefined =>
+  asOptionalText(itemAt(cityNames, globals.curYuYan === 'zh' ? 0 : 1));
 
 /** The picker tells the device by itself; `more` is its `topic` or its `callback`. */
-export function cityRow({ params, place }: Screen, cityName: string, more?: object): ValueRow {
-  const open = () =>
-    place.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: params }, ...more });
-  return linkRow('city', 'DIANYUAN城市', open, cityName);
+export function cityRow({ params, navigation }: Screen, cityName: string, pickerParams?: object): ValueRow {
+  const openCityPicker = () =>
+    navigation.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: params }, ...pickerParams });
+  return linkRow('city', 'DIANYUAN城市', openCityPicker, cityName);
 }

@@ -3,33 +3,33 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
-import { Picture } from '../../../widgets/Picture';
+import { usePageSize } from '../../../widgets/usePageSize';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, tones } from '../../../widgets/theme';
-import { WorkPicture } from '../../kit/page/WorkPicture';
+import { WorkStateIcon } from '../../kit/page/WorkStateIcon';
 import type { WorkState } from '../../kit/readings/workStates';
-import type { Channel, Chip, Line, Reading, Tile } from './tiles';
+import type { Channel, Chip, TileLine, Reading, Tile } from './tiles';
 
-const mostColumns = 3;
+const maxColumns = 3;
 
-const written = ({ integer, fraction, symbol }: Reading) =>
+const formatReading = ({ integer, fraction, symbol }: Reading) =>
   integer + (fraction === undefined ? '' : `.${fraction}`) + symbol;
 /** What a screen reader says behind the name. */
-export const wordsOf = ({ chips, readings, lines, state, channels }: Tile): string[] => [
+export const describeTile = ({ chips, readings, lines, state, channels }: Tile): string[] => [
   ...chips.flatMap(({ text }) => text ?? []),
-  ...readings.map(written),
-  ...lines.map(({ text, aside = '' }) => `${text} ${aside}`),
+  ...readings.map(formatReading),
+  ...lines.map(({ text, endText = '' }) => `${text} ${endText}`),
   ...(state ? [t(state.text)] : []),
-  ...channels.flatMap(one => [
-    one.name,
-    one.chip?.text ?? '',
-    written(one.reading),
-    one.state ? t(one.state.text) : '',
+  ...channels.flatMap(channel => [
+    channel.name,
+    channel.chip?.text ?? '',
+    formatReading(channel.reading),
+    channel.state ? t(channel.state.text) : '',
   ]),
 ];
 
-export const Content = ({ tile: { readings, lines, picture, state, channels, footer } }: { tile: Tile }) => (
+export const Content = ({ tile: { readings, lines, icon, state, channels, hasOpenButton } }: { tile: Tile }) => (
   <>
     {readings.map((reading, n) => (
       <ReadingView key={n} {...reading} small={readings.length > 1 || reading.integer.length > 3} />
@@ -37,17 +37,17 @@ export const Content = ({ tile: { readings, lines, picture, state, channels, foo
     {lines.length ? (
       <View style={styles.lines}>
         {lines.map((line, n) => (
-          <LineView key={n} {...line} small={footer} />
+          <LineView key={n} {...line} small={hasOpenButton} />
         ))}
       </View>
     ) : null}
-    {picture ? (
+    {icon ? (
       <View style={styles.picture}>
-        <Picture name={picture} size={40} color={colors.quiet} />
+        <Icon name={icon} size={40} color={colors.quiet} />
       </View>
     ) : null}
     {state ? <StateView {...state} /> : null}
-    {channels.length > mostColumns ? (
+    {channels.length > maxColumns ? (
       <ChannelRows channels={channels} />
     ) : (
       channels.map((channel, n) => <ChannelView key={n} {...channel} last={n === channels.length - 1} />)
@@ -57,15 +57,15 @@ export const Content = ({ tile: { readings, lines, picture, state, channels, foo
 
 export const Offline = () => (
   <View style={styles.picture}>
-    <Picture name="wifiOff" size={34} color={colors.faint} />
+    <Icon name="wifiOff" size={34} color={colors.faint} />
   </View>
 );
 
-export function ChipView({ text, picture, tone }: Chip) {
+export function ChipView({ text, icon, tone }: Chip) {
   const { color, backgroundColor } = tones[tone];
   return (
     <View style={[styles.chip, useSizes().chip, { backgroundColor }, tone === 'quiet' && styles.quietChip]}>
-      {picture ? <Picture name={picture} size={13} color={color} /> : null}
+      {icon ? <Icon name={icon} size={13} color={color} /> : null}
       {text ? (
         <Text numberOfLines={1} style={[styles.chipText, { color }]}>
           {text}
@@ -91,7 +91,7 @@ const ReadingView = ({ integer, fraction, symbol, small }: Reading & { small?: b
   );
 };
 
-const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
+const LineView = ({ text, endText, tone, small }: TileLine & { small?: boolean }) => {
   const color = tone && { color: tones[tone].color };
   const sizes = useSizes();
   return (
@@ -101,28 +101,28 @@ const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
         style={[
           styles.lineText,
           sizes.lineText,
-          aside !== undefined && styles.lineSmall,
+          endText !== undefined && styles.lineSmall,
           small && styles.lineFooter,
           color,
         ]}
       >
         {text}
       </Text>
-      {aside === undefined ? null : <Text style={[styles.lineText, styles.lineSmall, color]}>{aside}</Text>}
+      {endText === undefined ? null : <Text style={[styles.lineText, styles.lineSmall, color]}>{endText}</Text>}
     </View>
   );
 };
 
 const workTones = { warm: tones.accent, cool: tones.cool };
 
-const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: number }) => (
-  <WorkPicture {...{ picture, active, size }} color={active && workTones[active].color} />
+const StateIcon = ({ icon, activity, size = 24 }: WorkState & { size?: number }) => (
+  <WorkStateIcon {...{ icon, activity, size }} color={activity && workTones[activity].color} />
 );
 
 const StateView = (state: WorkState) => (
   <View style={styles.state}>
-    <StatePicture {...state} size={28} />
-    <Text numberOfLines={2} style={[styles.stateText, state.active && { color: workTones[state.active].color }]}>
+    <StateIcon {...state} size={28} />
+    <Text numberOfLines={2} style={[styles.stateText, state.activity && { color: workTones[state.activity].color }]}>
       {t(state.text)}
     </Text>
   </View>
@@ -133,8 +133,8 @@ const ChannelView = ({ name, chip, reading, state, relay, last }: Channel & { la
     {chip ? <ChipView {...chip} /> : null}
     <ReadingView {...reading} small />
     <View style={styles.channelState}>
-      {state ? <StatePicture {...state} /> : null}
-      {relay === undefined ? null : <Picture name="radio" size={24} color={relay ? colors.good : colors.bad} />}
+      {state ? <StateIcon {...state} /> : null}
+      {relay === undefined ? null : <Icon name="radio" size={24} color={relay ? colors.good : colors.bad} />}
     </View>
     <Text numberOfLines={1} style={styles.channelName}>
       {name}
@@ -144,18 +144,21 @@ const ChannelView = ({ name, chip, reading, state, relay, last }: Channel & { la
 
 /** Channels that are too many for a column each: two rows of small cells. */
 function ChannelRows({ channels }: { channels: readonly Channel[] }) {
-  const across = Math.ceil(channels.length / 2);
+  const columnCount = Math.ceil(channels.length / 2);
   return (
     <View style={styles.cells}>
       {channels.map(({ name, chip, reading, state, relay }, n) => (
-        <View key={n} style={[styles.cell, { width: `${100 / across}%` }, (n + 1) % across > 0 && styles.divided]}>
+        <View
+          key={n}
+          style={[styles.cell, { width: `${100 / columnCount}%` }, (n + 1) % columnCount > 0 && styles.divided]}
+        >
           <Text numberOfLines={1} style={[styles.cellChip, chip && { color: tones[chip.tone].color }]}>
             {chip?.text}
           </Text>
-          <Text style={styles.cellReading}>{written(reading)}</Text>
+          <Text style={styles.cellReading}>{formatReading(reading)}</Text>
           <View style={styles.cellFoot}>
-            {state ? <StatePicture {...state} size={14} /> : null}
-            {relay === undefined ? null : <Picture name="radio" size={14} color={relay ? colors.good : colors.bad} />}
+            {state ? <StateIcon {...state} size={14} /> : null}
+            {relay === undefined ? null : <Icon name="radio" size={14} color={relay ? colors.good : colors.bad} />}
             <Text numberOfLines={1} style={styles.cellName}>
               {name}
             </Text>
@@ -179,7 +182,7 @@ const narrowSizes = StyleSheet.create({
   integerSmall: { fontSize: font.large },
   lineText: { fontSize: font.text },
 });
-const useSizes = () => (useColumn().narrow ? narrowSizes : usualSizes);
+const useSizes = () => (usePageSize().isNarrow ? narrowSizes : usualSizes);
 
 const center = { alignItems: 'center', justifyContent: 'center' } as const;
 const styles = StyleSheet.create({

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { Pulse } from '../../../platform/display/Pulse';
 import { t } from '../../../shell/i18n';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -12,65 +12,65 @@ import type { Control } from './tiles';
 interface ControlProps {
   control: Control;
   name: string;
-  press: () => void;
+  onPress: () => void;
   testID: string;
 }
 
-export function TileControl({ control, name, press, testID }: ControlProps) {
+export function TileControl({ control, name, onPress, testID }: ControlProps) {
   if (control.kind === 'run') {
-    const [picture, label, ground, color] = runLooks[control.is ?? 0]!;
+    const [icon, label, background, color] = runButtonStyles[control.currentState ?? 0]!;
     return (
       <Touch
         label={`${t(label)} ${name}`}
-        onPress={press}
+        onPress={onPress}
         testID={testID}
-        reach={8}
-        style={[styles.round, styles.run, { backgroundColor: ground }]}
+        hitSlop={8}
+        style={[styles.round, styles.run, { backgroundColor: background }]}
       >
-        <Picture name={picture} size={28} color={color} />
+        <Icon name={icon} size={28} color={color} />
       </Touch>
     );
   }
-  const on = control.is === 1;
+  const isOn = control.currentState === 1;
   if (control.kind === 'switch')
     return (
       <Touch
         role="switch"
-        on={on}
+        on={isOn}
         label={`${t('SHOUSHI开关')} ${name}`}
-        onPress={press}
+        onPress={onPress}
         testID={testID}
-        reach={8}
-        style={[styles.round, on && styles.roundOn]}
+        hitSlop={8}
+        style={[styles.round, isOn && styles.roundOn]}
       >
-        <Picture name="power" size={26} color={on ? colors.card : colors.quiet} />
+        <Icon name="power" size={26} color={isOn ? colors.card : colors.quiet} />
       </Touch>
     );
   if (control.kind === 'emergencyStop')
     return (
       <Touch
         label={`${t('INDEXWENDU01急停关闭')} ${name}`}
-        onPress={press}
+        onPress={onPress}
         testID={testID}
-        reach={8}
+        hitSlop={8}
         style={[styles.round, styles.roundStopped]}
       >
         <Pulse>
-          <Picture name="emergencyStop" size={30} color={colors.bad} />
+          <Icon name="emergencyStop" size={30} color={colors.bad} />
         </Pulse>
       </Touch>
     );
-  const { backgroundColor: ground, color: text } = tones[control.tone];
+  const { backgroundColor: background, color: textColor } = tones[control.tone];
   return (
     <Touch
       label={`${control.lines.join(' ')} ${name}`}
-      onPress={press}
+      onPress={onPress}
       testID={testID}
-      reach={8}
-      style={[styles.output, { backgroundColor: ground }]}
+      hitSlop={8}
+      style={[styles.output, { backgroundColor: background }]}
     >
       {control.lines.map(line => (
-        <Text key={line} style={[styles.outputText, { color: text }]}>
+        <Text key={line} style={[styles.outputText, { color: textColor }]}>
           {line}
         </Text>
       ))}
@@ -79,9 +79,9 @@ export function TileControl({ control, name, press, testID }: ControlProps) {
 }
 
 /** The picture shows what is, the label says what a tap does. */
-const runLooks = [
+const runButtonStyles = [
   ['power', 'SHEBEICAOZUO开机', colors.page, colors.quiet],
-  ['stop', '启动', '#ffe9d1', colors.accentGround],
+  ['stop', '启动', '#ffe9d1', colors.accentBackground],
   ['play', '停止', '#d7eedf', colors.good],
 ] as const;
 

@@ -2,13 +2,13 @@ import { act, fireEvent, render, screen as page } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { openScreen } from '../../../testing/desk';
+import { openScreen } from '../../../testing/mocks';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
-import { ifThisIsLost } from '../../../shell/links/early';
-import { live } from '../live';
+import { currentRollback } from '../../../shell/links/optimistic';
+import { liveDevices } from '../liveDevices';
 import { TileView } from './TileView';
 
 const { products } = settings;
@@ -24,7 +24,7 @@ const devices = classes.flatMap(([role, id]) => [
     : []),
 ]);
 
-const record = (n: number, kind: string, product = ''): DeviceRecord => ({
+const createRecord = (n: number, kind: string, product = ''): DeviceRecord => ({
   businessId: `b${n}`,
   macAddress: `M${n}`,
   nickName: `Device ${n}`,
@@ -55,10 +55,14 @@ const statuses: [string, unknown][] = [
   ['a huge list', Array.from({ length: 10_000 }, (_, n) => n)],
 ];
 
-const say = (mac: string, param: unknown) =>
-  live.hear({ destinationName: `PROWT${mac}`, payloadString: JSON.stringify({ MAC: mac, param }), retained: false });
-const online = (mac: string, isOnLine: boolean) =>
-  live.hear({
+const reportStatus = (mac: string, param: unknown) =>
+  liveDevices.handleMessage({
+    destinationName: `PROWT${mac}`,
+    payloadString: JSON.stringify({ MAC: mac, param }),
+    retained: false,
+  });
+const reportOnline = (mac: string, isOnLine: boolean) =>
+  liveDevices.handleMessage({
     destinationName: `returnisonline${mac}`,
     payloadString: JSON.stringify({ MAC: mac, isOnLine }),
     retained: false,
@@ -66,74 +70,76 @@ const online = (mac: string, isOnLine: boolean) =>
 const list = { openDevice: vi.fn() } as unknown as DeviceList;
 
 beforeEach(() => {
-  speak('en');
-  live.forgetReports();
+  setLanguage('en');
+  liveDevices.forgetReports();
 });
 
 test.each(statuses)('%s breaks no tile', (_, status) => {
-  const complaint = vi.spyOn(console, 'error').mockReturnValue();
-  const records = devices.map(([kind, product], n) => record(n, kind, product));
-  for (const { macAddress } of records) online(macAddress, true);
-  live.draw();
+  const consoleError = vi.spyOn(console, 'error').mockReturnValue();
+  const records = devices.map(([kind, product], n) => createRecord(n, kind, product));
+  for (const { macAddress } of records) reportOnline(macAddress, true);
+  liveDevices.redrawChanged();
   render(records.map(one => <TileView key={one.businessId} record={one} screen={list} />));
   act(() => {
-    for (const { macAddress } of records) say(macAddress, status);
-    live.draw();
+    for (const { macAddress } of records) reportStatus(macAddress, status);
+    liveDevices.redrawChanged();
   });
   expect(page.getAllByText(/^Device \d+$/)).toHaveLength(records.length);
   expect(document.body.textContent!.length).toBeLessThan(records.length * 200);
-  expect(complaint).not.toHaveBeenCalled();
+  expect(consoleError).not.toHaveBeenCalled();
 });
 
 test('a tile that can not be drawn stands alone with its fault, until the next report', () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const broken = record(1, products.thermostatClassId);
+  const brokenRecord = createRecord(1, products.thermostatClassId);
   render(
-    [broken, record(2, products.relaySwitchClassId)].map(one => (
+    [brokenRecord, createRecord(2, products.relaySwitchClassId)].map(one => (
       <TileView key={one.businessId} record={one} screen={list} />
     )),
   );
-  online('M1', true);
-  say('M1', [0, 'M', 0, 21.5]);
+  reportOnline('M1', true);
+  reportStatus('M1', [0, 'M', 0, 21.5]);
   // A record that is not what the back end promises.
-  Object.defineProperty(broken, 'productBusinessId', {
+  Object.defineProperty(brokenRecord, 'productBusinessId', {
     configurable: true,
     get() {
       throw new Error('bad');
     },
   });
-  act(() => live.draw());
+  act(() => liveDevices.redrawChanged());
   expect(page.getByText('Device 1')).toBeTruthy();
   expect(page.getByText('Device 2')).toBeTruthy();
-  Object.defineProperty(broken, 'productBusinessId', { value: '' });
-  say('M1', [0, 'M', 0, 22.5]);
-  act(() => live.draw());
+  Object.defineProperty(brokenRecord, 'productBusinessId', { value: '' });
+  reportStatus('M1', [0, 'M', 0, 22.5]);
+  act(() => liveDevices.redrawChanged());
   expect(page.getByTestId('tile-M1').textContent).toContain('22.');
 });
 
 test('one report redraws one tile, at the next draw; a control turns at once, whatever older reports say', () => {
   vi.useFakeTimers();
-  const asked = vi.fn();
-  const generator = record(1, products.pwmGeneratorClassId);
-  const drawn = vi.fn();
-  const watched = { ...record(2, products.relaySwitchClassId) };
-  Object.defineProperty(watched, 'nickName', { get: () => (drawn(), 'Other') });
-  const screen = Object.assign(openScreen(class extends Screen {}, {}), { sheBeiSet: asked }) as unknown as DeviceList;
-  render([generator, watched].map(one => <TileView key={one.businessId} record={one} screen={screen} />));
+  const sheBeiSet = vi.fn();
+  const generator = createRecord(1, products.pwmGeneratorClassId);
+  const onDraw = vi.fn();
+  const otherRecord = { ...createRecord(2, products.relaySwitchClassId) };
+  Object.defineProperty(otherRecord, 'nickName', { get: () => (onDraw(), 'Other') });
+  const screen = Object.assign(openScreen(class extends Screen {}, {}), {
+    sheBeiSet: sheBeiSet,
+  }) as unknown as DeviceList;
+  render([generator, otherRecord].map(one => <TileView key={one.businessId} record={one} screen={screen} />));
   const report = (...status: number[]) => {
-    online('M1', true);
-    say('M1', status);
-    act(() => live.draw());
+    reportOnline('M1', true);
+    reportStatus('M1', status);
+    act(() => liveDevices.redrawChanged());
   };
   report(0, 0);
-  drawn.mockClear();
+  onDraw.mockClear();
   const button = () => page.getByTestId('toggle-M1').getAttribute('aria-label');
   expect(button()).toBe('Power on Device 1');
   fireEvent.click(page.getByTestId('toggle-M1'));
   expect(button()).toBe('START Device 1');
   fireEvent.click(page.getByTestId('toggle-M1'));
   expect(button()).toBe('STOP Device 1');
-  expect(asked.mock.calls).toEqual([
+  expect(sheBeiSet.mock.calls).toEqual([
     ['M1', 'DEVICE', 1],
     ['M1', 'ONOFF', 1],
   ]);
@@ -142,8 +148,8 @@ test('one report redraws one tile, at the next draw; a control turns at once, wh
   expect(button()).toBe('STOP Device 1');
   act(() => void vi.advanceTimersByTime(3000));
   expect(button()).toBe('START Device 1');
-  asked.mockImplementation(() => ifThisIsLost()?.());
+  sheBeiSet.mockImplementation(() => currentRollback()?.());
   fireEvent.click(page.getByTestId('toggle-M1'));
   expect(button()).toBe('START Device 1');
-  expect(drawn).not.toHaveBeenCalled();
+  expect(onDraw).not.toHaveBeenCalled();
 });

@@ -4,19 +4,19 @@ import { observer } from 'mobx-react-lite';
 import { Component, memo, type ReactNode, useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { watched } from '../../../navigation/Screen';
+import { observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
-import { Picture } from '../../../widgets/Picture';
+import { usePageSize } from '../../../widgets/usePageSize';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { hasJustTurned, takeIn, turn } from '../../kit/line/turn';
+import { hasJustChanged, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
-import { type Live, live } from '../live';
-import { type Control, type Tile, tileOf } from './tiles';
-import { ChipView, Content, Offline, wordsOf } from './TileContent';
+import { type DeviceState, liveDevices } from '../liveDevices';
+import { type Control, type Tile, createTile } from './tiles';
+import { ChipView, Content, Offline, describeTile } from './TileContent';
 import { TileControl } from './TileControl';
 
 export const tileHeight = 120;
@@ -30,28 +30,31 @@ interface TileProps {
 /** Drawn anew when its own device has changed, and only then. */
 export const TileView = memo(function TileView({ record, screen }: TileProps) {
   const mac = record.macAddress;
-  const watch = useCallback((redraw: () => void) => live.watch(mac, redraw), [mac]);
-  const now = useSyncExternalStore(watch, () => live.of(mac));
+  const watch = useCallback((redraw: () => void) => liveDevices.watch(mac, redraw), [mac]);
+  const now = useSyncExternalStore(watch, () => liveDevices.stateOf(mac));
   return (
-    <TileFence key={mac} now={now} record={record} screen={screen}>
-      <Drawn now={now} record={record} screen={screen} />
-    </TileFence>
+    <TileErrorBoundary key={mac} now={now} record={record} screen={screen}>
+      <LiveTile now={now} record={record} screen={screen} />
+    </TileErrorBoundary>
   );
 });
 
 /** Devices may say anything: what can't be drawn costs one tile its content, until the next report. */
-class TileFence extends Component<TileProps & { now: Live; children: ReactNode }, { broken: boolean; now?: Live }> {
-  override state: { broken: boolean; now?: Live } = { broken: false };
-  static getDerivedStateFromError = () => ({ broken: true });
-  static getDerivedStateFromProps = ({ now }: { now: Live }, state: { now?: Live }) =>
-    now === state.now ? null : { now, broken: false };
+class TileErrorBoundary extends Component<
+  TileProps & { now: DeviceState; children: ReactNode },
+  { hasError: boolean; now?: DeviceState }
+> {
+  override state: { hasError: boolean; now?: DeviceState } = { hasError: false };
+  static getDerivedStateFromError = () => ({ hasError: true });
+  static getDerivedStateFromProps = ({ now }: { now: DeviceState }, state: { now?: DeviceState }) =>
+    now === state.now ? null : { now, hasError: false };
   override render() {
     const { children, record, screen } = this.props;
-    if (!this.state.broken) return children;
-    const nothing = { chips: [], readings: [], lines: [], channels: [], tools: [] };
+    if (!this.state.hasError) return children;
+    const emptyContent = { chips: [], readings: [], lines: [], channels: [], tools: [] };
     return (
-      <Frame
-        tile={{ ...nothing, online: true, name: record.nickName, picture: 'warning' }}
+      <TileFrame
+        tile={{ ...emptyContent, online: true, name: record.nickName, icon: 'warning' }}
         record={record}
         screen={screen}
       />
@@ -60,37 +63,48 @@ class TileFence extends Component<TileProps & { now: Live; children: ReactNode }
 }
 
 /** A control shows at once what a tap has chosen. */
-const Drawn = observer(({ now, record, screen }: TileProps & { now: Live }) => {
-  const told = tileOf(record, now);
-  const is = told?.control?.is;
-  const [shown] = useState(() => watched({ is }));
-  useLayoutEffect(() => takeIn(shown, { is }), [shown, is, now]);
-  const tile = shown.is === is ? told : tileOf(record, { ...now, turned: shown.is });
-  const press = ({ next, tap }: Control) =>
-    next === undefined ? tap(screen) : hasJustTurned(shown, 'is') || turn(screen, shown, 'is', next, () => tap(screen));
-  return tile ? <Frame tile={tile} record={record} screen={screen} press={press} /> : <NoTile />;
+const LiveTile = observer(({ now, record, screen }: TileProps & { now: DeviceState }) => {
+  const reportedTile = createTile(record, now);
+  const currentState = reportedTile?.control?.currentState;
+  const [displayed] = useState(() => observableState({ is: currentState }));
+  useLayoutEffect(() => applyReport(displayed, { is: currentState }), [displayed, currentState, now]);
+  const tile = displayed.is === currentState ? reportedTile : createTile(record, { ...now, chosenState: displayed.is });
+  const pressControl = ({ nextState, onTap }: Control) =>
+    nextState === undefined
+      ? onTap(screen)
+      : hasJustChanged(displayed, 'is') || setOptimistically(screen, displayed, 'is', nextState, () => onTap(screen));
+  return tile ? (
+    <TileFrame tile={tile} record={record} screen={screen} onControlPress={pressControl} />
+  ) : (
+    <EmptyTilePlace />
+  );
 });
 
 /** A place in a row that stays empty. */
-export const NoTile = () => <View style={styles.noTile} />;
+export const EmptyTilePlace = () => <View style={styles.noTile} />;
 
-function Frame({ tile, record, screen, press }: TileProps & { tile: Tile; press?: (control: Control) => void }) {
-  const { online, unknown, name, chips, control, tools } = tile;
-  const away = !online && !unknown;
-  const open = () => screen.openDevice(record);
-  const { narrow } = useColumn();
+function TileFrame({
+  tile,
+  record,
+  screen,
+  onControlPress,
+}: TileProps & { tile: Tile; onControlPress?: (control: Control) => void }) {
+  const { online, isOnlineUnknown, name, chips, control, tools } = tile;
+  const isOffline = !online && !isOnlineUnknown;
+  const openDevice = () => screen.openDevice(record);
+  const { isNarrow } = usePageSize();
   return (
     <View
       testID={`tile-${record.macAddress}`}
       style={[
         styles.card,
-        tile.wide && styles.wide,
-        away && styles.offline,
-        tile.alarm && styles.alarm,
-        tile.ground && { backgroundColor: tones[tile.ground].backgroundColor },
+        tile.isWide && styles.wide,
+        isOffline && styles.offline,
+        tile.hasAlarm && styles.alarm,
+        tile.background && { backgroundColor: tones[tile.background].backgroundColor },
       ]}
     >
-      <Touch label={[name, ...wordsOf(tile)].join(' ')} onPress={open} style={styles.open}>
+      <Touch label={[name, ...describeTile(tile)].join(' ')} onPress={openDevice} style={styles.open}>
         <View style={styles.chips}>
           {chips.map((chip, n) => (
             <ChipView key={n} {...chip} />
@@ -98,12 +112,12 @@ function Frame({ tile, record, screen, press }: TileProps & { tile: Tile; press?
         </View>
         <View style={styles.head}>
           <View style={[styles.bar, online && styles.barOnline]} />
-          <Text numberOfLines={1} style={[styles.name, away && styles.nameOffline]}>
+          <Text numberOfLines={1} style={[styles.name, isOffline && styles.nameOffline]}>
             {name}
           </Text>
         </View>
-        <View style={[styles.body, control && styles.besideControl, tile.footer && styles.aboveFooter]}>
-          {away && !tile.lines.length ? <Offline /> : <Content tile={tile} />}
+        <View style={[styles.body, control && styles.besideControl, tile.hasOpenButton && styles.aboveFooter]}>
+          {isOffline && !tile.lines.length ? <Offline /> : <Content tile={tile} />}
         </View>
       </Touch>
       {control ? (
@@ -111,35 +125,31 @@ function Frame({ tile, record, screen, press }: TileProps & { tile: Tile; press?
           <TileControl
             control={control}
             name={name}
-            press={() => press?.(control)}
+            onPress={() => onControlPress?.(control)}
             testID={`toggle-${record.macAddress}`}
           />
         </View>
       ) : null}
       {tools.length ? (
-        <View style={[styles.footer, !tile.footer && styles.footerEnd]}>
-          {tools.map(({ picture, label, tone, tap }) => (
+        <View style={[styles.footer, !tile.hasOpenButton && styles.footerEnd]}>
+          {tools.map(({ icon, label, tone, onTap }) => (
             <Touch
-              key={picture}
+              key={icon}
               label={`${t(label)} ${name}`}
-              onPress={() => tap(screen)}
-              reach={6}
+              onPress={() => onTap(screen)}
+              hitSlop={6}
               style={styles.tool}
-              testID={`${picture}-${record.macAddress}`}
+              testID={`${icon}-${record.macAddress}`}
             >
-              <Picture
-                name={picture}
-                size={20}
-                color={tone ? tones[tone].color : online ? colors.quiet : colors.faint}
-              />
+              <Icon name={icon} size={20} color={tone ? tones[tone].color : online ? colors.quiet : colors.faint} />
             </Touch>
           ))}
-          {tile.footer ? (
+          {tile.hasOpenButton ? (
             <Touch
-              onPress={open}
+              onPress={openDevice}
               label={`${t('SC1000123')} ${name}`}
-              reach={6}
-              style={[styles.operate, narrow && styles.operateNarrow]}
+              hitSlop={6}
+              style={[styles.operate, isNarrow && styles.operateNarrow]}
             >
               <Text style={styles.operateText}>{t('SC1000123')}</Text>
             </Touch>
@@ -167,7 +177,7 @@ const styles = StyleSheet.create({
   alarm: { borderColor: '#eda59e' },
   open: { flex: 1, paddingTop: 10, paddingHorizontal: 11, borderRadius: radius.card },
   head: { flexDirection: 'row', alignItems: 'center', gap: 6, height: 20 },
-  bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: colors.rim },
+  bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: colors.border },
   barOnline: { backgroundColor: colors.good },
   name: { flex: 1, fontSize: font.small, lineHeight: 20, fontWeight: '600' },
   nameOffline: { color: colors.quiet, fontWeight: '500' },

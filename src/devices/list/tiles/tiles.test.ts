@@ -1,61 +1,65 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { speak, t } from '../../../shell/i18n';
+import { setLanguage, t } from '../../../shell/i18n';
 import { type ProductSetting, settings } from '../../../shell/settings';
 import type { DeviceClass, DeviceRecord } from '../../record';
-import { checkDeviceError } from '../abnormal';
-import type { Live } from '../live';
-import { type Tile, type TileActions, tileOf } from './tiles';
+import { checkDeviceError } from '../checkDeviceError';
+import type { DeviceState } from '../liveDevices';
+import { type Tile, type TileActions, createTile } from './tiles';
 
 const mac = 'A4:C1:38:00:00:3F';
 
-const device = (kind: DeviceClass, product?: ProductSetting, more: Partial<DeviceRecord> = {}): DeviceRecord => ({
+const createDevice = (
+  kind: DeviceClass,
+  product?: ProductSetting,
+  overrides: Partial<DeviceRecord> = {},
+): DeviceRecord => ({
   businessId: 'b1',
   macAddress: mac,
   nickName: 'Lamp',
   controllerURL: '',
   productClassifyBusinessId: kind === 'speaker' ? '' : settings.products[kind],
   productBusinessId: kind === 'speaker' ? 'blue-device-product' : product ? settings.products[product] : 'other',
-  ...more,
+  ...overrides,
 });
-const said = (status?: unknown, more: Partial<Live> = {}): Live => ({
+const createState = (status?: unknown, overrides: Partial<DeviceState> = {}): DeviceState => ({
   online: true,
-  unknown: false,
+  isOnlineUnknown: false,
   status,
   comError: false,
   inRange: false,
-  ...more,
+  ...overrides,
 });
 /** A status list with these values at these positions, and 0 elsewhere. */
-const list = (values: Record<number, unknown>) =>
+const createStatus = (values: Record<number, unknown>) =>
   Object.assign(
     Array.from({ length: 35 }, () => 0 as unknown),
     values,
   );
 
 /** What a person sees on a tile, as one line. */
-function seen({ alarm, ground, chips, readings, lines, picture, state, channels, control }: Tile): string {
+function describeTile({ hasAlarm, background, chips, readings, lines, icon, state, channels, control }: Tile): string {
   const reading = ({ integer, fraction, symbol }: Tile['readings'][number]) =>
     `${integer}${fraction === undefined ? '' : `.${fraction}`}${symbol}`;
   return [
-    alarm && 'framed',
-    ground && `on ${ground}`,
-    ...chips.map(({ text, picture: mark }) => `(${text ?? mark})`),
+    hasAlarm && 'framed',
+    background && `on ${background}`,
+    ...chips.map(({ text, icon: mark }) => `(${text ?? mark})`),
     ...readings.map(reading),
-    ...lines.map(({ text, aside }) => (aside === undefined ? text : `${text} ${aside}`)),
-    picture,
+    ...lines.map(({ text, endText }) => (endText === undefined ? text : `${text} ${endText}`)),
+    icon,
     state && t(state.text),
     ...channels.map(
       ({ chip, relay, ...c }) =>
-        `| (${chip?.text ?? chip?.picture}) ${reading(c.reading)} ${c.state ? t(c.state.text) : relay} ${c.name}`,
+        `| (${chip?.text ?? chip?.icon}) ${reading(c.reading)} ${c.state ? t(c.state.text) : relay} ${c.name}`,
     ),
     control &&
       (control.kind === 'switch'
-        ? `<${control.is ? 'on' : 'off'}>`
+        ? `<${control.currentState ? 'on' : 'off'}>`
         : control.kind === 'output'
           ? `<${control.tone} ${control.lines.join(' ')}>`
           : control.kind === 'run'
-            ? `<run ${control.is}>`
+            ? `<run ${control.currentState}>`
             : '<stopped>'),
   ]
     .filter(Boolean)
@@ -63,28 +67,28 @@ function seen({ alarm, ground, chips, readings, lines, picture, state, channels,
 }
 
 /** What a tap on the control asks of the list. */
-function tapped({ control }: Tile): string[] {
-  const asked: string[] = [];
-  const note =
+function tapControl({ control }: Tile): string[] {
+  const calls: string[] = [];
+  const recordCall =
     (name: string) =>
     (...values: unknown[]) =>
-      asked.push([name, ...values].join(' '));
+      calls.push([name, ...values].join(' '));
   const actions = {
-    send: (verb: string, _: string, text: string) => asked.push(`${verb} ${text}`),
-    ...Object.fromEntries(['kaiGuan', 'sheBeiSet', 'toast'].map(name => [name, note(name)])),
+    send: (verb: string, _: string, text: string) => calls.push(`${verb} ${text}`),
+    ...Object.fromEntries(['kaiGuan', 'sheBeiSet', 'toast'].map(name => [name, recordCall(name)])),
   } as unknown as TileActions;
-  control?.tap(actions);
-  return asked;
+  control?.onTap(actions);
+  return calls;
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
-  speak('en');
+  setLanguage('en');
 });
 
-const stop = 'APPWT {"method":"stop","param":0,"time":1700000000}';
-const relay = (param: string | number) => `APPWT {"method":"relay","param":${param},"time":1700000000}`;
-const supply = (method: string, param: number, add: number | null = null) => [
+const stopMessage = 'APPWT {"method":"stop","param":0,"time":1700000000}';
+const relayMessage = (param: string | number) => `APPWT {"method":"relay","param":${param},"time":1700000000}`;
+const supplyMessages = (method: string, param: number, add: number | null = null) => [
   `PowerWrite {method: "${method}", param: ${param}, "time":1700000000}`,
   `APPWT {"method":"${method}","param":${param},"add":${add},"time":1700000000}`,
 ];
@@ -106,99 +110,133 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   [
     'motorControllerClassId',
     undefined,
-    list({}),
+    createStatus({}),
     'OFF <off>',
     'APPWT {"method":"pwm_sw","param":open,"time":1700000000}',
   ],
   ['thSensorClassId', undefined, undefined, '.0 .0%'],
   ['thSensorClassId', undefined, { temp: 25, rh: '51.5', unit: 'C' }, '25.0℃ 51.5%'],
-  ['thSensorClassId', 'sensorArrayProductId', list({ 1: 'F', 3: 725, 9: 508 }), '72.5℉ 50.8%'],
+  ['thSensorClassId', 'sensorArrayProductId', createStatus({ 1: 'F', 3: 725, 9: 508 }), '72.5℉ 50.8%'],
 
   ['thermostatClassId', undefined, undefined, '--.-°F'],
-  ['thermostatClassId', undefined, list({ 3: 37.9, 4: 'C', 15: 2 }), 'framed (High temp) 37.9℃'],
-  ['thermostatClassId', undefined, list({ 3: 37.9, 4: 'C', 15: 1 }), 'framed (Sensor err) --.-℃'],
-  ['thermostatClassId', undefined, list({ 3: 37.9, 4: 'C', 15: 9 }), 'framed (warning) 37.9℃'],
-  ['thermostatClassId', undefined, list({ 3: 5, 18: '1' }), '5.0°F <stopped>', stop],
-  ['thermostatClassId', 'thermostatModeProductId', list({ 1: 'M', 3: 21, 4: 'C' }), '21.0℃ <off>', relay('"open"')],
-  ['thermostatClassId', 'thermostatModeProductId', list({ 0: 1, 1: 'A', 3: 21, 4: 'C', 5: 'C' }), '21.0℃ Cooling'],
-  ['thermostatClassId', 'thermostatAutoProductId', list({ 1: 'A', 3: 21, 4: 'C' }), '21.0℃ Standby'],
-  ['thermostatClassId', 'thermostatAutoProductId', list({ 0: 2, 1: 'A', 3: 21, 4: 'C' }), '21.0℃ Cooling'],
-  ['thermostatClassId', 'humidityProductId', undefined, '--% <on>', relay('"close"')],
-  ['thermostatClassId', 'humidityProductId', list({ 0: 1, 1: 'A', 3: 55.5 }), '55% <on>', relay('"close"')],
+  ['thermostatClassId', undefined, createStatus({ 3: 37.9, 4: 'C', 15: 2 }), 'framed (High temp) 37.9℃'],
+  ['thermostatClassId', undefined, createStatus({ 3: 37.9, 4: 'C', 15: 1 }), 'framed (Sensor err) --.-℃'],
+  ['thermostatClassId', undefined, createStatus({ 3: 37.9, 4: 'C', 15: 9 }), 'framed (warning) 37.9℃'],
+  ['thermostatClassId', undefined, createStatus({ 3: 5, 18: '1' }), '5.0°F <stopped>', stopMessage],
+  [
+    'thermostatClassId',
+    'thermostatModeProductId',
+    createStatus({ 1: 'M', 3: 21, 4: 'C' }),
+    '21.0℃ <off>',
+    relayMessage('"open"'),
+  ],
+  [
+    'thermostatClassId',
+    'thermostatModeProductId',
+    createStatus({ 0: 1, 1: 'A', 3: 21, 4: 'C', 5: 'C' }),
+    '21.0℃ Cooling',
+  ],
+  ['thermostatClassId', 'thermostatAutoProductId', createStatus({ 1: 'A', 3: 21, 4: 'C' }), '21.0℃ Standby'],
+  ['thermostatClassId', 'thermostatAutoProductId', createStatus({ 0: 2, 1: 'A', 3: 21, 4: 'C' }), '21.0℃ Cooling'],
+  ['thermostatClassId', 'humidityProductId', undefined, '--% <on>', relayMessage('"close"')],
+  [
+    'thermostatClassId',
+    'humidityProductId',
+    createStatus({ 0: 1, 1: 'A', 3: 55.5 }),
+    '55% <on>',
+    relayMessage('"close"'),
+  ],
 
-  ['thermostatV2ClassId', 'thermostatPlainProductId', list({ 15: 2 }), 'chip'],
+  ['thermostatV2ClassId', 'thermostatPlainProductId', createStatus({ 15: 2 }), 'chip'],
   [
     'thermostatV2ClassId',
     'thermostatPoffProductId',
-    list({ 1: 'M', 3: 20, 4: 'C', 18: 1 }),
+    createStatus({ 1: 'M', 3: 20, 4: 'C', 18: 1 }),
     '20.0℃ <violet POFF>',
     'APPWT {"method":"e_stop","param":1,"time":1700000000}',
   ],
-  ['thermostatV2ClassId', undefined, list({ 0: 1, 1: 'M', 2: 1, 3: 20, 4: 'C' }), '20.0℃ <on>', relay('"close"')],
-  ['thermostatV2bClassId', undefined, list({ 1: '1', 2: 1, 3: 20, 4: 'C' }), '20.0℃ <off>', relay(1)],
-  ['thermostatV2bClassId', undefined, list({ 0: 1, 1: 1, 2: 1, 3: 20, 4: 'C' }), '20.0℃ <on>', relay(0)],
   [
     'thermostatV2ClassId',
     undefined,
-    list({ 1: '1', 2: 1, 15: 2, 18: 2 }),
+    createStatus({ 0: 1, 1: 'M', 2: 1, 3: 20, 4: 'C' }),
+    '20.0℃ <on>',
+    relayMessage('"close"'),
+  ],
+  ['thermostatV2bClassId', undefined, createStatus({ 1: '1', 2: 1, 3: 20, 4: 'C' }), '20.0℃ <off>', relayMessage(1)],
+  ['thermostatV2bClassId', undefined, createStatus({ 0: 1, 1: 1, 2: 1, 3: 20, 4: 'C' }), '20.0℃ <on>', relayMessage(0)],
+  [
+    'thermostatV2ClassId',
+    undefined,
+    createStatus({ 1: '1', 2: 1, 15: 2, 18: 2 }),
     'framed (High temp) 0.0°F <off>',
     'toast In alarm or emergency stop state, the relay cannot be operated 1500',
   ],
   [
     'thermostatV2ClassId',
     undefined,
-    list({ 1: '1', 15: 2 }),
+    createStatus({ 1: '1', 15: 2 }),
     'framed (High temp) 0.0°F <off>',
     'toast Cannot operate when powered off 1500',
   ],
-  ['thermostatV2ClassId', undefined, list({ 1: 'M', 2: 1, 18: 1 }), '0.0°F <stopped>', stop],
+  ['thermostatV2ClassId', undefined, createStatus({ 1: 'M', 2: 1, 18: 1 }), '0.0°F <stopped>', stopMessage],
   // A regulator says there that an alarm stops its output.
-  ['thermostatV2ClassId', undefined, list({ 1: 1, 2: 1, 3: 20, 18: 1 }), '20.0°F <off>', relay(1)],
-  ['thermostatV2ClassId', undefined, list({ 1: 0, 2: 1, 3: 20, 18: 1, 20: 1 }), '20.0°F Heating'],
-  ['thermostatV2ClassId', undefined, list({ 1: '2', 2: 1, 3: 20, 4: 'C', 20: 5 }), '20.0℃ Humidifying'],
-  ['thermostatV2bClassId', undefined, list({ 1: 0, 2: 1, 3: 82.5, 4: '%', 20: 5 }), '82.5% Humidifying'],
-  ['thermostatV2ClassId', undefined, list({ 0: 1, 1: 'A', 3: 20, 4: 'C', 5: 'H' }), '20.0℃ Heating'],
+  ['thermostatV2ClassId', undefined, createStatus({ 1: 1, 2: 1, 3: 20, 18: 1 }), '20.0°F <off>', relayMessage(1)],
+  ['thermostatV2ClassId', undefined, createStatus({ 1: 0, 2: 1, 3: 20, 18: 1, 20: 1 }), '20.0°F Heating'],
+  ['thermostatV2ClassId', undefined, createStatus({ 1: '2', 2: 1, 3: 20, 4: 'C', 20: 5 }), '20.0℃ Humidifying'],
+  ['thermostatV2bClassId', undefined, createStatus({ 1: 0, 2: 1, 3: 82.5, 4: '%', 20: 5 }), '82.5% Humidifying'],
+  ['thermostatV2ClassId', undefined, createStatus({ 0: 1, 1: 'A', 3: 20, 4: 'C', 5: 'H' }), '20.0℃ Heating'],
 
   ['powerSupplyClassId', undefined, undefined, '--.--V --.--A'],
   [
     'powerSupplyClassId',
     undefined,
-    list({ 0: 500, 1: 1234, 11: 1, 16: 1, 32: 24576 }),
+    createStatus({ 0: 500, 1: 1234, 11: 1, 16: 1, 32: 24576 }),
     '05.00V 1.234A <good CC ON>',
-    ...supply('ONOFF', 0),
+    ...supplyMessages('ONOFF', 0),
   ],
   [
     'powerSupplyClassId',
     undefined,
-    list({ 0: 1200, 1: 123, 11: 9, 15: 3, 32: 24577 }),
+    createStatus({ 0: 1200, 1: 123, 11: 9, 15: 3, 32: 24577 }),
     '(OPP) 12.00V 01.23A <bad OFF>',
-    ...supply('ONOFF', 1),
+    ...supplyMessages('ONOFF', 1),
   ],
   [
     'powerSupplyClassId',
     undefined,
-    list({ 0: 'x', 15: 16, 16: 2 }),
+    createStatus({ 0: 'x', 15: 16, 16: 2 }),
     '(warning) --.--V 0.000A <violet CV>',
-    ...supply('ONOFF', 2),
+    ...supplyMessages('ONOFF', 2),
   ],
-  ['powerSupplyClassId', undefined, list({ 34: 1 }), '00.00V 0.000A <violet POFF>', ...supply('DEVICE', 1)],
-  ['acPowerMeterClassId', undefined, list({ 0: 23061, 1: 4452, 9: 1 }), 'on bad 230.61V 4.452A'],
+  [
+    'powerSupplyClassId',
+    undefined,
+    createStatus({ 34: 1 }),
+    '00.00V 0.000A <violet POFF>',
+    ...supplyMessages('DEVICE', 1),
+  ],
+  ['acPowerMeterClassId', undefined, createStatus({ 0: 23061, 1: 4452, 9: 1 }), 'on bad 230.61V 4.452A'],
   ['acPowerMeterClassId', undefined, undefined, '-- --'],
-  ['heatingPadClassId', undefined, list({ 0: 37, 1: 1, 2: 42 }), '(Heating) Cur: 37℃ Set: 42℃'],
-  ['heatingPadClassId', undefined, list({ 0: 37, 1: '1', 2: 42, 20: 11 }), 'on bad (Unheated) Cur: 37℃ Set: 42℃'],
+  ['heatingPadClassId', undefined, createStatus({ 0: 37, 1: 1, 2: 42 }), '(Heating) Cur: 37℃ Set: 42℃'],
+  [
+    'heatingPadClassId',
+    undefined,
+    createStatus({ 0: 37, 1: '1', 2: 42, 20: 11 }),
+    'on bad (Unheated) Cur: 37℃ Set: 42℃',
+  ],
 
   ['pwmGeneratorClassId', undefined, undefined, '0 0% 0 0% <run 0>', `sheBeiSet ${mac} DEVICE 1`],
   [
     'pwmGeneratorBClassId',
     undefined,
-    list({ 0: 1, 1: 1, 4: 1, 5: 2000, 6: 805, 13: 2, 14: 125, 15: 5 }),
+    createStatus({ 0: 1, 1: 1, 4: 1, 5: 2000, 6: 805, 13: 2, 14: 125, 15: 5 }),
     '20.00KHz 80.5% 12.5KHz 0.5% <run 2>',
     `sheBeiSet ${mac} ONOFF 0`,
   ],
   [
     'pwmGeneratorClassId',
     undefined,
-    list({ 0: 1, 5: 50, 13: 7, 14: 77 }),
+    createStatus({ 0: 1, 5: 50, 13: 7, 14: 77 }),
     '50Hz 0.0% 77 0.0% <run 1>',
     `sheBeiSet ${mac} ONOFF 1`,
   ],
@@ -206,77 +244,97 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   ['weatherClockClassId', undefined, undefined, 'weather'],
   ['speaker', undefined, undefined, 'speaker'],
 ])('%s %s shows %j as %s', (kind, product, status, sight, ...asked) => {
-  const tile = tileOf(device(kind, product), said(status))!;
-  expect(seen(tile)).toBe(sight);
-  expect(tapped(tile)).toEqual(asked);
+  const tile = createTile(createDevice(kind, product), createState(status))!;
+  expect(describeTile(tile)).toBe(sight);
+  expect(tapControl(tile)).toEqual(asked);
 });
 
 test('a generator with one channel has one line', () => {
-  const single = device('pwmGeneratorClassId', undefined, { controllerURL: 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen' });
-  const tiles = [undefined, list({ 5: 500, 6: 250, 13: 1, 15: 1 })].map(status => seen(tileOf(single, said(status))!));
+  const single = createDevice('pwmGeneratorClassId', undefined, {
+    controllerURL: 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen',
+  });
+  const tiles = [undefined, createStatus({ 5: 500, 6: 250, 13: 1, 15: 1 })].map(status =>
+    describeTile(createTile(single, createState(status))!),
+  );
   expect(tiles).toEqual(['0 0% <run 0>', '500Hz 25.0% <run 0>']);
 });
 
 test('a level controller neither heats nor cools', () => {
-  const tank = device('thermostatV2ClassId', undefined, { controllerURL: 'SheBeiCaoZuoYeWeiDingZhiScreen' });
-  const tiles = [0, 1].map(on => seen(tileOf(tank, said(list({ 0: on, 1: 'A', 3: 40, 4: '%', 5: 'H' })))!));
+  const tank = createDevice('thermostatV2ClassId', undefined, { controllerURL: 'SheBeiCaoZuoYeWeiDingZhiScreen' });
+  const tiles = [0, 1].map(on =>
+    describeTile(createTile(tank, createState(createStatus({ 0: on, 1: 'A', 3: 40, 4: '%', 5: 'H' })))!),
+  );
   expect(tiles).toEqual(['40.0% Stopped', '40.0% Working']);
 });
 
 test('what stands beside the status: channels, bus address, errors of the link, Bluetooth, the lack of a network', () => {
-  const channel = (nickName: string) => device('relaySwitchClassId', undefined, { nickName });
-  const many = device('multiChannelClassId', undefined, { childDevices: ['Bed', 'Roof', 'Mist'].map(channel) });
+  const channel = (nickName: string) => createDevice('relaySwitchClassId', undefined, { nickName });
+  const many = createDevice('multiChannelClassId', undefined, { childDevices: ['Bed', 'Roof', 'Mist'].map(channel) });
   const status = [
     [22.5, 'C', 0, 0, 0, 0, 0, 0, 0, 0, 0, 1],
     [60, 'F', 1, 1, 0, 0, 0, 0, 0],
   ];
   const channels = '| (Normal) 22.5℃ Heating Bed | (Normal) 60.0°F true Roof';
-  expect(seen(tileOf(many, said(status))!)).toBe(`${channels} | (undefined) --.- undefined Mist`);
+  expect(describeTile(createTile(many, createState(status))!)).toBe(`${channels} | (undefined) --.- undefined Mist`);
   const third = [59.5, '%', 0, 2, 0, 0, 0, 0, 1, 0, 0, 8];
-  expect(seen(tileOf(many, said([...status, third]))!)).toBe(`${channels} | (Sensor err) 59.5% undefined Mist`);
-  expect(seen(tileOf(many, said([third]))!)).toMatch(/^framed /);
-  expect(tileOf(many, said(status, { online: false }))).toMatchObject({ wide: true, channels: [] });
+  expect(describeTile(createTile(many, createState([...status, third]))!)).toBe(
+    `${channels} | (Sensor err) 59.5% undefined Mist`,
+  );
+  expect(describeTile(createTile(many, createState([third]))!)).toMatch(/^framed /);
+  expect(createTile(many, createState(status, { online: false }))).toMatchObject({ isWide: true, channels: [] });
 
-  const slave = device('powerSupplyClassId', undefined, { deviceAddress: 3 });
-  expect(tapped(tileOf(slave, said(list({ 16: 1 })))!)).toEqual(supply('ONOFF', 0, 3));
-  const near = said(list({ 0: 500, 15: 1 }), { online: false, inRange: true, comError: true });
-  expect(seen(tileOf(slave, near)!)).toBe('(bluetooth) (COMERR) 05.00V 0.000A <bad CV OFF>');
+  const slave = createDevice('powerSupplyClassId', undefined, { deviceAddress: 3 });
+  expect(tapControl(createTile(slave, createState(createStatus({ 16: 1 })))!)).toEqual(supplyMessages('ONOFF', 0, 3));
+  const near = createState(createStatus({ 0: 500, 15: 1 }), { online: false, inRange: true, comError: true });
+  expect(describeTile(createTile(slave, near)!)).toBe('(bluetooth) (COMERR) 05.00V 0.000A <bad CV OFF>');
 
-  const [meter, pad] = [device('acPowerMeterClassId'), device('heatingPadClassId', undefined, { share: true })];
-  expect(seen(tileOf(meter, said(list({ 0: 500 }), { comError: true }))!)).toBe('---- ---- ');
-  expect(seen(tileOf(pad, said(list({}), { comError: true }))!)).toBe('on accent (Unheated) Cur: 0℃ Set: 0℃');
+  const [meter, pad] = [
+    createDevice('acPowerMeterClassId'),
+    createDevice('heatingPadClassId', undefined, { share: true }),
+  ];
+  expect(describeTile(createTile(meter, createState(createStatus({ 0: 500 }), { comError: true }))!)).toBe(
+    '---- ---- ',
+  );
+  expect(describeTile(createTile(pad, createState(createStatus({}), { comError: true }))!)).toBe(
+    'on accent (Unheated) Cur: 0℃ Set: 0℃',
+  );
   const away = { online: false };
-  expect(seen(tileOf(meter, said(list({ 9: 1 }), away))!)).toBe('(Offline)');
-  expect(seen(tileOf(pad, said(list({ 0: 30, 20: 1 }), away))!)).toBe('(Offline) Cur: 30℃ Set: 0℃');
-  expect(tileOf(pad, said(undefined, away))!.tools.map(({ picture }) => picture)).toEqual(['move', 'share']);
-  expect(tileOf(device('speaker'), said(undefined, away))).toMatchObject({ online: true, name: 'Lamp1' });
-  expect(tileOf({ ...device('speaker'), productBusinessId: 'x' }, said())).toBeUndefined();
+  expect(describeTile(createTile(meter, createState(createStatus({ 9: 1 }), away))!)).toBe('(Offline)');
+  expect(describeTile(createTile(pad, createState(createStatus({ 0: 30, 20: 1 }), away))!)).toBe(
+    '(Offline) Cur: 30℃ Set: 0℃',
+  );
+  expect(createTile(pad, createState(undefined, away))!.tools.map(({ icon }) => icon)).toEqual(['move', 'share']);
+  expect(createTile(createDevice('speaker'), createState(undefined, away))).toMatchObject({
+    online: true,
+    name: 'Lamp1',
+  });
+  expect(createTile({ ...createDevice('speaker'), productBusinessId: 'x' }, createState())).toBeUndefined();
 });
 
-test.each<[DeviceClass, unknown, boolean, Partial<Live>?]>([
-  ['relaySwitchClassId', list({ 15: 1 }), false],
+test.each<[DeviceClass, unknown, boolean, Partial<DeviceState>?]>([
+  ['relaySwitchClassId', createStatus({ 15: 1 }), false],
   ['thSensorClassId', undefined, false],
-  ['thSensorClassId', list({}), false],
-  ['thSensorClassId', list({ 13: 1 }), true],
+  ['thSensorClassId', createStatus({}), false],
+  ['thSensorClassId', createStatus({ 13: 1 }), true],
   ['thSensorClassId', [0, 'C', 0, 230], true],
   ['thSensorClassId', { temp: 20, ERR: 1 }, true],
-  ['thermostatClassId', list({ 3: 5, 12: 1, 13: 5 }), true],
-  ['thermostatClassId', list({ 3: 5, 13: 5 }), false],
-  ['thermostatV2ClassId', list({ 1: 'A', 3: '30', 10: 1, 11: 30 }), true],
+  ['thermostatClassId', createStatus({ 3: 5, 12: 1, 13: 5 }), true],
+  ['thermostatClassId', createStatus({ 3: 5, 13: 5 }), false],
+  ['thermostatV2ClassId', createStatus({ 1: 'A', 3: '30', 10: 1, 11: 30 }), true],
   // A delay of one second, and the switch of the high alarm.
-  ['thermostatV2ClassId', list({ 1: 0, 3: 30, 10: 1, 11: 1, 12: 40 }), false],
-  ['thermostatV2bClassId', list({ 15: 2 }), true],
+  ['thermostatV2ClassId', createStatus({ 1: 0, 3: 30, 10: 1, 11: 1, 12: 40 }), false],
+  ['thermostatV2bClassId', createStatus({ 15: 2 }), true],
   ['multiChannelClassId', undefined, false],
   ['multiChannelClassId', [[0, 0, 0, 0, 0, 0, 0, 0, 0]], false],
-  ['multiChannelClassId', [list({}), list({ 8: 2 })], true],
-  ['powerSupplyClassId', list({}), false],
+  ['multiChannelClassId', [createStatus({}), createStatus({ 8: 2 })], true],
+  ['powerSupplyClassId', createStatus({}), false],
   ['powerSupplyClassId', undefined, true, { comError: true }],
-  ['acPowerMeterClassId', list({ 9: 3 }), true],
-  ['acPowerMeterClassId', list({}), false, { comError: true }],
-  ['heatingPadClassId', list({ 20: 1 }), true],
+  ['acPowerMeterClassId', createStatus({ 9: 3 }), true],
+  ['acPowerMeterClassId', createStatus({}), false, { comError: true }],
+  ['heatingPadClassId', createStatus({ 20: 1 }), true],
 ])('the filter for abnormal devices: %s with %j is %s', (kind, status, abnormal, more) => {
-  const childDevices = [device('relaySwitchClassId'), device('relaySwitchClassId')];
-  expect(checkDeviceError(device(kind, undefined, { childDevices }), said(status, more))).toBe(abnormal);
+  const childDevices = [createDevice('relaySwitchClassId'), createDevice('relaySwitchClassId')];
+  expect(checkDeviceError(createDevice(kind, undefined, { childDevices }), createState(status, more))).toBe(abnormal);
 });
 
 // The tiles are drawn at a tick, so the walk of broken reports meets them only by chance.
@@ -288,20 +346,20 @@ test('no wrong value at any place of a status takes a tile or the filter down, o
   const statuses = wrongs.flatMap(wrong => [
     wrong,
     { temp: wrong, rh: wrong, unit: wrong, ERR: wrong },
-    ...list({}).flatMap((_, place) => [
-      list({ [place]: wrong }),
-      list({})
+    ...createStatus({}).flatMap((_, place) => [
+      createStatus({ [place]: wrong }),
+      createStatus({})
         .fill(1)
         .fill(wrong, place, place + 1),
-      [list({ [place]: wrong })],
+      [createStatus({ [place]: wrong })],
     ]),
   ]);
-  const childDevices = [device('relaySwitchClassId')];
+  const childDevices = [createDevice('relaySwitchClassId')];
   const shown = new Set<string>();
-  for (const record of kinds.flatMap(kind => products.map(product => device(kind, product, { childDevices }))))
+  for (const record of kinds.flatMap(kind => products.map(product => createDevice(kind, product, { childDevices }))))
     for (const status of statuses) {
-      checkDeviceError(record, said(status));
-      shown.add(seen(tileOf(record, said(status))!));
+      checkDeviceError(record, createState(status));
+      shown.add(describeTile(createTile(record, createState(status))!));
     }
   expect([...shown].filter(text => /NaN|Infinity|\[object |function|null/.test(text))).toEqual([]);
 }, 30_000);

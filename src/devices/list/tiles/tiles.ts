@@ -1,28 +1,28 @@
 /** What a device's tile shows and offers: one function for each class, from the record and the last status to a model. */
 import { DateUtils } from '../../../shell/dates';
-import { joined, t, type TextKey } from '../../../shell/i18n';
+import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import type { PictureName } from '../../../widgets/Picture';
+import type { IconName } from '../../../widgets/Icon';
 import type { Tone } from '../../../widgets/theme';
 import {
-  at,
+  itemAt,
   getYiChangZhuangTai,
-  is,
+  isCode,
   isSet,
   prependZeroIfTotalLengthIsThree,
-  type Split,
+  type SplitNumber,
   splitNumber,
   textOf,
   xianShiZhi,
 } from '../../kit/readings/readings';
-import { commandText } from '../../kit/line/texts';
-import { scaled } from '../../kit/readings/decimals';
-import { unitSign } from '../../kit/readings/degrees';
-import { places } from '../../kit/readings/places';
+import { commandText } from '../../kit/link/commandTexts';
+import { shiftAndRound } from '../../kit/readings/decimals';
+import { unitSymbol } from '../../kit/readings/degrees';
+import { statusPositions } from '../../kit/readings/statusPositions';
 import {
   getDianYuanGongZuoMoShi,
   getDianYuanYiChang,
-  plainOf,
+  registerValue,
   readSupply,
   registers,
 } from '../../kit/readings/registers';
@@ -31,19 +31,19 @@ import {
   huoQuGongZuoZhuangTaiImg,
   huoQuGongZuoZhuangTaiTuBiao,
   huoQuGongZuoZhuangTaiTuBiaoLaoSheBei,
-  levelWork,
+  levelWorkState,
   type WorkState,
 } from '../../kit/readings/workStates';
-import { classOf, type DeviceClass, type DeviceRecord } from '../../record';
-import type { Live } from '../live';
+import { deviceClassOf, type DeviceClass, type DeviceRecord } from '../../record';
+import type { DeviceState } from '../liveDevices';
 
 /** `turned`: the state that a tap on the control has chosen, until the device tells. */
-type Now = Live & { turned?: number };
+type TileState = DeviceState & { chosenState?: number };
 
 /** What a tap on a tile can ask of the list. */
 export interface TileActions {
   /** As it stands, on the topic of that verb; lost while the broker is away. */
-  send(verb: string, mac: string, text: string): void;
+  send(topicPrefix: string, mac: string, text: string): void;
   kaiGuan(mac: string, state: 0 | 1): void;
   /** Waits for the broker. */
   sheBeiSet(mac: string, method: string, value: number): void;
@@ -53,11 +53,11 @@ export interface TileActions {
   chaXunDianLiuDianYa(mac: string): void;
   removeBlueDeviceLocalStorage(businessId: string): void;
 }
-type Tap = (list: TileActions) => void;
+type TapAction = (list: TileActions) => void;
 
 export interface Chip {
   text?: string;
-  picture?: PictureName;
+  icon?: IconName;
   tone: Tone;
 }
 /** Number and unit of a reading; the symbol stands above the fraction. Without a fraction it stands alone. */
@@ -74,10 +74,10 @@ export interface Channel {
   /** Switched by hand: on or off. */
   relay?: boolean;
 }
-export interface Line {
+export interface TileLine {
   text: string;
   /** At the line's end. */
-  aside?: string;
+  endText?: string;
   tone?: Tone;
 }
 /** The one thing that a tap on the tile's right end does. */
@@ -88,373 +88,424 @@ export type Control = (
   /** A generator is off, ready or running. */
   | { kind: 'run' }
 ) & {
-  tap: Tap;
+  onTap: TapAction;
   /** The state that it shows, and the one that the tap is to bring. */
-  is?: number;
-  next?: number;
+  currentState?: number;
+  nextState?: number;
 };
-interface Tool {
-  picture: PictureName;
+interface ToolButton {
+  icon: IconName;
   label: TextKey;
   tone?: Tone;
-  tap: Tap;
+  onTap: TapAction;
 }
 
 export interface Tile {
   online: boolean;
   /** Neither online nor offline yet. */
-  unknown?: boolean;
+  isOnlineUnknown?: boolean;
   name: string;
   /** Spans the row. */
-  wide?: boolean;
+  isWide?: boolean;
   /** A red frame. */
-  alarm?: boolean;
+  hasAlarm?: boolean;
   /** Colours the whole card. */
-  ground?: Tone;
+  background?: Tone;
   chips: Chip[];
   readings: Reading[];
   /** Values in a line each, where a reading would be too much. */
-  lines: Line[];
-  picture?: PictureName;
+  lines: TileLine[];
+  icon?: IconName;
   state?: WorkState;
   channels: Channel[];
   control?: Control;
   /** Small buttons along the lower edge. */
-  tools: Tool[];
+  tools: ToolButton[];
   /** Beside them a button that says what a tap on the tile does anyway: it opens the device. */
-  footer?: boolean;
+  hasOpenButton?: boolean;
 }
-type Content = Partial<Omit<Tile, 'name'>>;
+type TileContent = Partial<Omit<Tile, 'name'>>;
 /** What a class adds to the frame that all tiles have. */
-interface Part extends Content {
+interface ClassTile extends TileContent {
   /** What stays while the device is offline: of most nothing. */
-  offline?: Content;
+  offline?: TileContent;
 }
 
 const { products } = settings;
-const time = () => DateUtils.getTimeStamp();
-const appwt = (mac: string, method: string, param: string | number): Tap => {
+const timestamp = () => DateUtils.getTimeStamp();
+const createCommand = (mac: string, method: string, param: string | number): TapAction => {
   return list => list.send('APPWT', mac, commandText(method, param));
 };
 
 // Makers that several classes share
 
 /** Of kinds of device that have nothing to show here; a receiver and a fan share their class with the time clock. */
-const plain: Part = { picture: 'chip' };
+const iconOnlyTile: ClassTile = { icon: 'chip' };
 
-const readingOf = ({ integer, fraction }: Split, symbol: string): Reading => ({ integer, fraction, symbol });
+const createReading = ({ integer, fraction }: SplitNumber, symbol: string): Reading => ({ integer, fraction, symbol });
 /** Unknown codes have no name, but they are faults all the same. */
-const faultChip = (text: string | undefined): Chip =>
-  text ? { text, tone: 'bad' } : { picture: 'warning', tone: 'bad' };
+const faultChip = (text: string | undefined): Chip => (text ? { text, tone: 'bad' } : { icon: 'warning', tone: 'bad' });
 
 /** Off when the position holds 0; on otherwise, also before the first status. */
-const isOn = (status: unknown, position: number): boolean => !is(at(status, position), 0);
+const isOn = (status: unknown, position: number): boolean => !isCode(itemAt(status, position), 0);
 
-const turning = (on: number, tap: Tap): Control => ({ kind: 'switch', is: on, next: on ? 0 : 1, tap });
+const createSwitch = (state: number, onTap: TapAction): Control => ({
+  kind: 'switch',
+  currentState: state,
+  nextState: state ? 0 : 1,
+  onTap,
+});
 
 /** With a refusal the tap only says why the device would not take it. */
-function relaySwitch(
+function createRelaySwitch(
   mac: string,
-  { status, turned = Number(isOn(status, places.thermostat.relay)) }: Now,
-  [open, close]: readonly (string | number)[],
-  refusal?: TextKey,
+  { status, chosenState = Number(isOn(status, statusPositions.thermostat.relay)) }: TileState,
+  [openParam, closeParam]: readonly (string | number)[],
+  refusalKey?: TextKey,
 ): Control {
-  if (refusal) return { kind: 'switch', is: turned, tap: list => list.toast(t(refusal), 1500) };
-  return turning(turned, appwt(mac, 'relay', (turned ? close : open)!));
+  if (refusalKey) return { kind: 'switch', currentState: chosenState, onTap: list => list.toast(t(refusalKey), 1500) };
+  return createSwitch(chosenState, createCommand(mac, 'relay', (chosenState ? closeParam : openParam)!));
 }
-const words = ['"open"', '"close"'] as const;
+const openCloseParams = ['"open"', '"close"'] as const;
 
 // Relays, motors, sensors, clocks
 
-const onOffWord = (on: number): Part => ({
+const onOffLine = (on: number): ClassTile => ({
   lines: [on ? { text: t('SC1000193') } : { text: t('SC1000194'), tone: 'quiet' }],
 });
 
-function relay({ macAddress: mac, productBusinessId }: DeviceRecord, { status, turned }: Now): Part {
+function relayTile(
+  { macAddress: mac, productBusinessId }: DeviceRecord,
+  { status, chosenState }: TileState,
+): ClassTile {
   if (productBusinessId === products.powerPictureProductId)
-    return { picture: is(at(status, places.relay.on), 1) ? 'computer' : 'computerOff' };
+    return { icon: isCode(itemAt(status, statusPositions.relay.on), 1) ? 'computer' : 'computerOff' };
   // Controllers without a cloud of their own report a list in place of the word.
-  const reported = Array.isArray(status) ? is(at(status, places.relay.on), 1) : status !== 'close';
-  const on = turned ?? Number(reported);
-  return { ...onOffWord(on), control: turning(on, list => list.kaiGuan(mac, on ? 1 : 0)) };
+  const isReportedOn = Array.isArray(status) ? isCode(itemAt(status, statusPositions.relay.on), 1) : status !== 'close';
+  const shownState = chosenState ?? Number(isReportedOn);
+  return { ...onOffLine(shownState), control: createSwitch(shownState, list => list.kaiGuan(mac, shownState ? 1 : 0)) };
 }
 
-function motor({ macAddress: mac }: DeviceRecord, { status, turned }: Now): Part {
-  const on = turned ?? Number(isOn(status, places.motor.on));
-  return { ...onOffWord(on), control: turning(on, appwt(mac, 'pwm_sw', on ? 'close' : 'open')) };
-}
-
-function sensor({ productBusinessId }: DeviceRecord, { status }: Live): Part {
-  const isList = productBusinessId === products.sensorArrayProductId;
-  const record = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
-  const { heater, dehumidifier, unit: unitAt } = places.piano;
-  const [temp, rh, unit] = isList
-    ? [scaled(at(status, heater.reading), 1, 1), scaled(at(status, dehumidifier.reading), 1, 1), at(status, unitAt)]
-    : [record.temp, record.rh, record.unit];
-  const known = temp !== undefined || rh !== undefined;
+function motorTile({ macAddress: mac }: DeviceRecord, { status, chosenState }: TileState): ClassTile {
+  const shownState = chosenState ?? Number(isOn(status, statusPositions.motor.on));
   return {
-    readings: [readingOf(splitNumber(temp ?? ''), known ? unitSign(unit) : ''), readingOf(splitNumber(rh ?? ''), '%')],
+    ...onOffLine(shownState),
+    control: createSwitch(shownState, createCommand(mac, 'pwm_sw', shownState ? 'close' : 'open')),
+  };
+}
+
+function sensorTile({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
+  const reportsList = productBusinessId === products.sensorArrayProductId;
+  const statusRecord = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
+  const { heater, dehumidifier, unit: unitAt } = statusPositions.piano;
+  const [temperature, humidity, unit] = reportsList
+    ? [
+        shiftAndRound(itemAt(status, heater.reading), 1, 1),
+        shiftAndRound(itemAt(status, dehumidifier.reading), 1, 1),
+        itemAt(status, unitAt),
+      ]
+    : [statusRecord.temp, statusRecord.rh, statusRecord.unit];
+  const hasReading = temperature !== undefined || humidity !== undefined;
+  return {
+    readings: [
+      createReading(splitNumber(temperature ?? ''), hasReading ? unitSymbol(unit) : ''),
+      createReading(splitNumber(humidity ?? ''), '%'),
+    ],
   };
 }
 
 // Thermostats
 
 /** They name themselves by their page alone. */
-const isLevel = ({ controllerURL }: DeviceRecord) => controllerURL === 'SheBeiCaoZuoYeWeiDingZhiScreen';
+const isLevelController = ({ controllerURL }: DeviceRecord) => controllerURL === 'SheBeiCaoZuoYeWeiDingZhiScreen';
 
-function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Live): Part {
-  const place = places.thermostat;
-  const fault = at(status, place.fault);
-  const reading = splitNumber(is(fault, 1) ? undefined : at(status, place.reading));
-  const percent = productBusinessId === products.humidityProductId;
+function thermostatReading({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
+  const positions = statusPositions.thermostat;
+  const fault = itemAt(status, positions.fault);
+  const reading = splitNumber(isCode(fault, 1) ? undefined : itemAt(status, positions.reading));
+  const isHumidity = productBusinessId === products.humidityProductId;
   return {
-    alarm: isSet(fault),
+    hasAlarm: isSet(fault),
     chips: isSet(fault) ? [faultChip(getYiChangZhuangTai(fault))] : [],
     readings: [
-      percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, unitSign(at(status, place.unit), '°F')),
+      isHumidity
+        ? { integer: reading.integer, symbol: '%' }
+        : createReading(reading, unitSymbol(itemAt(status, positions.unit), '°F')),
     ],
   };
 }
 
-const released = (mac: string): Control => ({ kind: 'emergencyStop', tap: appwt(mac, 'stop', 0) });
-const isStopped = (status: unknown) => is(at(status, places.thermostat.stopped), 1);
-function olderState(status: unknown, record: DeviceRecord): WorkState | undefined {
-  const { relay: relayAt, direction } = places.thermostat;
-  const on = at(status, relayAt);
-  return isLevel(record) ? levelWork(on) : huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(on, at(status, direction));
+const createEmergencyStop = (mac: string): Control => ({ kind: 'emergencyStop', onTap: createCommand(mac, 'stop', 0) });
+const isStopped = (status: unknown) => isCode(itemAt(status, statusPositions.thermostat.stopped), 1);
+function olderWorkState(status: unknown, record: DeviceRecord): WorkState | undefined {
+  const { relay: relayAt, direction } = statusPositions.thermostat;
+  const relayState = itemAt(status, relayAt);
+  return isLevelController(record)
+    ? levelWorkState(relayState)
+    : huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayState, itemAt(status, direction));
 }
 
-function thermostat(record: DeviceRecord, live: Now): Part {
+function thermostatTile(record: DeviceRecord, now: TileState): ClassTile {
   const { macAddress: mac, productBusinessId: product } = record;
-  const { status } = live;
-  const mode = at(status, places.thermostat.mode);
+  const { status } = now;
+  const mode = itemAt(status, statusPositions.thermostat.mode);
   const hasMode = product === products.thermostatModeProductId || product === products.thermostatAutoProductId;
-  const right = (): Part => {
-    if (isStopped(status)) return { control: released(mac) };
+  const createRightSide = (): ClassTile => {
+    if (isStopped(status)) return { control: createEmergencyStop(mac) };
     if (product === products.humidityProductId || (hasMode && mode === 'M'))
-      return { control: relaySwitch(mac, live, words) };
+      return { control: createRelaySwitch(mac, now, openCloseParams) };
     if (!hasMode || mode !== 'A') return {};
-    if (product === products.thermostatModeProductId) return { state: olderState(status, record) };
-    return { state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(at(status, places.thermostat.relay))]) };
+    if (product === products.thermostatModeProductId) return { state: olderWorkState(status, record) };
+    return {
+      state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(itemAt(status, statusPositions.thermostat.relay))]),
+    };
   };
-  return { ...thermostatReading(record, live), ...right() };
+  return { ...thermostatReading(record, now), ...createRightSide() };
 }
 
-function thermostatV2(record: DeviceRecord, live: Now): Part {
+function thermostatV2Tile(record: DeviceRecord, now: TileState): ClassTile {
   const { macAddress: mac, productBusinessId: product } = record;
-  if (product === products.thermostatPlainProductId) return plain;
-  const { status } = live;
-  const place = places.regulator;
-  const mode = textOf(at(status, place.mode));
-  const isOff = is(at(status, place.power), 0);
-  const right = (): Part => {
+  if (product === products.thermostatPlainProductId) return iconOnlyTile;
+  const { status } = now;
+  const positions = statusPositions.regulator;
+  const mode = textOf(itemAt(status, positions.mode));
+  const isOff = isCode(itemAt(status, positions.power), 0);
+  const createRightSide = (): ClassTile => {
     if (product === products.thermostatPoffProductId && isOff)
-      return { control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', tap: appwt(mac, 'e_stop', 1) } };
+      return {
+        control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', onTap: createCommand(mac, 'e_stop', 1) },
+      };
     // Regulators. Where thermostats have their emergency stop, these say whether an alarm stops the output.
-    if (mode === '0' || mode === '2') return { state: huoQuGongZuoZhuangTaiTuBiao(at(status, place.work)) };
+    if (mode === '0' || mode === '2') return { state: huoQuGongZuoZhuangTaiTuBiao(itemAt(status, positions.work)) };
     if (mode === '1') {
-      const refusal =
-        isSet(at(status, place.shutdown)) && isSet(at(status, place.fault))
+      const refusalKey =
+        isSet(itemAt(status, positions.shutdown)) && isSet(itemAt(status, positions.fault))
           ? 'INDEXWENDU01处于报警状态'
           : isOff
             ? '关机状态无法操作'
             : undefined;
-      return { control: relaySwitch(mac, live, [1, 0], refusal) };
+      return { control: createRelaySwitch(mac, now, [1, 0], refusalKey) };
     }
-    if (isStopped(status)) return { control: released(mac) };
-    if (mode === 'M') return { control: relaySwitch(mac, live, words) };
-    return mode === 'A' ? { state: olderState(status, record) } : {};
+    if (isStopped(status)) return { control: createEmergencyStop(mac) };
+    if (mode === 'M') return { control: createRelaySwitch(mac, now, openCloseParams) };
+    return mode === 'A' ? { state: olderWorkState(status, record) } : {};
   };
-  return { ...thermostatReading(record, live), ...right() };
+  return { ...thermostatReading(record, now), ...createRightSide() };
 }
 
-function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
-  const offline = { wide: true };
-  if (!status) return { wide: true, offline };
-  const place = places.channel;
-  const channel = ({ nickName }: DeviceRecord, n: number): Channel => {
-    const own = at(status, n);
-    const [unit, mode, fault] = [at(own, place.unit), at(own, place.mode), at(own, place.fault)];
+function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceState): ClassTile {
+  const offline = { isWide: true };
+  if (!status) return { isWide: true, offline };
+  const positions = statusPositions.channel;
+  const createChannel = ({ nickName }: DeviceRecord, n: number): Channel => {
+    const channelStatus = itemAt(status, n);
+    const [unit, mode, fault] = [
+      itemAt(channelStatus, positions.unit),
+      itemAt(channelStatus, positions.mode),
+      itemAt(channelStatus, positions.fault),
+    ];
     return {
       name: nickName,
-      chip: is(fault, 0)
+      chip: isCode(fault, 0)
         ? { text: t('正常'), tone: 'good' }
         : isSet(fault)
           ? faultChip(getYiChangZhuangTai(fault))
           : undefined,
-      reading: readingOf(splitNumber(at(own, place.reading)), unitSign(unit, '°F', '')),
-      state: is(mode, 0) || is(mode, 2) ? huoQuGongZuoZhuangTaiImg(at(own, place.work)) : undefined,
-      relay: is(mode, 1) ? is(at(own, place.output), 1) : undefined,
+      reading: createReading(splitNumber(itemAt(channelStatus, positions.reading)), unitSymbol(unit, '°F', '')),
+      state:
+        isCode(mode, 0) || isCode(mode, 2)
+          ? huoQuGongZuoZhuangTaiImg(itemAt(channelStatus, positions.work))
+          : undefined,
+      relay: isCode(mode, 1) ? isCode(itemAt(channelStatus, positions.output), 1) : undefined,
     };
   };
   return {
-    wide: true,
+    isWide: true,
     offline,
-    alarm: [0, 1].some(n => isSet(at(at(status, n), place.fault))),
-    channels: (childDevices ?? []).map(channel),
+    hasAlarm: [0, 1].some(n => isSet(itemAt(itemAt(status, n), positions.fault))),
+    channels: (childDevices ?? []).map(createChannel),
   };
 }
 
 // Power supplies and meters
 
 /** What is neither on nor off stays as it is. */
-const opposite = (output: number) => (output === 0 ? 1 : output === 1 ? 0 : output);
+const oppositeOutput = (output: number) => (output === 0 ? 1 : output === 1 ? 0 : output);
 
-function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Now): Part {
-  const { online, inRange, comError, status } = live;
-  const value = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
+function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, now: TileState): ClassTile {
+  const { online, inRange, comError, status } = now;
+  const formatValue = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
   const supply = readSupply(status);
-  const code = at(status, registers.alarm.at);
+  const code = itemAt(status, registers.alarm.at);
   const alarm = getDianYuanYiChang(code);
-  const chips: Chip[] = inRange ? [{ picture: 'bluetooth', tone: 'cool' }] : [];
+  const chips: Chip[] = inRange ? [{ icon: 'bluetooth', tone: 'cool' }] : [];
   if (comError) chips.push({ text: t('通讯异常'), tone: 'bad' });
   else if (isSet(code) && alarm !== '') chips.push(faultChip(alarm));
 
-  const output = live.turned ?? supply.ONOFF;
-  const poweredOff = supply.standby === 1;
-  const command = (method: string, param: number): Tap => {
+  const output = now.chosenState ?? supply.ONOFF;
+  const isPoweredOff = supply.standby === 1;
+  const createPowerCommand = (method: string, param: number): TapAction => {
     return list => {
-      list.send('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${time()}}`);
+      list.send('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
       const add = deviceAddress ?? null;
-      list.send('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${time()}}`);
+      list.send('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`);
     };
   };
   const mode = getDianYuanGongZuoMoShi(supply.mode);
-  const [word, tone] =
+  const [outputText, tone] =
     output === 1 ? (['ON', 'good'] as const) : output === 0 ? (['OFF', 'bad'] as const) : (['', 'violet'] as const);
   return {
     online: online || inRange,
     chips,
-    lines: [{ text: `${value(plainOf(supply, 'voltage'))}V` }, { text: `${value(plainOf(supply, 'current'))}A` }],
-    control: poweredOff
-      ? { kind: 'output', lines: ['POFF'], tone: 'violet', tap: command('DEVICE', 1) }
+    lines: [
+      { text: `${formatValue(registerValue(supply, 'voltage'))}V` },
+      { text: `${formatValue(registerValue(supply, 'current'))}A` },
+    ],
+    control: isPoweredOff
+      ? { kind: 'output', lines: ['POFF'], tone: 'violet', onTap: createPowerCommand('DEVICE', 1) }
       : output !== undefined
         ? {
             kind: 'output',
-            lines: [mode, word].filter(Boolean),
+            lines: [mode, outputText].filter(Boolean),
             tone,
-            is: output,
-            next: opposite(output),
-            tap: command('ONOFF', opposite(output)),
+            currentState: output,
+            nextState: oppositeOutput(output),
+            onTap: createPowerCommand('ONOFF', oppositeOutput(output)),
           }
         : undefined,
   };
 }
 
-const move = (record: DeviceRecord): Tool => ({
-  picture: 'move',
+const moveButton = (record: DeviceRecord): ToolButton => ({
+  icon: 'move',
   label: 'SC1000145',
-  tap: list => list.yiDongSheBei(record),
+  onTap: list => list.yiDongSheBei(record),
 });
-const sharer = (record: DeviceRecord): Tool[] =>
-  record.share ? [{ picture: 'share', label: 'SC1000142', tap: list => list.fenXiangRen(record) }] : [];
+const shareButtons = (record: DeviceRecord): ToolButton[] =>
+  record.share ? [{ icon: 'share', label: 'SC1000142', onTap: list => list.fenXiangRen(record) }] : [];
 
-function acPowerMeter(record: DeviceRecord, { comError, status }: Live): Part {
-  const tools = [move(record), ...sharer(record)];
-  const place = places.acMeter;
-  const value = (position: number, decimals: number, unit: string) => {
-    const text = scaled(at(status, position), decimals, decimals);
+function acPowerMeterTile(record: DeviceRecord, { comError, status }: DeviceState): ClassTile {
+  const tools = [moveButton(record), ...shareButtons(record)];
+  const positions = statusPositions.acMeter;
+  const formatValue = (position: number, decimals: number, unit: string) => {
+    const text = shiftAndRound(itemAt(status, position), decimals, decimals);
     return { text: text === undefined ? '--' : text + unit };
   };
-  const refresh: Tool = {
-    picture: 'refresh',
+  const refreshButton: ToolButton = {
+    icon: 'refresh',
     label: '刷新',
-    tap: list => list.chaXunDianLiuDianYa(record.macAddress),
+    onTap: list => list.chaXunDianLiuDianYa(record.macAddress),
   };
   return {
-    ground: isSet(at(status, place.alarm)) ? 'bad' : undefined,
+    background: isSet(itemAt(status, positions.alarm)) ? 'bad' : undefined,
     lines: comError
       ? [{ text: '----' }, { text: '---- ' }]
-      : [value(place.voltage, 2, 'V'), value(place.current, 3, 'A')],
-    tools: [...tools, refresh],
-    footer: true,
-    offline: { tools, footer: true },
+      : [formatValue(positions.voltage, 2, 'V'), formatValue(positions.current, 3, 'A')],
+    tools: [...tools, refreshButton],
+    hasOpenButton: true,
+    offline: { tools, hasOpenButton: true },
   };
 }
 
-function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
-  const place = places.heatingPad;
-  const heats = at(status, place.on) === 1;
-  const value = (label: TextKey, position: number) => {
-    const degrees = textOf(at(status, position));
-    return { text: joined(t(label), ':', degrees === undefined ? '--' : `${degrees}℃`) };
+function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState): ClassTile {
+  const positions = statusPositions.heatingPad;
+  const isHeating = itemAt(status, positions.on) === 1;
+  const formatTemperature = (label: TextKey, position: number) => {
+    const degrees = textOf(itemAt(status, position));
+    return { text: joinTexts(t(label), ':', degrees === undefined ? '--' : `${degrees}℃`) };
   };
-  const lines = [value('INDEXWENDU01当前', place.reading), value('DIANRETAN设定', place.setPoint)];
-  const tools = [move(record), ...sharer(record)];
+  const lines = [
+    formatTemperature('INDEXWENDU01当前', positions.reading),
+    formatTemperature('DIANRETAN设定', positions.setPoint),
+  ];
+  const tools = [moveButton(record), ...shareButtons(record)];
   return {
-    ground: isSet(at(status, place.fault)) ? 'bad' : comError ? 'accent' : undefined,
-    chips: [heats ? { text: t('DIANRETAN加热中'), tone: 'accent' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
+    background: isSet(itemAt(status, positions.fault)) ? 'bad' : comError ? 'accent' : undefined,
+    chips: [isHeating ? { text: t('DIANRETAN加热中'), tone: 'accent' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
     lines,
     tools,
-    footer: true,
-    offline: { lines, tools, footer: true },
+    hasOpenButton: true,
+    offline: { lines, tools, hasOpenButton: true },
   };
 }
 
 // Generators and speakers
 
-function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status, turned }: Now): Part {
-  const { powered, running, channels } = places.generator;
-  const now = turned ?? (is(at(status, powered), 1) ? 1 + Number(is(at(status, running), 1)) : 0);
-  const channel = ({ range, frequency, duty }: (typeof channels)[number]) => {
-    if (!status) return { text: '0', aside: '0%' };
+function pwmGeneratorTile(
+  { macAddress: mac, controllerURL }: DeviceRecord,
+  { status, chosenState }: TileState,
+): ClassTile {
+  const { powered, running, channels } = statusPositions.generator;
+  const currentState =
+    chosenState ?? (isCode(itemAt(status, powered), 1) ? 1 + Number(isCode(itemAt(status, running), 1)) : 0);
+  const formatChannel = ({ range, frequency, duty }: (typeof channels)[number]) => {
+    if (!status) return { text: '0', endText: '0%' };
     return {
-      text: xianShiZhi(at(status, range), at(status, frequency)),
-      aside: `${scaled(at(status, duty), 1, 1) ?? '--'}%`,
+      text: xianShiZhi(itemAt(status, range), itemAt(status, frequency)),
+      endText: `${shiftAndRound(itemAt(status, duty), 1, 1) ?? '--'}%`,
     };
   };
-  const first = { ...channel(channels[0]), tone: 'teal' } as const;
+  const firstLine = { ...formatChannel(channels[0]), tone: 'teal' } as const;
   return {
     // Both kinds share their classes; the single one has its lamps where a second channel would be.
     lines:
       controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen'
-        ? [first]
-        : [first, { ...channel(channels[1]), tone: 'accent' }],
+        ? [firstLine]
+        : [firstLine, { ...formatChannel(channels[1]), tone: 'accent' }],
     control: {
       kind: 'run',
-      is: now,
+      currentState: currentState,
       // There is no way to switch the generator off from here.
-      next: now === 1 ? 2 : 1,
-      tap: list => (now ? list.sheBeiSet(mac, 'ONOFF', now === 1 ? 1 : 0) : list.sheBeiSet(mac, 'DEVICE', 1)),
+      nextState: currentState === 1 ? 2 : 1,
+      onTap: list =>
+        currentState ? list.sheBeiSet(mac, 'ONOFF', currentState === 1 ? 1 : 0) : list.sheBeiSet(mac, 'DEVICE', 1),
     },
   };
 }
 
-const speaker = ({ businessId }: DeviceRecord): Part => ({
+const speakerTile = ({ businessId }: DeviceRecord): ClassTile => ({
   online: true,
-  picture: 'speaker',
-  tools: [
-    { picture: 'delete', label: '删除', tone: 'bad', tap: list => list.removeBlueDeviceLocalStorage(businessId) },
-  ],
+  icon: 'speaker',
+  tools: [{ icon: 'delete', label: '删除', tone: 'bad', onTap: list => list.removeBlueDeviceLocalStorage(businessId) }],
 });
 
-const tiles: Record<DeviceClass, (record: DeviceRecord, live: Now) => Part> = {
-  relaySwitchClassId: relay,
-  motorControllerClassId: motor,
-  thSensorClassId: sensor,
-  thermostatClassId: thermostat,
-  thermostatV2ClassId: thermostatV2,
-  thermostatV2bClassId: thermostatV2,
-  multiChannelClassId: multiChannel,
-  powerSupplyClassId: powerSupply,
-  acPowerMeterClassId: acPowerMeter,
-  timeClockClassId: () => plain,
-  pwmGeneratorClassId: pwmGenerator,
-  pwmGeneratorBClassId: pwmGenerator,
-  weatherClockClassId: () => ({ picture: 'weather' }),
-  heatingPadClassId: heatingPad,
-  speaker,
+const tilesByClass: Record<DeviceClass, (record: DeviceRecord, live: TileState) => ClassTile> = {
+  relaySwitchClassId: relayTile,
+  motorControllerClassId: motorTile,
+  thSensorClassId: sensorTile,
+  thermostatClassId: thermostatTile,
+  thermostatV2ClassId: thermostatV2Tile,
+  thermostatV2bClassId: thermostatV2Tile,
+  multiChannelClassId: multiChannelTile,
+  powerSupplyClassId: powerSupplyTile,
+  acPowerMeterClassId: acPowerMeterTile,
+  timeClockClassId: () => iconOnlyTile,
+  pwmGeneratorClassId: pwmGeneratorTile,
+  pwmGeneratorBClassId: pwmGeneratorTile,
+  weatherClockClassId: () => ({ icon: 'weather' }),
+  heatingPadClassId: heatingPadTile,
+  speaker: speakerTile,
 };
 
 /** Nothing for a product that this app is too old for. */
-export function tileOf(record: DeviceRecord, now: Now): Tile | undefined {
-  const kind = classOf(record);
-  if (!kind) return undefined;
-  const { offline, ...content } = tiles[kind](record, now);
+export function createTile(record: DeviceRecord, now: TileState): Tile | undefined {
+  const deviceClass = deviceClassOf(record);
+  if (!deviceClass) return undefined;
+  const { offline, ...content } = tilesByClass[deviceClass](record, now);
   const online = content.online ?? now.online;
-  const chips: Chip[] = now.unknown ? [] : [{ text: t('离线'), tone: 'quiet' }];
-  const shown = online ? content : { chips, ...offline };
+  const chips: Chip[] = now.isOnlineUnknown ? [] : [{ text: t('离线'), tone: 'quiet' }];
+  const shownContent = online ? content : { chips, ...offline };
   // The list shows no category beside a speaker, only the number that follows it.
-  const name = kind === 'speaker' ? `${record.nickName}1` : record.nickName;
-  return { chips: [], readings: [], lines: [], channels: [], tools: [], ...shown, online, unknown: now.unknown, name };
+  const name = deviceClass === 'speaker' ? `${record.nickName}1` : record.nickName;
+  return {
+    chips: [],
+    readings: [],
+    lines: [],
+    channels: [],
+    tools: [],
+    ...shownContent,
+    online,
+    isOnlineUnknown: now.isOnlineUnknown,
+    name,
+  };
 }

@@ -1,51 +1,54 @@
 /** How often a device uploads its records, the credits that it takes to change that, and the account's orders. */
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
-import { ifLost } from '../../../shell/links/early';
+import { rollBackIfLost } from '../../../shell/links/optimistic';
 import type { Report } from '../../../shell/links/report';
 import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/counts';
-import { orderList } from '../../kit/credits/orders';
+import { createOrderList } from '../../kit/credits/orders';
 import { Draft } from '../../kit/entry/Draft';
-import { Busy } from '../../kit/line/Busy';
-import { DeviceLink, presenceOf } from '../../kit/line/DeviceLink';
-import { Unconfirmed } from '../../kit/line/Unconfirmed';
-import { at, is, textOf } from '../../kit/readings/readings';
+import { BusyOverlay } from '../../kit/link/BusyOverlay';
+import { DeviceLink, presenceHandler } from '../../kit/link/DeviceLink';
+import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
+import { itemAt, isCode, textOf } from '../../kit/readings/readings';
 import type { Dialect } from './dialects';
 
 /** Minutes or seconds. */
 type Unit = 'M' | 'S';
-const onWire = { M: 1, S: 0 };
+const wireUnits = { M: 1, S: 0 };
 
 export type FrequencyParams = CreditParams & { macAddress: string };
 
 export class UploadFrequency extends Screen<FrequencyParams> {
   private readonly mac = this.params.macAddress ?? '';
-  readonly state = watched({ dangQianShengYuCiShu: undefined as number | '--' | undefined });
+  readonly state = observableState({ dangQianShengYuCiShu: undefined as number | '--' | undefined });
   /** The unit is nothing until the device has told. */
   readonly form = new Draft({ pinCiDanWei: undefined as Unit | undefined, pinCiValue: '--' });
   /** Without it there is no page. */
-  private readonly firstWord = new Unconfirmed(this, () => this.getAlislsMQ());
-  readonly busy = new Busy(this, { toast: true });
-  readonly orders = orderList(this);
+  private readonly firstReport = new PendingConfirmation(this, () => this.getAlislsMQ());
+  readonly busy = new BusyOverlay(this, { toast: true });
+  readonly orders = createOrderList(this);
   private readonly link: DeviceLink;
 
   constructor(
-    place: Place<FrequencyParams>,
+    navigation: ScreenNavigation<FrequencyParams>,
     readonly dialect: Dialect,
   ) {
-    super(place);
+    super(navigation);
     this.link = new DeviceLink(this, {
-      connectQjMqtt: () => this.link.subscribe(dialect.from + this.mac, 0),
-      reports: { ...presenceOf(this.mac), [dialect.from + this.mac]: report => this.reported(report) },
+      connectQjMqtt: () => this.link.subscribe(dialect.reportTopic + this.mac, 0),
+      reportHandlers: {
+        ...presenceHandler(this.mac),
+        [dialect.reportTopic + this.mac]: report => this.applyReport(report),
+      },
     });
   }
 
-  protected override open() {
+  protected override onOpen() {
     void this.getCurUserLogSurplusCount();
     void this.orders.getLogs();
-    this.firstWord.changed();
+    this.firstReport.markSent();
     this.link.open();
-    this.link.whenLinked(() => this.getAlislsMQ(), { lacks: () => !this.form.told.pinCiDanWei });
+    this.link.onConnected(() => this.getAlislsMQ(), { needsData: () => !this.form.reported.pinCiDanWei });
     this.listen('refGouMaiPinCi', () => {
       void this.getCurUserLogSurplusCount();
       this.orders.reload();
@@ -59,18 +62,20 @@ export class UploadFrequency extends Screen<FrequencyParams> {
 
   /** At the opening and after a silence, but not with a change that had to wait: the answer would be taken for that to the change. */
   private getAlislsMQ() {
-    const { to, read, readQos } = this.dialect;
-    this.link.publish(to + this.mac, read(), readQos);
+    const { commandTopic, formatQuery, queryQos } = this.dialect;
+    this.link.publish(commandTopic + this.mac, formatQuery(), queryQos);
   }
 
-  private reported(report: Report) {
-    const { method, list, valueAt } = this.dialect;
+  private applyReport(report: Report) {
+    const { method, listField, valueAt } = this.dialect;
     if (method && report['method'] !== method) return;
-    const pinCiDanWei = (['M', 'S'] as const).find(unit => is(at(report[list], valueAt + 1), onWire[unit]));
+    const pinCiDanWei = (['M', 'S'] as const).find(unit =>
+      isCode(itemAt(report[listField], valueAt + 1), wireUnits[unit]),
+    );
     if (!pinCiDanWei) return;
-    this.firstWord.told();
-    this.form.reported({ pinCiDanWei, pinCiValue: textOf(at(report[list], valueAt)) ?? '--' });
-    this.busy.answered();
+    this.firstReport.markConfirmed();
+    this.form.applyReport({ pinCiDanWei, pinCiValue: textOf(itemAt(report[listField], valueAt)) ?? '--' });
+    this.busy.hide();
   }
 
   get hasCredits(): boolean {
@@ -81,38 +86,39 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     return globals.isGuangGaoOpen && globals.curUserPhone.startsWith('+86');
   }
 
-  get most(): number {
-    return this.form.shown.pinCiDanWei === 'M' ? this.dialect.mostMinutes : 60;
+  get maxValue(): number {
+    return this.form.values.pinCiDanWei === 'M' ? this.dialect.maxMinutes : 60;
   }
 
   chooseUnit(pinCiDanWei: Unit) {
-    if (pinCiDanWei === this.form.shown.pinCiDanWei) return;
+    if (pinCiDanWei === this.form.values.pinCiDanWei) return;
     this.form.change({ pinCiDanWei });
     this.wenDuSheBeiSet(pinCiDanWei === 'M' ? 5 : 60);
   }
 
-  slide(value: number) {
-    this.form.change({ pinCiDanWei: this.form.shown.pinCiDanWei, pinCiValue: String(value) });
+  previewValue(value: number) {
+    this.form.change({ pinCiDanWei: this.form.values.pinCiDanWei, pinCiValue: String(value) });
   }
 
   /** In the unit that is shown. */
   wenDuSheBeiSet(value: number) {
     const { form, link, dialect } = this;
-    const pair = `[${value},${onWire[form.shown.pinCiDanWei!]}]`;
-    const send = () => link.command(() => link.publish(dialect.to + this.mac, dialect.set(pair)));
+    const valueAndUnit = `[${value},${wireUnits[form.values.pinCiDanWei!]}]`;
+    const send = () =>
+      link.command(() => link.publish(dialect.commandTopic + this.mac, dialect.formatCommand(valueAndUnit)));
     this.busy.caoZuoZhongEnable();
-    ifLost(
-      () => form.drop(),
+    rollBackIfLost(
+      () => form.clearChanges(),
       () => form.send(send),
     );
   }
 
   buy() {
     const { sheBeiBusinessId, productBusinessId } = this.params;
-    this.place.navigate('SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId, productBusinessId });
+    this.navigation.navigate('SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId, productBusinessId });
   }
 
   watchVideo() {
-    this.place.navigate('JiLiShiPinScreen', { jiLiType: 'RZ', productBusinessId: this.params.productBusinessId });
+    this.navigation.navigate('JiLiShiPinScreen', { jiLiType: 'RZ', productBusinessId: this.params.productBusinessId });
   }
 }

@@ -3,86 +3,86 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { clamp } from '../../../shell/clamp';
-import { joined, t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
-import { Card, CardHead } from '../../../widgets/Page';
+import { joinTexts, t } from '../../../shell/i18n';
+import { usePageSize } from '../../../widgets/usePageSize';
+import { Card, CardHeader } from '../../../widgets/Page';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
-import { Balance } from '../../kit/credits/Balance';
-import { dottedOrder, OrderHead, plainOrder } from '../../kit/credits/OrderRows';
-import { BusyCover } from '../../kit/line/BusyCover';
+import { colors, font, radius, cardPadding } from '../../../widgets/theme';
+import { CreditBalance } from '../../kit/credits/CreditBalance';
+import { renderDottedOrder, OrderHead, renderPlainOrder } from '../../kit/credits/OrderRows';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { ChoiceRow } from '../../kit/page/ChoiceRow';
 import { numberOf } from '../../kit/readings/numberOf';
-import { DataLoading, GrowingListView } from '../../kit/lists/GrowingListView';
+import { LoadingIndicator, PagedListView } from '../../kit/lists/PagedListView';
 import { dialects } from './dialects';
 import { UploadFrequency } from './UploadFrequency';
 
 interface Props {
   screen: UploadFrequency;
-  flat: boolean;
+  isFlat: boolean;
 }
 
 /** On a lower window the two cards would leave the orders no room. */
-const roomForAll = 780;
+const minStickyHeight = 780;
 
-const Section = ({ title, flat, children }: { title: string; flat: boolean; children: ReactNode }) => (
-  <Card style={flat && styles.flat}>
-    <CardHead title={title} />
+const Section = ({ title, isFlat, children }: { title: string; isFlat: boolean; children: ReactNode }) => (
+  <Card style={isFlat && styles.flat}>
+    <CardHeader title={title} />
     {children}
   </Card>
 );
 
-const Credits = observer(({ screen, flat }: Props) => (
-  <Balance
-    label={t('ALISLSINDEX您当前的可用次数为') + (flat ? ':' : '')}
+const Credits = observer(({ screen, isFlat }: Props) => (
+  <CreditBalance
+    label={t('ALISLSINDEX您当前的可用次数为') + (isFlat ? ':' : '')}
     count={String(screen.state.dangQianShengYuCiShu ?? '--')}
     unit={t('ALISLSINDEX次')}
-    oneLine={flat}
-    buy={t('ALISLSINDEX立即购买')}
+    isOneLine={isFlat}
+    buyText={t('ALISLSINDEX立即购买')}
     onBuy={() => screen.buy()}
-    onWatch={screen.offersVideo ? () => screen.watchVideo() : undefined}
+    onWatchVideo={screen.offersVideo ? () => screen.watchVideo() : undefined}
   />
 ));
 
-const Controls = observer(({ screen, flat }: Props) => {
-  if (screen.state.dangQianShengYuCiShu === undefined) return <DataLoading />;
+const Controls = observer(({ screen, isFlat }: Props) => {
+  if (screen.state.dangQianShengYuCiShu === undefined) return <LoadingIndicator />;
   if (!screen.hasCredits)
     return (
       <View style={styles.tip}>
         <Text style={styles.tipText}>{t('ALISLSINDEX您当前剩余次数不足只能使用默认五分钟一次频率')}</Text>
       </View>
     );
-  const { most, form } = screen;
-  const { pinCiDanWei: unit = 'M', pinCiValue } = form.shown;
-  const words = { M: t('ALISLSINDEX分钟'), S: t('ALISLSINDEX秒钟') };
+  const { maxValue, form } = screen;
+  const { pinCiDanWei: unit = 'M', pinCiValue } = form.values;
+  const unitNames = { M: t('ALISLSINDEX分钟'), S: t('ALISLSINDEX秒钟') };
   return (
     <>
       <ChoiceRow
-        label={t('ALISLSINDEX时间单位') + (flat ? ':' : '')}
-        choices={(['M', 'S'] as const).map(value => ({ value, label: words[value] }))}
-        marked={unit}
+        label={t('ALISLSINDEX时间单位') + (isFlat ? ':' : '')}
+        choices={(['M', 'S'] as const).map(value => ({ value, label: unitNames[value] }))}
+        selected={unit}
         onChoice={choice => screen.chooseUnit(choice)}
       />
-      <View style={[styles.interval, flat && styles.line]}>
+      <View style={[styles.interval, isFlat && styles.line]}>
         <View style={styles.line}>
-          <Text style={flat ? styles.caption : styles.every} testID="interval">
-            {joined(flat ? `${words[unit]}:` : '', `${t('ALISLSINDEX每')} ${pinCiValue} ${words[unit]}`)}
+          <Text style={isFlat ? styles.caption : styles.every} testID="interval">
+            {joinTexts(isFlat ? `${unitNames[unit]}:` : '', `${t('ALISLSINDEX每')} ${pinCiValue} ${unitNames[unit]}`)}
           </Text>
-          {flat ? null : <Text style={styles.range}>1 - {most}</Text>}
+          {isFlat ? null : <Text style={styles.range}>1 - {maxValue}</Text>}
         </View>
-        <View style={[styles.slider, flat && styles.fill]}>
+        <View style={[styles.slider, isFlat && styles.fill]}>
           <Slider
             key={unit}
             label={t('ALISLSINDEX频次调整')}
-            value={clamp(numberOf(pinCiValue) || 1, 1, most)}
+            value={clamp(numberOf(pinCiValue) || 1, 1, maxValue)}
             minimumValue={1}
-            maximumValue={most}
-            onValueChange={value => screen.slide(value)}
+            maximumValue={maxValue}
+            onValueChange={value => screen.previewValue(value)}
             onSlidingComplete={value => screen.wenDuSheBeiSet(value)}
-            onSlidingCancel={() => form.drop()}
+            onSlidingCancel={() => form.clearChanges()}
             testID="interval-slider"
           />
         </View>
@@ -91,49 +91,49 @@ const Controls = observer(({ screen, flat }: Props) => {
   );
 });
 
-const Content = ({ screen, flat }: Props) => (
-  <GrowingListView
+const Content = ({ screen, isFlat }: Props) => (
+  <PagedListView
     list={screen.orders}
-    flat={flat}
-    pinned={useColumn().height >= roomForAll}
-    above={
+    fullWidth={isFlat}
+    stickyHeader={usePageSize().height >= minStickyHeight}
+    pageHeader={
       <>
-        <Section title={t('ALISLSINDEX当前剩余')} flat={flat}>
-          <Credits screen={screen} flat={flat} />
+        <Section title={t('ALISLSINDEX当前剩余')} isFlat={isFlat}>
+          <Credits screen={screen} isFlat={isFlat} />
         </Section>
-        <Section title={t('ALISLSINDEX频次调整')} flat={flat}>
-          <Controls screen={screen} flat={flat} />
+        <Section title={t('ALISLSINDEX频次调整')} isFlat={isFlat}>
+          <Controls screen={screen} isFlat={isFlat} />
         </Section>
       </>
     }
-    head={
+    listHeader={
       <>
-        <CardHead title={t('ALISLSINDEX历史购买记录')} />
+        <CardHeader title={t('ALISLSINDEX历史购买记录')} />
         <OrderHead />
       </>
     }
-    row={flat ? plainOrder : dottedOrder}
+    renderRow={isFlat ? renderPlainOrder : renderDottedOrder}
   />
 );
 
 const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
-  screen.form.told.pinCiDanWei ? (
+  screen.form.reported.pinCiDanWei ? (
     <>
-      <Content screen={screen} flat={screen.dialect.layout === 'flat'} />
-      <BusyCover busy={screen.busy} firm />
+      <Content screen={screen} isFlat={screen.dialect.layout === 'flat'} />
+      <BusyOverlayView busy={screen.busy} notDismissible />
     </>
   ) : (
     <View style={styles.loading}>
-      <DataLoading />
+      <LoadingIndicator />
     </View>
   );
 
-export default asScreens(UploadFrequency, UploadFrequencyView, dialects);
+export default createScreenVariants(UploadFrequency, UploadFrequencyView, dialects);
 
 const styles = StyleSheet.create({
   loading: { flex: 1, justifyContent: 'center', backgroundColor: colors.page },
   flat: { borderRadius: 0, marginBottom: 8 },
-  tip: { marginBottom: space, padding: 12, borderRadius: radius.field, backgroundColor: colors.accentSoft },
+  tip: { marginBottom: cardPadding, padding: 12, borderRadius: radius.field, backgroundColor: colors.accentSoft },
   tipText: { color: colors.accentDeep, fontSize: font.small, lineHeight: 20 },
   interval: { paddingTop: 12, paddingBottom: 8 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },

@@ -3,31 +3,31 @@ import { DateUtils } from '../../../shell/dates';
 
 export interface Dialect {
   /** Topics, without the device's address. */
-  to: string;
-  from: string;
-  read: () => string;
-  readQos: 0 | 1;
+  commandTopic: string;
+  reportTopic: string;
+  formatQuery: () => string;
+  queryQos: 0 | 1;
   /** Only replies of this method count; without it all do. */
   method?: string;
   /** The reply's list, and where in it the value stands. The unit follows it. */
-  list: 'param' | 'ali';
+  listField: 'param' | 'ali';
   valueAt: number;
-  set: (pair: string) => string;
-  mostMinutes: number;
+  formatCommand: (pair: string) => string;
+  maxMinutes: number;
   layout: 'cards' | 'flat';
 }
 
-const now = DateUtils.getTimeStamp;
+const timestamp = DateUtils.getTimeStamp;
 
 const thermostat: Dialect = {
-  to: 'APPWT',
-  from: 'PROWT',
-  read: () => `{"method":"find","param":"", "time":${now()}}`,
-  readQos: 1,
-  list: 'param',
+  commandTopic: 'APPWT',
+  reportTopic: 'PROWT',
+  formatQuery: () => `{"method":"find","param":"", "time":${timestamp()}}`,
+  queryQos: 1,
+  listField: 'param',
   valueAt: 16,
-  set: pair => `{"method":"alilog","param":${pair}, "time":${now()}}`,
-  mostMinutes: 5,
+  formatCommand: pair => `{"method":"alilog","param":${pair}, "time":${timestamp()}}`,
+  maxMinutes: 5,
   layout: 'cards',
 };
 
@@ -35,33 +35,33 @@ export const dialects = {
   thermostat,
   coldStore: {
     ...thermostat,
-    read: () => `{"method":"setting","param":"", "time":${now()}}`,
+    formatQuery: () => `{"method":"setting","param":"", "time":${timestamp()}}`,
     method: 'setting',
     valueAt: 3,
     layout: 'flat',
   },
   /** First-generation supplies and the AC meter: their Wi-Fi module keeps it. */
   wifiModule: {
-    to: 'wifimodulewrite',
-    from: 'wifimodulereturn',
-    read: () => '{"method":"rd"}',
-    readQos: 1,
-    list: 'ali',
+    commandTopic: 'wifimodulewrite',
+    reportTopic: 'wifimodulereturn',
+    formatQuery: () => '{"method":"rd"}',
+    queryQos: 1,
+    listField: 'ali',
     valueAt: 0,
-    set: pair => `{"method":"alilog","param":${pair}}`,
-    mostMinutes: 5,
+    formatCommand: pair => `{"method":"alilog","param":${pair}}`,
+    maxMinutes: 5,
     layout: 'cards',
   },
   secondGeneration: {
-    to: 'APPWT',
-    from: 'PROWT',
-    read: () => `{"method":"ralilog","param":0,"time":${now()}}`,
-    readQos: 0,
+    commandTopic: 'APPWT',
+    reportTopic: 'PROWT',
+    formatQuery: () => `{"method":"ralilog","param":0,"time":${timestamp()}}`,
+    queryQos: 0,
     method: 'alilog',
-    list: 'param',
+    listField: 'param',
     valueAt: 0,
-    set: pair => `{"method":"walilog","param":${pair}}`,
-    mostMinutes: 60,
+    formatCommand: pair => `{"method":"walilog","param":${pair}}`,
+    maxMinutes: 60,
     layout: 'cards',
   },
 } satisfies Record<string, Dialect>;

@@ -1,34 +1,34 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { brokerSteps, testBackEnd, testBroker, testPlace, toasted } from '../../../testing/desk';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { dialects } from './dialects';
 import { type FrequencyParams, UploadFrequency } from './UploadFrequency';
 
 const mac = 'A4:0B';
 const count = '/api/userDevice/getCurUserLogSurplusCount';
-let broker: ReturnType<typeof testBroker>;
-let backEnd: ReturnType<typeof testBackEnd>;
+let broker: ReturnType<typeof mockBroker>;
+let backEnd: ReturnType<typeof mockBackEnd>;
 let screen: UploadFrequency;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
-  speak('en');
-  broker = testBroker();
-  backEnd = testBackEnd({ [count]: { result: 7 } });
+  setLanguage('en');
+  broker = mockBroker();
+  backEnd = mockBackEnd({ [count]: { result: 7 } });
 });
-afterEach(() => screen.end());
+afterEach(() => screen.unmount());
 
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 function open(family: keyof typeof dialects = 'secondGeneration') {
   const params = { macAddress: mac, sheBeiBusinessId: 'd', productBusinessId: 'p' };
-  screen = new UploadFrequency(testPlace<FrequencyParams>(params), dialects[family]);
-  screen.begin();
+  screen = new UploadFrequency(mockNavigation<FrequencyParams>(params), dialects[family]);
+  screen.mount();
 }
-const shown = () => screen.form.shown.pinCiValue + screen.form.shown.pinCiDanWei;
-const report = (pair: string) => broker.say(`PROWT${mac}`, `{"method":"alilog","param":[${pair}]}`);
+const shownInterval = () => screen.form.values.pinCiValue + screen.form.values.pinCiDanWei;
+const report = (pair: string) => broker.deliver(`PROWT${mac}`, `{"method":"alilog","param":[${pair}]}`);
 const zeros = (n: number) => '0,'.repeat(n);
 
 test.each([
@@ -75,79 +75,79 @@ test.each([
   },
 ] as const)('$family', ({ family, from, read, others, reply, set, minutes }) => {
   open(family);
-  expect(brokerSteps(mac)).toEqual([`+${from} 0`, read]);
-  for (const text of others) broker.say(from + mac, text);
-  broker.say(`${from}A4:0C`, reply);
-  expect(screen.form.told.pinCiDanWei).toBeUndefined();
-  broker.say(from + mac, reply);
-  expect([shown(), screen.most]).toEqual(['45S', 60]);
+  expect(takeBrokerCalls(mac)).toEqual([`+${from} 0`, read]);
+  for (const text of others) broker.deliver(from + mac, text);
+  broker.deliver(`${from}A4:0C`, reply);
+  expect(screen.form.reported.pinCiDanWei).toBeUndefined();
+  broker.deliver(from + mac, reply);
+  expect([shownInterval(), screen.maxValue]).toEqual(['45S', 60]);
   screen.chooseUnit('S');
   screen.chooseUnit('M');
-  expect([brokerSteps(mac), shown(), screen.most]).toEqual([[set], '45M', minutes]);
+  expect([takeBrokerCalls(mac), shownInterval(), screen.maxValue]).toEqual([[set], '45M', minutes]);
 });
 
 test("a moved slider keeps the user's value until the device answers, with whatever value", async () => {
   open();
   report('5,1');
-  screen.slide(2);
+  screen.previewValue(2);
   report('4,1');
-  expect(shown()).toBe('2M');
+  expect(shownInterval()).toBe('2M');
   screen.wenDuSheBeiSet(2);
-  expect([broker.sent.at(-1)?.text, screen.busy.state.kaiGuanZheZhao]).toEqual([
+  expect([broker.sentMessages.at(-1)?.text, screen.busy.state.kaiGuanZheZhao]).toEqual([
     '{"method":"walilog","param":[2,1]}',
     true,
   ]);
-  await pass(10_000);
-  expect([toasted(), screen.busy.state.kaiGuanZheZhao, shown()]).toEqual(['Operation timeout', false, '2M']);
-  expect(broker.sent.at(-1)?.text).toContain('ralilog');
+  await advanceTime(10_000);
+  expect([takeToast(), screen.busy.state.kaiGuanZheZhao, shownInterval()]).toEqual(['Operation timeout', false, '2M']);
+  expect(broker.sentMessages.at(-1)?.text).toContain('ralilog');
   report('5,1');
-  expect(shown()).toBe('5M');
+  expect(shownInterval()).toBe('5M');
 
   screen.chooseUnit('S');
-  expect(broker.sent.at(-1)?.text).toContain('[60,0]');
+  expect(broker.sentMessages.at(-1)?.text).toContain('[60,0]');
   report('60,0');
-  screen.slide(9);
+  screen.previewValue(9);
   report('3,1');
-  expect([screen.busy.state.kaiGuanZheZhao, shown()]).toEqual([false, '9S']);
+  expect([screen.busy.state.kaiGuanZheZhao, shownInterval()]).toEqual([false, '9S']);
 });
 
 test('without the broker: credits and orders at once, one read when it is back, a change once or never', async () => {
-  broker.up = broker.reachable = false;
+  broker.isUp = broker.isReachable = false;
   open();
-  await pass();
+  await advanceTime();
   expect(backEnd.addresses).toEqual([
     `POST ${count}?type=1&deviceBusinessId=d&productBusinessId=p`,
     'POST /api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20',
   ]);
-  const back = async () => {
-    broker.reachable = true;
+  const reconnect = async () => {
+    broker.isReachable = true;
     mqttInit();
-    await pass();
-    return brokerSteps(mac).map(step => /[rw]alilog|^\+/.exec(step)![0]);
+    await advanceTime();
+    return takeBrokerCalls(mac).map(step => /[rw]alilog|^\+/.exec(step)![0]);
   };
-  expect(await back()).toEqual(['+', 'ralilog']);
+  expect(await reconnect()).toEqual(['+', 'ralilog']);
   report('5,1');
 
-  broker.up = false;
+  broker.isUp = false;
   screen.chooseUnit('S');
   expect(screen.busy.state.kaiGuanZheZhao).toBe(true);
-  expect((await back()).filter(step => step !== '+')).toEqual(['walilog']);
+  expect((await reconnect()).filter(step => step !== '+')).toEqual(['walilog']);
 
-  broker.up = broker.reachable = false;
+  broker.isUp = broker.isReachable = false;
   screen.chooseUnit('M');
-  await pass();
-  expect((await back()).filter(step => step !== '+')).toEqual([]);
+  await advanceTime();
+  expect((await reconnect()).filter(step => step !== '+')).toEqual([]);
 });
 
 test('the controls show only above 0 credits, and an answer without a number changes nothing', async () => {
   backEnd.answers[count] = { success: false, result: null };
   open();
-  await pass();
+  await advanceTime();
   const seen = [[screen.state.dangQianShengYuCiShu, screen.hasCredits]];
   for (const result of [0, 7, null, -20]) {
     backEnd.answers[count] = { result };
     emit('refGouMaiPinCi');
-    await pass();
+    await advanceTime();
     seen.push([screen.state.dangQianShengYuCiShu, screen.hasCredits]);
   }
   expect(seen).toEqual([
@@ -161,10 +161,10 @@ test('the controls show only above 0 credits, and an answer without a number cha
 
 test('a question that the device has missed is put again', async () => {
   open();
-  brokerSteps(mac);
-  await pass(10_000);
-  expect(brokerSteps(mac)).toEqual([expect.stringContaining('ralilog')]);
+  takeBrokerCalls(mac);
+  await advanceTime(10_000);
+  expect(takeBrokerCalls(mac)).toEqual([expect.stringContaining('ralilog')]);
   report('5,1');
-  await pass(20_000);
-  expect(brokerSteps(mac)).toEqual([]);
+  await advanceTime(20_000);
+  expect(takeBrokerCalls(mac)).toEqual([]);
 });

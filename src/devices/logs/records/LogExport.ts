@@ -1,31 +1,31 @@
 /** The steps that exports are made of; each screen takes them in its own order. */
-import { type Screen, watched } from '../../../navigation/Screen';
-import { never } from '../../../platform/waiting';
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { neverResolves } from '../../../platform/timers';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
-import { text } from '../../../shell/backEnd/records';
+import { asText } from '../../../shell/backEnd/records';
 import { aliCount, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { getAllLogPages, type LogRecord } from '../../kit/history/cloudLog';
-import { fenXiangWenJian, writeCsv } from '../../kit/history/csv';
-import { type LogParams, type LogSource, tellRefusal, timeOf } from './logPages';
+import { fenXiangWenJian, writeCsv } from '../../kit/history/writeCsv';
+import { type LogParams, type LogSource, alertRefusal, formatRecordTime } from './logPages';
 
 /** Also over humidity. */
-export const temperatureHead = ['Company:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)'];
+export const temperatureHeader = ['Company:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)'];
 
 /** A record as the cells of a line, its values as they came. */
-export const lineOf =
+export const csvRowOf =
   (...fields: string[]) =>
   (record: LogRecord): string[] => [
-    timeOf(record, 'M/d'),
-    timeOf(record, 'hh:mm:ss'),
-    ...fields.map(name => text(record[name])),
+    formatRecordTime(record, 'M/d'),
+    formatRecordTime(record, 'hh:mm:ss'),
+    ...fields.map(name => asText(record[name])),
   ];
 
-const toastTime = 2000;
+const toastDuration = 2000;
 
 /** As with `Screen.ask`, the steps behind an `await` do not run once the screen has closed. */
 export class LogExport {
-  readonly state = watched({
+  readonly state = observableState({
     waitModalShow: false,
     /** Rows gathered so far; the last run's until the first page of the next. */
     exportSize: 0,
@@ -49,7 +49,7 @@ export class LogExport {
   }
 
   /** What an export that takes credits begins with. Where nobody tells how many there are it gives up, and says so. */
-  async begin(): Promise<boolean> {
+  async startPaidExport(): Promise<boolean> {
     this.show();
     await this.getCurUserLogSurplusCount();
     if (this.dangQianShengYuCiShu !== undefined) return true;
@@ -58,17 +58,17 @@ export class LogExport {
     return false;
   }
 
-  covers(rows: number): boolean {
+  hasCreditsFor(rowCount: number): boolean {
     const credits = this.dangQianShengYuCiShu ?? 0;
-    return credits > 0 && credits >= rows;
+    return credits > 0 && credits >= rowCount;
   }
 
   /** The alert speaks of 100, whatever is missing. */
-  refuse(buy: () => void): void {
+  alertTooFewCredits(onBuy: () => void): void {
     this.hide();
     alert(t('WENDURIZHI次数不足2'), t('WENDURIZHI次数提醒'), [
       { text: t('DIANYUAN取消') },
-      { text: t('ALISLSINDEX立即购买'), onPress: buy },
+      { text: t('ALISLSINDEX立即购买'), onPress: onBuy },
     ]);
   }
 
@@ -76,45 +76,45 @@ export class LogExport {
    * The whole range, or what came before a refusal; or the error of a page without answer. Records are read page by page,
    * so that no long task is left for the end.
    */
-  async gather<T>(
+  async loadRows<T>(
     source: LogSource,
-    read: (record: LogRecord) => T,
-    wanted = () => true,
+    parseRecord: (record: LogRecord) => T,
+    isStillWanted = () => true,
   ): Promise<T[] | { error: string }> {
     const rows: T[] = [];
-    const goOn = () => this.screen.isOpen && wanted();
-    const end = await getAllLogPages(
+    const shouldContinue = () => this.screen.isOpen && isStillWanted();
+    const result = await getAllLogPages(
       { ...source, line: 100, reverse: true, date: new Date().toUTCString() },
-      records => goOn() && (this.state.exportSize = rows.push(...records.map(read))),
-      goOn,
+      records => shouldContinue() && (this.state.exportSize = rows.push(...records.map(parseRecord))),
+      shouldContinue,
     );
-    if (!goOn() || end.kind === 'stopped') return never();
-    if (end.kind === 'refused') tellRefusal(end.answer);
-    if (end.kind !== 'failed') return rows;
+    if (!shouldContinue() || result.kind === 'stopped') return neverResolves();
+    if (result.kind === 'refused') alertRefusal(result.answer);
+    if (result.kind !== 'failed') return rows;
     this.hide();
-    return end;
+    return result;
   }
 
   /**
    * Writes the file, says so, shares it and has its rows deducted. From the moment that it is written, closing the screen
    * sends the deduction at once.
    */
-  async deliver(head: string[], rows: string[][]): Promise<'unwritten' | 'deducted' | 'notDeducted'> {
+  async saveAndShare(headerLines: string[], rows: string[][]): Promise<'unwritten' | 'deducted' | 'notDeducted'> {
     const { screen } = this;
     const { nickName = '', macAddress = '' } = screen.params;
-    const address = await writeCsv(nickName, [...head, ...rows]).catch(() => undefined);
+    const fileAddress = await writeCsv(nickName, [...headerLines, ...rows]).catch(() => undefined);
     this.hide();
-    if (address === undefined) return screen.isOpen ? 'unwritten' : never();
-    const deducted = await new Promise<boolean>(resolve => {
-      const deduct = screen.own(() => resolve(aliCount(macAddress, rows.length)));
+    if (fileAddress === undefined) return screen.isOpen ? 'unwritten' : neverResolves();
+    const isDeducted = await new Promise<boolean>(resolve => {
+      const deduct = screen.addCleanup(() => resolve(aliCount(macAddress, rows.length)));
       if (!screen.isOpen) return;
-      screen.toast(t('WENDURIZHI导出成功') + rows.length, toastTime);
-      screen.later(toastTime, () => {
-        fenXiangWenJian(address);
+      screen.toast(t('WENDURIZHI导出成功') + rows.length, toastDuration);
+      screen.runAfter(toastDuration, () => {
+        fenXiangWenJian(fileAddress);
         deduct();
       });
     });
-    if (!screen.isOpen) return never();
-    return deducted ? 'deducted' : 'notDeducted';
+    if (!screen.isOpen) return neverResolves();
+    return isDeducted ? 'deducted' : 'notDeducted';
   }
 }

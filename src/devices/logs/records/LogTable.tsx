@@ -1,37 +1,46 @@
 /** The page of a log that is listed: the range, perhaps a chart, and the rows under their head. */
 import type { ReactNode } from 'react';
 
-import { type GrowingListProps, GrowingListView } from '../../kit/lists/GrowingListView';
-import type { Column } from '../../kit/lists/Table';
+import { type PagedListViewProps, PagedListView } from '../../kit/lists/PagedListView';
+import type { Column } from '../../kit/lists/TableRow';
 import type { LogExport } from './LogExport';
-import { ExportWait, KeepingNote, LogHead, RangeBar, RangeDialogs } from './LogPieces';
+import { ExportWait, RetentionNote, LogTableHead, RangeBar, RangeDialogs } from './logComponents';
 import type { LogRange } from './LogRange';
 
-interface LogTableProps<T> extends Pick<GrowingListProps<T>, 'list' | 'row'> {
+interface LogTableProps<T> extends Pick<PagedListViewProps<T>, 'list' | 'renderRow'> {
   range: LogRange;
   columns: readonly Column[];
-  heads: readonly ReactNode[];
+  headers: readonly ReactNode[];
   chart?: ReactNode;
   /** Of a screen that exports. */
-  run?: LogExport;
+  logExport?: LogExport;
   onExport?: () => void;
 }
 
-export const LogTable = <T,>({ list, row, range, columns, heads, chart, run, onExport }: LogTableProps<T>) => (
+export const LogTable = <T,>({
+  list,
+  renderRow,
+  range,
+  columns,
+  headers,
+  chart,
+  logExport,
+  onExport,
+}: LogTableProps<T>) => (
   <>
-    <GrowingListView
+    <PagedListView
       list={list}
-      above={
+      pageHeader={
         <>
-          <RangeBar range={range} onQuery={() => list.reload()} run={run} onExport={onExport} />
+          <RangeBar range={range} onQuery={() => list.reload()} logExport={logExport} onExport={onExport} />
           {chart}
-          <KeepingNote />
+          <RetentionNote />
         </>
       }
-      head={<LogHead columns={columns} cells={heads} />}
-      row={row}
+      listHeader={<LogTableHead columns={columns} cells={headers} />}
+      renderRow={renderRow}
     />
     <RangeDialogs range={range} />
-    {run ? <ExportWait run={run} /> : null}
+    {logExport ? <ExportWait logExport={logExport} /> : null}
   </>
 );

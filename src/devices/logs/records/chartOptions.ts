@@ -2,7 +2,7 @@
 import type { LineSeriesOption } from 'echarts';
 
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
-import { timeLabels } from '../../../widgets/charts/trendOption';
+import { timeLabelOptions } from '../../../widgets/charts/trendOption';
 import { colors, font } from '../../../widgets/theme';
 
 interface Point {
@@ -11,14 +11,14 @@ interface Point {
 }
 
 /** Without a value there is nothing to label. */
-const axisWith = (show: boolean) => ({
-  axisLabel: { show, color: colors.quiet, fontSize: font.axis },
+const createAxis = (showsLabels: boolean) => ({
+  axisLabel: { show: showsLabels, color: colors.quiet, fontSize: font.axis },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
 });
 
-const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => {
-  const axis = axisWith(points.some(({ wd }) => wd !== undefined));
+const createLineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => {
+  const axis = createAxis(points.some(({ wd }) => wd !== undefined));
   return {
     animation: false,
     backgroundColor: colors.card,
@@ -26,7 +26,7 @@ const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOpt
     xAxis: {
       ...axis,
       type: 'category',
-      axisLabel: { ...axis.axisLabel, ...timeLabels(points.length) },
+      axisLabel: { ...axis.axisLabel, ...timeLabelOptions(points.length) },
       boundaryGap: false,
       splitLine: { show: false },
       data: points.map(({ label }) => label),
@@ -44,14 +44,14 @@ const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOpt
   };
 };
 
-export const listCurve = (points: readonly Point[]): ChartOption => ({
-  ...lineChart(points, { symbol: 'none', lineStyle: { width: 1, color: colors.accent } }),
+export const createListChart = (points: readonly Point[]): ChartOption => ({
+  ...createLineChart(points, { symbol: 'none', lineStyle: { width: 1, color: colors.accent } }),
   dataZoom: [{ type: 'inside', throttle: 50 }],
 });
 
 /** The colours go by a point's number, not by its value. */
-export const colouredCurve = (points: readonly Point[]): ChartOption => ({
-  ...lineChart(points, { name: 'Series 1', symbol: 'rect', symbolSize: 0 }),
+export const createColouredChart = (points: readonly Point[]): ChartOption => ({
+  ...createLineChart(points, { name: 'Series 1', symbol: 'rect', symbolSize: 0 }),
   visualMap: {
     type: 'piecewise',
     show: false,

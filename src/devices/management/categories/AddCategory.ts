@@ -1,13 +1,13 @@
 /** Makes a new category. */
-import { categoryCalls } from '../../../accounts/categories';
-import { Screen, watched } from '../../../navigation/Screen';
+import { categoryEndpoints } from '../../../accounts/categories';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 
 export class AddCategory extends Screen {
-  state = watched({ xinJianSheBeiMingCheng: '' });
+  state = observableState({ xinJianSheBeiMingCheng: '' });
 
-  protected override tellBelow() {
+  protected override notifyScreensBelow() {
     emit('refFenLeiGuanLi');
     emit('refSheBeiFenLei');
   }
@@ -15,11 +15,11 @@ export class AddCategory extends Screen {
   tianJiaXinFenLei() {
     const name = this.state.xinJianSheBeiMingCheng;
     if (!name) return this.toast(t('SC1000119'));
-    return this.order(async () => {
-      const answer = await this.callToChange(categoryCalls.createUserDeviceClassify, { name });
+    return this.runWithOverlay(async () => {
+      const answer = await this.changeOrShowRefusal(categoryEndpoints.createUserDeviceClassify, { name });
       if (!answer) return;
       this.toast(answer.successMsg?.[0]);
-      await this.closeIn(1000, () => name === this.state.xinJianSheBeiMingCheng);
+      await this.closeAfter(1000, () => name === this.state.xinJianSheBeiMingCheng);
     });
   }
 }

@@ -1,5 +1,5 @@
 /** Draws the form for a new category. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
@@ -9,7 +9,7 @@ import { AddCategory } from './AddCategory';
 const AddCategoryView = ({ screen }: { screen: AddCategory }) => {
   const save = () => void screen.tianJiaXinFenLei();
   return (
-    <Page fixed={<Button text={t('保存')} onPress={save} />}>
+    <Page footer={<Button text={t('保存')} onPress={save} />}>
       <Field
         label={`${t('名称')}:`}
         placeholder={t('SC1000133')}
@@ -23,4 +23,4 @@ const AddCategoryView = ({ screen }: { screen: AddCategory }) => {
   );
 };
 
-export default asScreen(AddCategory, AddCategoryView);
+export default createScreen(AddCategory, AddCategoryView);

@@ -1,6 +1,11 @@
 /** The account's categories: their order, and the way to edit one or add another. */
-import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from '../../../accounts/categories';
-import { Screen, watched } from '../../../navigation/Screen';
+import {
+  parseCategories,
+  categoryEndpoints,
+  isSharedWithMe,
+  type UserDeviceClassify,
+} from '../../../accounts/categories';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { readList } from '../../kit/lists/readList';
@@ -12,10 +17,10 @@ interface Params {
 }
 
 export class CategoryList extends Screen<Params> {
-  state = watched({
+  state = observableState({
     sheBeiFenLeiData: [] as UserDeviceClassify[],
     /** The back end has told them: an account may have none. */
-    isTold: false,
+    isLoaded: false,
     isLost: false,
     /** The rows can be moved, and what is to be saved waits for it. */
     isCaoZuo: false,
@@ -23,24 +28,29 @@ export class CategoryList extends Screen<Params> {
     isShuJuBianGeng: false,
   });
 
-  protected override open() {
-    this.place.setParams({ navigateCaoZuoPress: () => this.navigateCaoZuoPress() });
+  protected override onOpen() {
+    this.navigation.setParams({ navigateCaoZuoPress: () => this.navigateCaoZuoPress() });
     this.listen('refFenLeiGuanLi', () => void this.getSheBeiFenLei());
     void this.getSheBeiFenLei();
   }
 
-  protected override tellBelow() {
+  protected override notifyScreensBelow() {
     emit('refGetSheBeiFenLei');
   }
 
   getSheBeiFenLei(): Promise<void> {
-    return readList(this, this.state, categoryCalls.getAllUserDeviceClassify, {}, result => {
+    return readList(this, this.state, categoryEndpoints.getAllUserDeviceClassify, {}, result => {
       const { isShuJuBianGeng, sheBeiFenLeiData } = this.state;
-      const told = categoriesOf(result);
-      const moved = isShuJuBianGeng ? sheBeiFenLeiData : [];
+      const loadedCategories = parseCategories(result);
+      const reordered = isShuJuBianGeng ? sheBeiFenLeiData : [];
       // Rows that were moved stay where they were put.
-      const known = moved.flatMap(row => told.find(({ businessId }) => businessId === row.businessId) ?? []);
-      Object.assign(this.state, { sheBeiFenLeiData: [...new Set([...known, ...told])], isTold: true });
+      const inMovedOrder = reordered.flatMap(
+        row => loadedCategories.find(({ businessId }) => businessId === row.businessId) ?? [],
+      );
+      Object.assign(this.state, {
+        sheBeiFenLeiData: [...new Set([...inMovedOrder, ...loadedCategories])],
+        isLoaded: true,
+      });
     });
   }
 
@@ -49,17 +59,17 @@ export class CategoryList extends Screen<Params> {
   }
 
   /** A row was let go; also one that lies where it lay before counts as moved. */
-  moved(sheBeiFenLeiData: UserDeviceClassify[]) {
+  setOrder(sheBeiFenLeiData: UserDeviceClassify[]) {
     Object.assign(this.state, { sheBeiFenLeiData, isShuJuBianGeng: true });
   }
 
   /** The same without dragging, one place up (-1) or down (1). */
-  step(businessId: string, by: -1 | 1) {
+  moveRow(businessId: string, offset: -1 | 1) {
     const rows = [...this.state.sheBeiFenLeiData];
     const from = rows.findIndex(row => row.businessId === businessId);
-    if (!rows[from] || !rows[from + by]) return;
-    rows.splice(from + by, 0, ...rows.splice(from, 1));
-    this.moved(rows);
+    if (!rows[from] || !rows[from + offset]) return;
+    rows.splice(from + offset, 0, ...rows.splice(from, 1));
+    this.setOrder(rows);
   }
 
   cancel() {
@@ -74,8 +84,8 @@ export class CategoryList extends Screen<Params> {
   }
 
   batchUpdateSort(categories: readonly UserDeviceClassify[]) {
-    return this.order(async () => {
-      const answer = await this.callToChange(batchUpdateSort(categories));
+    return this.runWithOverlay(async () => {
+      const answer = await this.changeOrShowRefusal(batchUpdateSort(categories));
       if (!answer) return void (this.state.isShuJuBianGeng = true);
       this.toast(answer.successMsg?.[0]);
       void this.getSheBeiFenLei();
@@ -83,10 +93,10 @@ export class CategoryList extends Screen<Params> {
   }
 
   edit(fenLeiData: UserDeviceClassify) {
-    if (!isReceived(fenLeiData)) this.place.navigate('FenLeiGuanLiEditAndDeleteScreen', { fenLeiData });
+    if (!isSharedWithMe(fenLeiData)) this.navigation.navigate('FenLeiGuanLiEditAndDeleteScreen', { fenLeiData });
   }
 
   add() {
-    this.place.navigate('FenLeiGuanLiAddScreen');
+    this.navigation.navigate('FenLeiGuanLiAddScreen');
   }
 }

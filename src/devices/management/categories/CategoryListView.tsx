@@ -7,35 +7,35 @@ import Animated, { useAnimatedRef, useAnimatedStyle } from 'react-native-reanima
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Sortable, { useItemContext } from 'react-native-sortables';
 
-import { categoryName, isReceived, type UserDeviceClassify } from '../../../accounts/categories';
-import { asScreen } from '../../../navigation/asScreen';
+import { categoryName, isSharedWithMe, type UserDeviceClassify } from '../../../accounts/categories';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
-import { colors, font, gutter, radius, space } from '../../../widgets/theme';
+import { colors, font, gutter, radius, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { ListState } from '../../kit/lists/ListState';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { CategoryList } from './CategoryList';
 
 const CategoryListView = ({ screen }: { screen: CategoryList }) => {
   const scroll = useAnimatedRef<Animated.ScrollView>();
-  const row = useCallback(
+  const renderRow = useCallback(
     ({ item }: { item: UserDeviceClassify }) => <CategoryRow category={item} screen={screen} />,
     [screen],
   );
   return (
     <GestureHandlerRootView style={styles.page}>
       <Animated.ScrollView ref={scroll} style={styles.page} contentContainerStyle={styles.content}>
-        <ListState
-          list={screen.state.isTold ? screen.state.sheBeiFenLeiData : undefined}
+        <ListPlaceholder
+          list={screen.state.isLoaded ? screen.state.sheBeiFenLeiData : undefined}
           isLost={screen.state.isLost}
           onRetry={() => void screen.getSheBeiFenLei()}
         />
         <Sortable.Grid
           data={screen.state.sheBeiFenLeiData}
-          keyExtractor={keyOf}
-          renderItem={row}
+          keyExtractor={extractKey}
+          renderItem={renderRow}
           rowGap={10}
           customHandle
           scrollableRef={scroll}
@@ -46,36 +46,36 @@ const CategoryListView = ({ screen }: { screen: CategoryList }) => {
           dragActivationFailOffset={1000}
           activeItemScale={1.02}
           inactiveItemOpacity={1}
-          onDragEnd={({ data }) => screen.moved(data)}
+          onDragEnd={({ data }) => screen.setOrder(data)}
         />
       </Animated.ScrollView>
-      <Bar screen={screen} />
+      <ButtonBar screen={screen} />
     </GestureHandlerRootView>
   );
 };
 
-export default asScreen(CategoryList, CategoryListView);
+export default createScreen(CategoryList, CategoryListView);
 
-const keyOf = ({ businessId }: UserDeviceClassify) => businessId;
+const extractKey = ({ businessId }: UserDeviceClassify) => businessId;
 
 const CategoryRow = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
   const { activationAnimationProgress } = useItemContext();
-  const frame = useAnimatedStyle(() => ({
+  const frameStyle = useAnimatedStyle(() => ({
     borderColor: activationAnimationProgress.value ? colors.accent : colors.card,
   }));
-  const movable = screen.state.isCaoZuo && !isReceived(category);
+  const isMovable = screen.state.isCaoZuo && !isSharedWithMe(category);
   return (
-    <Animated.View style={[styles.row, frame]}>
-      <Touch disabled={isReceived(category)} onPress={() => screen.edit(category)} style={styles.name}>
+    <Animated.View style={[styles.row, frameStyle]}>
+      <Touch disabled={isSharedWithMe(category)} onPress={() => screen.edit(category)} style={styles.name}>
         <View style={styles.dot} />
         <Text numberOfLines={2} style={styles.text}>
           {categoryName(category)}
         </Text>
-        {screen.state.isCaoZuo || isReceived(category) ? null : (
-          <Picture name="forward" size={20} color={colors.faint} />
+        {screen.state.isCaoZuo || isSharedWithMe(category) ? null : (
+          <Icon name="forward" size={20} color={colors.faint} />
         )}
       </Touch>
-      {movable ? <Handle category={category} screen={screen} /> : null}
+      {isMovable ? <Handle category={category} screen={screen} /> : null}
     </Animated.View>
   );
 });
@@ -83,7 +83,7 @@ const CategoryRow = observer(({ category, screen }: { category: UserDeviceClassi
 /** Dragged by finger or mouse; the arrow keys and a screen reader move the row by one place. */
 const Handle = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
   const rows = screen.state.sheBeiFenLeiData;
-  const step = (by: -1 | 1) => screen.step(category.businessId, by);
+  const moveRow = (offset: -1 | 1) => screen.moveRow(category.businessId, offset);
   return (
     <Sortable.Handle>
       <View
@@ -94,24 +94,24 @@ const Handle = observer(({ category, screen }: { category: UserDeviceClassify; s
         aria-valuemax={rows.length}
         aria-valuenow={rows.findIndex(({ businessId }) => businessId === category.businessId) + 1}
         accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-        onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? -1 : 1)}
+        onAccessibilityAction={({ nativeEvent }) => moveRow(nativeEvent.actionName === 'increment' ? -1 : 1)}
         onKeyDown={event => {
-          const by = steps[event.nativeEvent.key];
-          if (!by) return;
+          const offset = offsetByKey[event.nativeEvent.key];
+          if (!offset) return;
           event.preventDefault();
-          step(by);
+          moveRow(offset);
         }}
         style={styles.handle}
       >
-        <Picture name="drag" size={24} color={colors.quiet} />
+        <Icon name="drag" size={24} color={colors.quiet} />
       </View>
     </Sortable.Handle>
   );
 });
 
-const steps: Record<string, -1 | 1 | undefined> = { ArrowUp: -1, ArrowDown: 1 };
+const offsetByKey: Record<string, -1 | 1 | undefined> = { ArrowUp: -1, ArrowDown: 1 };
 
-const Bar = observer(({ screen }: { screen: CategoryList }) => (
+const ButtonBar = observer(({ screen }: { screen: CategoryList }) => (
   <View style={[styles.bar, { paddingBottom: gutter + useSafeAreaInsets().bottom }]}>
     {screen.state.isCaoZuo ? (
       <>
@@ -134,7 +134,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.card,
     borderWidth: 1,
   },
-  name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: space },
+  name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: cardPadding },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.accent },
   text: { flex: 1, fontSize: font.text },
   handle: {

@@ -1,11 +1,11 @@
 /** One category: its name, the devices in it, and its end. */
-import { categoryCalls, type UserDeviceClassify } from '../../../accounts/categories';
-import { Screen, watched } from '../../../navigation/Screen';
+import { categoryEndpoints, type UserDeviceClassify } from '../../../accounts/categories';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { deviceCalls } from '../../kit/binding/calls';
+import { deviceEndpoints } from '../../kit/binding/deviceCalls';
 import { readList } from '../../kit/lists/readList';
-import { type DeviceRecord, devicesOf } from '../../record';
-import { calls } from '../calls';
+import { type DeviceRecord, parseDevices } from '../../record';
+import { managementEndpoints } from '../calls';
 import type { MoveDevicesParams } from '../sorting/MoveDevices';
 
 interface Params {
@@ -15,7 +15,7 @@ interface Params {
 }
 
 export class EditCategory extends Screen<Params> {
-  state = watched({
+  state = observableState({
     fenLeiData: this.params.fenLeiData ?? { businessId: '', name: '' },
     /** The name as it is being typed. */
     xiuGaiSheBeiFenLei: this.params.fenLeiData?.name ?? '',
@@ -29,20 +29,20 @@ export class EditCategory extends Screen<Params> {
     deleteSheBeiName: '',
   });
 
-  protected override open() {
-    this.place.setParams({ navigateCaoZuoPress: () => (this.state.shanChuFenLei = true) });
+  protected override onOpen() {
+    this.navigation.setParams({ navigateCaoZuoPress: () => (this.state.shanChuFenLei = true) });
     void this.getSheBeiByClassiftId();
   }
 
-  protected override tellBelow() {
+  protected override notifyScreensBelow() {
     emit('refFenLeiGuanLi');
     emit('refSheBeiFenLeiShanChuFenLei');
   }
 
   getSheBeiByClassiftId(): Promise<void> {
     const classifyId = this.state.fenLeiData.businessId;
-    return readList(this, this.state, categoryCalls.getDevicesByClassifyId, { classifyId }, result => {
-      this.state.devices = devicesOf(result);
+    return readList(this, this.state, categoryEndpoints.getDevicesByClassifyId, { classifyId }, result => {
+      this.state.devices = parseDevices(result);
     });
   }
 
@@ -50,8 +50,8 @@ export class EditCategory extends Screen<Params> {
   xiuGaiFenLei() {
     const { businessId } = this.state.fenLeiData;
     const name = this.state.xiuGaiSheBeiFenLei;
-    return this.order(async () => {
-      const answer = await this.callToChange(calls.updateUserDeviceClassify, { businessId, name });
+    return this.runWithOverlay(async () => {
+      const answer = await this.changeOrShowRefusal(managementEndpoints.updateUserDeviceClassify, { businessId, name });
       if (!answer) return;
       this.state.fenLeiData = { ...this.state.fenLeiData, name };
       this.toast(answer.successMsg?.[0]);
@@ -61,15 +61,15 @@ export class EditCategory extends Screen<Params> {
   shanChuFenLei() {
     this.state.shanChuFenLei = false;
     const { businessId } = this.state.fenLeiData;
-    return this.order(async () => {
-      const answer = await this.callToChange(calls.deleteUserDeviceClassify, { businessId });
+    return this.runWithOverlay(async () => {
+      const answer = await this.changeOrShowRefusal(managementEndpoints.deleteUserDeviceClassify, { businessId });
       if (!answer) return;
       this.toast(answer.successMsg?.[0]);
-      await this.closeIn(1000);
+      await this.closeAfter(1000);
     });
   }
 
-  askToDelete({ businessId, nickName }: DeviceRecord) {
+  openDeleteDialog({ businessId, nickName }: DeviceRecord) {
     Object.assign(this.state, {
       deleteSheBeiBusinessId: businessId,
       deleteSheBeiName: nickName,
@@ -80,8 +80,8 @@ export class EditCategory extends Screen<Params> {
   shanChuSheBei() {
     this.state.shanChuSheBei = false;
     const businessId = this.state.deleteSheBeiBusinessId;
-    return this.order(async () => {
-      const answer = await this.callToChange(deviceCalls.deleteUserDevice, { businessId });
+    return this.runWithOverlay(async () => {
+      const answer = await this.changeOrShowRefusal(deviceEndpoints.deleteUserDevice, { businessId });
       this.toast(answer?.successMsg?.[0]);
       // Also after a refusal: another phone may have been first.
       void this.getSheBeiByClassiftId();
@@ -91,8 +91,8 @@ export class EditCategory extends Screen<Params> {
   moveDevices() {
     const params: MoveDevicesParams = {
       fenLeiData: this.state.fenLeiData,
-      moved: () => void this.getSheBeiByClassiftId(),
+      onMoved: () => void this.getSheBeiByClassiftId(),
     };
-    this.place.navigate('FenLeiGuanLiYiDongSheBeiScreen', params);
+    this.navigation.navigate('FenLeiGuanLiYiDongSheBeiScreen', params);
   }
 }

@@ -1,22 +1,22 @@
 /** Draws one category with its devices. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page, Row } from '../../../widgets/Page';
-import { SettlingRows } from '../../../widgets/SettlingRows';
-import { ListState } from '../../kit/lists/ListState';
+import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { EditCategory } from './EditCategory';
-import { Question } from '../Question';
+import { ConfirmDialog } from '../ConfirmDialog';
 import { RemovableRow } from '../RemovableRow';
 
 const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
   const { state } = screen;
   const { devices } = state;
-  const changed = state.xiuGaiSheBeiFenLei !== state.fenLeiData.name;
+  const hasNewName = state.xiuGaiSheBeiFenLei !== state.fenLeiData.name;
   const save = () => void screen.xiuGaiFenLei();
   return (
-    <Page fixed={changed ? <Button text={t('保存')} onPress={save} /> : null}>
+    <Page footer={hasNewName ? <Button text={t('保存')} onPress={save} /> : null}>
       <Field
         selectTextOnFocus
         label={`${t('名称')}:`}
@@ -25,31 +25,31 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
         onChangeText={text => (state.xiuGaiSheBeiFenLei = text)}
         autoComplete="off"
         returnKeyType="done"
-        onSubmitEditing={() => changed && save()}
+        onSubmitEditing={() => hasNewName && save()}
       />
       <Card>
-        <Row last picture="move" label={t('从其他分类移动设备')} onPress={() => screen.moveDevices()} />
+        <Row last icon="move" label={t('从其他分类移动设备')} onPress={() => screen.moveDevices()} />
       </Card>
       <Card title={t('当前分类下的设备')}>
-        <ListState
+        <ListPlaceholder
           list={devices}
           isLost={state.isLost}
           onRetry={() => void screen.getSheBeiByClassiftId()}
-          picture="devices"
-          lines={[t('该分类下暂无设备')]}
+          icon="devices"
+          emptyTexts={[t('该分类下暂无设备')]}
         />
-        <SettlingRows>
+        <TapGuardedRows>
           {devices?.map((device, n) => (
             <RemovableRow
               key={device.businessId}
               label={device.nickName}
               last={n === devices.length - 1}
-              onRemove={() => screen.askToDelete(device)}
+              onRemove={() => screen.openDeleteDialog(device)}
             />
           ))}
-        </SettlingRows>
+        </TapGuardedRows>
       </Card>
-      <Question
+      <ConfirmDialog
         visible={state.shanChuFenLei}
         title={t('SC1000136')}
         text={[t('SC1000137'), t('SC1000138')]}
@@ -58,7 +58,7 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
         onConfirm={() => screen.shanChuFenLei()}
         onClose={() => (state.shanChuFenLei = false)}
       />
-      <Question
+      <ConfirmDialog
         visible={state.shanChuSheBei}
         title={t('SC1000136')}
         text={[t('SC1000140'), t('SC1000138')]}
@@ -71,4 +71,4 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
   );
 };
 
-export default asScreen(EditCategory, EditCategoryView);
+export default createScreen(EditCategory, EditCategoryView);

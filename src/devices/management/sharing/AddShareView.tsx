@@ -2,22 +2,22 @@
 import { StyleSheet } from 'react-native';
 
 import { CountryRow } from '../../../accounts/forms/CountryRow';
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { AddShare } from './AddShare';
 
 const AddShareView = ({ screen }: { screen: AddShare }) => {
-  const { state, isNumber } = screen;
-  const hint = t(isNumber ? 'S0000026' : 'SC1000204');
+  const { state, isPhoneNumber } = screen;
+  const hint = t(isPhoneNumber ? 'S0000026' : 'SC1000204');
   const submit = () => void screen.xinZengFenXiangRen();
   return (
-    <Page fixed={<Button text={t('SW100020')} onPress={submit} />}>
+    <Page footer={<Button text={t('SW100020')} onPress={submit} />}>
       <Text style={styles.device}>
         {t('FENXIANG分享设备')}: <Text style={styles.name}>{screen.params.nickName}</Text>
       </Text>
@@ -25,23 +25,23 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
         <CountryRow state={state} last />
       </Card>
       <Field
-        bare
+        hideLabel
         label={hint}
         placeholder={hint}
         value={state.phonePad}
         onChangeText={typed => (state.phonePad = typed)}
-        keyboardType={isNumber ? 'phone-pad' : 'email-address'}
+        keyboardType={isPhoneNumber ? 'phone-pad' : 'email-address'}
         // The phone would offer its owner's own account, which is never the one that is meant.
         autoComplete="off"
         returnKeyType="done"
         onSubmitEditing={submit}
-        before={<Picture name={isNumber ? 'phone' : 'email'} size={20} color={colors.quiet} />}
+        prefix={<Icon name={isPhoneNumber ? 'phone' : 'email'} size={20} color={colors.quiet} />}
       />
     </Page>
   );
 };
 
-export default asScreen(AddShare, AddShareView);
+export default createScreen(AddShare, AddShareView);
 
 const styles = StyleSheet.create({
   device: { fontSize: font.text, lineHeight: 22, color: colors.quiet, marginHorizontal: 4 },

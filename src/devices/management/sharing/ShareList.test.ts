@@ -1,41 +1,41 @@
 import { expect, test } from 'vitest';
 
-import { testPlace } from '../../../testing/desk';
-import { desk, pass, path, refusal, testManagement } from '../../../testing/management';
+import { mockNavigation } from '../../../testing/mocks';
+import { mockCategories, advanceTime, apiPath, refusal, setUpManagementTests } from '../../../testing/management';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { ShareList } from './ShareList';
 
-testManagement();
+setUpManagementTests();
 
 test('a share is taken back, and the screens below hear of the end', async () => {
   const shares = [{ businessId: 'u1', phone: '+86-138' }];
-  const { sent, told, answers } = desk({
-    [path('getDeviceShareUsers')]: () => ({ result: shares }),
-    [path('deleteDeviceShare')]: refusal,
+  const { sentTexts, events, answers } = mockCategories({
+    [apiPath('getDeviceShareUsers')]: () => ({ result: shares }),
+    [apiPath('deleteDeviceShare')]: refusal,
   });
-  const screen = new ShareList(testPlace({ businessId: 'd1', nickName: 'Lamp' }));
-  screen.begin();
-  await pass();
-  screen.askToRemove(shares[0]!);
+  const screen = new ShareList(mockNavigation({ businessId: 'd1', nickName: 'Lamp' }));
+  screen.mount();
+  await advanceTime();
+  screen.openRemoveDialog(shares[0]!);
   await screen.quXiaoFenXiang(screen.state.fenXiangRenBusinessId);
   expect([screen.state.fenXiangRen, toasts.middle?.text]).toEqual([shares, 'No']);
-  answers[path('deleteDeviceShare')] = () => ({ result: shares.pop() });
+  answers[apiPath('deleteDeviceShare')] = () => ({ result: shares.pop() });
   await screen.quXiaoFenXiang('u1');
-  await pass();
-  expect(sent('deleteDeviceShare').at(-1)).toBe('{businessId:"d1",userBusinessId:"u1"}');
+  await advanceTime();
+  expect(sentTexts('deleteDeviceShare').at(-1)).toBe('{businessId:"d1",userBusinessId:"u1"}');
   expect(screen.state.fenXiangRen).toEqual([]);
-  screen.end();
-  expect(told).toEqual(['refSheBeiFenXiangToRen', 'refSheBeiZaiXian']);
+  screen.unmount();
+  expect(events).toEqual(['refSheBeiFenXiangToRen', 'refSheBeiZaiXian']);
 });
 
 test('a list that is lost on its way is not an empty one, and can be asked for again', async () => {
-  const { answers } = desk();
-  const screen = new ShareList(testPlace({ businessId: 'd1' }));
-  screen.begin();
+  const { answers } = mockCategories();
+  const screen = new ShareList(mockNavigation({ businessId: 'd1' }));
+  screen.mount();
   expect(screen.state).toMatchObject({ fenXiangRen: undefined, isLost: false });
-  await pass();
+  await advanceTime();
   expect(screen.state).toMatchObject({ fenXiangRen: undefined, isLost: true });
-  answers[path('getDeviceShareUsers')] = { result: [null, { businessId: 'u1' }] };
+  answers[apiPath('getDeviceShareUsers')] = { result: [null, { businessId: 'u1' }] };
   await screen.getSheBeiFenXiangToRen();
   expect(screen.state).toMatchObject({ fenXiangRen: [{ businessId: 'u1', phone: '' }], isLost: false });
 });

@@ -1,10 +1,10 @@
 /** The accounts that a device is shared with, for its owner to look after. */
-import { Screen, watched } from '../../../navigation/Screen';
-import { recordsOf, text } from '../../../shell/backEnd/records';
+import { Screen, observableState } from '../../../navigation/Screen';
+import { parseRecords, asText } from '../../../shell/backEnd/records';
 import { emit } from '../../../shell/events';
-import { deviceCalls } from '../../kit/binding/calls';
+import { deviceEndpoints } from '../../kit/binding/deviceCalls';
 import { readList } from '../../kit/lists/readList';
-import { calls } from '../calls';
+import { managementEndpoints } from '../calls';
 
 /** An account that has the device too. */
 export interface DeviceShareUser {
@@ -20,7 +20,7 @@ interface Params {
 }
 
 export class ShareList extends Screen<Params> {
-  state = watched({
+  state = observableState({
     /** Missing until the back end has answered for the first time. */
     fenXiangRen: undefined as DeviceShareUser[] | undefined,
     isLost: false,
@@ -30,16 +30,16 @@ export class ShareList extends Screen<Params> {
     quXiaoFenXiangVisable: false,
   });
 
-  protected override open() {
+  protected override onOpen() {
     this.listen('getSheBeiFenXiangToRen', () => void this.getSheBeiFenXiangToRen());
     void this.getSheBeiFenXiangToRen();
   }
 
-  protected override tellBelow() {
+  protected override notifyScreensBelow() {
     emit('refSheBeiFenXiangToRen');
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiZaiXian');
   }
 
@@ -47,12 +47,12 @@ export class ShareList extends Screen<Params> {
     const { businessId } = this.params;
     // It is asked for again once somebody has been added.
     if (!this.state.fenXiangRen?.length) this.state.fenXiangRen = undefined;
-    return readList(this, this.state, deviceCalls.getDeviceShareUsers, { businessId }, result => {
-      this.state.fenXiangRen = recordsOf<DeviceShareUser>(result, { businessId: text, phone: text });
+    return readList(this, this.state, deviceEndpoints.getDeviceShareUsers, { businessId }, result => {
+      this.state.fenXiangRen = parseRecords<DeviceShareUser>(result, { businessId: asText, phone: asText });
     });
   }
 
-  askToRemove({ businessId, phone }: DeviceShareUser) {
+  openRemoveDialog({ businessId, phone }: DeviceShareUser) {
     Object.assign(this.state, {
       fenXiangRenBusinessId: businessId,
       fenXiangRenPhone: phone,
@@ -63,8 +63,8 @@ export class ShareList extends Screen<Params> {
   quXiaoFenXiang(userBusinessId: string) {
     this.state.quXiaoFenXiangVisable = false;
     const values = { businessId: this.params.businessId, userBusinessId };
-    return this.order(async () => {
-      const answer = await this.callToChange(calls.deleteDeviceShare, values);
+    return this.runWithOverlay(async () => {
+      const answer = await this.changeOrShowRefusal(managementEndpoints.deleteDeviceShare, values);
       this.toast(answer?.successMsg?.[0]);
       // Also after a refusal: another phone may have been first.
       void this.getSheBeiFenXiangToRen();
@@ -73,6 +73,6 @@ export class ShareList extends Screen<Params> {
 
   add() {
     const { businessId, nickName } = this.params;
-    this.place.navigate('TianJiaZhangHaoScreen', { nickName, sheBeiBusinessId: businessId });
+    this.navigation.navigate('TianJiaZhangHaoScreen', { nickName, sheBeiBusinessId: businessId });
   }
 }

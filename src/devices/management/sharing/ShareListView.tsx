@@ -1,54 +1,54 @@
 /** Draws the accounts that a device is shared with. */
 import { StyleSheet, View } from 'react-native';
 
-import { cutAccount } from '../../../accounts/account';
-import { asScreen } from '../../../navigation/asScreen';
+import { splitAccount } from '../../../accounts/account';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { AddButton } from '../../../widgets/buttons/AddButton';
 import { Card, Page } from '../../../widgets/Page';
-import { SettlingRows } from '../../../widgets/SettlingRows';
+import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
 import { colors } from '../../../widgets/theme';
-import { ListState } from '../../kit/lists/ListState';
-import { Question } from '../Question';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
+import { ConfirmDialog } from '../ConfirmDialog';
 import { RemovableRow } from '../RemovableRow';
 import { ShareList } from './ShareList';
 
 const ShareListView = ({ screen }: { screen: ShareList }) => {
   const { state } = screen;
   const { fenXiangRen } = state;
-  const listState = (
-    <ListState
+  const placeholder = (
+    <ListPlaceholder
       list={fenXiangRen}
       isLost={state.isLost}
       onRetry={() => void screen.getSheBeiFenXiangToRen()}
-      lines={[t('SC100035'), t('SC100036')]}
+      emptyTexts={[t('SC100035'), t('SC100036')]}
     />
   );
   return (
     <View style={styles.page}>
       {fenXiangRen?.length ? (
         <Page>
-          {listState}
+          {placeholder}
           <Card>
-            <SettlingRows>
+            <TapGuardedRows>
               {fenXiangRen.map((user, n) => (
                 <RemovableRow
                   key={user.businessId}
-                  picture="profile"
-                  label={cutAccount(user.phone).account}
+                  icon="profile"
+                  label={splitAccount(user.phone).account}
                   last={n === fenXiangRen.length - 1}
-                  onRemove={() => screen.askToRemove(user)}
+                  onRemove={() => screen.openRemoveDialog(user)}
                 />
               ))}
-            </SettlingRows>
+            </TapGuardedRows>
           </Card>
           <View style={styles.room} />
         </Page>
       ) : (
-        <View style={styles.middle}>{listState}</View>
+        <View style={styles.middle}>{placeholder}</View>
       )}
       <AddButton onPress={() => screen.add()} />
-      <Question
+      <ConfirmDialog
         visible={state.quXiaoFenXiangVisable}
         title={t('SC100037')}
         text={[t('SC100038'), t('SC100039')]}
@@ -61,7 +61,7 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
   );
 };
 
-export default asScreen(ShareList, ShareListView);
+export default createScreen(ShareList, ShareListView);
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },

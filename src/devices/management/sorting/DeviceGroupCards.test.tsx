@@ -1,15 +1,15 @@
 import { render, screen as page } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
-import { speak } from '../../../shell/i18n';
-import { testBackEnd, testPlace } from '../../../testing/desk';
+import { setLanguage } from '../../../shell/i18n';
+import { mockBackEnd, mockNavigation } from '../../../testing/mocks';
 import { DeviceGroupCards } from './DeviceGroupCards';
 import { ManageDevices } from './ManageDevices';
 
 test('an account without a category is not loading for ever, and a lost answer offers a retry', async () => {
-  speak('en');
-  const { answers } = testBackEnd();
-  const { groups } = new ManageDevices(testPlace());
+  setLanguage('en');
+  const { answers } = mockBackEnd();
+  const { groups } = new ManageDevices(mockNavigation());
   render(<DeviceGroupCards groups={groups} />);
   await page.findByText('Data loading...');
   void groups.getSheBeiFenLei();

@@ -5,82 +5,82 @@ import { StyleSheet, View } from 'react-native';
 import { categoryName } from '../../../accounts/categories';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { TickMark } from '../../../widgets/entry/Tick';
+import { CheckboxIcon } from '../../../widgets/entry/Checkbox';
 import { Touch } from '../../../widgets/Touch';
-import { useSettling } from '../../../widgets/settling';
-import { SettlingRow } from '../../../widgets/SettlingRows';
-import { ListState } from '../../kit/lists/ListState';
+import { useRecentlyMoved } from '../../../widgets/useRecentlyMoved';
+import { TapGuardedRow } from '../../../widgets/TapGuardedRows';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import type { DeviceRecord } from '../../record';
 import type { DeviceGroup, DeviceGroups } from './DeviceGroups';
 
 export const DeviceGroupCards = observer(({ groups }: { groups: DeviceGroups }) => {
-  const { sheBeiFenLeiData, isTold, isLost } = groups.state;
-  const ids = sheBeiFenLeiData.flatMap(group => [group, ...shownIn(group)].map(({ businessId }) => businessId));
-  const moved = useSettling(
+  const { sheBeiFenLeiData, isLoaded, isLost } = groups.state;
+  const ids = sheBeiFenLeiData.flatMap(group => [group, ...visibleDevices(group)].map(({ businessId }) => businessId));
+  const recentlyMoved = useRecentlyMoved(
     ids.map((id, top) => ({ id, top })),
     ids.length,
   );
   return (
     <>
-      <ListState
-        list={isTold ? sheBeiFenLeiData : undefined}
+      <ListPlaceholder
+        list={isLoaded ? sheBeiFenLeiData : undefined}
         isLost={isLost}
         onRetry={() => void groups.getSheBeiFenLei()}
       />
       {sheBeiFenLeiData.map(group => (
-        <GroupCard key={group.businessId} group={group} groups={groups} moved={moved} />
+        <GroupCard key={group.businessId} group={group} groups={groups} recentlyMoved={recentlyMoved} />
       ))}
       <View style={styles.room} />
     </>
   );
 });
 
-const shownIn = ({ zhanKai, devices }: DeviceGroup): readonly DeviceRecord[] => (zhanKai && devices) || [];
+const visibleDevices = ({ zhanKai, devices }: DeviceGroup): readonly DeviceRecord[] => (zhanKai && devices) || [];
 
 interface GroupCardProps {
   group: DeviceGroup;
   groups: DeviceGroups;
   /** The devices of a group above have come, and these rows with them under a finger. */
-  moved: ReadonlyMap<string, unknown>;
+  recentlyMoved: ReadonlyMap<string, unknown>;
 }
 
-const GroupCard = ({ group, groups, moved }: GroupCardProps) => {
+const GroupCard = ({ group, groups, recentlyMoved }: GroupCardProps) => {
   const { businessId, zhanKai = false, devices } = group;
   return (
     <Card>
-      <SettlingRow settles={moved.has(businessId)}>
+      <TapGuardedRow ignoresTaps={recentlyMoved.has(businessId)}>
         <Touch open={zhanKai} onPress={() => void groups.getSheBeiByClassiftId(businessId)} style={styles.row}>
-          <Picture name={zhanKai ? 'down' : 'forward'} size={22} color={colors.quiet} />
+          <Icon name={zhanKai ? 'down' : 'forward'} size={22} color={colors.quiet} />
           <Text numberOfLines={2} style={styles.category}>
             {categoryName(group)}
           </Text>
         </Touch>
-      </SettlingRow>
-      {shownIn(group).map(device => (
-        <SettlingRow key={device.businessId} settles={moved.has(device.businessId)}>
-          <DeviceLine device={device} groups={groups} />
-        </SettlingRow>
+      </TapGuardedRow>
+      {visibleDevices(group).map(device => (
+        <TapGuardedRow key={device.businessId} ignoresTaps={recentlyMoved.has(device.businessId)}>
+          <DeviceCheckboxRow device={device} groups={groups} />
+        </TapGuardedRow>
       ))}
-      {zhanKai ? <ListState list={devices} picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
+      {zhanKai ? <ListPlaceholder list={devices} icon="devices" emptyTexts={[t('该分类下暂无设备')]} /> : null}
     </Card>
   );
 };
 
-const DeviceLine = observer(({ device, groups }: { device: DeviceRecord; groups: DeviceGroups }) => {
+const DeviceCheckboxRow = observer(({ device, groups }: { device: DeviceRecord; groups: DeviceGroups }) => {
   const { businessId, nickName } = device;
-  const ticked = groups.state.xuanZhongDeviceList.has(businessId);
+  const isSelected = groups.state.xuanZhongDeviceList.has(businessId);
   return (
     <Touch
       role="checkbox"
-      on={ticked}
+      on={isSelected}
       onPress={() => groups.xuanZhongDevice(businessId, nickName)}
       style={[styles.row, styles.device]}
     >
       <Text style={styles.name}>{nickName}</Text>
-      <TickMark on={ticked} size={24} />
+      <CheckboxIcon on={isSelected} size={24} />
     </Touch>
   );
 });

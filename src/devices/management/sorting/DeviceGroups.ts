@@ -1,10 +1,10 @@
 /** The devices of all categories, to be ticked one by one and then handled in one go. */
-import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../../accounts/categories';
-import { type Screen, watched } from '../../../navigation/Screen';
+import { parseCategories, categoryEndpoints, type UserDeviceClassify } from '../../../accounts/categories';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { readList } from '../../kit/lists/readList';
-import { type DeviceRecord, devicesOf } from '../../record';
-import { calls } from '../calls';
+import { type DeviceRecord, parseDevices } from '../../record';
+import { managementEndpoints } from '../calls';
 
 export interface DeviceGroup extends UserDeviceClassify {
   /** Open or closed; missing until its devices have been asked for. */
@@ -13,73 +13,78 @@ export interface DeviceGroup extends UserDeviceClassify {
 }
 
 /** Names of devices by `businessId`, in the order of ticking. */
-export type Ticked = ReadonlyMap<string, string>;
+export type SelectedDevices = ReadonlyMap<string, string>;
 
 export class DeviceGroups {
-  readonly state = watched({
+  readonly state = observableState({
     sheBeiFenLeiData: [] as DeviceGroup[],
     /** The back end has told them: an account may have none. */
-    isTold: false,
+    isLoaded: false,
     isLost: false,
-    xuanZhongDeviceList: new Map() as Ticked,
+    xuanZhongDeviceList: new Map() as SelectedDevices,
   });
 
-  private reloads = 0;
+  private reloadCount = 0;
 
   constructor(
     private readonly screen: Screen,
     /** Devices have moved or gone, but the page had been left before the answer. */
-    private readonly changedLate: () => void,
+    private readonly onLateAnswer: () => void,
   ) {}
 
-  getSheBeiFenLei(clearsTicks = true): Promise<void> {
-    this.reloads++;
-    if (clearsTicks) this.state.xuanZhongDeviceList = new Map();
-    return readList(this.screen, this.state, categoryCalls.getAllUserDeviceClassify, {}, result =>
-      Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
+  getSheBeiFenLei(clearsSelection = true): Promise<void> {
+    this.reloadCount++;
+    if (clearsSelection) this.state.xuanZhongDeviceList = new Map();
+    return readList(this.screen, this.state, categoryEndpoints.getAllUserDeviceClassify, {}, result =>
+      Object.assign(this.state, { sheBeiFenLeiData: parseCategories(result), isLoaded: true }),
     );
   }
 
   /** Opens or closes a group. Its devices are asked for once. */
   async getSheBeiByClassiftId(classifyId: string): Promise<void> {
-    const open = this.state.sheBeiFenLeiData.find(({ businessId }) => businessId === classifyId)?.zhanKai;
-    this.change(classifyId, { zhanKai: !open });
-    if (open !== undefined) return;
-    const { reloads } = this;
-    const answer = await this.screen.callToRead(categoryCalls.getDevicesByClassifyId, { classifyId });
+    const wasOpen = this.state.sheBeiFenLeiData.find(({ businessId }) => businessId === classifyId)?.zhanKai;
+    this.updateGroup(classifyId, { zhanKai: !wasOpen });
+    if (wasOpen !== undefined) return;
+    const { reloadCount } = this;
+    const answer = await this.screen.loadOrShowRefusal(categoryEndpoints.getDevicesByClassifyId, { classifyId });
     // Devices may have moved or gone since the question went out.
-    if (reloads !== this.reloads) return;
-    this.change(classifyId, answer ? { devices: devicesOf(answer.result) } : { zhanKai: undefined });
+    if (reloadCount !== this.reloadCount) return;
+    this.updateGroup(classifyId, answer ? { devices: parseDevices(answer.result) } : { zhanKai: undefined });
   }
 
-  private change(classifyId: string, change: Partial<DeviceGroup>) {
+  private updateGroup(classifyId: string, changes: Partial<DeviceGroup>) {
     this.state.sheBeiFenLeiData = this.state.sheBeiFenLeiData.map(group =>
-      group.businessId === classifyId ? { ...group, ...change } : group,
+      group.businessId === classifyId ? { ...group, ...changes } : group,
     );
   }
 
   xuanZhongDevice(businessId: string, nickName: string) {
-    const ticked = new Map(this.state.xuanZhongDeviceList);
-    if (!ticked.delete(businessId)) ticked.set(businessId, nickName);
-    this.state.xuanZhongDeviceList = ticked;
+    const selected = new Map(this.state.xuanZhongDeviceList);
+    if (!selected.delete(businessId)) selected.set(businessId, nickName);
+    this.state.xuanZhongDeviceList = selected;
   }
 
-  yiDongSheBei(devices: Ticked, { businessId }: UserDeviceClassify, moved?: () => void): Promise<void> {
-    return this.batch(calls.updateUserDeviceClassifyIdBatch, devices, businessId, moved);
+  yiDongSheBei(devices: SelectedDevices, { businessId }: UserDeviceClassify, onMoved?: () => void): Promise<void> {
+    return this.sendBatch(managementEndpoints.updateUserDeviceClassifyIdBatch, devices, businessId, onMoved);
   }
 
-  shanChuSheBei(devices: Ticked): Promise<void> {
-    return this.batch(calls.deleteUserDeviceBatch, devices);
+  shanChuSheBei(devices: SelectedDevices): Promise<void> {
+    return this.sendBatch(managementEndpoints.deleteUserDeviceBatch, devices);
   }
 
   /** After a refusal the ticks stay, for another try. */
-  private batch(endpoint: Endpoint, devices: Ticked, userClassifyBusinessId?: string, done?: () => void) {
+  private sendBatch(
+    endpoint: Endpoint,
+    devices: SelectedDevices,
+    userClassifyBusinessId?: string,
+    onDone?: () => void,
+  ) {
     const values = { deviceBusinessIds: [...devices.keys()], userClassifyBusinessId };
-    return this.screen.order(async () => {
-      const answer = await this.screen.call(endpoint, values, this.changedLate);
+    return this.screen.runWithOverlay(async () => {
+      const answer = await this.screen.requestOrShowRefusal(endpoint, values, this.onLateAnswer);
       if (!answer) return;
       this.screen.toast(answer.successMsg?.[0]);
-      done?.();
+      onDone?.();
       // Until then nobody opens a group that closes again.
       await this.getSheBeiFenLei();
     });

@@ -1,22 +1,31 @@
 import { expect, test } from 'vitest';
 
-import { testPlace } from '../../../testing/desk';
-import { desk, home, pass, path, received, refusal, shed, testManagement } from '../../../testing/management';
+import { mockNavigation } from '../../../testing/mocks';
+import {
+  mockCategories,
+  home,
+  advanceTime,
+  apiPath,
+  received,
+  refusal,
+  shed,
+  setUpManagementTests,
+} from '../../../testing/management';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { ManageDevices } from './ManageDevices';
 
-testManagement();
+setUpManagementTests();
 
 test('ticked devices are moved and deleted in the order of ticking, and stay ticked while a category is made', async () => {
-  const { sent, answers, told } = desk({
-    [path('updateUserDeviceClassifyIdBatch')]: refusal,
-    [path('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
-    [path('createUserDeviceClassify')]: {},
+  const { sentTexts, answers, events } = mockCategories({
+    [apiPath('updateUserDeviceClassifyIdBatch')]: refusal,
+    [apiPath('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
+    [apiPath('createUserDeviceClassify')]: {},
   });
-  const screen = new ManageDevices(testPlace());
+  const screen = new ManageDevices(mockNavigation());
   const { groups } = screen;
-  screen.begin();
-  await pass();
+  screen.mount();
+  await advanceTime();
   for (const { businessId } of [home, shed]) await groups.getSheBeiByClassiftId(businessId);
   groups.xuanZhongDevice('3', 'Fan');
   groups.xuanZhongDevice('20', 'Lamp');
@@ -25,32 +34,32 @@ test('ticked devices are moved and deleted in the order of ticking, and stay tic
   groups.xuanZhongDevice('3', 'Fan');
   await groups.getSheBeiByClassiftId('c1');
 
-  const moveTicked = () => {
-    screen.state.moving = groups.state.xuanZhongDeviceList;
+  const moveSelected = () => {
+    screen.state.devicesToMove = groups.state.xuanZhongDeviceList;
     return screen.yiDongSheBei(shed);
   };
-  await moveTicked();
+  await moveSelected();
   expect(toasts.middle?.text).toBe('No');
   expect(groups.state.xuanZhongDeviceList.size).toBe(3);
-  answers[path('updateUserDeviceClassifyIdBatch')] = {};
-  await moveTicked();
-  await pass();
-  const moved = '{deviceBusinessIds:["20","1","3"],userClassifyBusinessId:"c2"}';
-  expect(sent('updateUserDeviceClassifyIdBatch')).toEqual([moved, moved]);
+  answers[apiPath('updateUserDeviceClassifyIdBatch')] = {};
+  await moveSelected();
+  await advanceTime();
+  const moveRequest = '{deviceBusinessIds:["20","1","3"],userClassifyBusinessId:"c2"}';
+  expect(sentTexts('updateUserDeviceClassifyIdBatch')).toEqual([moveRequest, moveRequest]);
   expect(groups.state.xuanZhongDeviceList.size).toBe(0);
   expect(groups.state.sheBeiFenLeiData).toEqual([home, shed, received]);
 
   groups.xuanZhongDevice('20', 'Lamp');
   screen.newCategory.state.xinJianSheBeiMingCheng = 'Den';
   void screen.newCategory.tianJiaXinFenLei();
-  expect(screen.state.moving).toBeUndefined();
-  await pass();
-  expect([...screen.state.moving!.keys()]).toEqual(['20']);
+  expect(screen.state.devicesToMove).toBeUndefined();
+  await advanceTime();
+  expect([...screen.state.devicesToMove!.keys()]).toEqual(['20']);
 
-  screen.state.deleting = groups.state.xuanZhongDeviceList;
+  screen.state.devicesToDelete = groups.state.xuanZhongDeviceList;
   await screen.shanChuSheBei();
-  expect(sent('deleteUserDeviceBatch')).toEqual(['{deviceBusinessIds:["20"]}']);
+  expect(sentTexts('deleteUserDeviceBatch')).toEqual(['{deviceBusinessIds:["20"]}']);
   expect(toasts.middle?.text).toBe('Gone');
-  screen.end();
-  expect(told).toEqual(['refGetSheBeiFenLei']);
+  screen.unmount();
+  expect(events).toEqual(['refGetSheBeiFenLei']);
 });

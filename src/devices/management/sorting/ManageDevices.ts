@@ -1,40 +1,43 @@
 /** Moves or deletes any number of the account's devices at once. */
 import type { UserDeviceClassify } from '../../../accounts/categories';
-import { Screen, watched } from '../../../navigation/Screen';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { NewCategory } from '../../kit/binding/NewCategory';
-import { DeviceGroups, type Ticked } from './DeviceGroups';
+import { DeviceGroups, type SelectedDevices } from './DeviceGroups';
 
 export class ManageDevices extends Screen {
-  groups = new DeviceGroups(this, () => this.tellBelow());
+  groups = new DeviceGroups(this, () => this.notifyScreensBelow());
   /** What an open question is about: a late answer may take the ticks away meanwhile. */
-  state = watched({ moving: undefined as Ticked | undefined, deleting: undefined as Ticked | undefined });
-  newCategory = new NewCategory(this, isAwaited => this.offerNewCategory(isAwaited));
+  state = observableState({
+    devicesToMove: undefined as SelectedDevices | undefined,
+    devicesToDelete: undefined as SelectedDevices | undefined,
+  });
+  newCategory = new NewCategory(this, isStillWaiting => this.offerNewCategory(isStillWaiting));
 
-  protected override open() {
+  protected override onOpen() {
     void this.groups.getSheBeiFenLei();
   }
 
-  protected override tellBelow() {
+  protected override notifyScreensBelow() {
     emit('refGetSheBeiFenLei');
   }
 
   /** The devices are still ticked, and the user goes on where the category was missing. */
-  private async offerNewCategory(isAwaited: () => boolean) {
+  private async offerNewCategory(isStillWaiting: () => boolean) {
     await this.groups.getSheBeiFenLei(false);
     const { xuanZhongDeviceList } = this.groups.state;
-    if (isAwaited() && xuanZhongDeviceList.size) this.state.moving = xuanZhongDeviceList;
+    if (isStillWaiting() && xuanZhongDeviceList.size) this.state.devicesToMove = xuanZhongDeviceList;
   }
 
   async yiDongSheBei(category: UserDeviceClassify) {
-    const { moving } = this.state;
-    this.state.moving = undefined;
-    if (moving) await this.groups.yiDongSheBei(moving, category);
+    const { devicesToMove } = this.state;
+    this.state.devicesToMove = undefined;
+    if (devicesToMove) await this.groups.yiDongSheBei(devicesToMove, category);
   }
 
   async shanChuSheBei() {
-    const { deleting } = this.state;
-    this.state.deleting = undefined;
-    if (deleting) await this.groups.shanChuSheBei(deleting);
+    const { devicesToDelete } = this.state;
+    this.state.devicesToDelete = undefined;
+    if (devicesToDelete) await this.groups.shanChuSheBei(devicesToDelete);
   }
 }

@@ -1,34 +1,34 @@
 /** Draws the devices of all categories and what can be done with the ticked ones. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { CategoryDialog } from '../../kit/binding/CategoryDialog';
 import { DeviceGroupCards } from './DeviceGroupCards';
 import { ManageDevices } from './ManageDevices';
-import { Question } from '../Question';
+import { ConfirmDialog } from '../ConfirmDialog';
 
 const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
   const { groups, state } = screen;
   return (
     <Page
-      fixed={
+      footer={
         groups.state.xuanZhongDeviceList.size ? (
           <View style={styles.buttons}>
             <Button
               text={t('移动设备')}
-              picture="move"
+              icon="move"
               tone="quiet"
-              onPress={() => (state.moving = groups.state.xuanZhongDeviceList)}
+              onPress={() => (state.devicesToMove = groups.state.xuanZhongDeviceList)}
               style={styles.button}
             />
             <Button
               text={t('删除设备')}
-              picture="delete"
+              icon="delete"
               tone="delete"
-              onPress={() => (state.deleting = groups.state.xuanZhongDeviceList)}
+              onPress={() => (state.devicesToDelete = groups.state.xuanZhongDeviceList)}
               style={styles.button}
             />
           </View>
@@ -37,26 +37,26 @@ const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
     >
       <DeviceGroupCards groups={groups} />
       <CategoryDialog
-        visible={state.moving !== undefined}
+        visible={state.devicesToMove !== undefined}
         categories={groups.state.sheBeiFenLeiData}
         onChoice={category => void screen.yiDongSheBei(category)}
-        onClose={() => (state.moving = undefined)}
+        onClose={() => (state.devicesToMove = undefined)}
         newCategory={screen.newCategory}
       />
-      <Question
-        visible={state.deleting !== undefined}
+      <ConfirmDialog
+        visible={state.devicesToDelete !== undefined}
         title={t('SC1000136')}
         text={[t('SC1000140'), t('SC1000138')]}
-        name={[...(state.deleting?.values() ?? [])].join(';')}
+        name={[...(state.devicesToDelete?.values() ?? [])].join(';')}
         button={t('SC1000139')}
         onConfirm={() => screen.shanChuSheBei()}
-        onClose={() => (state.deleting = undefined)}
+        onClose={() => (state.devicesToDelete = undefined)}
       />
     </Page>
   );
 };
 
-export default asScreen(ManageDevices, ManageDevicesView);
+export default createScreen(ManageDevices, ManageDevicesView);
 
 const styles = StyleSheet.create({
   buttons: { flexDirection: 'row', gap: 12 },

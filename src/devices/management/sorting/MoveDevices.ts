@@ -8,22 +8,22 @@ export interface MoveDevicesParams {
   /** Where they go. */
   fenLeiData: UserDeviceClassify;
   /** Tells the screen below that its devices are out of date. */
-  moved: () => void;
+  onMoved: () => void;
 }
 
 export class MoveDevices extends Screen<MoveDevicesParams> {
   groups = new DeviceGroups(this, () => {
-    this.params.moved?.();
+    this.params.onMoved?.();
     // The category's page may have closed too.
     emit('refGetSheBeiFenLei');
   });
 
-  protected override open() {
+  protected override onOpen() {
     void this.groups.getSheBeiFenLei();
   }
 
   async yiDongSheBei() {
-    const { fenLeiData, moved } = this.params;
-    if (fenLeiData) await this.groups.yiDongSheBei(this.groups.state.xuanZhongDeviceList, fenLeiData, moved);
+    const { fenLeiData, onMoved } = this.params;
+    if (fenLeiData) await this.groups.yiDongSheBei(this.groups.state.xuanZhongDeviceList, fenLeiData, onMoved);
   }
 }

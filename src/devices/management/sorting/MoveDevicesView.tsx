@@ -1,5 +1,5 @@
 /** Draws the devices of all categories, to be moved into one. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
@@ -8,9 +8,9 @@ import { MoveDevices } from './MoveDevices';
 
 const MoveDevicesView = ({ screen }: { screen: MoveDevices }) => (
   <Page
-    fixed={
+    footer={
       screen.groups.state.xuanZhongDeviceList.size ? (
-        <Button text={t('移动设备')} picture="move" onPress={() => void screen.yiDongSheBei()} />
+        <Button text={t('移动设备')} icon="move" onPress={() => void screen.yiDongSheBei()} />
       ) : null
     }
   >
@@ -18,4 +18,4 @@ const MoveDevicesView = ({ screen }: { screen: MoveDevices }) => (
   </Page>
 );
 
-export default asScreen(MoveDevices, MoveDevicesView);
+export default createScreen(MoveDevices, MoveDevicesView);

@@ -2,32 +2,32 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Switch } from '../../../widgets/entry/Switch';
 import { NumberField } from '../../../widgets/entry/NumberField';
-import { Card, CardHead, Page, Row } from '../../../widgets/Page';
+import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { BusyCover } from '../../kit/line/BusyCover';
-import { ChargingScreen, modes, type Setting } from './ChargingScreen';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { ChargingScreen, chargingModes, type Setting } from './ChargingScreen';
 
 const ChargingView = ({ screen }: { screen: ChargingScreen }) => (
-  <Page fixed={<Button text={t('DUOLU保存')} onPress={() => screen.handleSave()} testID="save" />} testID="charging">
+  <Page footer={<Button text={t('DUOLU保存')} onPress={() => screen.handleSave()} testID="save" />} testID="charging">
     {screen.mode.settings.map(setting => (
       <SettingCard key={setting.id} screen={screen} setting={setting} />
     ))}
-    <BusyCover busy={screen.busy} />
+    <BusyOverlayView busy={screen.busy} />
   </Page>
 );
 
 const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; setting: Setting }) => {
   const { id, title, label, unit, switchLabel, noteTitle, note } = setting;
-  const [text, on] = [screen.textOf(setting), screen.isOn(setting)];
+  const [text, isOn] = [screen.formatValue(setting), screen.isOn(setting)];
   return (
     <Card>
-      {title ? <CardHead title={t(title)} /> : null}
+      {title ? <CardHeader title={t(title)} /> : null}
       <Row
         label={`${t(label)}:`}
         value={
@@ -36,20 +36,20 @@ const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; set
             unit={unit}
             value={text ?? '--'}
             editable={text !== undefined}
-            onChangeText={typed => screen.type(setting, typed)}
-            onBlur={() => screen.endEdit(setting)}
+            onChangeText={newText => screen.changeText(setting, newText)}
+            onBlur={() => screen.finishEditing(setting)}
             testID={id}
           />
         }
       />
       <Row
         label={`${t(switchLabel)}:`}
-        value={on === undefined ? '--' : undefined}
+        value={isOn === undefined ? '--' : undefined}
         end={
           <Switch
-            on={on}
+            on={isOn}
             label={t(title ?? switchLabel)}
-            onPress={() => screen.flip(setting)}
+            onPress={() => screen.toggle(setting)}
             testID={`${id}-switch`}
           />
         }
@@ -62,7 +62,7 @@ const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; set
   );
 });
 
-export default asScreens(ChargingScreen, ChargingView, modes);
+export default createScreenVariants(ChargingScreen, ChargingView, chargingModes);
 
 const styles = StyleSheet.create({
   notes: { gap: 6, paddingVertical: 14 },

@@ -1,6 +1,6 @@
 /** The editor's screen for each generation. */
-import { asScreens } from '../../../navigation/asScreen';
-import { generations } from '../../kit/dataGroups/DataGroupForm';
+import { createScreenVariants } from '../../../navigation/createScreen';
+import { supplyGenerations } from '../../kit/dataGroups/DataGroupForm';
 import { DataGroupPage } from '../../kit/dataGroups/DataGroupPage';
 import { DataGroupEditor } from './DataGroupEditor';
 
@@ -8,4 +8,4 @@ const DataGroupEditorView = ({ screen }: { screen: DataGroupEditor }) => (
   <DataGroupPage form={screen.form} theme={screen.params.theme} />
 );
 
-export default asScreens(DataGroupEditor, DataGroupEditorView, generations);
+export default createScreenVariants(DataGroupEditor, DataGroupEditorView, supplyGenerations);

@@ -1,61 +1,65 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { brokerSteps, testBroker, testPlace, toasted } from '../../../testing/desk';
-import { testBluetooth, testLan } from '../../../testing/radios';
-import { linkedRadio, mac, statusOf, supplyBeneath } from '../../../testing/supply';
-import { type DataGroupForm, generations } from '../../kit/dataGroups/DataGroupForm';
-import { fieldText, fieldUnit, groupFields, type TypedField } from '../../kit/dataGroups/groupRecord';
-import type { SidePageParams } from '../params';
+import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
+import { mockBluetooth, mockLan } from '../../../testing/radios';
+import { mockConnectedRadio, mac, createStatus, openSupplyBelow } from '../../../testing/supply';
+import { type DataGroupForm, supplyGenerations } from '../../kit/dataGroups/DataGroupForm';
+import { fieldText, fieldUnit, groupFields, type EditableField } from '../../kit/dataGroups/groupRecord';
+import type { SupplySubpageParams } from '../params';
 import { DataGroupEditor } from './DataGroupEditor';
 
 const [small, big] = [24_576, 24_577];
 const stored = [1200, 1500, 1000, 1500, 1600, 1500, 0, 0, 0, 0, 80, 0, 7];
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const held = (form: DataGroupForm) => Object.values(form.state.values.shown);
-let broker: ReturnType<typeof testBroker>;
+const formValues = (form: DataGroupForm) => Object.values(form.state.draft.values);
+let broker: ReturnType<typeof mockBroker>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'log').mockReturnValue();
-  speak('en');
-  toasted();
-  broker = testBroker();
+  setLanguage('en');
+  takeToast();
+  broker = mockBroker();
 });
 
-function open(generation: keyof typeof generations, params: Partial<SidePageParams> = {}) {
-  const place = testPlace<SidePageParams>({ macAddress: mac, powerReadParam: statusOf(small), ...params });
-  const editor = new DataGroupEditor(place, generations[generation]);
-  editor.begin();
-  onTestFinished(() => editor.end());
+function open(generation: keyof typeof supplyGenerations, params: Partial<SupplySubpageParams> = {}) {
+  const navigation = mockNavigation<SupplySubpageParams>({
+    macAddress: mac,
+    powerReadParam: createStatus(small),
+    ...params,
+  });
+  const editor = new DataGroupEditor(navigation, supplyGenerations[generation]);
+  editor.mount();
+  onTestFinished(() => editor.unmount());
   const { form } = editor;
-  const topic = generations[generation].topics.reply + mac;
+  const topic = supplyGenerations[generation].topics.reply + mac;
   const reply = (param: unknown, status = 1) =>
-    broker.say(topic, JSON.stringify({ method: 'gp_return', param, status }));
+    broker.deliver(topic, JSON.stringify({ method: 'gp_return', param, status }));
   return {
     form,
     reply,
-    shown: (field: TypedField) => fieldText(form.group, field) + fieldUnit(form.group, field),
+    shown: (field: EditableField) => fieldText(form.group, field) + fieldUnit(form.group, field),
     /** The texts of one Submit, once the supply has told the group anew. */
-    async submit(news?: unknown) {
-      brokerSteps(mac);
+    async submit(newGroup?: unknown) {
+      takeBrokerCalls(mac);
       form.xiuGaiShuJuZu();
-      const asked = brokerSteps(mac).length > 0;
-      if (asked) reply(news ?? Object.values(form.state.values.told));
-      if (asked && news) {
+      const hasQueried = takeBrokerCalls(mac).length > 0;
+      if (hasQueried) reply(newGroup ?? Object.values(form.state.draft.reported));
+      if (hasQueried && newGroup) {
         await pass(3000);
-        brokerSteps(mac);
-        reply(news);
+        takeBrokerCalls(mac);
+        reply(newGroup);
       }
       await pass();
-      return brokerSteps(mac).filter(step => step.includes('ground'));
+      return takeBrokerCalls(mac).filter(step => step.includes('ground'));
     },
   };
 }
 
 // prettier-ignore
-test.each<[number, TypedField, number, string, string, string, string | undefined, number]>([
+test.each<[number, EditableField, number, string, string, string, string | undefined, number]>([
   // model, field, raw in, shown, the keypad's start and digits, typed, its unit, raw out
   [small, 'V-SET', 500, '05.00V', '5.00 3.2', '-5', undefined, -500],
   [big, 'S-OVP', 6200, '62.00V', '62.00 3.2', '1.15', undefined, 115],
@@ -73,11 +77,11 @@ test.each<[number, TypedField, number, string, string, string, string | undefine
   [small, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
   [small, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
 ])('model %i, %s: %i reads %s', async (model, field, raw, text, start, typed, unit, out) => {
-  const { form, reply, shown, submit } = open('second', { powerReadParam: statusOf(model) });
+  const { form, reply, shown, submit } = open('second', { powerReadParam: createStatus(model) });
   const withValue = (value: number) => Object.assign([...stored], { [groupFields.indexOf(field)]: value });
   reply(withValue(raw));
-  form.edit(field);
-  const { value, maxIntegerDigits, decimalPlaces } = form.keypad.state.row!;
+  form.openKeypad(field);
+  const { value, maxIntegerDigits, decimalPlaces } = form.keypad.state.request!;
   expect([shown(field), `${value} ${maxIntegerDigits}.${decimalPlaces}`]).toEqual([text, start]);
   form.keypad.handleConfirm(typed, unit);
   expect((await submit())[0]).toBe(`APPWT 1 {"ground": 0,"param":[${withValue(out).join(',')}]}`);
@@ -89,42 +93,50 @@ test.each([
   ['second', 'PROWT', 'APPWT', 'APPWT', success],
 ] as const)(
   '%s: only a group that was read is written, and it is a success when that comes back',
-  async (name, back, read, write, refused) => {
+  async (name, replyTopic, readTopic, writeTopic, failureToast) => {
     const { form, reply, shown, submit } = open(name);
-    expect(brokerSteps(mac)).toEqual([`+${back} 1`, `${read} 1 {"ground": 0}`]);
-    form.edit('V-SET');
-    expect([shown('V-SET'), form.keypad.state.row, await submit(), toasted()]).toEqual(['--V', undefined, [], failure]);
+    expect(takeBrokerCalls(mac)).toEqual([`+${replyTopic} 1`, `${readTopic} 1 {"ground": 0}`]);
+    form.openKeypad('V-SET');
+    expect([shown('V-SET'), form.keypad.state.request, await submit(), takeToast()]).toEqual([
+      '--V',
+      undefined,
+      [],
+      failure,
+    ]);
 
     reply(stored);
-    form.select(2);
-    expect([brokerSteps(mac), toasted()]).toEqual([[`${read} 1 {"ground": 2}`], undefined]);
-    expect([shown('V-SET'), await submit(), toasted()]).toEqual(['12.00V', [], failure]);
+    form.selectGroup(2);
+    expect([takeBrokerCalls(mac), takeToast()]).toEqual([[`${readTopic} 1 {"ground": 2}`], undefined]);
+    expect([shown('V-SET'), await submit(), takeToast()]).toEqual(['12.00V', [], failure]);
     reply(stored);
 
     const sent = stored.with(11, 1);
-    for (const [told, status, result] of [
+    for (const [reported, status, result] of [
       [sent, 1, success],
-      [sent, 0, refused],
+      [sent, 0, failureToast],
       // It counts in binary fractions; has a limit; has missed the write, also where that was a switch alone.
       [sent.with(0, 1199), 1, success],
       [sent.with(0, 1100), 1, failure],
       [stored, 1, failure],
     ] as const) {
-      form.select(2);
+      form.selectGroup(2);
       reply(stored);
-      form.flipPowerOn();
-      expect([toasted(), await submit()]).toEqual([
+      form.togglePowerOnState();
+      expect([takeToast(), await submit()]).toEqual([
         undefined,
-        [`${write} 1 {"ground": 2,"param":[1200,1500,1000,1500,1600,1500,0,0,0,0,80,1,7]}`, `${read} 1 {"ground": 2}`],
+        [
+          `${writeTopic} 1 {"ground": 2,"param":[1200,1500,1000,1500,1600,1500,0,0,0,0,80,1,7]}`,
+          `${readTopic} 1 {"ground": 2}`,
+        ],
       ]);
       reply('nothing', 0);
-      broker.say(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
-      expect([shown('V-SET'), toasted()]).toEqual(['12.00V', undefined]);
-      reply(told, status);
-      reply(told);
+      broker.deliver(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
+      expect([shown('V-SET'), takeToast()]).toEqual(['12.00V', undefined]);
+      reply(reported, status);
+      reply(reported);
       await pass(1000);
-      reply(told);
-      expect([toasted(), held(form)]).toEqual([result, told]);
+      reply(reported);
+      expect([takeToast(), formValues(form)]).toEqual([result, reported]);
     }
   },
 );
@@ -132,13 +144,16 @@ test.each([
 test('what another phone has saved since stays, and what it reads meanwhile never gets into the group', async () => {
   const { form, reply, submit } = open('second');
   reply(stored);
-  form.flipPowerOn();
+  form.togglePowerOnState();
   const [lower, other] = [stored.with(3, 850), stored.with(0, 700)];
-  expect(await submit(lower)).toEqual([`APPWT 1 {"ground": 0,"param":[${lower.with(11, 1).join(',')}]}`, read(0)]);
+  expect(await submit(lower)).toEqual([
+    `APPWT 1 {"ground": 0,"param":[${lower.with(11, 1).join(',')}]}`,
+    readCommand(0),
+  ]);
   reply(lower.with(11, 1));
-  expect(toasted()).toBe(success);
+  expect(takeToast()).toBe(success);
 
-  form.flipPowerOn();
+  form.togglePowerOnState();
   form.xiuGaiShuJuZu();
   // On a slow line the own answer takes its time, and the other phone may ask twice.
   for (const param of [other, other, lower.with(11, 1)]) {
@@ -146,48 +161,48 @@ test('what another phone has saved since stays, and what it reads meanwhile neve
     await pass(1000);
   }
   await pass(5000);
-  expect(brokerSteps(mac)).toEqual([read(0), read(0)]);
+  expect(takeBrokerCalls(mac)).toEqual([readCommand(0), readCommand(0)]);
   reply(lower.with(11, 1));
   await pass(1000);
-  expect(brokerSteps(mac)[0]).toBe(`APPWT 1 {"ground": 0,"param":[${lower.join(',')}]}`);
+  expect(takeBrokerCalls(mac)[0]).toBe(`APPWT 1 {"ground": 0,"param":[${lower.join(',')}]}`);
 });
 
 test('a silent supply gets no write later on', async () => {
   const { form, reply } = open('second');
   reply(stored);
-  form.flipPowerOn();
+  form.togglePowerOnState();
   form.xiuGaiShuJuZu();
   await pass(10_000);
-  const said = toasted();
+  const toast = takeToast();
   reply(stored);
   await pass(5000);
-  expect([said, brokerSteps(mac).filter(step => step.includes('param')), held(form)[11]]).toEqual([
+  expect([toast, takeBrokerCalls(mac).filter(step => step.includes('param')), formValues(form)[11]]).toEqual([
     'Operation timeout',
     [],
     1,
   ]);
 });
 
-const read = (group: number) => `APPWT 1 {"ground": ${group}}`;
+const readCommand = (group: number) => `APPWT 1 {"ground": ${group}}`;
 
 test('a quick hand sees the group that it tapped last, and a silent supply is asked until it has told', async () => {
   const { form, reply, submit } = open('second');
   reply(stored);
-  for (const group of [2, 3, 4]) form.select(group);
+  for (const group of [2, 3, 4]) form.selectGroup(group);
   for (const volts of [200, 300]) reply(stored.with(0, volts));
-  expect([held(form), await submit(), toasted()]).toEqual([stored, [], failure]);
+  expect([formValues(form), await submit(), takeToast()]).toEqual([stored, [], failure]);
   reply(stored.with(0, 400));
   await pass(60_000);
-  expect([held(form)[0], brokerSteps(mac)]).toEqual([400, []]);
+  expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([400, []]);
 
-  form.select(5);
-  form.select(6);
+  form.selectGroup(5);
+  form.selectGroup(6);
   reply(stored.with(0, 600));
   await pass(6000);
-  expect([held(form)[0], brokerSteps(mac)]).toEqual([400, [read(5), read(6), read(6)]]);
+  expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([400, [readCommand(5), readCommand(6), readCommand(6)]]);
   await pass(10_000);
   reply(stored.with(0, 600));
-  expect([held(form)[0], brokerSteps(mac)]).toEqual([600, [read(6), read(6)]]);
+  expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([600, [readCommand(6), readCommand(6)]]);
 });
 
 test('two phones: what the other reads is passed over, and at the same time each still gets its own', async () => {
@@ -196,53 +211,54 @@ test('two phones: what the other reads is passed over, and at the same time each
   const phones = [open('second'), open('second')];
   const groups = Array.from({ length: 10 }, (_, group) => stored.with(0, 100 * group));
   /** Both hear all that the supply says. Gives what they tell their users. */
-  async function live(ms: number) {
-    const said: unknown[] = [];
-    for (let gone = 0; gone < ms; gone += 100) {
-      for (const { text } of broker.sent.splice(0)) {
+  async function simulate(ms: number) {
+    const toasts: unknown[] = [];
+    for (let elapsed = 0; elapsed < ms; elapsed += 100) {
+      for (const { text } of broker.sentMessages.splice(0)) {
         const { ground, param } = JSON.parse(text) as { ground: number; param?: number[] };
         const answer = JSON.stringify({ method: 'gp_return', param: (groups[ground] = param ?? groups[ground]!) });
-        setTimeout(() => broker.say(`PROWT${mac}`, answer), 250);
+        setTimeout(() => broker.deliver(`PROWT${mac}`, answer), 250);
       }
       await pass(100);
-      said.push(toasted());
+      toasts.push(takeToast());
     }
-    return said.filter(Boolean);
+    return toasts.filter(Boolean);
   }
-  const inSight = () => phones.map(({ form }) => held(form)[0]! / 100);
-  const mark = (...marks: number[]) => marks.forEach((group, phone) => phones[phone]!.form.select(group));
-  await live(10_000);
-  mark(1);
-  await live(5000);
-  expect(inSight()).toEqual([1, 0]);
+  const shownGroups = () => phones.map(({ form }) => formValues(form)[0]! / 100);
+  const selectGroups = (...groupNumbers: number[]) =>
+    groupNumbers.forEach((group, phone) => phones[phone]!.form.selectGroup(group));
+  await simulate(10_000);
+  selectGroups(1);
+  await simulate(5000);
+  expect(shownGroups()).toEqual([1, 0]);
 
-  mark(4, 7);
-  await live(500);
+  selectGroups(4, 7);
+  await simulate(500);
   for (const { form } of phones) {
     form.xiuGaiShuJuZu();
-    expect(toasted()).toBe(failure);
+    expect(takeToast()).toBe(failure);
   }
-  await live(15_000);
-  expect(inSight()).toEqual([4, 7]);
+  await simulate(15_000);
+  expect(shownGroups()).toEqual([4, 7]);
 
   for (const { form } of phones) {
-    form.flipPowerOn();
+    form.togglePowerOnState();
     form.xiuGaiShuJuZu();
     await pass(100);
   }
-  expect(new Set(await live(15_000))).toEqual(new Set([success]));
-  expect([inSight(), groups[4]![11], groups[7]![11]]).toEqual([[4, 7], 1, 1]);
-  brokerSteps(mac);
-  await live(60_000);
-  expect(brokerSteps(mac)).toEqual([]);
+  expect(new Set(await simulate(15_000))).toEqual(new Set([success]));
+  expect([shownGroups(), groups[4]![11], groups[7]![11]]).toEqual([[4, 7], 1, 1]);
+  takeBrokerCalls(mac);
+  await simulate(60_000);
+  expect(takeBrokerCalls(mac)).toEqual([]);
 
   // The second one leafs through all groups, again and again.
   const seconds: string[] = [];
   for (let second = 0; second < 40; second++) {
-    phones[1]!.form.select(second % 10);
-    if (second === 3) phones[0]!.form.select(5);
-    await live(1000);
-    seconds.push(phones[0]!.form.isRead ? `M${inSight()[0]}` : '--');
+    phones[1]!.form.selectGroup(second % 10);
+    if (second === 3) phones[0]!.form.selectGroup(5);
+    await simulate(1000);
+    seconds.push(phones[0]!.form.isLoaded ? `M${shownGroups()[0]}` : '--');
   }
   expect(seconds.slice(11)).toEqual(Array(29).fill('M5'));
 });
@@ -250,74 +266,86 @@ test('two phones: what the other reads is passed over, and at the same time each
 test('a short record goes back as short; one with a text or a fraction in it does not', async () => {
   const { form, reply, shown, submit } = open('classic');
   reply([1200, 1500]);
-  form.edit('S-OAH');
-  form.flipPowerOn();
-  expect([shown('S-OAH'), form.keypad.state.row, (await submit())[0]]).toEqual([
+  form.openKeypad('S-OAH');
+  form.togglePowerOnState();
+  expect([shown('S-OAH'), form.keypad.state.request, (await submit())[0]]).toEqual([
     '--Ah',
     undefined,
     'PowerGDWrite 1 {"ground": 0,"param":[1200,1500]}',
   ]);
   reply([1200, 1500]);
-  toasted();
+  takeToast();
   for (const odd of ['--', 1.5, null]) {
     reply([1200, odd]);
-    expect([await submit([1200, odd]), toasted()]).toEqual([[], 'Operation failed']);
+    expect([await submit([1200, odd]), takeToast()]).toEqual([[], 'Operation failed']);
   }
 });
 
 test('opened before the first report, currents and the unit wait for it', async () => {
-  testBluetooth();
-  testLan();
-  const supply = supplyBeneath();
+  mockBluetooth();
+  mockLan();
+  const supply = openSupplyBelow();
   supply.openDataGroups();
-  const { form, reply, shown, submit } = open('second', supply.place.opened[0]![1]);
+  const { form, reply, shown, submit } = open('second', supply.navigation.openedRoutes[0]![1]);
   reply(stored);
-  form.edit('S-OCP');
+  form.openKeypad('S-OCP');
   const fields = ['V-SET', 'I-SET', 'S-OCP', 'S-OPP', 'S-OAH', 'S-OWH', 'S-OTP'] as const;
   expect(fields.map(shown).join(' ')).toBe('12.00V --A --A --W --Ah --Wh 80--');
-  expect([form.keypad.state.row, (await submit())[0]]).toEqual([undefined, expect.stringContaining(stored.join(','))]);
+  expect([form.keypad.state.request, (await submit())[0]]).toEqual([
+    undefined,
+    expect.stringContaining(stored.join(',')),
+  ]);
 
-  broker.say(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: statusOf(big) }));
+  broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createStatus(big) }));
   await pass();
   expect(fields.map(shown).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
 });
 
 test('an outage: the first read waits, and a write goes out once or never; what was changed then still stands', async () => {
-  Object.assign(broker, { up: false, reachable: false });
+  Object.assign(broker, { isUp: false, isReachable: false });
   const { form, reply } = open('classic');
   await pass();
-  broker.reachable = true;
+  broker.isReachable = true;
   mqttInit();
   await pass();
-  expect(brokerSteps(mac)).toEqual(['+PowerGDReturn 1', 'PowerGDRead 1 {"ground": 0}']);
+  expect(takeBrokerCalls(mac)).toEqual(['+PowerGDReturn 1', 'PowerGDRead 1 {"ground": 0}']);
   reply(stored);
 
-  form.flipPowerOn();
-  const sent = held(form);
+  form.togglePowerOnState();
+  const sent = formValues(form);
   for (const reachable of [false, true]) {
-    Object.assign(broker, { up: false, reachable });
+    Object.assign(broker, { isUp: false, isReachable: reachable });
     form.xiuGaiShuJuZu();
     await pass();
-    broker.reachable = true;
+    broker.isReachable = true;
     mqttInit();
     await pass();
     if (reachable) reply(stored);
     await pass(1000);
     if (reachable) reply(sent);
-    const writes = brokerSteps(mac).filter(step => step.startsWith('PowerGDWrite'));
-    expect([writes.length, toasted(), held(form)]).toEqual([Number(reachable), reachable ? success : undefined, sent]);
+    const writes = takeBrokerCalls(mac).filter(step => step.startsWith('PowerGDWrite'));
+    expect([writes.length, takeToast(), formValues(form)]).toEqual([
+      Number(reachable),
+      reachable ? success : undefined,
+      sent,
+    ]);
   }
 });
 
 test('opened on Bluetooth it hears there too, and still sends over the broker; a supply may answer on both', async () => {
-  const radio = linkedRadio();
+  const radio = mockConnectedRadio();
   const { form, reply, shown } = open('second', { connType: 2 });
   await pass();
-  const overRadio = (param: number[]) => radio.say('id', JSON.stringify({ method: 'gp_return', param }));
-  overRadio(stored);
-  expect([brokerSteps(mac), radio.written, shown('V-SET')]).toEqual([[read(0), '+PROWT 1', read(0)], [], '12.00V']);
-  overRadio(stored);
-  for (const group of [1, 2]) form.select(group);
-  for (const volts of [100, 200]) for (const tell of [reply, overRadio]) tell(stored.with(0, volts));
+  const replyOverBluetooth = (param: number[]) =>
+    radio.sendNotification('id', JSON.stringify({ method: 'gp_return', param }));
+  replyOverBluetooth(stored);
+  expect([takeBrokerCalls(mac), radio.writes, shown('V-SET')]).toEqual([
+    [readCommand(0), '+PROWT 1', readCommand(0)],
+    [],
+    '12.00V',
+  ]);
+  replyOverBluetooth(stored);
+  for (const group of [1, 2]) form.selectGroup(group);
+  for (const volts of [100, 200]) for (const deliver of [reply, replyOverBluetooth]) deliver(stored.with(0, volts));
   expect(shown('V-SET')).toBe('02.00V');
 });

@@ -2,13 +2,13 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { ChartWebView } from '../../../widgets/charts/ChartWebView';
-import { Card, CardHead, Page, Row } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
-import { colors, font, space } from '../../../widgets/theme';
+import { colors, font, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { CellBar } from '../CellBar';
 import { AcMeter } from './AcMeter';
@@ -25,7 +25,7 @@ const AcMeterView = ({ screen }: Props) => (
       <>
         <Chart screen={screen} />
         <Controls screen={screen} />
-        <Live screen={screen} />
+        <LiveData screen={screen} />
         <Totals screen={screen} />
       </>
     ) : null}
@@ -35,15 +35,15 @@ const AcMeterView = ({ screen }: Props) => (
 const Chart = observer(({ screen }: Props) => (
   <Card style={styles.chart}>
     <View style={styles.inset}>
-      <CardHead title={t('INDEXWENDU01趋势')}>
+      <CardHeader title={t('INDEXWENDU01趋势')}>
         <Text style={styles.label}>{t('INDEXWENDU01局域网数据')}</Text>
         <View style={styles.end}>
-          <Touch onPress={() => void screen.daoChuShuJu()} reach={8} style={styles.export}>
-            <Picture name="download" size={16} color={colors.accentDeep} />
+          <Touch onPress={() => void screen.daoChuShuJu()} hitSlop={8} style={styles.export}>
+            <Icon name="download" size={16} color={colors.accentDeep} />
             <Text style={styles.exportText}>{t('INDEXWENDU01导出')}</Text>
           </Touch>
         </View>
-      </CardHead>
+      </CardHeader>
     </View>
     <ChartWebView option={screen.state.chartOption} height={150} backgroundColor={colors.card} testID="chart" />
     <Text style={[styles.label, styles.count]} testID="count">
@@ -54,22 +54,22 @@ const Chart = observer(({ screen }: Props) => (
 
 const Controls = observer(({ screen }: Props) => <CellBar cells={meterCells(screen)} />);
 
-const Amount = observer(({ screen, reading }: Props & { reading: Reading }) => (
+const ReadingValue = observer(({ screen, reading }: Props & { reading: Reading }) => (
   <View style={styles.amount}>
     <Text style={styles.value}>{reading.value(screen.state.record) ?? '--'}</Text>
     <Text style={styles.label}>{reading.unit(screen.state.record)}</Text>
   </View>
 ));
 
-const Live = ({ screen }: Props) => (
+const LiveData = ({ screen }: Props) => (
   <Card style={styles.readings}>
     <View style={styles.inset}>
-      <CardHead title={t('DIANLIANG实时数据')} />
+      <CardHeader title={t('DIANLIANG实时数据')} />
     </View>
     <View style={styles.grid}>
       {liveReadings.map(reading => (
         <View key={reading.id} accessible style={styles.reading} testID={reading.id}>
-          <Amount screen={screen} reading={reading} />
+          <ReadingValue screen={screen} reading={reading} />
           <Text style={styles.label}>{t(reading.label)}</Text>
         </View>
       ))}
@@ -80,12 +80,12 @@ const Live = ({ screen }: Props) => (
 /** A line each: they only ever grow. */
 const Totals = ({ screen }: Props) => (
   <Card>
-    <CardHead title={t('DIANLIANG累计数据')} />
+    <CardHeader title={t('DIANLIANG累计数据')} />
     {totals.map(reading => (
       <Row
         key={reading.id}
         label={t(reading.label)}
-        value={<Amount screen={screen} reading={reading} />}
+        value={<ReadingValue screen={screen} reading={reading} />}
         last={reading === totals.at(-1)}
         testID={reading.id}
       />
@@ -93,18 +93,18 @@ const Totals = ({ screen }: Props) => (
   </Card>
 );
 
-export default asScreen(AcMeter, AcMeterView);
+export default createScreen(AcMeter, AcMeterView);
 
-const edge = 4;
+const edgePadding = 4;
 const styles = StyleSheet.create({
-  chart: { paddingHorizontal: edge },
-  inset: { paddingHorizontal: space - edge },
+  chart: { paddingHorizontal: edgePadding },
+  inset: { paddingHorizontal: cardPadding - edgePadding },
   end: { flex: 1, alignItems: 'flex-end' },
   export: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   exportText: { color: colors.accentDeep, fontSize: font.small, fontWeight: '600' },
   label: { color: colors.quiet, fontSize: font.small, textAlign: 'center' },
   count: { paddingBottom: 12, fontVariant: ['tabular-nums'] },
-  readings: { paddingHorizontal: edge, paddingBottom: 6 },
+  readings: { paddingHorizontal: edgePadding, paddingBottom: 6 },
   grid: { flexDirection: 'row', flexWrap: 'wrap' },
   reading: { width: '33.3%', alignItems: 'center', gap: 4, paddingBottom: 14 },
   amount: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', justifyContent: 'center', columnGap: 2 },

@@ -9,20 +9,24 @@ export interface ChartPoint {
   value: [time: string, value: string];
 }
 
-const kept = 21;
+const maxPoints = 21;
 const black = colors.text;
 
 /** A value that the meter did not give adds no point. */
-export const withPoint = (points: readonly ChartPoint[], at: Date, value: string | undefined): readonly ChartPoint[] =>
+export const appendPoint = (
+  points: readonly ChartPoint[],
+  time: Date,
+  value: string | undefined,
+): readonly ChartPoint[] =>
   value === undefined
     ? points
     : [
-        ...points.slice(1 - kept),
-        { name: at.toString(), value: [DateUtils.formatDate(at, 'yyyy/M/d hh:mm:ss'), value] },
+        ...points.slice(1 - maxPoints),
+        { name: time.toString(), value: [DateUtils.formatDate(time, 'yyyy/M/d hh:mm:ss'), value] },
       ];
 
 /** Without a value there is nothing to label. */
-const axis = (color: string, points: readonly ChartPoint[]) => ({
+const commonAxisOptions = (color: string, points: readonly ChartPoint[]) => ({
   axisLabel: { show: points.length > 0, color, fontSize: font.axis, hideOverlap: true },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
@@ -33,16 +37,16 @@ const axis = (color: string, points: readonly ChartPoint[]) => ({
  * One value has no span: it stands near the middle, where the axis would begin with it. The bounds are labelled, so they
  * are whole. Merged options need a `null`.
  */
-function middleOf(points: readonly ChartPoint[]) {
-  const [only, other] = new Set(points.map(({ value }) => Number(value[1])));
-  const middle = only !== undefined && other === undefined ? Math.round(only) : undefined;
+function singleValueBounds(points: readonly ChartPoint[]) {
+  const [firstValue, secondValue] = new Set(points.map(({ value }) => Number(value[1])));
+  const middle = firstValue !== undefined && secondValue === undefined ? Math.round(firstValue) : undefined;
   const bounds = middle === undefined ? { min: null, max: null } : { min: middle - 1, max: middle + 1 };
   return bounds as { min?: number; max?: number };
 }
 
 const valueAxis = (name: TextKey, color: string, points: readonly ChartPoint[]) => ({
-  ...axis(color, points),
-  ...middleOf(points),
+  ...commonAxisOptions(color, points),
+  ...singleValueBounds(points),
   type: 'value' as const,
   name: t(name),
   nameGap: 10,
@@ -54,7 +58,7 @@ const valueAxis = (name: TextKey, color: string, points: readonly ChartPoint[]) 
   splitNumber: 3,
 });
 
-const line = (points: readonly ChartPoint[], yAxisIndex: number, color: string) => ({
+const lineSeries = (points: readonly ChartPoint[], yAxisIndex: number, color: string) => ({
   type: 'line' as const,
   data: [...points],
   yAxisIndex,
@@ -64,22 +68,25 @@ const line = (points: readonly ChartPoint[], yAxisIndex: number, color: string) 
 });
 
 /** Points of one second get that second: the chart would widen a span of nothing to two days. */
-function lastInstant(points: readonly ChartPoint[]): number | 'dataMax' {
-  const [only, other] = new Set(points.map(({ name }) => name));
+function timeAxisMax(points: readonly ChartPoint[]): number | 'dataMax' {
+  const [firstTime, secondTime] = new Set(points.map(({ name }) => name));
   // Each option is merged into the last, so the bound has to be taken back by name.
-  return only && !other ? Date.parse(only) + 1000 : 'dataMax';
+  return firstTime && !secondTime ? Date.parse(firstTime) + 1000 : 'dataMax';
 }
 
-export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: readonly ChartPoint[]): ChartOption => ({
+export const createChartOption = (
+  dianYaData: readonly ChartPoint[],
+  dianLiuData: readonly ChartPoint[],
+): ChartOption => ({
   animation: false,
   backgroundColor: colors.card,
   grid: { left: 30, right: 30, top: 30, bottom: 30 },
   xAxis: {
-    ...axis(colors.quiet, [...dianYaData, ...dianLiuData]),
+    ...commonAxisOptions(colors.quiet, [...dianYaData, ...dianLiuData]),
     type: 'time',
     boundaryGap: [0, 0],
     minInterval: 1000,
-    max: lastInstant([...dianYaData, ...dianLiuData]),
+    max: timeAxisMax([...dianYaData, ...dianLiuData]),
   },
   yAxis: [
     {
@@ -88,5 +95,5 @@ export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: read
     },
     valueAxis('SC1000314', colors.accentDeep, dianLiuData),
   ],
-  series: [line(dianYaData, 0, black), line(dianLiuData, 1, colors.accent)],
+  series: [lineSeries(dianYaData, 0, black), lineSeries(dianLiuData, 1, colors.accent)],
 });

@@ -1,63 +1,63 @@
 /** The settings page of a supply, of a master or of the AC meter. Its record in `pages.ts` says which. */
-import { type Place, Screen } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { Schedules } from '../../kit/schedules/Schedules';
-import type { Busy } from '../../kit/line/Busy';
-import { ProductInfo, type ProductPlan } from '../../kit/settings/ProductInfo';
-import type { Rows } from '../../kit/settings/rows';
+import type { BusyOverlay } from '../../kit/link/BusyOverlay';
+import { ProductInfo, type ProductInfoOptions } from '../../kit/settings/ProductInfo';
+import type { SettingsRows } from '../../kit/settings/rows';
 import type { Upgrades } from '../../kit/settings/Upgrades';
 import { isMaster, type SettingsPageParams } from '../params';
 
-export interface Line {
+export interface SupplySettingsLink {
   open(): void;
-  busy?: Busy;
+  busy?: BusyOverlay;
   upgrades?: Upgrades;
 }
 
-export interface PageRecord<L extends Line> {
-  product: ProductPlan;
-  line(page: SupplySettings<Line>): L;
+export interface PageDefinition<L extends SupplySettingsLink> {
+  infoOptions: ProductInfoOptions;
+  createLink(page: SupplySettings<SupplySettingsLink>): L;
   /** Where the back end is not asked for it. */
   modelName?(code: string): string;
   /** It asks how many timers and delays there are. */
-  counts?: true;
+  loadsTimerCounts?: true;
   deletable?: true;
-  rows(page: SupplySettings<L>): Rows;
+  rows(page: SupplySettings<L>): SettingsRows;
   /** Takes this record's place when a list of slaves opens the page. */
-  forMaster?: PageRecord<L>;
+  forMaster?: PageDefinition<L>;
 }
 
-export class SupplySettings<L extends Line> extends Screen<SettingsPageParams> {
-  readonly record: PageRecord<L>;
+export class SupplySettings<L extends SupplySettingsLink> extends Screen<SettingsPageParams> {
+  readonly definition: PageDefinition<L>;
   readonly info: ProductInfo;
   readonly schedules: Schedules;
-  readonly line: L;
+  readonly link: L;
 
-  constructor(place: Place<SettingsPageParams>, record: PageRecord<L>) {
-    super(place);
+  constructor(navigation: ScreenNavigation<SettingsPageParams>, definition: PageDefinition<L>) {
+    super(navigation);
     const { sheBeiBusinessId: businessId = '', macAddress = '' } = this.params;
-    this.record = (isMaster(this.params) && record.forMaster) || record;
-    this.info = new ProductInfo(this, this.record.product);
+    this.definition = (isMaster(this.params) && definition.forMaster) || definition;
+    this.info = new ProductInfo(this, this.definition.infoOptions);
     this.schedules = new Schedules(this, { businessId, macAddress });
-    this.line = this.record.line(this);
+    this.link = this.definition.createLink(this);
   }
 
-  protected override open() {
-    const { record, info, schedules } = this;
-    this.line.open();
-    if (record.modelName) info.getXingHaoGuJianInfo(record.modelName(info.state.chanPinXingHao));
+  protected override onOpen() {
+    const { definition, info, schedules } = this;
+    this.link.open();
+    if (definition.modelName) info.getXingHaoGuJianInfo(definition.modelName(info.state.chanPinXingHao));
     else void info.getChanPinXingHao();
-    if (!record.counts) return;
+    if (!definition.loadsTimerCounts) return;
     void schedules.getAllDingShi();
     void schedules.getAllYanShi();
-    schedules.follow();
+    schedules.reloadOnChanges();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refDianYuanParam');
   }
 
-  get rows(): Rows {
-    return this.record.rows(this);
+  get rows(): SettingsRows {
+    return this.definition.rows(this);
   }
 }

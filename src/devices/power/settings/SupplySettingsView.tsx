@@ -1,11 +1,15 @@
 /** The screen of each record in `pages.ts`. */
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { pages } from './pages';
-import { type Line, SupplySettings } from './SupplySettings';
+import { type SupplySettingsLink, SupplySettings } from './SupplySettings';
 
-const SupplySettingsView = ({ screen: { rows, info, record, line } }: { screen: SupplySettings<Line> }) => (
-  <SettingsPage rows={rows} info={info} deletable={record.deletable} busy={line.busy} upgrades={line.upgrades} />
+const SupplySettingsView = ({
+  screen: { rows, info, definition, link },
+}: {
+  screen: SupplySettings<SupplySettingsLink>;
+}) => (
+  <SettingsPage rows={rows} info={info} deletable={definition.deletable} busy={link.busy} upgrades={link.upgrades} />
 );
 
-export default asScreens(SupplySettings<Line>, SupplySettingsView, pages);
+export default createScreenVariants(SupplySettings<SupplySettingsLink>, SupplySettingsView, pages);

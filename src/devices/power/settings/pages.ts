@@ -2,133 +2,145 @@
 import { emit } from '../../../shell/events';
 import { settings } from '../../../shell/settings';
 import { dataExportRow, frequencyRow, operationLogRow, recordsRow, timerRows } from '../../kit/settings/links';
-import type { ProductPlan } from '../../kit/settings/ProductInfo';
-import { type Rows, section } from '../../kit/settings/rows';
+import type { ProductInfoOptions } from '../../kit/settings/ProductInfo';
+import { type SettingsRows, section } from '../../kit/settings/rows';
 import { exportRows } from '../exportRows';
-import { FrontLine } from './FrontLine';
-import { ModuleLine } from './ModuleLine';
-import type { Line, PageRecord, SupplySettings } from './SupplySettings';
+import { SubpageSettingsLink } from './SubpageSettingsLink';
+import { ModuleSettingsLink } from './ModuleSettingsLink';
+import type { SupplySettingsLink, PageDefinition, SupplySettings } from './SupplySettings';
 
-type Page = SupplySettings<Line>;
+type Page = SupplySettings<SupplySettingsLink>;
 
 const labels = { model: 'DIANYUAN电源型号', firmware: 'DIANYUAN电源固件版本' } as const;
-const product: ProductPlan = { labels, codes: 'every', model: 'always' };
+const infoOptions: ProductInfoOptions = { labels, validFirmwareCodes: 'every', showModelWhen: 'always' };
 
-const exporting = ({ info, params }: Page) =>
+const exportDataRow = ({ info, params }: Page) =>
   dataExportRow(() => void exportRows(info.nickName, params.daoChuData ?? []));
 
-const log = (page: Page, more?: object) => operationLogRow(page, 'SheBeiCaoZuoJiDianQiRiZhiScreen', more);
-const logByAddress = (page: Page) => log(page, { addValue: page.params.addValue ?? null });
+const logRow = (page: Page, extraParams?: object) =>
+  operationLogRow(page, 'SheBeiCaoZuoJiDianQiRiZhiScreen', extraParams);
+const logRowWithAddress = (page: Page) => logRow(page, { addValue: page.params.addValue ?? null });
 
-function records(page: Page) {
+function measurementsRow(page: Page) {
   const { sheBeiBusinessId, productBusinessId } = page.params;
   return recordsRow(page, 'SheBeiCaoZuoDianYuanRiZhiScreen', { sheBeiBusinessId, productBusinessId });
 }
 
 // The second generation
 
-const firmwareOnOwnScreen = ({ info, params, place }: Page) =>
+const firmwareScreenRow = ({ info, params, navigation }: Page) =>
   info.firmwareRow(() => {
     const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi } = info.state;
     const { macAddress, chanPinXingHao } = params;
     const { nickName } = info;
-    const handedOver = { macAddress, nickName, chanPinGuJianVersion, lastGuJianBanBen, chanPinXingHao, xiaZaiDiZhi };
-    place.navigate('DianYuanFirmwareUpgradeScreen', handedOver);
+    const routeParams = { macAddress, nickName, chanPinGuJianVersion, lastGuJianBanBen, chanPinXingHao, xiaZaiDiZhi };
+    navigation.navigate('DianYuanFirmwareUpgradeScreen', routeParams);
   });
 
 /** A master measures nothing itself: it has no model, no frequency and no records. */
-function secondRows(page: SupplySettings<FrontLine>, measures: boolean): Rows {
-  const { info, line } = page;
+function secondGenerationRows(page: SupplySettings<SubpageSettingsLink>, hasMeasurements: boolean): SettingsRows {
+  const { info, link } = page;
   return [
     section('DIANYUAN产品信息'),
     info.nameRow(),
     info.wifiRow(() => info.openWifiUpgrade()),
-    measures && info.modelRow(),
-    firmwareOnOwnScreen(page),
+    hasMeasurements && info.modelRow(),
+    firmwareScreenRow(page),
     info.ipRow(),
     section('DIANYUAN产品设置'),
-    line.zoneRow(),
-    line.cityRow(),
-    exporting(page),
-    line.noticeRow(),
-    line.sliderRow('backlightValue'),
-    line.sliderRow('sleepTimeValue'),
-    logByAddress(page),
-    measures && frequencyRow(page, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
-    measures && records(page),
-    line.bluetoothRow(),
+    link.zoneRow(),
+    link.cityRow(),
+    exportDataRow(page),
+    link.noticeRow(),
+    link.sliderRow('backlightValue'),
+    link.sliderRow('sleepTimeValue'),
+    logRowWithAddress(page),
+    hasMeasurements && frequencyRow(page, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
+    hasMeasurements && measurementsRow(page),
+    link.bluetoothRow(),
   ];
 }
 
-const secondProduct: ProductPlan = { ...product, quiet: ['model'], deleted: () => emit('refDianYuanParam') };
-const frontLine = (page: Page) => new FrontLine(page);
+const secondInfoOptions: ProductInfoOptions = {
+  ...infoOptions,
+  silentRequests: ['model'],
+  onDeleted: () => emit('refDianYuanParam'),
+};
+const createSubpageLink = (page: Page) => new SubpageSettingsLink(page);
 
-const master: PageRecord<FrontLine> = {
-  product: { ...secondProduct, labels: { ...labels, wifi: '主机固件版本' } },
-  line: frontLine,
+const master: PageDefinition<SubpageSettingsLink> = {
+  infoOptions: { ...secondInfoOptions, labels: { ...labels, wifi: '主机固件版本' } },
+  createLink: createSubpageLink,
   deletable: true,
-  rows: page => secondRows(page, false),
+  rows: page => secondGenerationRows(page, false),
 };
 
-const second: PageRecord<FrontLine> = {
-  product: secondProduct,
-  line: frontLine,
+const second: PageDefinition<SubpageSettingsLink> = {
+  infoOptions: secondInfoOptions,
+  createLink: createSubpageLink,
   deletable: true,
-  rows: page => secondRows(page, true),
+  rows: page => secondGenerationRows(page, true),
   forMaster: master,
 };
 
-const slave: PageRecord<FrontLine> = {
-  product: secondProduct,
-  line: frontLine,
-  counts: true,
-  rows: page => [section('DIANYUAN产品信息'), page.info.modelRow(), firmwareOnOwnScreen(page), logByAddress(page)],
+const slave: PageDefinition<SubpageSettingsLink> = {
+  infoOptions: secondInfoOptions,
+  createLink: createSubpageLink,
+  loadsTimerCounts: true,
+  rows: page => [section('DIANYUAN产品信息'), page.info.modelRow(), firmwareScreenRow(page), logRowWithAddress(page)],
 };
 
 // The first generation's Wi-Fi module
 
-const moduleInfo = ({ info, line }: SupplySettings<ModuleLine>): Rows => [
+const moduleInfoRows = ({ info, link }: SupplySettings<ModuleSettingsLink>): SettingsRows => [
   section('DIANYUAN产品信息'),
   info.nameRow(),
-  info.wifiWarning(),
-  line.upgrades.wifiRow(),
+  info.wifiWarningRow(),
+  link.upgrades.wifiRow(),
   info.modelRow(),
-  line.upgrades.firmwareRow(),
+  link.upgrades.firmwareRow(),
   section('DIANYUAN产品设置'),
 ];
 
 /** An older firmware of the module knows none of these. */
-function cloudRows(page: SupplySettings<ModuleLine>, afterNotice?: Rows[number]): Rows {
+function cloudRows(page: SupplySettings<ModuleSettingsLink>, rowAfterNotice?: SettingsRows[number]): SettingsRows {
   if (page.info.state.guJianVersion < 'V1.1.0') return [];
   return [
-    page.line.module.noticeRow(),
-    afterNotice,
-    log(page),
+    page.link.module.noticeRow(),
+    rowAfterNotice,
+    logRow(page),
     frequencyRow(page, 'SheBeiCaoZuoDianYuanAliSlsPinCiScreen'),
-    records(page),
+    measurementsRow(page),
     ...timerRows(page.schedules),
   ];
 }
 
-const classic: PageRecord<ModuleLine> = {
-  product: { ...product, quiet: ['model', 'latest', 'rename'] },
-  line: page =>
-    new ModuleLine(page, {
-      hearsOnline: true,
-      progress: report => report['method'] === 'iap' && report,
+const classic: PageDefinition<ModuleSettingsLink> = {
+  infoOptions: { ...infoOptions, silentRequests: ['model', 'latest', 'rename'] },
+  createLink: page =>
+    new ModuleSettingsLink(page, {
+      usesOnlineReport: true,
+      parseProgress: report => report['method'] === 'iap' && report,
       statusEndsUpgrade: true,
     }),
-  counts: true,
+  loadsTimerCounts: true,
   deletable: true,
-  rows: page => [...moduleInfo(page), page.line.zoneRow(), page.line.cityRow(), exporting(page), ...cloudRows(page)],
+  rows: page => [
+    ...moduleInfoRows(page),
+    page.link.zoneRow(),
+    page.link.cityRow(),
+    exportDataRow(page),
+    ...cloudRows(page),
+  ],
 };
 
-const meter: PageRecord<ModuleLine> = {
-  product,
-  line: page => new ModuleLine(page, { progress: report => ({ ...report, err: report['err'] ?? 0 }) }),
+const meter: PageDefinition<ModuleSettingsLink> = {
+  infoOptions,
+  createLink: page =>
+    new ModuleSettingsLink(page, { parseProgress: report => ({ ...report, err: report['err'] ?? 0 }) }),
   modelName: code => settings.meterModelNames[Number(code)] ?? '',
-  counts: true,
-  rows: page => [...moduleInfo(page), exporting(page), ...cloudRows(page, page.line.module.zoneSyncRow())],
+  loadsTimerCounts: true,
+  rows: page => [...moduleInfoRows(page), exportDataRow(page), ...cloudRows(page, page.link.module.zoneSyncRow())],
 };
 
 export const pages = { second, slave, classic, meter };

@@ -1,49 +1,49 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import { alerts, answerAlert } from '../../../shell/alerts';
-import { BleModuleDianYuan } from '../../../shell/links/ble';
+import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { DateUtils } from '../../../shell/dates';
 import { addListener, emit } from '../../../shell/events';
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { brokerSteps, testBackEnd, testBroker, testFiles, testPlace, toasted } from '../../../testing/desk';
-import { testBluetooth, testLan } from '../../../testing/radios';
-import { testRows } from '../../../testing/rows';
-import { mac, statusOf, supplyBeneath, timeless } from '../../../testing/supply';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockFiles, mockNavigation, takeToast } from '../../../testing/mocks';
+import { mockBluetooth, mockLan } from '../../../testing/radios';
+import { rowTester } from '../../../testing/rowTester';
+import { mac, createStatus, openSupplyBelow, withoutTime } from '../../../testing/supply';
 import type { SettingsPageParams } from '../params';
 import { pages } from './pages';
-import { type Line, SupplySettings } from './SupplySettings';
+import { type SupplySettingsLink, SupplySettings } from './SupplySettings';
 
 type Name = keyof typeof pages;
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const steps = () => brokerSteps(mac).map(timeless);
-const say = (topic: string, report: object) => broker.say(topic + mac, JSON.stringify(report));
-const ok = () => alerts[0] && answerAlert(alerts[0].buttons.at(-1));
-const front = (param: unknown[]) => ({ method: 'front', param });
-const usualFront = ['深圳', 27, 23, 48, 0, 'Shenzhen', 0, 0, 0, 4, 3];
-const refresh = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":T}`;
+const steps = () => takeBrokerCalls(mac).map(withoutTime);
+const say = (topic: string, report: object) => broker.deliver(topic + mac, JSON.stringify(report));
+const confirmAlert = () => alerts[0] && answerAlert(alerts[0].buttons.at(-1));
+const frontReport = (param: unknown[]) => ({ method: 'front', param });
+const defaultFront = ['深圳', 27, 23, 48, 0, 'Shenzhen', 0, 0, 0, 4, 3];
+const refreshCommand = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":T}`;
 const config: Record<string, string> = { GUJIANBANBEN24577: 'KP', GUJIANBANBENKP: 'V1.2.0', GJURLKP: 'http://fw' };
 
-let broker: ReturnType<typeof testBroker>;
-let radio: ReturnType<typeof testBluetooth>;
-let network: ReturnType<typeof testLan>;
-let backEnd: ReturnType<typeof testBackEnd>;
+let broker: ReturnType<typeof mockBroker>;
+let radio: ReturnType<typeof mockBluetooth>;
+let network: ReturnType<typeof mockLan>;
+let backEnd: ReturnType<typeof mockBackEnd>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'log').mockReturnValue();
-  speak('en');
+  setLanguage('en');
   alerts.clear();
-  toasted();
-  [broker, radio, network] = [testBroker(), testBluetooth(), testLan()];
-  backEnd = testBackEnd({
+  takeToast();
+  [broker, radio, network] = [mockBroker(), mockBluetooth(), mockLan()];
+  backEnd = mockBackEnd({
     '/api/user/getSysConfig': ({ query }) => ({ result: config[query['configKey']!] }),
     '/api/device/getAllDingShi': ({ text }) => ({ result: text!.includes('type') ? [] : [{}, {}] }),
     '/api/userDevice/deleteUserDevice': {},
   });
 });
 
-const handedOver = {
+const routeParams = {
   macAddress: mac,
   sheBeiBusinessId: 'b1',
   productBusinessId: 'p1',
@@ -53,19 +53,19 @@ const handedOver = {
   guJianBanBen: 'V1.1.2',
   guJianDownLoadUrl: 'http://module',
 };
-const ownParams = { classic: { chanPinXingHao: 24_577, chanPinGuJianVersion: 109 }, meter: {} };
-const asMaster = { chanPinLeiXing: 'ChuMoPing', addValue: 255, guJianVersion: undefined, remoteIP: '10.0.0.50' };
+const pageParams = { classic: { chanPinXingHao: 24_577, chanPinGuJianVersion: 109 }, meter: {} };
+const masterParams = { chanPinLeiXing: 'ChuMoPing', addValue: 255, guJianVersion: undefined, remoteIP: '10.0.0.50' };
 
-async function open(name: Name, params: object = name === 'meter' ? ownParams.meter : ownParams.classic) {
-  const place = testPlace<SettingsPageParams>({ ...handedOver, ...params });
-  const page = new SupplySettings<Line>(place, pages[name]);
-  page.begin();
-  onTestFinished(() => page.end());
+async function open(name: Name, params: object = name === 'meter' ? pageParams.meter : pageParams.classic) {
+  const navigation = mockNavigation<SettingsPageParams>({ ...routeParams, ...params });
+  const page = new SupplySettings<SupplySettingsLink>(navigation, pages[name]);
+  page.mount();
+  onTestFinished(() => page.unmount());
   await pass(10);
-  return { page, place, ...testRows(page) };
+  return { page, navigation, ...rowTester(page) };
 }
 
-const guestTopics =
+const subpageTopics =
   '+PROWT 0,+returnisonline 0,+returnversion 1,+returnupdate 1,+ClientProducerToServer 1,+wifimodulereturn 0';
 const moduleTopics = (online: string) =>
   `+PowerRead 1,+returnversion 1,${online}+returnupdate 1,+ClientProducerToServer 1,+wifimodulereturn 0,wifimodulewrite 1 {"method":"rd"}`;
@@ -78,20 +78,20 @@ const cloud = 'Operation log>|Upload frequency>|Cloud recording>|Timer=2>|Delay>
 
 // prettier-ignore
 test.each<[Name, object | undefined, string, string]>([
-  ['second', undefined, `${guestTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
+  ['second', undefined, `${subpageTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
     `${info}|${model}|IP Address=--|${display}|Upload frequency>|Cloud recording>|ble connect=Unconnected>`],
-  ['second', asMaster, `${guestTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
+  ['second', masterParams, `${subpageTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
     `# Product info|Product name=PSU>|Master firmware version=Last V1.1.2>|IP Address=10.0.0.50|${display}|ble connect=Unconnected>`],
-  ['slave', { ...ownParams.classic, addr: 12 }, `${guestTopics},APPWT 1 {"method":"front","add":12,"time":T}`,
+  ['slave', { ...pageParams.classic, addr: 12 }, `${subpageTopics},APPWT 1 {"method":"front","add":12,"time":T}`,
     `# Product info|${model}|Operation log>`],
   ['classic', undefined, moduleTopics('+returnisonline 1,'),
     `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknown}|${cloud}`],
   ['meter', undefined, moduleTopics(''),
     `${info}|Power model=--|# Product settings|Data export>|${unknown}|Time zone=-->|${cloud}`],
 ])('%s %j, opened during an outage: first texts and rows', async (name, params, first, rows) => {
-  Object.assign(broker, { up: false, reachable: false });
+  Object.assign(broker, { isUp: false, isReachable: false });
   const { lines } = await open(name, params);
-  broker.reachable = true;
+  broker.isReachable = true;
   mqttInit();
   await pass();
   expect([steps().join(), lines().join('|')]).toEqual([first, rows]);
@@ -114,33 +114,33 @@ test.each<[Name, string, string | number | undefined, string | undefined]>([
   const { tap } = await open(name);
   steps();
   tap(id, what);
-  ok();
+  confirmAlert();
   expect(steps()).toEqual(text ? [text] : []);
 });
 
 // prettier-ignore
 test.each<[Name, string, object, string[], string?, string?]>([
   // page, topic, report, rows then, toast, text that goes out
-  ['second', 'PROWT', front(usualFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
-  ['second', 'PROWT', front(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
-  ['second', 'PROWT', front(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', unknown]],
+  ['second', 'PROWT', frontReport(defaultFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
+  ['second', 'PROWT', frontReport(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
+  ['second', 'PROWT', frontReport(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', unknown]],
   ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
   ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
   ['second', 'wifimodulereturn', {}, ['Wechat or Email notification=on>']],
   ['second', 'returnisonline', { isOnLine: true, version: '1.1.2' }, ['WiFi firmware versionV1.1.2=Is last']],
   ['second', 'returnisonline', { isOnLine: false, version: '1.1.2' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
   ['second', 'returnupdate', { update: 2 }, []],
-  ['second', 'ClientProducerToServer', { method: 'iap', code: 10, err: 0 }, [], undefined, refresh],
+  ['second', 'ClientProducerToServer', { method: 'iap', code: 10, err: 0 }, [], undefined, refreshCommand],
   ['slave', 'ClientProducerToServer', { method: 'iap', code: 2, err: 3 }, [], 'upgrade fails, error code: 3'],
   ['classic', 'wifimodulereturn', { UTC: 21, city: ['', ''] }, ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>']],
   ['classic', 'wifimodulereturn', { UTC: 21, wechat: 0 }, ['Time zone=--', 'City=暂不支持>', notice]],
   ['classic', 'wifimodulereturn', { UTC: 40, wechat: 2, city: ['深圳', 'Shenzhen'] }, ['City=暂不支持>', 'Wechat or Email notification=on>']],
   ['classic', 'PowerRead', { param: { 33: 1 } }, ['Power firmware version1.0.9=Last V1.2.0>']],
   ['classic', 'PowerRead', { param: Object.assign([], { 33: 1 }) }, ['Power firmware version0.1.1=Last V1.2.0>']],
-  ['classic', 'returnupdate', { update: 2 }, [], ' Upgrade completed', refresh],
+  ['classic', 'returnupdate', { update: 2 }, [], ' Upgrade completed', refreshCommand],
   ['classic', 'ClientProducerToServer', { method: 'iap', code: 3 }, [], 'upgrade fails, error code: --'],
   ['classic', 'ClientProducerToServer', { method: 'upload', code: 7, err: 0 }, []],
-  ['meter', 'ClientProducerToServer', { method: 'upload', code: 7 }, [], undefined, refresh],
+  ['meter', 'ClientProducerToServer', { method: 'upload', code: 7 }, [], undefined, refreshCommand],
   ['meter', 'returnupdate', { update: 5 }, [], 'upgrade fails, error code: 5'],
   ['meter', 'returnisonline', { isOnLine: true, version: 'V1.0.9' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
   ['meter', 'wifimodulereturn', { UTC: 5.5, wechat: 0 }, ['Time zone=5.5>']],
@@ -149,7 +149,7 @@ test.each<[Name, string, object, string[], string?, string?]>([
   const { lines } = await open(name);
   steps();
   say(topic, report);
-  expect([lines(), toasted(), steps()]).toEqual([expect.arrayContaining(rows), toast, text ? [text] : []]);
+  expect([lines(), takeToast(), steps()]).toEqual([expect.arrayContaining(rows), toast, text ? [text] : []]);
 });
 
 test('a version without its "V" hides six rows, and one firmware has a warning', async () => {
@@ -164,10 +164,10 @@ test('a version without its "V" hides six rows, and one firmware has a warning',
 });
 
 test('the doors', async () => {
-  const [second, master, classic] = [await open('second'), await open('second', asMaster), await open('classic')];
+  const [second, master, classic] = [await open('second'), await open('second', masterParams), await open('classic')];
   const ids = { productBusinessId: 'p1', sheBeiBusinessId: 'b1', macAddress: mac };
   const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.2.0' };
-  for (const [{ tap, place }, id, route, params] of [
+  for (const [{ tap, navigation }, id, route, params] of [
     [second, 'wifi', 'WIFIFirmwareUpgradeScreen', { guJianVersion: 'V1.1.0', guJianDownLoadUrl: 'http://module' }],
     [
       second,
@@ -184,12 +184,12 @@ test('the doors', async () => {
     [classic, 'delays', 'JiDianQiYanShiScreen', { businessId: 'b1', macAddress: mac }],
   ] as const) {
     tap(id);
-    expect(place.opened.at(-1)).toMatchObject([route, params]);
+    expect(navigation.openedRoutes.at(-1)).toMatchObject([route, params]);
   }
 
   steps();
   second.tap('city');
-  (second.place.opened.at(-1)![1] as { callback(): void }).callback();
+  (second.navigation.openedRoutes.at(-1)![1] as { callback(): void }).callback();
   expect(steps()).toEqual(['APPWT 1 {"method":"front","add":null,"time":T}']);
 
   backEnd.answers['/api/device/getAllDingShi'] = { result: [{}] };
@@ -200,15 +200,17 @@ test('the doors', async () => {
 
 test('what a slider has chosen goes out once after an outage, and is asked for if missed', async () => {
   const { line, tap } = await open('second');
-  say('PROWT', front(usualFront));
+  say('PROWT', frontReport(defaultFront));
   expect([line('sleep'), line('backlight')]).toEqual(['Sleep=3', 'BACK=4']);
   steps();
-  broker.up = false;
+  broker.isUp = false;
   tap('sleep', 5);
   await pass();
   const asked = 'APPWT 1 {"method":"front","add":null,"time":T}';
-  expect(steps().join()).toBe(`${guestTopics},${asked},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`);
-  const answer = () => (say('PROWT', front(usualFront)), line('sleep'));
+  expect(steps().join()).toBe(
+    `${subpageTopics},${asked},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`,
+  );
+  const answer = () => (say('PROWT', frontReport(defaultFront)), line('sleep'));
   expect(answer()).toBe('Sleep=5');
   await pass(3000);
   expect([steps().at(-1), line('sleep')]).toEqual([asked, 'Sleep=3']);
@@ -219,134 +221,134 @@ test.each([
   ['classic', 1],
 ] as const)('%s: a delete tells the screen beneath %i times', async (name, times) => {
   const { page } = await open(name);
-  const told = vi.fn();
-  const listening = addListener('refDianYuanParam', told);
+  const listener = vi.fn();
+  const listening = addListener('refDianYuanParam', listener);
   void page.info.binding.shanChuSheBei();
   await pass(10);
-  page.end();
+  page.unmount();
   listening.remove();
-  expect(told).toHaveBeenCalledTimes(times);
+  expect(listener).toHaveBeenCalledTimes(times);
 });
 
 test('an export without rows has its two lines; one that fails says so alone', async () => {
-  const folder = testFiles();
-  const { tap } = await open('second', asMaster);
+  const folder = mockFiles();
+  const { tap } = await open('second', masterParams);
   tap('export');
   await pass();
   expect([...folder.saved.values()]).toEqual([
     '\uFEFFCompany: Velmorax\r\nDay,Time,Voltage(V),Current(A),Power(W),INPUT(V)\r\n',
   ]);
-  folder.writable = false;
+  folder.isWritable = false;
   tap('export');
   await pass();
   expect(alerts[0]?.message).toBe('Export failed');
 });
 
 describe('upgrades on the page', () => {
-  const newest = () => say('returnisonline', { isOnLine: true, version: 'V1.1.2' });
-  const done = ' Upgrade completed';
+  const reportNewestVersion = () => say('returnisonline', { isOnLine: true, version: 'V1.1.2' });
+  const completedToast = ' Upgrade completed';
   test.each<[Name, version: string, status: number, then: (() => unknown) | undefined, toast: string, second: number]>([
     // Only the classic module is silent while it loads.
-    ['classic', 'V1.1.0', 10, newest, done, 11],
+    ['classic', 'V1.1.0', 10, reportNewestVersion, completedToast, 11],
     ['classic', 'V1.1.0', 1, undefined, 'Operation timeout', 180],
-    ['classic', '', 10, undefined, done, 10],
+    ['classic', '', 10, undefined, completedToast, 10],
     ['meter', 'V1.1.0', 10, undefined, 'Operation timeout', 180],
   ])(
     '%s at "%s": a status %i s after the Wi-Fi upgrade began',
     async (name, guJianVersion, at, then, toast, second) => {
-      const { page, tap } = await open(name, { ...ownParams.classic, guJianVersion });
-      const cover = page.line.upgrades!.wifi.state;
+      const { page, tap } = await open(name, { ...pageParams.classic, guJianVersion });
+      const overlay = page.link.upgrades!.wifi.state;
       tap('wifi');
-      ok();
+      confirmAlert();
       await pass(at * 1000);
       say('PowerRead', { param: [] });
-      expect(cover.isShengJiVisable).toBe(second > 11);
+      expect(overlay.isShengJiVisable).toBe(second > 11);
       await pass((second - at) * 1000);
       then?.();
-      expect([cover.isShengJiVisable, toasted()]).toEqual([false, toast]);
+      expect([overlay.isShengJiVisable, takeToast()]).toEqual([false, toast]);
     },
   );
 
   test("the product's cover rises only with its command, and falls when the supply is silent", async () => {
     const { page, tap } = await open('classic');
-    const cover = page.line.upgrades!.product.state;
+    const overlay = page.link.upgrades!.product.state;
     for (const reachable of [false, true]) {
-      Object.assign(broker, { up: false, reachable });
+      Object.assign(broker, { isUp: false, isReachable: reachable });
       tap('firmware');
-      ok();
+      confirmAlert();
       await pass();
-      expect([cover.isShengJiVisable, alerts.length]).toEqual([false, Number(reachable)]);
+      expect([overlay.isShengJiVisable, alerts.length]).toEqual([false, Number(reachable)]);
     }
-    ok();
+    confirmAlert();
     say('ClientProducerToServer', { method: 'iap', code: 1, err: 0 });
-    expect(cover).toMatchObject({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware' });
+    expect(overlay).toMatchObject({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware' });
     await pass(300_000);
-    expect([cover.isShengJiVisable, toasted()]).toEqual([false, 'Operation timeout']);
+    expect([overlay.isShengJiVisable, takeToast()]).toEqual([false, 'Operation timeout']);
   });
 });
 
 describe("a guest on the supply's way", () => {
-  const status = JSON.stringify({ MAC: mac, method: 'pw_return', ERR: 0, param: statusOf(24_577) });
-  const sleeps = (texts: string[]) => texts.filter(text => text.includes('power_sleep')).length;
+  const status = JSON.stringify({ MAC: mac, method: 'pw_return', ERR: 0, param: createStatus(24_577) });
+  const countSleepCommands = (texts: string[]) => texts.filter(text => text.includes('power_sleep')).length;
   /** How many of the page's commands have gone over the broker, Bluetooth and the LAN. */
-  const byWay = () => [
-    sleeps(broker.sent.map(({ text }) => text)),
-    sleeps(radio.written.map(([, text]) => text)),
-    sleeps(network.sent.map(([, text]) => text)),
+  const commandsByTransport = () => [
+    countSleepCommands(broker.sentMessages.map(({ text }) => text)),
+    countSleepCommands(radio.writes.map(([, text]) => text)),
+    countSleepCommands(network.sent.map(([, text]) => text)),
   ];
 
-  async function above(way: 'broker' | 'bluetooth' | 'lan', more?: object) {
-    const supply = supplyBeneath();
+  async function openAboveSupply(transport: 'broker' | 'bluetooth' | 'lan', more?: object) {
+    const supply = openSupplyBelow();
     await pass(500);
-    if (way === 'bluetooth') radio.see('id', 'velmorax-7b');
-    if (way === 'lan') {
+    if (transport === 'bluetooth') radio.advertise('id', 'velmorax-7b');
+    if (transport === 'lan') {
       say('returnport', { IP: '10.0.0.50', PORT: 5000 });
-      network.say(status);
+      network.deliver(status);
     }
     await pass(1000);
-    radio.say('id', status);
+    radio.sendNotification('id', status);
     supply.gengDuoCaoZuo();
-    const rows = () => supply.recording.daoChuData.length;
-    return { supply, rows, ...(await open('second', { ...supply.place.opened[0]![1], ...more })) };
+    const countRows = () => supply.recording.daoChuData.length;
+    return { supply, countRows, ...(await open('second', { ...supply.navigation.openedRoutes[0]![1], ...more })) };
   }
 
   test.each([
-    ['bluetooth', (text: string) => radio.say('id', text), [0, 1, 0]],
-    ['lan', (text: string) => network.say(text), [0, 0, 1]],
-  ] as const)('%s: both hear the supply, also after the page has closed', async (way, tell, sent) => {
-    const { page, tap, line, rows } = await above(way);
-    const before = rows();
+    ['bluetooth', (text: string) => radio.sendNotification('id', text), [0, 1, 0]],
+    ['lan', (text: string) => network.deliver(text), [0, 0, 1]],
+  ] as const)('%s: both hear the supply, also after the page has closed', async (transport, deliver, sent) => {
+    const { page, tap, line, countRows } = await openAboveSupply(transport);
+    const before = countRows();
     tap('sleep', 5);
-    tell(JSON.stringify(front(usualFront)));
-    tell(status);
-    page.end();
+    deliver(JSON.stringify(frontReport(defaultFront)));
+    deliver(status);
+    page.unmount();
     await pass();
-    tell(status);
-    expect([byWay(), line('zone'), rows() - before]).toEqual([sent, 'Time zone=UTC+8', 2]);
+    deliver(status);
+    expect([commandsByTransport(), line('zone'), countRows() - before]).toEqual([sent, 'Time zone=UTC+8', 2]);
   });
 
   test.each([
-    ['bluetooth', 'connect success', () => radio.lose('id')],
+    ['bluetooth', 'connect success', () => radio.disconnect('id')],
     ['lan', 'Unconnected>', () => pass(15_000)],
-  ] as const)('%s is lost: it goes on over the broker', async (way, before, lose) => {
-    const { tap, line } = await above(way);
+  ] as const)('%s is lost: it goes on over the broker', async (transport, before, disconnect) => {
+    const { tap, line } = await openAboveSupply(transport);
     expect(line('bluetooth')).toBe(`ble connect=${before}`);
-    await lose();
+    await disconnect();
     tap('sleep', 5);
-    expect([byWay(), line('bluetooth')]).toEqual([[1, 0, 0], 'ble connect=Unconnected>']);
+    expect([commandsByTransport(), line('bluetooth')]).toEqual([[1, 0, 0], 'ble connect=Unconnected>']);
   });
 
   test("a master's page sends datagrams, and hears only the broker", async () => {
-    const { tap, line } = await above('lan', { ...asMaster, socket: undefined, connStat: undefined });
+    const { tap, line } = await openAboveSupply('lan', { ...masterParams, socket: undefined, connStat: undefined });
     tap('sleep', 5);
-    network.say(JSON.stringify(front(usualFront)));
-    expect([byWay(), line('zone')]).toEqual([[0, 0, 1], 'Time zone=--']);
-    say('PROWT', front(usualFront));
+    network.deliver(JSON.stringify(frontReport(defaultFront)));
+    expect([commandsByTransport(), line('zone')]).toEqual([[0, 0, 1], 'Time zone=--']);
+    say('PROWT', frontReport(defaultFront));
     expect(line('zone')).toBe('Time zone=UTC+8');
   });
 
   test('its own finder says "connected" only of a link, and leaves that to the screen beneath', async () => {
-    const { supply, page, tap, line } = await above('broker');
+    const { supply, page, tap, line } = await openAboveSupply('broker');
     const states: unknown[] = [];
     BleModuleDianYuan.deviceMap.set('velmorax-7b', 'id');
     for (const [isConnecting, works] of [
@@ -360,24 +362,24 @@ describe("a guest on the supply's way", () => {
       for (const ms of [0, 200]) states.push(await pass(ms).then(() => line('bluetooth')!.slice(12)));
     }
     expect(states.join(' ')).toBe('Unconnected> Unconnected> Connection... Unconnected> Connection... connect success');
-    radio.say('id', status);
+    radio.sendNotification('id', status);
     tap('sleep', 5);
-    page.end();
+    page.unmount();
     await pass();
-    expect([byWay(), radio.links.size]).toEqual([[0, 1, 0], 1]);
-    supply.end();
+    expect([commandsByTransport(), radio.links.size]).toEqual([[0, 1, 0], 1]);
+    supply.unmount();
     await pass();
     expect(radio.links.size).toBe(0);
   });
 
   test('its search also ends in "connected" when the screen beneath is the one that finds the module', async () => {
-    const { tap, line } = await above('broker');
+    const { tap, line } = await openAboveSupply('broker');
     tap('bluetooth');
     await pass(5000);
-    radio.see('id', 'velmorax-7b');
+    radio.advertise('id', 'velmorax-7b');
     await pass(1000);
-    radio.say('id', status);
+    radio.sendNotification('id', status);
     tap('sleep', 5);
-    expect([line('bluetooth'), byWay()]).toEqual(['ble connect=connect success', [0, 1, 0]]);
+    expect([line('bluetooth'), commandsByTransport()]).toEqual(['ble connect=connect success', [0, 1, 0]]);
   });
 });

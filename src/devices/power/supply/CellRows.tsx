@@ -4,10 +4,10 @@ import { StyleSheet, View } from 'react-native';
 
 import { AuroraStyleView } from '../../../widgets/brand/AuroraStyleView';
 import { Card } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
-import { type Cell, CellBar, Frame } from '../CellBar';
+import { type Cell, CellBar, CellFrame } from '../CellBar';
 import { cells, readingCells } from './cells';
 import type { SupplyScreen } from './SupplyScreen';
 
@@ -19,8 +19,8 @@ export const StatusBar = observer(({ screen }: Props) => (
   <CellBar cells={[cells.output(screen), ...screen.statusCells]} />
 ));
 
-function TileFace({ label, text, picture, tone = 'accent' }: Cell) {
-  const drawn = (size: number) => picture && <Picture name={picture} size={size} color={colors[tone]} />;
+function TileContent({ label, text, icon, tone = 'accent' }: Cell) {
+  const renderIcon = (size: number) => icon && <Icon name={icon} size={size} color={colors[tone]} />;
   return (
     <>
       {text ? (
@@ -28,10 +28,10 @@ function TileFace({ label, text, picture, tone = 'accent' }: Cell) {
           {text}
         </Text>
       ) : (
-        drawn(26)
+        renderIcon(26)
       )}
       <View style={styles.caption}>
-        {text ? drawn(13) : null}
+        {text ? renderIcon(13) : null}
         <Text numberOfLines={1} style={styles.label}>
           {label}
         </Text>
@@ -43,9 +43,9 @@ function TileFace({ label, text, picture, tone = 'accent' }: Cell) {
 export const TileRow = observer(({ screen }: Props) => (
   <View style={styles.tiles}>
     {screen.tiles.map(cell => (
-      <Frame key={cell.id} cell={cell} style={styles.tile}>
-        {cell.running ? <AuroraStyleView /> : <TileFace {...cell} />}
-      </Frame>
+      <CellFrame key={cell.id} cell={cell} style={styles.tile}>
+        {cell.isAnimated ? <AuroraStyleView /> : <TileContent {...cell} />}
+      </CellFrame>
     ))}
   </View>
 ));
@@ -55,12 +55,12 @@ export const Readings = observer(({ screen }: Props) => (
     {readingCells(screen).map((row, n) => (
       <View key={row[0]?.id} style={[styles.readingRow, n > 0 && styles.lineAbove]}>
         {row.map(cell => (
-          <Frame key={cell.id} cell={cell} style={[styles.reading, { minWidth: `${99 / row.length}%` }]}>
+          <CellFrame key={cell.id} cell={cell} style={[styles.reading, { minWidth: `${99 / row.length}%` }]}>
             <Text style={styles.label}>{cell.label}</Text>
             <Text numberOfLines={1} style={styles.readingText}>
               {cell.text}
             </Text>
-          </Frame>
+          </CellFrame>
         ))}
       </View>
     ))}

@@ -10,7 +10,7 @@ import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { textOf } from '../../kit/readings/readings';
-import { registers, shownOf, type TypedName, unitOf } from '../../kit/readings/registers';
+import { registers, formatRegister, type EditableRegister, registerUnit } from '../../kit/readings/registers';
 import type { SupplyScreen } from './SupplyScreen';
 
 interface Props {
@@ -18,7 +18,7 @@ interface Props {
 }
 
 /** Cell by cell, two in a row; a cell may have two boxes. */
-const limits: [TypedName, TypedName?][] = [
+const limitFields: [EditableRegister, EditableRegister?][] = [
   ['S-LVP'],
   ['S-OHP_H', 'S-OHP_M'],
   ['S-OVP'],
@@ -29,31 +29,31 @@ const limits: [TypedName, TypedName?][] = [
   ['S-OTP'],
 ];
 
-const Half = ({ caption, children }: { caption: string; children: ReactNode }) => (
+const HalfWidthField = ({ caption, children }: { caption: string; children: ReactNode }) => (
   <View style={styles.half}>
     <Text style={styles.caption}>{caption}</Text>
     <View style={styles.boxes}>{children}</View>
   </View>
 );
 
-function Limit({ screen, names: [first, second] }: Props & { names: [TypedName, TypedName?] }) {
+function LimitField({ screen, names: [first, second] }: Props & { names: [EditableRegister, EditableRegister?] }) {
   return (
-    <Half caption={t(registers[first].caption)}>
-      <Box screen={screen} name={first} bare={Boolean(second)} />
+    <HalfWidthField caption={t(registers[first].caption)}>
+      <LimitBox screen={screen} name={first} hidesUnit={Boolean(second)} />
       {second ? <Text>:</Text> : null}
-      {second ? <Box screen={screen} name={second} bare /> : null}
-    </Half>
+      {second ? <LimitBox screen={screen} name={second} hidesUnit /> : null}
+    </HalfWidthField>
   );
 }
 
-const Box = observer(({ screen, name, bare }: Props & { name: TypedName; bare: boolean }) => {
+const LimitBox = observer(({ screen, name, hidesUnit }: Props & { name: EditableRegister; hidesUnit: boolean }) => {
   const { supply } = screen.state;
-  const [caption, unit] = [t(registers[name].caption), unitOf(supply, name)];
+  const [caption, unit] = [t(registers[name].caption), registerUnit(supply, name)];
   return (
     <ValueBox
-      label={bare ? `${caption} (${unit})` : caption}
-      value={shownOf(supply, name)}
-      unit={bare ? undefined : unit}
+      label={hidesUnit ? `${caption} (${unit})` : caption}
+      value={formatRegister(supply, name)}
+      unit={hidesUnit ? undefined : unit}
       onPress={() => screen.edit(name)}
       style={styles.box}
       testID={name}
@@ -66,19 +66,19 @@ export const Limits = observer(({ screen }: Props) => {
   const caption = t(registers['S-INI'].caption);
   return (
     <Card style={styles.card}>
-      {limits.map(names => (
-        <Limit key={names[0]} screen={screen} names={names} />
+      {limitFields.map(names => (
+        <LimitField key={names[0]} screen={screen} names={names} />
       ))}
-      <Half caption={caption}>
+      <HalfWidthField caption={caption}>
         <Switch
           on={atPowerUp === undefined ? undefined : atPowerUp !== 0}
           label={caption}
-          onPress={() => screen.flip('S-INI')}
+          onPress={() => screen.toggle('S-INI')}
           testID="S-INI"
         />
         <Text style={styles.caption}>{atPowerUp === undefined ? '--' : t(atPowerUp ? 'SC1000347' : 'SC1000346')}</Text>
-      </Half>
-      {screen.hasProbeLimit ? <Limit screen={screen} names={['S-ETP']} /> : null}
+      </HalfWidthField>
+      {screen.hasProbeLimit ? <LimitField screen={screen} names={['S-ETP']} /> : null}
     </Card>
   );
 });
@@ -91,10 +91,10 @@ export const BusRow = observer(({ screen }: Props) => {
   ] as const;
   return (
     <Card style={styles.card}>
-      {fields.map(([id, label, value, open]) => (
-        <Half key={id} caption={`${label}:`}>
-          <ValueBox label={label} value={textOf(value)} onPress={open} style={styles.box} testID={id} />
-        </Half>
+      {fields.map(([id, label, value, onPress]) => (
+        <HalfWidthField key={id} caption={`${label}:`}>
+          <ValueBox label={label} value={textOf(value)} onPress={onPress} style={styles.box} testID={id} />
+        </HalfWidthField>
       ))}
     </Card>
   );

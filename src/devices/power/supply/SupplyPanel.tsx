@@ -10,14 +10,14 @@ import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { BusyCover } from '../../kit/line/BusyCover';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { ArcProgressCard } from '../../kit/page/ArcProgressCard';
 import { TileGrid } from '../../kit/page/TileGrid';
 import { formatChartCurrent, formatVoltage } from '../../kit/readings/formats';
-import { registers, shownOf, smallPercent } from '../../kit/readings/registers';
+import { registers, formatRegister, smallPercent } from '../../kit/readings/registers';
 import { BaudRateDialog } from '../../kit/settings/BaudRateDialog';
 import { Readings, StatusBar, TileRow } from './CellRows';
-import { withUnit } from './cells';
+import { formatWithUnit } from './cells';
 import { BusRow, Limits } from './Limits';
 import { sliders, type SupplyScreen } from './SupplyScreen';
 
@@ -38,12 +38,12 @@ export const SupplyPanel = ({ screen }: Props) => (
     <TileGrid
       columns={2}
       tiles={[
-        { picture: 'share', label: t('SC1000332'), onPress: () => screen.openShares() },
-        { picture: 'dataGroup', label: t('SC1000334'), onPress: () => screen.openDataGroups() },
+        { icon: 'share', label: t('SC1000332'), onPress: () => screen.openShares() },
+        { icon: 'dataGroup', label: t('SC1000334'), onPress: () => screen.openDataGroups() },
       ]}
     />
     <Dialogs screen={screen} />
-    <BusyCover busy={screen.busy} firm />
+    <BusyOverlayView busy={screen.busy} notDismissible />
   </View>
 );
 
@@ -51,16 +51,16 @@ const formats = { voltage: formatVoltage, current: formatChartCurrent };
 
 const Chart = observer(({ screen }: Props) => {
   const { recording } = screen;
-  const { trace, shown } = recording.state;
+  const { trace, visibleLines } = recording.state;
   return (
     <Card style={styles.chart}>
       <VoltAmpChart
         trace={trace}
         formats={formats}
-        showVoltage={shown.voltage}
-        showCurrent={shown.current}
-        onToggleVoltage={() => recording.toggle('voltage')}
-        onToggleCurrent={() => recording.toggle('current')}
+        showVoltage={visibleLines.voltage}
+        showCurrent={visibleLines.current}
+        onToggleVoltage={() => recording.toggleLine('voltage')}
+        onToggleCurrent={() => recording.toggleLine('current')}
         daoChuShuJu={() => void screen.daoChuShuJu()}
       />
     </Card>
@@ -83,7 +83,7 @@ const Gauges = observer(({ screen }: Props) => {
           <ArcProgressCard
             percent={smallPercent(supply, name, limit)}
             labelText={t(label)}
-            valueText={withUnit(supply, name)}
+            valueText={formatWithUnit(supply, name)}
             ringActiveColor={color}
           />
         </Touch>
@@ -94,8 +94,8 @@ const Gauges = observer(({ screen }: Props) => {
 
 const SetPoints = observer(({ screen }: Props) => {
   const points = [
-    ['V-SET', shownOf(screen.state.supply, 'V-SET'), colors.good],
-    ['I-SET', screen.setCurrentText, colors.cool],
+    ['V-SET', formatRegister(screen.state.supply, 'V-SET'), colors.good],
+    ['I-SET', screen.currentSetpointText, colors.cool],
   ] as const;
   return (
     <View style={styles.points}>
@@ -122,9 +122,9 @@ const Dialogs = observer(({ screen }: Props) => {
           title={t(slider.title)}
           button={t('SC1000320')}
           value={clamp(sliderValue ?? 0, 0, slider.max)}
-          text={slider.text(String(sliderValue ?? '--'))}
+          valueText={slider.formatValue(String(sliderValue ?? '--'))}
           max={slider.max}
-          onChange={value => screen.slide(value)}
+          onChange={value => screen.moveSlider(value)}
           onConfirm={() => screen.confirmSlider()}
           onClose={() => (state.slider = undefined)}
         />
@@ -133,7 +133,7 @@ const Dialogs = observer(({ screen }: Props) => {
         visible={state.selectBoTeLvVisable}
         rates={screen.baudRates}
         rate={state.boTeLv}
-        onChoice={rate => screen.pickBoTeLv(rate)}
+        onChoice={rate => screen.selectBaudRate(rate)}
         onClose={() => (state.selectBoTeLvVisable = false)}
       />
     </>

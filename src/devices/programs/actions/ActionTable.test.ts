@@ -1,23 +1,23 @@
 import { describe, expect, test, vi } from 'vitest';
 
-import { toasted } from '../../../testing/desk';
+import { takeToast } from '../../../testing/mocks';
 import {
   command,
-  asked,
-  ok,
-  open,
+  queryAsCommand,
+  confirmAlert,
+  openProgramScreen,
   query,
-  reply,
+  sendReply,
   samples,
-  say,
-  steps,
-  subscribed,
-  testPrograms,
+  sendReport,
+  takeProgramCalls,
+  subscribeCall,
+  setUpProgramTests,
 } from '../../../testing/programs';
 import { ActionTable, tables } from './ActionTable';
 import type { Entry } from '../numbers/Entry';
 
-testPrograms();
+setUpProgramTests();
 
 describe('the action table', () => {
   const textsOf = ({ actions }: ActionTable) => actions.map(({ cells }) => cells.map(({ text }) => text).join(' '));
@@ -26,12 +26,12 @@ describe('the action table', () => {
     texts.forEach((text, n) => table.editing.type(cells[n]!, text));
 
   test('of a supply stores the ticked row alone, adds one row at a time and closes up after a delete', () => {
-    const table = open(ActionTable, tables.power, { fixNumber: 100 });
-    expect(steps()).toEqual([subscribed, command('rAiList', [3])]);
+    const table = openProgramScreen(ActionTable, tables.power, { fixNumber: 100 });
+    expect(takeProgramCalls()).toEqual([subscribeCall, command('rAiList', [3])]);
     table.addNewAction();
-    say([[0], samples.powerSequences.row]);
+    sendReport([[0], samples.powerSequences.row]);
     expect([table.actions, isCovered(table)]).toEqual([[], true]);
-    say([[3], [1, 3, 115, 150, 20], 'text', [3, 3, 1]]);
+    sendReport([[3], [1, 3, 115, 150, 20], 'text', [3, 3, 1]]);
     table.addNewAction();
     table.addNewAction();
     expect(textsOf(table)).toEqual(['1.15 1.50 20', '  ']);
@@ -40,18 +40,18 @@ describe('the action table', () => {
     fill(table, first.cells, '9');
     fill(table, added.cells, '12.345', '');
     table.store(added);
-    expect([steps(), toasted()]).toEqual([[], 'Cannot be empty']);
+    expect([takeProgramCalls(), takeToast()]).toEqual([[], 'Cannot be empty']);
     table.editing.type(added.cells[2]!, '12.');
     const stores = () => {
       table.store(added);
-      table.editing.leave(added.cells[2]!);
-      say([[3], [1, 3, 115, 150, 20]]);
-      expect(steps()).toEqual([command('rAiList', [3]), command('wListAction', [2, 3, 1234, 0, 12])]);
+      table.editing.blur(added.cells[2]!);
+      sendReport([[3], [1, 3, 115, 150, 20]]);
+      expect(takeProgramCalls()).toEqual([command('rAiList', [3]), command('wListAction', [2, 3, 1234, 0, 12])]);
     };
     stores();
-    reply('wListAction', 3, 2, 7);
+    sendReply('wListAction', 3, 2, 7);
     const { key } = added;
-    expect([toasted(), table.canAdd, table.state.ticked, isCovered(table)]).toEqual([
+    expect([takeToast(), table.canAdd, table.state.unsavedKey, isCovered(table)]).toEqual([
       'error code:7',
       false,
       key,
@@ -59,17 +59,21 @@ describe('the action table', () => {
     ]);
     stores();
     expect(isCovered(table)).toBe(true);
-    reply('wListAction', 3, 2, 0);
-    expect([steps(), table.canAdd, table.state.ticked]).toEqual([[command('rAiTotal')], true, undefined]);
+    sendReply('wListAction', 3, 2, 0);
+    expect([takeProgramCalls(), table.canAdd, table.state.unsavedKey]).toEqual([
+      [command('rAiTotal')],
+      true,
+      undefined,
+    ]);
 
     table.remove(first);
-    ok();
-    say([[3], [1, 3, 115, 150, 20], [2, 3, 1234, 0, 12]]);
-    reply('dAiList', 0, 2, 0);
+    confirmAlert();
+    sendReport([[3], [1, 3, 115, 150, 20], [2, 3, 1234, 0, 12]]);
+    sendReply('dAiList', 0, 2, 0);
     expect(isCovered(table)).toBe(true);
-    reply('dAiList', 3, 1, 0);
-    table.end();
-    expect([steps(), textsOf(table)]).toEqual([
+    sendReply('dAiList', 3, 1, 0);
+    table.unmount();
+    expect([takeProgramCalls(), textsOf(table)]).toEqual([
       [command('rAiList', [3]), command('dAiList', [3, 1]), command('rAiTotal')],
       ['12.34 0.00 12'],
     ]);
@@ -77,17 +81,17 @@ describe('the action table', () => {
 
   /** A supply that holds rows of so many volts, on a line that tells each thing in its own time. */
   function heldBy(...volts: number[]) {
-    const table = open(ActionTable, tables.power);
-    const lists = (...held: number[]) => say([[3], ...held.map((value, n) => [n + 1, 3, value, 1000, 5])]);
+    const table = openProgramScreen(ActionTable, tables.power);
+    const lists = (...held: number[]) => sendReport([[3], ...held.map((value, n) => [n + 1, 3, value, 1000, 5])]);
     lists(...volts);
-    steps();
+    takeProgramCalls();
     return {
       table,
       lists,
       removes: (row: number) => table.remove(table.actions[row - 1]!),
       volts: () => table.actions.map(({ cells }) => Number(cells[0]!.text) * 100),
       /** The orders alone. */
-      sent: () => steps().filter(step => /dAiList|wListAction/.test(step)),
+      sent: () => takeProgramCalls().filter(step => /dAiList|wListAction/.test(step)),
     };
   }
   const deletes = (position: number) => command('dAiList', [3, position]);
@@ -95,27 +99,27 @@ describe('the action table', () => {
   test('an order hits the row that was meant, wherever it stands by then', () => {
     const { table, lists, removes, volts, sent } = heldBy(100, 200, 300, 400);
     removes(1);
-    ok();
+    confirmAlert();
     table.busy.giveUp();
     // The second is ordered before the list for the first is there, and waits for its answer.
     removes(2);
-    ok();
+    confirmAlert();
     lists(100, 200, 300, 400);
     lists(100, 200, 300, 400);
     expect(sent()).toEqual([deletes(1)]);
     table.editing.type(table.actions[3]!.cells[0]!, '9');
-    reply('dAiList', 3, 1, 0);
+    sendReply('dAiList', 3, 1, 0);
     lists(200, 300, 400);
     expect([sent(), volts()]).toEqual([[deletes(1)], [200, 300, 900]]);
     // Its answer is lost, and another phone has been faster with the next.
     removes(2);
     table.busy.giveUp();
     lists(400);
-    ok();
+    confirmAlert();
     lists(400);
     expect([sent(), volts()]).toEqual([[], [900]]);
     table.store(table.actions[0]!);
-    table.end();
+    table.unmount();
     expect(sent()).toEqual([command('wListAction', [1, 3, 900, 1000, 5])]);
   });
 
@@ -139,21 +143,21 @@ describe('the action table', () => {
     const { table, lists, volts, sent } = heldBy(100);
     table.addNewAction();
     fill(table, table.actions[1]!.cells, '3', '1', '5');
-    reply('wListAction', 3, 2, 0);
-    expect(steps()).toEqual([command('rAiList', [3])]);
+    sendReply('wListAction', 3, 2, 0);
+    expect(takeProgramCalls()).toEqual([command('rAiList', [3])]);
     lists(100, 200);
     table.store(table.actions[2]!);
     lists(100, 200, 250);
     expect(sent()).toEqual([command('wListAction', [4, 3, 300, 1000, 5])]);
-    reply('wListAction', 3, 1, 0);
+    sendReply('wListAction', 3, 1, 0);
     lists(100, 200, 250, 300);
     expect(volts()).toEqual([100, 200, 250, 300]);
   });
 
   test('of a regulator works in tenths and whole minutes, holds twenty rows, and gives up after ten seconds', () => {
-    const table = open(ActionTable, tables.thermostat, { unit: '%' });
-    steps();
-    say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
+    const table = openProgramScreen(ActionTable, tables.thermostat, { unit: '%' });
+    takeProgramCalls();
+    sendReport([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
     expect([table.columns[0]!.label, textsOf(table)[0], table.showsAdd]).toEqual([
       'Start Hum (%)',
       '25.5 -3.0 2',
@@ -162,17 +166,20 @@ describe('the action table', () => {
     vi.advanceTimersByTime(9000);
     fill(table, table.actions[1]!.cells, '-5.55');
     table.store(table.actions[1]!);
-    say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
-    expect(steps()).toEqual([asked(query('rAiList', [3])), command('wListAction', [2, 3, -5.5, -3, 120])]);
+    sendReport([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
+    expect(takeProgramCalls()).toEqual([
+      queryAsCommand(query('rAiList', [3])),
+      command('wListAction', [2, 3, -5.5, -3, 120]),
+    ]);
     vi.advanceTimersByTime(9999);
     expect(isCovered(table)).toBe(true);
     vi.advanceTimersByTime(1);
-    expect([isCovered(table), toasted()]).toEqual([false, 'Operation timeout']);
+    expect([isCovered(table), takeToast()]).toEqual([false, 'Operation timeout']);
     // The row, or the answer, may have been lost on the way.
-    expect(steps()).toEqual([query('rAiList', [3]), '+PROWT 0']);
-    say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
-    expect([textsOf(table)[1], table.state.ticked]).toEqual(['-5.5 -3.0 2', table.actions[1]!.key]);
-    table.end();
-    expect(steps()).toEqual([query('rAiTotal')]);
+    expect(takeProgramCalls()).toEqual([query('rAiList', [3]), '+PROWT 0']);
+    sendReport([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
+    expect([textsOf(table)[1], table.state.unsavedKey]).toEqual(['-5.5 -3.0 2', table.actions[1]!.key]);
+    table.unmount();
+    expect(takeProgramCalls()).toEqual([query('rAiTotal')]);
   });
 });

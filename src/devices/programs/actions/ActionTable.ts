@@ -1,225 +1,236 @@
 /** The rows that sequences play, each of two values and a duration. They are edited in place and stored one by one. */
-import { type Place, Screen, watched } from '../../../navigation/Screen';
-import { stopwatch } from '../../../platform/waiting';
-import { joined, t } from '../../../shell/i18n';
-import { askFirst } from '../../kit/entry/askFirst';
-import { Busy } from '../../kit/line/Busy';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
+import { stopwatch } from '../../../platform/timers';
+import { joinTexts, t } from '../../../shell/i18n';
+import { askToConfirm } from '../../kit/entry/askToConfirm';
+import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { numberOf } from '../../kit/readings/numberOf';
-import { at, is, textOf } from '../../kit/readings/readings';
+import { itemAt, isCode, textOf } from '../../kit/readings/readings';
 import { AiListType } from '../../kit/readings/counts';
-import type { Field } from '../kinds/kind';
-import { Measures } from '../Measures';
+import type { NumberFieldSpec } from '../kinds/ProgramKind';
+import { ProgramUnits } from '../ProgramUnits';
 import { Editing, Entry } from '../numbers/Entry';
 import { minutesAction, rawAction, tenthsAction } from '../numbers/rules';
-import { type Message, ProgramLine } from '../ProgramLine';
-import { power, type ProgramParams, type Side, thermostat } from '../sides';
+import { type Message, ProgramLink } from '../ProgramLink';
+import { power, type ProgramParams, type DeviceFamily, thermostat } from '../deviceFamily';
 
-interface Table {
-  side: Side;
-  columns(measures: Measures): Field[];
+interface TableKind {
+  family: DeviceFamily;
+  columns(units: ProgramUnits): NumberFieldSpec[];
   /** When the counts are asked for, besides after a delete. */
-  recounts: 'afterStoring' | 'onClosing';
+  reloadsCounts: 'afterStoring' | 'onClosing';
   /** The reply to a write or a delete of any other list lowers the cover too. */
-  anyReplyAnswers?: true;
+  anyReplyHidesOverlay?: true;
   hidesAddWhenFull?: true;
 }
 
 export const tables = {
   power: {
-    side: power,
+    family: power,
     columns: ({ currentDecimals }) => [
       { label: `${t('SC1000313')} (V)`, rule: rawAction(2) },
       { label: `${t('SC1000314')} (A)`, rule: rawAction(currentDecimals) },
       { label: `${t('SC1000342')} (S)`, rule: rawAction(0) },
     ],
-    recounts: 'afterStoring',
+    reloadsCounts: 'afterStoring',
   },
   thermostat: {
-    side: thermostat,
-    columns(measures) {
-      const { unit } = measures.state;
-      const mark = unit === 'C' || unit === 'F' ? measures.mark : '%';
+    family: thermostat,
+    columns(units) {
+      const { unit } = units.state;
+      const mark = unit === 'C' || unit === 'F' ? units.unitSymbol : '%';
       return [
-        { label: joined(measures.label('INDEXWENDU01启动温度', 'DUOLU开始湿度'), `(${mark})`), rule: tenthsAction },
-        { label: joined(measures.label('WENDUAI结束温度', 'WENDUAI结束湿度'), `(${mark})`), rule: tenthsAction },
+        {
+          label: joinTexts(units.quantityLabel('INDEXWENDU01启动温度', 'DUOLU开始湿度'), `(${mark})`),
+          rule: tenthsAction,
+        },
+        {
+          label: joinTexts(units.quantityLabel('WENDUAI结束温度', 'WENDUAI结束湿度'), `(${mark})`),
+          rule: tenthsAction,
+        },
         { label: `${t('SC1000342')} (${t('分钟')})`, rule: minutesAction },
       ];
     },
-    recounts: 'onClosing',
-    anyReplyAnswers: true,
+    reloadsCounts: 'onClosing',
+    anyReplyHidesOverlay: true,
     hidesAddWhenFull: true,
   },
-} satisfies Record<string, Table>;
+} satisfies Record<string, TableKind>;
 
-const type = AiListType.actions;
-const read: Message = ['rAiList', [type]];
-const mostRows = 20;
+const listType = AiListType.actions;
+const listQuery: Message = ['rAiList', [listType]];
+const maxRows = 20;
 /** In ms. Nobody expects any more that an older order does something. */
-const orderStands = 10_000;
+const commandTimeout = 10_000;
 
 /** Its number is its position in the table, from 1. */
 export interface Action {
   key: number;
   cells: readonly Entry[];
   /** What the device holds there; nothing until it has stored one that was added here. */
-  told?: string;
+  reported?: string;
 }
 
 /** A tick or a cross that was tapped. */
-interface Order {
+interface PendingCommand {
   key: number;
   /** As they stood there then; without them the row is deleted. */
   values?: readonly (number | undefined)[];
   age: () => number;
   /** Where it has gone. */
-  position?: number;
+  sentPosition?: number;
 }
 
 export class ActionTable extends Screen<ProgramParams> {
   /** Nothing until the device has listed them; and the key of the row that has the tick in place of its cross. */
-  readonly state = watched<{ actions: readonly Action[] | undefined; ticked: number | undefined }>({
+  readonly state = observableState<{ actions: readonly Action[] | undefined; unsavedKey: number | undefined }>({
     actions: undefined,
-    ticked: undefined,
+    unsavedKey: undefined,
   });
-  readonly busy = new Busy(this, { oneTimer: 'anew', toast: true });
+  readonly busy = new BusyOverlay(this, { singleTimeout: 'anew', toast: true });
   readonly editing = new Editing(this, entry => {
-    this.state.ticked = this.actions.find(({ cells }) => cells.includes(entry))?.key;
+    this.state.unsavedKey = this.actions.find(({ cells }) => cells.includes(entry))?.key;
   });
-  private readonly measures = new Measures(this);
-  private readonly line: ProgramLine;
+  private readonly units = new ProgramUnits(this);
+  private readonly link: ProgramLink;
   private lastKey = 0;
   /** Only the first is under way: it may move the rows of the others. */
-  private orders: readonly Order[] = [];
+  private pendingCommands: readonly PendingCommand[] = [];
 
   constructor(
-    place: Place<ProgramParams>,
-    private readonly table: Table,
+    navigation: ScreenNavigation<ProgramParams>,
+    private readonly table: TableKind,
   ) {
-    super(place);
-    this.line = new ProgramLine(this, table.side, {
+    super(navigation);
+    this.link = new ProgramLink(this, table.family, {
       tag: 'action table',
-      reads: [read],
-      readsFirst: true,
-      lacks: () => !this.state.actions,
-      listed: rows => this.listed(rows),
-      replies: { wListAction: reply => this.answered(reply, true), dAiList: reply => this.answered(reply, false) },
+      queries: [listQuery],
+      queriesBeforeSubscribing: true,
+      needsData: () => !this.state.actions,
+      onList: rows => this.applyList(rows),
+      replyHandlers: {
+        wListAction: reply => this.handleReply(reply, true),
+        dAiList: reply => this.handleReply(reply, false),
+      },
     });
   }
 
   get actions(): readonly Action[] {
     return this.state.actions ?? [];
   }
-  get columns(): Field[] {
-    return this.table.columns(this.measures);
+  get columns(): NumberFieldSpec[] {
+    return this.table.columns(this.units);
   }
   get showsAdd(): boolean {
-    return !this.table.hidesAddWhenFull || this.actions.length < mostRows;
+    return !this.table.hidesAddWhenFull || this.actions.length < maxRows;
   }
   /** Before the device's list a new row would be written over its first. */
   get canAdd(): boolean {
     const { actions } = this.state;
-    return actions !== undefined && actions.length < mostRows && actions.every(({ told }) => told);
+    return actions !== undefined && actions.length < maxRows && actions.every(({ reported }) => reported);
   }
 
-  protected override open() {
-    this.listen('orderLost', key => key === this.place.key && (this.orders = []));
+  protected override onOpen() {
+    this.listen('orderLost', key => key === this.navigation.key && (this.pendingCommands = []));
     this.busy.caoZuoZhongEnable();
-    this.line.open();
+    this.link.open();
   }
 
   /** Who leaves before the list has come has ordered it all the same. */
-  protected override close() {
-    this.carryOut();
-    if (this.table.recounts === 'onClosing') this.line.ask(['rAiTotal']);
+  protected override onClose() {
+    this.sendNextCommand();
+    if (this.table.reloadsCounts === 'onClosing') this.link.query(['rAiTotal']);
   }
 
-  private actionOf(values: readonly number[], told?: string): Action {
+  private createAction(values: readonly number[], reported?: string): Action {
     const cells = values.map((value, n) => new Entry(value, () => this.columns[n]?.rule));
-    return { key: ++this.lastKey, cells, told };
+    return { key: ++this.lastKey, cells, reported };
   }
 
-  private listed([header, ...rows]: unknown[]): void {
-    if (!is(at(header, 0), type)) return;
+  private applyList([header, ...rows]: unknown[]): void {
+    if (!isCode(itemAt(header, 0), listType)) return;
     const stored = rows
-      .map(row => [2, 3, 4].map(slot => numberOf(at(row, slot))))
+      .map(row => [2, 3, 4].map(slot => numberOf(itemAt(row, slot))))
       .filter(values => values.every(Number.isFinite));
     // An answer may be lost, and what is listed tells the same.
-    const [order, ...others] = this.orders;
-    if (order?.position && order.values && String(stored[order.position - 1]) === String(order.values))
-      this.change(order);
+    const [command, ...others] = this.pendingCommands;
+    if (command?.sentPosition && command.values && String(stored[command.sentPosition - 1]) === String(command.values))
+      this.applyCommand(command);
     // A row that reads as before is the same one, also where others have gone, and keeps what is typed there.
-    const before = this.actions.filter(({ told }) => told);
-    let gone = before.length - stored.length;
+    const before = this.actions.filter(({ reported }) => reported);
+    let removedCount = before.length - stored.length;
     const listed = stored.map(values => {
       let row = before.shift();
-      while (row && row.told !== String(values) && gone-- > 0) row = before.shift();
-      return row?.told === String(values) ? row : this.actionOf(values, String(values));
+      while (row && row.reported !== String(values) && removedCount-- > 0) row = before.shift();
+      return row?.reported === String(values) ? row : this.createAction(values, String(values));
     });
-    this.state.actions = [...listed, ...this.actions.filter(({ told }) => !told)];
-    const row = this.actions.find(({ key }) => key === order?.key);
-    if (order?.position && row?.told === order.values?.join()) this.orders = others;
-    this.carryOut();
-    if (!this.orders.length) this.busy.answered();
+    this.state.actions = [...listed, ...this.actions.filter(({ reported }) => !reported)];
+    const row = this.actions.find(({ key }) => key === command?.key);
+    if (command?.sentPosition && row?.reported === command.values?.join()) this.pendingCommands = others;
+    this.sendNextCommand();
+    if (!this.pendingCommands.length) this.busy.hide();
   }
 
-  private answered([itsType, position, code]: unknown[], isStored: boolean): void {
-    if (is(itsType, type) || this.table.anyReplyAnswers) this.busy.answered();
-    if (!is(itsType, type)) return;
-    const [order, ...others] = this.orders;
+  private handleReply([replyType, position, code]: unknown[], isStoreReply: boolean): void {
+    if (isCode(replyType, listType) || this.table.anyReplyHidesOverlay) this.busy.hide();
+    if (!isCode(replyType, listType)) return;
+    const [command, ...others] = this.pendingCommands;
     // Somebody else's phone has changed the table.
-    if (!order?.position || !is(position, order.position) || isStored !== Boolean(order.values))
-      return this.line.ask(read);
-    this.orders = others;
-    this.nextOrder();
-    if (!is(code, 0)) return this.toast(`error code:${textOf(code) ?? '--'}`);
-    this.change(order);
-    if (!isStored || this.table.recounts === 'afterStoring') this.line.ask(['rAiTotal']);
+    if (!command?.sentPosition || !isCode(position, command.sentPosition) || isStoreReply !== Boolean(command.values))
+      return this.link.query(listQuery);
+    this.pendingCommands = others;
+    this.startNextCommand();
+    if (!isCode(code, 0)) return this.toast(`error code:${textOf(code) ?? '--'}`);
+    this.applyCommand(command);
+    if (!isStoreReply || this.table.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
   }
 
   /** The device has done it. Until then a row keeps its tick. */
-  private change({ key, values }: Order): void {
-    if (this.state.ticked === key) this.state.ticked = undefined;
-    const changed = (row: Action) => (values ? { ...row, told: String(values) } : []);
+  private applyCommand({ key, values }: PendingCommand): void {
+    if (this.state.unsavedKey === key) this.state.unsavedKey = undefined;
+    const changed = (row: Action) => (values ? { ...row, reported: String(values) } : []);
     this.state.actions = this.actions.flatMap(row => (row.key === key ? changed(row) : row));
   }
 
   addNewAction(): void {
-    if (this.canAdd) this.state.actions = [...this.actions, this.actionOf([NaN, NaN, NaN])];
+    if (this.canAdd) this.state.actions = [...this.actions, this.createAction([NaN, NaN, NaN])];
   }
 
   store({ key, cells }: Action): void {
-    this.editing.end();
+    this.editing.finish();
     const values = cells.map(({ value }) => value);
-    if (this.editing.areComplete(cells)) this.give(key, values);
+    if (this.editing.checkComplete(cells)) this.queueCommand(key, values);
   }
 
   remove({ key }: Action): void {
-    askFirst(this, t('WODE子账号管理确认删除数据吗'), () => this.give(key));
+    askToConfirm(this, t('WODE子账号管理确认删除数据吗'), () => this.queueCommand(key));
   }
 
-  private give(key: number, values?: Order['values']): void {
-    const others = this.orders.filter(other => other.key !== key && other.age() <= orderStands);
-    this.orders = [...others, { key, values, age: stopwatch() }];
-    this.nextOrder();
+  private queueCommand(key: number, values?: PendingCommand['values']): void {
+    const others = this.pendingCommands.filter(other => other.key !== key && other.age() <= commandTimeout);
+    this.pendingCommands = [...others, { key, values, age: stopwatch() }];
+    this.startNextCommand();
   }
 
   /** The list comes first: rows may have gone since the tap, or come. */
-  private nextOrder(): void {
-    if (!this.orders.length) return;
+  private startNextCommand(): void {
+    if (!this.pendingCommands.length) return;
     this.busy.caoZuoZhongEnable();
-    this.line.commandToAsk(read);
+    this.link.queryOrAlert(listQuery);
   }
 
-  private carryOut(): void {
-    const [order, ...others] = this.orders;
-    if (!order || order.position) return;
-    const { key, values, age } = order;
+  private sendNextCommand(): void {
+    const [command, ...others] = this.pendingCommands;
+    if (!command || command.sentPosition) return;
+    const { key, values, age } = command;
     const position = this.actions.findIndex(row => row.key === key) + 1;
-    const isLate = age() > orderStands;
+    const isLate = age() > commandTimeout;
     if (isLate && !this.isClosing) this.toast(t('SC1000168'));
-    this.orders = position && !isLate ? [{ ...order, position }, ...others] : others;
-    if (this.orders === others) return this.carryOut();
-    const message: Message = values ? ['wListAction', [position, type, ...values]] : ['dAiList', [type, position]];
-    this.line.commonArrayMessage(message);
+    this.pendingCommands = position && !isLate ? [{ ...command, sentPosition: position }, ...others] : others;
+    if (this.pendingCommands === others) return this.sendNextCommand();
+    const message: Message = values
+      ? ['wListAction', [position, listType, ...values]]
+      : ['dAiList', [listType, position]];
+    this.link.commonArrayMessage(message);
   }
 }

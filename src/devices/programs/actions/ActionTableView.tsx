@@ -2,17 +2,17 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
-import { SettlingRows } from '../../../widgets/SettlingRows';
+import { Icon } from '../../../widgets/Icon';
+import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { useOnce } from '../../../widgets/useOnce';
-import { BusyCover } from '../../kit/line/BusyCover';
-import { type Column, TableHead, TableRow } from '../../kit/lists/Table';
+import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { type Column, TableHead, TableRow } from '../../kit/lists/TableRow';
 import { EntryField } from '../numbers/EntryField';
 import { type Action, ActionTable, tables } from './ActionTable';
 
@@ -26,7 +26,7 @@ const buttons = {
 
 const ActionRow = observer(
   ({ screen, action, position }: { screen: ActionTable; action: Action; position: number }) => {
-    const { label, picture, color, ground, act } = buttons[screen.state.ticked === action.key ? 'tick' : 'cross'];
+    const { label, picture, color, ground, act } = buttons[screen.state.unsavedKey === action.key ? 'tick' : 'cross'];
     const fields = screen.columns.map((column, n) => (
       <EntryField
         key={column.label}
@@ -37,17 +37,17 @@ const ActionRow = observer(
       />
     ));
     // The second tap on "save" must not ask for the deletion.
-    const { press } = useOnce(() => screen[act](action));
+    const { press } = useDebouncedPress(() => screen[act](action));
     // Its own key: a press that began on the one must not end on the other.
     const button = (
       <Touch
         key={act}
         label={`${t(label)} ${position}`}
         onPress={press}
-        reach={6}
+        hitSlop={6}
         style={[styles.button, { backgroundColor: ground }]}
       >
-        <Picture name={picture} size={20} color={color} />
+        <Icon name={picture} size={20} color={color} />
       </Touch>
     );
     return (
@@ -62,16 +62,16 @@ const ActionTableView = ({ screen }: { screen: ActionTable }) => (
   <Page testID="actions">
     <Card style={styles.card}>
       <TableHead columns={layout} cells={['#', ...screen.columns.map(({ label }) => label), '']} />
-      <SettlingRows>
+      <TapGuardedRows>
         {screen.actions.map((action, n) => (
           <ActionRow key={action.key} screen={screen} action={action} position={n + 1} />
         ))}
-      </SettlingRows>
+      </TapGuardedRows>
     </Card>
     {screen.showsAdd ? (
       <Button text={`+ ${t('DIANYUANAI新增动作')}`} disabled={!screen.canAdd} onPress={() => screen.addNewAction()} />
     ) : null}
-    <BusyCover busy={screen.busy} />
+    <BusyOverlayView busy={screen.busy} />
   </Page>
 );
 
@@ -81,4 +81,4 @@ const styles = StyleSheet.create({
   button: { width: 32, height: 32, borderRadius: 16, alignItems: 'center', justifyContent: 'center' },
 });
 
-export default asScreens(ActionTable, ActionTableView, tables);
+export default createScreenVariants(ActionTable, ActionTableView, tables);

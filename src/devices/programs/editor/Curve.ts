@@ -1,14 +1,14 @@
 /** The segments of a curve while it is edited. */
-import { watched } from '../../../navigation/Screen';
+import { observableState } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
 import type { Segment } from '../kinds/program';
 import { Entry } from '../numbers/Entry';
-import { curveChange, minutesOf, secondsOf, stepPeriod, wholePart } from '../numbers/rules';
+import { curveChange, toMinutes, toSeconds, stepPeriod, parseWholePart } from '../numbers/rules';
 
-export const mostSegments = 5;
+export const maxSegments = 5;
 
 let lastKey = 0;
-const typedCount = (text: string) => Math.max(0, wholePart(text) ?? 0);
+const parseCount = (text: string) => Math.max(0, parseWholePart(text) ?? 0);
 
 export class SegmentDraft {
   readonly key = ++lastKey;
@@ -19,21 +19,21 @@ export class SegmentDraft {
   constructor([period, change, duration]: Segment) {
     this.period = new Entry(period, () => stepPeriod);
     this.change = new Entry(change, () => curveChange);
-    this.duration = watched({ seconds: Number.isFinite(duration) ? duration : 0 });
+    this.duration = observableState({ seconds: Number.isFinite(duration) ? duration : 0 });
   }
 
   get hours(): number {
     return Math.floor(this.duration.seconds / 3600);
   }
   get minutes(): string | undefined {
-    return minutesOf(this.duration.seconds % 3600);
+    return toMinutes(this.duration.seconds % 3600);
   }
 
   typeHours(text: string): void {
-    this.duration.seconds = typedCount(text) * 3600 + (this.duration.seconds % 3600);
+    this.duration.seconds = parseCount(text) * 3600 + (this.duration.seconds % 3600);
   }
   typeMinutes(text: string): void {
-    this.duration.seconds = this.hours * 3600 + typedCount(text) * 60;
+    this.duration.seconds = this.hours * 3600 + parseCount(text) * 60;
   }
 }
 
@@ -41,11 +41,11 @@ export class Curve {
   readonly state: { segments: readonly SegmentDraft[] };
 
   constructor(curveList: readonly Segment[]) {
-    this.state = watched({ segments: curveList.map(segment => new SegmentDraft(segment)) });
+    this.state = observableState({ segments: curveList.map(segment => new SegmentDraft(segment)) });
   }
 
   get isFull(): boolean {
-    return this.state.segments.length >= mostSegments;
+    return this.state.segments.length >= maxSegments;
   }
 
   add(): void {
@@ -57,10 +57,10 @@ export class Curve {
   }
 
   /** Why it can't be saved. A period may be as long as its segment, whatever the text says. */
-  get refusal(): TextKey | undefined {
+  get validationError(): TextKey | undefined {
     const { segments } = this.state;
     if (!segments.length) return 'WENDUAI曲线数量提示';
-    const tooSlow = segments.some(({ period, duration }) => (secondsOf(period.text) ?? 0) > duration.seconds);
+    const tooSlow = segments.some(({ period, duration }) => (toSeconds(period.text) ?? 0) > duration.seconds);
     return tooSlow ? 'WENDUAI曲线校验提示' : undefined;
   }
 

@@ -2,15 +2,15 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { chinese, joined, t } from '../../../shell/i18n';
+import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { NumberField } from '../../../widgets/entry/NumberField';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { EntryField } from '../numbers/EntryField';
-import { type Curve, mostSegments, type SegmentDraft } from './Curve';
+import { type Curve, maxSegments, type SegmentDraft } from './Curve';
 import type { ProgramEditor } from './ProgramEditor';
 
 export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEditor; curve: Curve }) => (
@@ -20,14 +20,14 @@ export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEdito
         key={segment.key}
         screen={screen}
         segment={segment}
-        title={chinese(`第${n + 1}段`)}
+        title={keepChinese(`第${n + 1}段`)}
         onRemove={() => curve.remove(segment)}
       />
     ))}
     {curve.isFull ? null : (
       <Button
-        text={`${t('WENDUAI新增曲线')} (${curve.state.segments.length}/${mostSegments})`}
-        picture="add"
+        text={`${t('WENDUAI新增曲线')} (${curve.state.segments.length}/${maxSegments})`}
+        icon="add"
         tone="quiet"
         onPress={() => curve.add()}
       />
@@ -42,15 +42,15 @@ interface SegmentCardProps {
   onRemove: () => void;
 }
 
-const SegmentCard = observer(({ screen: { editing, measures }, segment, title, onRemove }: SegmentCardProps) => {
-  const change = joined(measures.label('SC1000233', 'SC1000250'), t('WENDUAI变化'));
+const SegmentCard = observer(({ screen: { editing, units }, segment, title, onRemove }: SegmentCardProps) => {
+  const change = joinTexts(units.quantityLabel('SC1000233', 'SC1000250'), t('WENDUAI变化'));
   const duration = { placeholder: '00', style: styles.field };
   return (
     <View role="group" aria-label={title} style={styles.segment}>
       <View style={styles.words}>
         <Text style={styles.title}>{title}</Text>
-        <Touch label={t('删除')} onPress={onRemove} reach={12}>
-          <Picture name="close" size={20} color={colors.quiet} />
+        <Touch label={t('删除')} onPress={onRemove} hitSlop={12}>
+          <Icon name="close" size={20} color={colors.quiet} />
         </Touch>
       </View>
       <View style={styles.line}>
@@ -62,7 +62,7 @@ const SegmentCard = observer(({ screen: { editing, measures }, segment, title, o
         <View style={styles.words}>
           <Text style={styles.text}>{change}</Text>
           <EntryField label={change} entry={segment.change} editing={editing} style={styles.field} />
-          <Text style={styles.text}>{measures.mark}</Text>
+          <Text style={styles.text}>{units.unitSymbol}</Text>
         </View>
       </View>
       <View style={styles.line}>

@@ -1,36 +1,36 @@
 import { describe, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
-import { toasted } from '../../../testing/desk';
-import { putAway } from '../../../testing/putAway';
+import { takeToast } from '../../../testing/mocks';
+import { leaveAppFor } from '../../../testing/leaveApp';
 import {
   command,
-  desk,
-  editorAbove,
-  editorOf,
-  asked,
-  formOf,
-  listOf,
-  old,
-  oldEnd,
-  pairs,
+  mocks,
+  openEditorFromList,
+  openEditor,
+  queryAsCommand,
+  formText,
+  openList,
+  winterTime,
+  winterEnd,
+  programCounts,
   query,
-  reply,
+  sendReply,
   samples,
   save,
-  say,
-  steps,
-  testPrograms,
+  sendReport,
+  takeProgramCalls,
+  setUpProgramTests,
   timer,
-  today,
-  todayEnd,
-  written,
+  summerTime,
+  summerEnd,
+  takeWrittenRecord,
 } from '../../../testing/programs';
 import { type KindName, kinds } from '../kinds/kinds';
 import type { NumberSlot } from '../kinds/program';
 import type { ProgramEditor } from './ProgramEditor';
 
-testPrograms();
+setUpProgramTests();
 
 describe('an editor', () => {
   // prettier-ignore
@@ -68,54 +68,54 @@ describe('an editor', () => {
     ['loopTimers', 'startTime', '2.7s', '2.7s', 2],
     ['loopTimers', 'endTime', '', '300', 300],
   ])('of %s, saved while %s holds "%s", shows "%s" and sends %s', (name, slot, typed, left, sent) => {
-    const editor = editorOf(name);
+    const editor = openEditor(name);
     editor.editing.type(editor.entry(slot), typed);
     save(editor);
-    expect([editor.entry(slot).text, written()?.[4 + kinds[name].slots.indexOf(slot)]]).toEqual([left, sent]);
-    expect(toasted()).toBe(sent === undefined ? 'Cannot be empty' : undefined);
+    expect([editor.entry(slot).text, takeWrittenRecord()?.[4 + kinds[name].slots.indexOf(slot)]]).toEqual([left, sent]);
+    expect(takeToast()).toBe(sent === undefined ? 'Cannot be empty' : undefined);
   });
 
   test('bounds the range by the action rows that it last heard of, and not while it knows of none', () => {
-    const editor = editorOf('thermostatSequences', { count: undefined });
+    const editor = openEditor('thermostatSequences', { count: undefined });
     const end = editor.entry('endIndex');
     const enter = (text: string) => {
       editor.editing.type(end, text);
-      editor.editing.leave(end);
-      return [end.text, toasted()];
+      editor.editing.blur(end);
+      return [end.text, takeToast()];
     };
     expect(enter('15')).toEqual(['15', undefined]);
-    reply('rAiTotal', ...pairs(6));
+    sendReply('rAiTotal', ...programCounts(6));
     expect(enter('7')).toEqual(['4', expect.stringContaining('cannot exceed')]);
     expect(enter('6')).toEqual(['6', undefined]);
   });
 
   test('waits for the reply to its own write, and stays after a refusal', () => {
-    const editor = editorOf('timers');
-    reply('wTimeCtl', 4, 1, 0);
+    const editor = openEditor('timers');
+    sendReply('wTimeCtl', 4, 1, 0);
     save(editor);
     save(editor);
     vi.advanceTimersByTime(60_000);
-    reply('wTimeCtl', 4, 3, 7);
+    sendReply('wTimeCtl', 4, 3, 7);
     vi.advanceTimersByTime(100);
-    reply('wTimeCtl', 4, 3, 0);
+    sendReply('wTimeCtl', 4, 3, 0);
     vi.advanceTimersByTime(1000);
-    expect([alerts.map(({ message }) => message), editor.place.closed]).toEqual([['edit error, code : 7'], 0]);
+    expect([alerts.map(({ message }) => message), editor.navigation.closeCount]).toEqual([['edit error, code : 7'], 0]);
     save(editor);
-    editor.end();
+    editor.unmount();
     expect(vi.getTimerCount()).toBe(0);
   });
 
   test('changes only what was changed in it, and never a program that has taken the place of its own', () => {
     const sentOver = (...said: unknown[][][]) => {
-      const editor = editorOf('thermostatSequences', {}, [3, 0, 1, 0, 'Night', old, 2, 60, 1, 4]);
+      const editor = openEditor('thermostatSequences', {}, [3, 0, 1, 0, 'Night', winterTime, 2, 60, 1, 4]);
       editor.change({ customName: 'Day' });
-      for (const rows of said.slice(1)) say([[0], ...rows]);
+      for (const rows of said.slice(1)) sendReport([[0], ...rows]);
       save(editor, ...said[0]!);
-      return written();
+      return takeWrittenRecord();
     };
-    const other = [3, 0, 0, 5, 'Noon', oldEnd, 2, 600, 1, 4];
-    expect(sentOver([other])).toEqual([3, 0, 1, 5, 'Day', todayEnd, 2, 600, 1, 4]);
-    expect(sentOver([other], [])).toEqual([2, 0, 1, 0, 'Day', today, 2, 60, 1, 4]);
+    const other = [3, 0, 0, 5, 'Noon', winterEnd, 2, 600, 1, 4];
+    expect(sentOver([other])).toEqual([3, 0, 1, 5, 'Day', summerEnd, 2, 600, 1, 4]);
+    expect(sentOver([other], [])).toEqual([2, 0, 1, 0, 'Day', summerTime, 2, 60, 1, 4]);
   });
 
   const typed = (slot: NumberSlot, text: string) => (editor: ProgramEditor) =>
@@ -127,16 +127,16 @@ describe('an editor', () => {
     ['curves', typed('warningVal', '45'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 45, 1, [[60, 2, 60]]]],
     ['curves', editor => editor.change({ customName: 'Dry' }), [0, 25.56, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]]],
     ['thermostatSequences', typed('endIndex', '2'), [1, 4], [3, 4], [1, 2]],
-    ['powerIntervals', editor => editor.change({ stopTime: old }), [old, oldEnd, 1, 500, 500], [oldEnd, oldEnd, 1, 900, 900], [old, old, 1, 900, 900]],
-    ['powerIntervals', typed('voltage', '6'), [old, oldEnd, 1, 500, 500], [old, old, 0, 900, 900], [old, old, 1, 600, 500]],
-    ['timers', editor => editor.change({ action: 0 }), [today, 1], [todayEnd, 1], [today, 0]],
+    ['powerIntervals', editor => editor.change({ stopTime: winterTime }), [winterTime, winterEnd, 1, 500, 500], [winterEnd, winterEnd, 1, 900, 900], [winterTime, winterTime, 1, 900, 900]],
+    ['powerIntervals', typed('voltage', '6'), [winterTime, winterEnd, 1, 500, 500], [winterTime, winterTime, 0, 900, 900], [winterTime, winterTime, 1, 600, 500]],
+    ['timers', editor => editor.change({ action: 0 }), [summerTime, 1], [summerEnd, 1], [summerTime, 0]],
     ['loopTimers', typed('startTime', '5'), [1, 10, 0, 20], [0, 90, 1, 60], [1, 5, 0, 20]],
   ])('of %s never mixes its numbers with those that another phone has saved', (name, mine, opened, theirs, sent) => {
     const row = (end: unknown[]) => [...samples[name].row.slice(0, -end.length), ...end];
-    const editor = editorOf(name, {}, row(opened));
+    const editor = openEditor(name, {}, row(opened));
     mine(editor);
     save(editor, row(theirs));
-    expect(written()!.slice(-sent.length)).toEqual(sent);
+    expect(takeWrittenRecord()!.slice(-sent.length)).toEqual(sent);
   });
 
   test.each([
@@ -144,14 +144,14 @@ describe('an editor', () => {
     ['got no answer', 'Lamp'],
   ])('saved again after a Save that %s, sends only what was changed since, or put back', (how, name) => {
     const row = (days: number, itsName: string, end: number) =>
-      [3, 1, 1, days, itsName, old, 2, 20, 0, 200, end, 50, 5, 1500] satisfies unknown[];
+      [3, 1, 1, days, itsName, winterTime, 2, 20, 0, 200, end, 50, 5, 1500] satisfies unknown[];
     const sent = (...values: Parameters<typeof row>) =>
-      expect(steps()).toContainEqual(command('wVAScan', row(...values)));
+      expect(takeProgramCalls()).toContainEqual(command('wVAScan', row(...values)));
     const stored = () => {
-      reply('wVAScan', 1, 3, 0);
+      sendReply('wVAScan', 1, 3, 0);
       vi.advanceTimersByTime(100);
     };
-    const editor = editorOf('scans', {}, row(0, 'LED', 1200));
+    const editor = openEditor('scans', {}, row(0, 'LED', 1200));
     editor.change({ customName: 'Lamp' });
     editor.toggleDay(1);
     save(editor, row(0, 'LED', 300));
@@ -160,7 +160,7 @@ describe('an editor', () => {
     editor.toggleDay(1);
     if (how === 'was answered') {
       stored();
-      say([[1], row(2, 'Lamp', 300)]);
+      sendReport([[1], row(2, 'Lamp', 300)]);
     } else vi.advanceTimersByTime(10_000);
     save(editor, row(2, name, 300));
     sent(0, name, 300);
@@ -168,32 +168,32 @@ describe('an editor', () => {
     // Who leaves at once has saved no more than that either.
     stored();
     editor.save();
-    editor.end();
+    editor.unmount();
     sent(0, name, 300);
   });
 
   test('takes back no number of another phone that it could not read when it opened', async () => {
     const firstStatus = Promise.resolve([]);
-    const editor = editorOf('scans', { firstStatus });
+    const editor = openEditor('scans', { firstStatus });
     await firstStatus;
     editor.change({ customName: 'Lamp' });
     const theirs = [0, 500, 1200, 50, 5, 1500];
     save(editor, [...samples.scans.row.slice(0, 8), ...theirs]);
-    expect(written()!.slice(4)).toEqual(['Lamp', old, 2, 20, ...theirs]);
+    expect(takeWrittenRecord()!.slice(4)).toEqual(['Lamp', winterTime, 2, 20, ...theirs]);
   });
 
   test("keeps a scan's numbers as they read when its type changes", () => {
-    const editor = editorOf('scans');
-    editor.choose('scanType', 0, ['scanValue', 'startScan', 'endScan', 'scanStep']);
-    expect(formOf(editor)).toContain('Current:19.990A|Start V:1.25V|End V:0.12V|Step V:0.05V');
+    const editor = openEditor('scans');
+    editor.changeChoice('scanType', 0, ['scanValue', 'startScan', 'endScan', 'scanStep']);
+    expect(formText(editor)).toContain('Current:19.990A|Start V:1.25V|End V:0.12V|Step V:0.05V');
     save(editor);
-    expect(written()!.slice(8)).toEqual([0, 125, 12, 5, 5, 19_990]);
+    expect(takeWrittenRecord()!.slice(8)).toEqual([0, 125, 12, 5, 5, 19_990]);
   });
 
   test("checks a curve's segments, five at most", () => {
-    const editor = editorOf('curves');
+    const editor = openEditor('curves');
     const curve = editor.curve!;
-    const saved = () => (save(editor), written()?.[13] ?? toasted());
+    const saved = () => (save(editor), takeWrittenRecord()?.[13] ?? takeToast());
     for (const segment of curve.state.segments) curve.remove(segment);
     expect(saved()).toBe('please add one curve at least');
     curve.add();
@@ -214,64 +214,64 @@ describe('an editor', () => {
 
 describe('a new program', () => {
   const list = query('rTimeList', [4]);
-  const write = (id: number) => command('wTimeCtl', [id, 4, 1, 0, today, 0]);
-  const holds = (...ids: number[]) => say([[4, ids.length], ...ids.map(id => timer(id))]);
-  const stored = (id: number) => reply('wTimeCtl', 4, id, 0);
+  const write = (id: number) => command('wTimeCtl', [id, 4, 1, 0, summerTime, 0]);
+  const holds = (...ids: number[]) => sendReport([[4, ids.length], ...ids.map(id => timer(id))]);
+  const stored = (id: number) => sendReply('wTimeCtl', 4, id, 0);
   function begun() {
-    const beneath = listOf('timers', [timer(1)]);
+    const beneath = openList('timers', [timer(1)]);
     beneath.add();
-    const editor = editorAbove(beneath);
+    const editor = openEditorFromList(beneath);
     editor.save();
     editor.save();
-    expect(steps()).toEqual([asked(list)]);
+    expect(takeProgramCalls()).toEqual([queryAsCommand(list)]);
     return editor;
   }
 
   test('takes a number that is free when it is saved, and another if a second phone saved it at the same moment', () => {
     const editor = begun();
     holds(1, 2);
-    expect(steps()).toEqual([write(3)]);
+    expect(takeProgramCalls()).toEqual([write(3)]);
     stored(3);
     stored(3);
     vi.advanceTimersByTime(100);
     holds(1, 2, 3);
-    expect(steps()).toEqual([list, write(4)]);
+    expect(takeProgramCalls()).toEqual([list, write(4)]);
     stored(4);
     vi.advanceTimersByTime(100);
-    say([[4], timer(1), timer(3), [4, 4, 1, 0, today, 0]]);
-    expect([steps(), editor.place.closed]).toEqual([[list], 1]);
+    sendReport([[4], timer(1), timer(3), [4, 4, 1, 0, summerTime, 0]]);
+    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[list], 1]);
   });
 
   test('stays when the device is silent, and is not added twice when only the answer was lost', () => {
     const editor = begun();
     vi.advanceTimersByTime(10_000);
-    expect(toasted()).toBe('Operation timeout');
+    expect(takeToast()).toBe('Operation timeout');
     holds(1);
-    steps();
+    takeProgramCalls();
     editor.save();
     holds(1);
     vi.advanceTimersByTime(10_000);
-    steps();
+    takeProgramCalls();
     editor.save();
-    say([[4], timer(1), [2, 4, 0, 0, today, 0]]);
-    expect([steps(), editor.place.closed]).toEqual([[asked(list), write(2)], 0]);
+    sendReport([[4], timer(1), [2, 4, 0, 0, summerTime, 0]]);
+    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[queryAsCommand(list), write(2)], 0]);
   });
 
   test('is stored all the same when the question before it, or its answer, is lost once', () => {
     const editor = begun();
     vi.advanceTimersByTime(3000);
-    expect(steps()).toEqual([asked(list)]);
+    expect(takeProgramCalls()).toEqual([queryAsCommand(list)]);
     holds(1);
-    expect([steps(), toasted()]).toEqual([[write(2)], undefined]);
-    editor.end();
+    expect([takeProgramCalls(), takeToast()]).toEqual([[write(2)], undefined]);
+    editor.unmount();
   });
 
   test('whose order is lost behind the list stays, and its user hears of it', async () => {
     const editor = begun();
-    Object.assign(desk.broker, { up: false, reachable: false });
+    Object.assign(mocks.broker, { isUp: false, isReachable: false });
     holds(1);
     await vi.advanceTimersByTimeAsync(1000);
-    expect([alerts[0]?.message, editor.place.closed]).toEqual([expect.stringContaining('Failed to send'), 0]);
+    expect([alerts[0]?.message, editor.navigation.closeCount]).toEqual([expect.stringContaining('Failed to send'), 0]);
   });
 
   test('is not closed by its late answer with what was typed since, and the next Save writes over it', () => {
@@ -281,12 +281,15 @@ describe('a new program', () => {
     editor.toggleDay(1);
     stored(2);
     vi.advanceTimersByTime(3000);
-    steps();
-    save(editor, timer(1), [2, 4, 0, 0, today, 0]);
-    expect([editor.place.closed, steps()]).toEqual([0, [asked(list), command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
+    takeProgramCalls();
+    save(editor, timer(1), [2, 4, 0, 0, summerTime, 0]);
+    expect([editor.navigation.closeCount, takeProgramCalls()]).toEqual([
+      0,
+      [queryAsCommand(list), command('wTimeCtl', [2, 4, 1, 2, summerTime, 0])],
+    ]);
     stored(2);
     vi.advanceTimersByTime(100);
-    expect(editor.place.closed).toBe(1);
+    expect(editor.navigation.closeCount).toBe(1);
   });
 
   test('that a device stores changed, and says so twice, goes to one more number at most', () => {
@@ -296,26 +299,26 @@ describe('a new program', () => {
       stored(id);
       stored(id);
       vi.advanceTimersByTime(100);
-      say([[4], ...ids.map(one => timer(one))]);
+      sendReport([[4], ...ids.map(one => timer(one))]);
     };
     holds(1);
     answer(1, 2);
     answer(1, 2, 3);
-    expect([steps(), editor.place.closed]).toEqual([[write(2), list, write(3), list], 1]);
+    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[write(2), list, write(3), list], 1]);
   });
 
   test('is not added any more when the list comes after a night', () => {
     const editor = begun();
-    putAway('Android', 8 * 3_600_000);
+    leaveAppFor('Android', 8 * 3_600_000);
     holds(1);
-    editor.end();
-    expect(steps()).toEqual([list]);
+    editor.unmount();
+    expect(takeProgramCalls()).toEqual([list]);
   });
 
   test('is saved by who leaves before the device has told its list, but under no number that was heard of', () => {
     const editor = begun();
     stored(2);
-    editor.end();
-    expect(steps()).toEqual([write(3), list]);
+    editor.unmount();
+    expect(takeProgramCalls()).toEqual([write(3), list]);
   });
 });

@@ -8,7 +8,7 @@ import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { snapRow, SnapRows } from '../../../widgets/wheels/SnapRows';
+import { snapRowStyle, SnapRows } from '../../../widgets/wheels/SnapRows';
 
 interface TimePickerModalProps {
   /** In milliseconds, like the result, which lies on its date. */
@@ -25,13 +25,13 @@ const columns = [
 ] as const;
 const rowHeight = 40;
 
-function timeOf(timestamp: number) {
+function splitTime(timestamp: number) {
   const date = new Date(timestamp);
   return { hour: date.getHours(), minute: date.getMinutes(), second: date.getSeconds() };
 }
 
 export function TimePickerModal({ initialTimestamp, withSeconds, onTimeSelected, onClose }: TimePickerModalProps) {
-  const initial = timeOf(initialTimestamp);
+  const initial = splitTime(initialTimestamp);
   const [picked, setPicked] = useState(initial);
 
   function confirm() {
@@ -59,7 +59,7 @@ export function TimePickerModal({ initialTimestamp, withSeconds, onTimeSelected,
               style={{ width: withSeconds ? 70 : 80 }}
               testID={`column-${part}`}
             >
-              <SnapRows rowHeight={rowHeight} rows={5} count={count} topRow={initial[part] - 1}>
+              <SnapRows rowHeight={rowHeight} rows={5} rowCount={count} topRow={initial[part] - 1}>
                 {Array.from({ length: count }, (_, value) => {
                   const on = value === picked[part];
                   return (
@@ -68,7 +68,7 @@ export function TimePickerModal({ initialTimestamp, withSeconds, onTimeSelected,
                       role="radio"
                       on={on}
                       onPress={() => setPicked({ ...picked, [part]: value })}
-                      style={[styles.row, snapRow, on && styles.picked]}
+                      style={[styles.row, snapRowStyle, on && styles.picked]}
                     >
                       <Text style={[styles.digits, on && styles.pickedDigits]}>{twoDigits(value)}</Text>
                     </Touch>
@@ -88,7 +88,7 @@ const styles = StyleSheet.create({
   // Beside the second row, where the picked values stand at opening.
   colon: { marginBottom: 2 * rowHeight, fontSize: font.large, fontWeight: '600' },
   row: { height: rowHeight, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
-  picked: { backgroundColor: colors.accentGround },
+  picked: { backgroundColor: colors.accentBackground },
   digits: { fontSize: font.title, fontVariant: ['tabular-nums'] },
   pickedDigits: { color: colors.card, fontWeight: '600' },
 });

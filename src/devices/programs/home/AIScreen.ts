@@ -1,29 +1,29 @@
 /** The way into a device's programs: what runs now, and how full each list is. */
 import type { RouteName } from '../../../navigation/routes';
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
-import { maybeText } from '../../../shell/backEnd/records';
+import { asOptionalText } from '../../../shell/backEnd/records';
 import { numberOf } from '../../kit/readings/numberOf';
-import { is, isSet, textOf } from '../../kit/readings/readings';
-import { AiListType, type Count, countOf } from '../../kit/readings/counts';
-import { Measures } from '../Measures';
-import { ProgramLine } from '../ProgramLine';
-import { power, type ProgramParams, type Side } from '../sides';
+import { isCode, isSet, textOf } from '../../kit/readings/readings';
+import { AiListType, type Count, parseCount } from '../../kit/readings/counts';
+import { ProgramUnits } from '../ProgramUnits';
+import { ProgramLink } from '../ProgramLink';
+import { power, type ProgramParams, type DeviceFamily } from '../deviceFamily';
 
 export interface Tile {
   label: TextKey;
   type: AiListType;
   route: RouteName;
   /** The states in which one of its programs runs. */
-  runsIn: readonly number[];
+  runningStates: readonly number[];
 }
 
 // prettier-ignore
 export const tiles: readonly Tile[] = [
-  { label: 'DIANYUANAI序列控制', type: AiListType.sequences, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen', runsIn: [1, 2] },
-  { label: 'DIANYUANAI序列动作', type: AiListType.actions, route: power.actionTable, runsIn: [] },
-  { label: 'DIANYUANAI电压电流扫描', type: AiListType.scans, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen', runsIn: [3, 4] },
-  { label: 'DIANYUANAI区间工作', type: AiListType.intervals, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen', runsIn: [] },
+  { label: 'DIANYUANAI序列控制', type: AiListType.sequences, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen', runningStates: [1, 2] },
+  { label: 'DIANYUANAI序列动作', type: AiListType.actions, route: power.actionTableRoute, runningStates: [] },
+  { label: 'DIANYUANAI电压电流扫描', type: AiListType.scans, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen', runningStates: [3, 4] },
+  { label: 'DIANYUANAI区间工作', type: AiListType.intervals, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen', runningStates: [] },
 ];
 
 export const stateTexts: readonly TextKey[] = [
@@ -34,20 +34,20 @@ export const stateTexts: readonly TextKey[] = [
   'DIANYUANAI电压电流循环等待',
 ];
 
-export interface Running {
+export interface RunningProgram {
   status: number;
   name: string;
   loopsLeft: string;
   paused: boolean;
 }
 
-const runningOf = ([status, name, , loopsLeft, paused]: unknown[]): Running | null =>
+const parseRunning = ([status, name, , loopsLeft, paused]: unknown[]): RunningProgram | null =>
   isSet(status)
     ? {
         status: numberOf(status),
-        name: maybeText(name) ?? '--',
+        name: asOptionalText(name) ?? '--',
         loopsLeft: textOf(loopsLeft) ?? '--',
-        paused: is(paused, 1),
+        paused: isCode(paused, 1),
       }
     : null;
 
@@ -56,43 +56,46 @@ export class AIScreen extends Screen<ProgramParams> {
    * The counts by list type, and what runs: null is nothing. Both follow the replies that the screens above this one cause, and
    * are undefined until the first.
    */
-  readonly state = watched<{ counts?: Partial<Record<AiListType, Count>>; running?: Running | null }>({
+  readonly state = observableState<{ counts?: Partial<Record<AiListType, Count>>; running?: RunningProgram | null }>({
     counts: undefined,
     running: undefined,
   });
-  private readonly measures = new Measures(this);
-  private readonly line: ProgramLine;
+  private readonly units = new ProgramUnits(this);
+  private readonly link: ProgramLink;
 
-  constructor(place: Place<ProgramParams>, side: Side) {
-    super(place);
-    this.line = new ProgramLine(this, side, {
+  constructor(navigation: ScreenNavigation<ProgramParams>, family: DeviceFamily) {
+    super(navigation);
+    this.link = new ProgramLink(this, family, {
       tag: 'programs',
-      reads: [['rAiTotal'], ['AiStatus']],
-      readsTwice: true,
-      lacks: () => !this.state.counts || this.state.running === undefined,
-      replies: { rAiTotal: pairs => this.counted(pairs), AiStatus: param => (this.state.running = runningOf(param)) },
+      queries: [['rAiTotal'], ['AiStatus']],
+      queriesOnBluetoothSubscribed: true,
+      needsData: () => !this.state.counts || this.state.running === undefined,
+      replyHandlers: {
+        rAiTotal: pairs => this.applyCounts(pairs),
+        AiStatus: param => (this.state.running = parseRunning(param)),
+      },
     });
   }
 
-  protected override open() {
-    this.line.open();
+  protected override onOpen() {
+    this.link.open();
   }
 
-  private counted(pairs: unknown[]): void {
+  private applyCounts(pairs: unknown[]): void {
     const { state } = this;
-    state.counts = Object.fromEntries(tiles.map(({ type }) => [type, countOf(pairs, type) ?? state.counts?.[type]]));
-    this.measures.counted(pairs);
+    state.counts = Object.fromEntries(tiles.map(({ type }) => [type, parseCount(pairs, type) ?? state.counts?.[type]]));
+    this.units.applyCounts(pairs);
   }
 
   pause(paused: boolean): void {
-    this.line.commonArrayMessage(['AiPause', [Number(paused)]]);
+    this.link.commonArrayMessage(['AiPause', [Number(paused)]]);
   }
 
   stop(): void {
-    this.line.commonArrayMessage(['AiStop', [1]]);
+    this.link.commonArrayMessage(['AiStop', [1]]);
   }
 
   openList({ route }: Tile): void {
-    this.place.navigate(route, this.measures.handOn);
+    this.navigation.navigate(route, this.units.routeParams);
   }
 }

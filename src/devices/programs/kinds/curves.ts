@@ -1,30 +1,39 @@
 /** A regulator's curves: its set value moves by steps, through up to five segments. */
 import { t } from '../../../shell/i18n';
-import { rounded } from '../../kit/readings/decimals';
+import { roundDecimal } from '../../kit/readings/decimals';
 import { AiListType } from '../../kit/readings/counts';
-import type { Measures } from '../Measures';
-import { hysteresis, minutesOf, pauseInMinutes, tenths, warningValue, whole } from '../numbers/rules';
-import { thermostat } from '../sides';
-import type { Kind, Phrase } from './kind';
-import { action, aiList, aiStart, known, loopedCard, loopFields, namedAndLooped, number } from './pieces';
+import type { ProgramUnits } from '../ProgramUnits';
+import { hysteresis, toMinutes, intervalInMinutes, tenths, warningValue, wholeNumber } from '../numbers/rules';
+import { thermostat } from '../deviceFamily';
+import type { ProgramKind, LabelledText } from './ProgramKind';
+import {
+  actionText,
+  aiListMethods,
+  aiStartOptions,
+  textOrDashes,
+  loopedCardText,
+  loopFields,
+  nameAndLoopCards,
+  numberLine,
+} from './programTexts';
 import { loopedSlots } from './program';
 
 const modes = ['SHEBEICAOZUO加热模式', 'SHEBEICAOZUO制冷模式'] as const;
 
-const valueFields = (measures: Measures) => ({
-  startScan: { label: measures.label('DUOLU设定温度', 'DUOLU设定湿度'), unit: measures.mark, rule: tenths },
-  endScan: { label: measures.label('DUOLU回差温度', 'DUOLU回差湿度'), unit: measures.mark, rule: hysteresis },
-  warningVal: { label: t('WENDUAI预警值'), unit: measures.mark, rule: warningValue },
+const valueFields = (units: ProgramUnits) => ({
+  startScan: { label: units.quantityLabel('DUOLU设定温度', 'DUOLU设定湿度'), unit: units.unitSymbol, rule: tenths },
+  endScan: { label: units.quantityLabel('DUOLU回差温度', 'DUOLU回差湿度'), unit: units.unitSymbol, rule: hysteresis },
+  warningVal: { label: t('WENDUAI预警值'), unit: units.unitSymbol, rule: warningValue },
 });
 
-export const curves: Kind = {
-  side: thermostat,
+export const curves: ProgramKind = {
+  family: thermostat,
   type: AiListType.scans,
-  methods: aiList('wCurveScan'),
-  editor: 'SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen',
+  methods: aiListMethods('wCurveScan'),
+  editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen',
   slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'warningVal', 'warningSwitch', 'curveList'],
-  switchCuts: ['loopCount', 'loopInterval'],
-  fresh: id => ({
+  truncatedOnSwitch: ['loopCount', 'loopInterval'],
+  defaultValues: id => ({
     customName: `${t('WENDUAI曲线温控')}${id}`,
     loopCount: 2,
     loopInterval: 60,
@@ -36,37 +45,43 @@ export const curves: Kind = {
     curveList: [],
   }),
   list: {
-    afterDelete: ['rAiTotal', [1]],
-    execute: aiStart(AiListType.scans, { asksStatus: true, notWhileOff: true }),
-    sortToast: true,
-    onClosing: ['rAiTotal', [1]],
-    followsUnit: true,
-    allOrNothing: true,
-    timesOut: true,
+    queryAfterDelete: ['rAiTotal', [1]],
+    execute: aiStartOptions(AiListType.scans, { queriesStatus: true, requiresPowerOn: true }),
+    showsSortToast: true,
+    queryOnClose: ['rAiTotal', [1]],
+    headerHasUnit: true,
+    requiresValidRows: true,
+    showsTimeout: true,
   },
 
-  card(program, measures) {
-    const fields = valueFields(measures);
-    const value = (slot: keyof typeof fields): Phrase => [
+  card(program, units) {
+    const fields = valueFields(units);
+    const value = (slot: keyof typeof fields): LabelledText => [
       fields[slot].label,
-      known(rounded(program[slot], 1)) + measures.mark,
+      textOrDashes(roundDecimal(program[slot], 1)) + units.unitSymbol,
     ];
-    return loopedCard(program, minutesOf(program.loopInterval ?? NaN), t('SC100051'), [
-      [action(t(modes[program.scanType ? 1 : 0]))],
+    return loopedCardText(program, toMinutes(program.loopInterval ?? NaN), t('SC100051'), [
+      [actionText(t(modes[program.scanType ? 1 : 0]))],
       [value('startScan'), value('endScan')],
       ...(program.warningSwitch === 1 ? [[value('warningVal')]] : []),
     ]);
   },
 
-  fields: (_, measures) => ({ ...loopFields(whole({ emptyStays: true }), pauseInMinutes), ...valueFields(measures) }),
+  numberFields: (_, units) => ({
+    ...loopFields(wholeNumber({ allowsEmpty: true }), intervalInMinutes),
+    ...valueFields(units),
+  }),
 
   form: () => [
-    ...namedAndLooped,
+    ...nameAndLoopCards,
     [
-      { is: 'choice', slot: 'scanType', choices: modes, rounds: ['startScan', 'endScan', 'warningVal'] },
-      { is: 'pair', cells: [number('startScan'), number('endScan')] },
-      { is: 'pair', cells: [number('warningVal'), { is: 'switch', slot: 'warningSwitch', label: 'WENDUAI预警开关' }] },
+      { type: 'choice', slot: 'scanType', choices: modes, roundedSlots: ['startScan', 'endScan', 'warningVal'] },
+      { type: 'pair', cells: [numberLine('startScan'), numberLine('endScan')] },
+      {
+        type: 'pair',
+        cells: [numberLine('warningVal'), { type: 'switch', slot: 'warningSwitch', label: 'WENDUAI预警开关' }],
+      },
     ],
-    [{ is: 'segments' }],
+    [{ type: 'segments' }],
   ],
 };

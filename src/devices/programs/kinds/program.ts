@@ -3,11 +3,11 @@ import { compareStructural } from 'mobx';
 
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
-import { maybeText } from '../../../shell/backEnd/records';
+import { asOptionalText } from '../../../shell/backEnd/records';
 import { numberOf } from '../../kit/readings/numberOf';
 import type { AiListType } from '../../kit/readings/counts';
-import { at } from '../../kit/readings/readings';
-import type { Side } from '../sides';
+import { itemAt } from '../../kit/readings/readings';
+import type { DeviceFamily } from '../deviceFamily';
 
 /** Unix seconds, of which the local time of day counts. */
 const timeSlots = ['executionTime', 'stopTime'] as const;
@@ -39,22 +39,22 @@ export interface Program extends Partial<Record<NumberSlot, number>> {
 }
 
 /** What a kind says about its rows. */
-export interface RowForm {
-  side: Side;
+export interface RowFormat {
+  family: DeviceFamily;
   type: AiListType;
   /** In their order, behind the four that all kinds have. */
   slots: readonly Slot[];
-  fresh(id: number): Partial<Program>;
+  defaultValues(id: number): Partial<Program>;
   /** The switch moves the start to today and cuts these to whole numbers. Without them it changes nothing but itself. */
-  switchCuts?: readonly Slot[];
+  truncatedOnSwitch?: readonly Slot[];
 }
 
 /** Number, list type, switch and weekdays stand before the slots of every kind. */
-const common = 4;
+const commonSlotCount = 4;
 /** Behind those, of all that name themselves and run more than once. */
 export const loopedSlots = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 /** What means something only beside each other: one phone's start and another's end make a range that nobody has chosen. */
-const inseparable: readonly (readonly (keyof Program)[])[] = [
+const slotGroups: readonly (readonly (keyof Program)[])[] = [
   ['executionTime', 'stopTime', 'action'],
   ['scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue', 'curveList'],
   ['warningVal', 'warningSwitch'],
@@ -63,24 +63,28 @@ const inseparable: readonly (readonly (keyof Program)[])[] = [
   ['startAction', 'startTime', 'endAction', 'endTime'],
 ];
 /** What was changed since it stood so, with what is inseparable from that. */
-export function changesIn(program: Program, before: Partial<Program>): Partial<Program> {
+export function changedValues(program: Program, before: Partial<Program>): Partial<Program> {
   const names = Object.keys(program) as (keyof Program)[];
   const changed = names.filter(name => !compareStructural(program[name], before[name]));
-  const sets = changed.map(name => inseparable.find(set => set.includes(name)) ?? [name]);
-  return Object.fromEntries(sets.flat().map(name => [name, program[name]]));
+  const groups = changed.map(name => slotGroups.find(set => set.includes(name)) ?? [name]);
+  return Object.fromEntries(groups.flat().map(name => [name, program[name]]));
 }
-const isTime = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
+const isTimeSlot = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
 
-function segmentsOf(list: unknown): Segment[] | undefined {
+function parseSegments(list: unknown): Segment[] | undefined {
   if (!Array.isArray(list)) return undefined;
-  const segments = list.map((row): Segment => [numberOf(at(row, 0)), numberOf(at(row, 1)), numberOf(at(row, 2))]);
+  const segments = list.map((row): Segment => [
+    numberOf(itemAt(row, 0)),
+    numberOf(itemAt(row, 1)),
+    numberOf(itemAt(row, 2)),
+  ]);
   return segments.every(([, change]) => Number.isFinite(change)) ? segments : undefined;
 }
 
 /** A row that lacks slots, its number, a time or its segments is no program. */
-export function programOf({ slots }: RowForm, row: unknown): Program | undefined {
-  const id = numberOf(at(row, 0));
-  if (!Array.isArray(row) || row.length < common + slots.length || !Number.isFinite(id)) return undefined;
+export function parseProgram({ slots }: RowFormat, row: unknown): Program | undefined {
+  const id = numberOf(itemAt(row, 0));
+  if (!Array.isArray(row) || row.length < commonSlotCount + slots.length || !Number.isFinite(id)) return undefined;
   const program: Program = {
     id,
     status: numberOf(row[2]),
@@ -89,55 +93,61 @@ export function programOf({ slots }: RowForm, row: unknown): Program | undefined
     origin: row,
   };
   for (const [n, slot] of slots.entries()) {
-    const value = at(row, common + n);
+    const value = itemAt(row, commonSlotCount + n);
     const number = numberOf(value);
-    if (slot === 'customName') program.customName = maybeText(value) ?? '';
+    if (slot === 'customName') program.customName = asOptionalText(value) ?? '';
     else if (slot === 'curveList') {
-      program.curveList = segmentsOf(value);
+      program.curveList = parseSegments(value);
       if (!program.curveList) return undefined;
-    } else if (isTime(slot) && Number.isNaN(new Date(number * 1000).getTime())) return undefined;
+    } else if (isTimeSlot(slot) && Number.isNaN(new Date(number * 1000).getTime())) return undefined;
     else if (Number.isFinite(number)) program[slot] = number;
   }
   return program;
 }
 
 /** Behind those in use, or in a gap that a deleted program has left. */
-export function freeNumber(taken: ReadonlySet<number>): number {
-  let number = taken.size + 1;
-  if (taken.has(number)) for (number = 1; taken.has(number);) number++;
-  return number;
+export function findFreeId(usedIds: ReadonlySet<number>): number {
+  let id = usedIds.size + 1;
+  if (usedIds.has(id)) for (id = 1; usedIds.has(id);) id++;
+  return id;
 }
 
-export const newProgram = (kind: RowForm, id: number): Program => ({
+export const createProgram = (kind: RowFormat, id: number): Program => ({
   id,
   status: 1,
   weekMask: 0,
   executionTime: globals.startedAt,
   origin: [],
-  ...kind.fresh(id),
+  ...kind.defaultValues(id),
 });
 
 /** What Save writes: always switched on. */
-export const savedRow = ({ type, slots, side }: RowForm, program: Program): unknown[] => [
+export const buildRow = ({ type, slots, family }: RowFormat, program: Program): unknown[] => [
   program.id,
   type,
   1,
   program.weekMask,
   ...slots.map(slot => {
-    if (!isTime(slot)) return program[slot] ?? 0;
+    if (!isTimeSlot(slot)) return program[slot] ?? 0;
     const time = program[slot] ?? 0;
-    return side.movesToToday ? DateUtils.convertToToday(time) : Math.trunc(time);
+    return family.movesTimesToToday ? DateUtils.convertToToday(time) : Math.trunc(time);
   }),
 ];
 
 /** What a card's switch writes. */
-export function switchedRow({ type, slots, switchCuts }: RowForm, program: Program, status: 0 | 1): unknown[] {
+export function buildSwitchedRow(
+  { type, slots, truncatedOnSwitch }: RowFormat,
+  program: Program,
+  status: 0 | 1,
+): unknown[] {
   const { id, weekMask, executionTime, origin } = program;
-  if (!switchCuts) return origin.map((value, n) => (n === 2 ? status : value));
+  if (!truncatedOnSwitch) return origin.map((value, n) => (n === 2 ? status : value));
   const values = slots.map((slot, n) => {
     if (slot === 'executionTime') return DateUtils.convertToToday(executionTime);
     const value = program[slot];
-    return typeof value === 'number' && switchCuts.includes(slot) ? Math.trunc(value) : origin[common + n];
+    return typeof value === 'number' && truncatedOnSwitch.includes(slot)
+      ? Math.trunc(value)
+      : origin[commonSlotCount + n];
   });
   return [id, type, status, weekMask, ...values];
 }

@@ -1,11 +1,21 @@
 /** A supply's scans: they step its voltage or its current, and hold the other. */
-import { chinese, joined, t } from '../../../shell/i18n';
+import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { AiListType } from '../../kit/readings/counts';
-import type { Measures } from '../Measures';
-import { raw, whole } from '../numbers/rules';
-import { power } from '../sides';
-import type { Kind } from './kind';
-import { action, aiList, aiStart, known, loopedCard, loopFields, namedAndLooped, number, rawText } from './pieces';
+import type { ProgramUnits } from '../ProgramUnits';
+import { raw, wholeNumber } from '../numbers/rules';
+import { power } from '../deviceFamily';
+import type { ProgramKind } from './ProgramKind';
+import {
+  actionText,
+  aiListMethods,
+  aiStartOptions,
+  textOrDashes,
+  loopedCardText,
+  loopFields,
+  nameAndLoopCards,
+  numberLine,
+  formatRaw,
+} from './programTexts';
 import { loopedSlots, type Program } from './program';
 
 const voltage = {
@@ -28,7 +38,7 @@ const current = {
   step: 'DIANYUANAI步进电流',
 } as const;
 
-function quantitiesOf({ scanType }: Program, { currentDecimals }: Measures) {
+function quantitiesOf({ scanType }: Program, { currentDecimals }: ProgramUnits) {
   const [volts, amperes] = [
     { ...voltage, decimals: 2 },
     { ...current, decimals: currentDecimals },
@@ -36,17 +46,17 @@ function quantitiesOf({ scanType }: Program, { currentDecimals }: Measures) {
   return scanType ? { scanned: amperes, other: volts } : { scanned: volts, other: amperes };
 }
 
-const looped = whole({ numeric: true, emptyStays: true });
+const loopRule = wholeNumber({ numeric: true, allowsEmpty: true });
 
-export const scans: Kind = {
-  side: power,
+export const scans: ProgramKind = {
+  family: power,
   type: AiListType.scans,
-  methods: aiList('wVAScan'),
-  editor: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen',
+  methods: aiListMethods('wVAScan'),
+  editorRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen',
   slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue'],
-  switchCuts: ['loopCount', 'loopInterval'],
-  fresh: () => ({
-    customName: chinese('自定义名字'),
+  truncatedOnSwitch: ['loopCount', 'loopInterval'],
+  defaultValues: () => ({
+    customName: keepChinese('自定义名字'),
     loopCount: 2,
     loopInterval: 20,
     scanType: 0,
@@ -56,31 +66,40 @@ export const scans: Kind = {
     scanTime: 1,
     scanValue: 1,
   }),
-  list: { afterDelete: ['rAiTotal'], execute: aiStart(AiListType.scans, { leaves: true, asksStatus: true }) },
+  list: {
+    queryAfterDelete: ['rAiTotal'],
+    execute: aiStartOptions(AiListType.scans, { closesList: true, queriesStatus: true }),
+  },
 
-  card(program, measures) {
+  card(program, units) {
     const { startScan, endScan, scanStep, scanTime } = program;
-    const { scanned } = quantitiesOf(program, measures);
-    const shown = (value?: number) => rawText(value, scanned.decimals) + scanned.unit;
-    const seconds = known(scanTime?.toString().padStart(4, '0'));
+    const { scanned } = quantitiesOf(program, units);
+    const formatScanned = (value?: number) => formatRaw(value, scanned.decimals) + scanned.unit;
+    const seconds = textOrDashes(scanTime?.toString().padStart(4, '0'));
     const direction = t((startScan ?? 0) > (endScan ?? 0) ? 'DIANYUANAI减少' : 'DIANYUANAI增加');
     return {
-      ...loopedCard(program, program.loopInterval, t('SC1000176'), [
-        [action(t(scanned.scan))],
+      ...loopedCardText(program, program.loopInterval, t('SC1000176'), [
+        [actionText(t(scanned.scan))],
         [
-          [t('WENDURIZHI开始'), shown(startScan)],
-          [t('WENDURIZHI结束'), shown(endScan)],
+          [t('WENDURIZHI开始'), formatScanned(startScan)],
+          [t('WENDURIZHI结束'), formatScanned(endScan)],
         ],
       ]),
-      foot: joined(t('SC100025'), ` ${seconds}s`, ',', t(scanned.name), `  ${direction} ${shown(scanStep)}`),
+      footer: joinTexts(
+        t('SC100025'),
+        ` ${seconds}s`,
+        ',',
+        t(scanned.name),
+        `  ${direction} ${formatScanned(scanStep)}`,
+      ),
     };
   },
 
-  fields(program, measures) {
-    const { scanned, other } = quantitiesOf(program, measures);
+  numberFields(program, units) {
+    const { scanned, other } = quantitiesOf(program, units);
     const stepped = { unit: scanned.unit, rule: raw(scanned.decimals) };
     return {
-      ...loopFields(looped, looped),
+      ...loopFields(loopRule, loopRule),
       scanValue: { label: t(other.held), unit: other.unit, rule: raw(other.decimals) },
       startScan: { label: t(scanned.start), ...stepped },
       endScan: { label: t(scanned.end), ...stepped },
@@ -90,17 +109,17 @@ export const scans: Kind = {
   },
 
   form: () => [
-    ...namedAndLooped,
+    ...nameAndLoopCards,
     [
       {
-        is: 'choice',
+        type: 'choice',
         slot: 'scanType',
         choices: [voltage.scan, current.scan],
-        rounds: ['scanValue', 'startScan', 'endScan', 'scanStep'],
+        roundedSlots: ['scanValue', 'startScan', 'endScan', 'scanStep'],
       },
-      number('scanValue'),
-      { is: 'pair', cells: [number('startScan'), number('endScan')] },
-      { is: 'pair', cells: [number('scanStep'), number('scanTime')] },
+      numberLine('scanValue'),
+      { type: 'pair', cells: [numberLine('startScan'), numberLine('endScan')] },
+      { type: 'pair', cells: [numberLine('scanStep'), numberLine('scanTime')] },
     ],
   ],
 };

@@ -1,67 +1,76 @@
 /** Sequences: they play a range of the action rows. */
-import { chinese, t } from '../../../shell/i18n';
-import { cut } from '../../kit/readings/decimals';
+import { keepChinese, t } from '../../../shell/i18n';
+import { truncateDecimal } from '../../kit/readings/decimals';
 import { AiListType } from '../../kit/readings/counts';
-import type { Measures } from '../Measures';
-import { minutesOf, pauseInMinutes, type Rule, whole } from '../numbers/rules';
-import { power, thermostat } from '../sides';
-import type { CardText, Kind, Phrase } from './kind';
+import type { ProgramUnits } from '../ProgramUnits';
+import { toMinutes, intervalInMinutes, type Rule, wholeNumber } from '../numbers/rules';
+import { power, thermostat } from '../deviceFamily';
+import type { CardText, ProgramKind, LabelledText } from './ProgramKind';
 import {
-  action,
-  aiList,
-  aiStart,
-  known,
+  actionText,
+  aiListMethods,
+  aiStartOptions,
+  textOrDashes,
   loopFields,
-  namedAndLooped,
-  pause,
-  repeats,
-  runs,
-  startsAt,
-  titleOf,
-} from './pieces';
+  nameAndLoopCards,
+  loopIntervalText,
+  repeatText,
+  loopCountText,
+  startTimeText,
+  programTitle,
+} from './programTexts';
 import { loopedSlots, type Program } from './program';
 
-const sequence = {
+const sharedBySequences = {
   type: AiListType.sequences,
-  methods: aiList('wListScan'),
+  methods: aiListMethods('wListScan'),
   slots: [...loopedSlots, 'startIndex', 'endIndex'],
-  switchCuts: ['loopCount', 'loopInterval', 'startIndex', 'endIndex'],
-  form: () => [...namedAndLooped, [{ is: 'range' }]],
-} satisfies Partial<Kind>;
+  truncatedOnSwitch: ['loopCount', 'loopInterval', 'startIndex', 'endIndex'],
+  form: () => [...nameAndLoopCards, [{ type: 'range' }]],
+} satisfies Partial<ProgramKind>;
 
-const card = (program: Program, itsPause: Phrase): CardText => ({
-  title: titleOf(program),
-  lines: [[startsAt(program)], [repeats(program, true)], [runs(program)], [itsPause]],
-  foot: action(`${known(program.startIndex)} ~ ${known(program.endIndex)}`),
+const card = (program: Program, loopInterval: LabelledText): CardText => ({
+  title: programTitle(program),
+  lines: [[startTimeText(program)], [repeatText(program, true)], [loopCountText(program)], [loopInterval]],
+  footer: actionText(`${textOrDashes(program.startIndex)} ~ ${textOrDashes(program.endIndex)}`),
 });
 
 /** While the number of action rows is unknown the range has no upper bound. */
-function rangeFields({ state }: Measures, { numeric, reminder }: Pick<Rule, 'numeric' | 'reminder'>) {
-  const most = state.count?.current;
+function rangeFields({ state }: ProgramUnits, { numeric, reminder }: Pick<Rule, 'numeric' | 'reminder'>) {
+  const max = state.count?.current;
   return {
-    startIndex: { label: t('WENDURIZHI开始'), rule: whole({ most, numeric }) },
-    endIndex: { label: t('WENDURIZHI结束'), rule: whole({ most, numeric, reminder }) },
+    startIndex: { label: t('WENDURIZHI开始'), rule: wholeNumber({ max, numeric }) },
+    endIndex: { label: t('WENDURIZHI结束'), rule: wholeNumber({ max, numeric, reminder }) },
   };
 }
 
-export const powerSequences: Kind = {
-  ...sequence,
-  side: power,
-  editor: 'SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen',
-  fresh: () => ({ customName: chinese('自定义名字'), loopCount: 2, loopInterval: 20, startIndex: 0, endIndex: 0 }),
-  list: { afterDelete: ['rAiTotal'], execute: aiStart(AiListType.sequences, { leaves: true, asksStatus: true }) },
-  card: program => card(program, pause(program.loopInterval, t('SC1000176'))),
-  fields: (_, measures) => ({
-    ...loopFields(whole({ numeric: true }), whole({ numeric: true }), t('SC1000176')),
-    ...rangeFields(measures, { numeric: true }),
+export const powerSequences: ProgramKind = {
+  ...sharedBySequences,
+  family: power,
+  editorRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen',
+  defaultValues: () => ({
+    customName: keepChinese('自定义名字'),
+    loopCount: 2,
+    loopInterval: 20,
+    startIndex: 0,
+    endIndex: 0,
+  }),
+  list: {
+    queryAfterDelete: ['rAiTotal'],
+    execute: aiStartOptions(AiListType.sequences, { closesList: true, queriesStatus: true }),
+  },
+  card: program => card(program, loopIntervalText(program.loopInterval, t('SC1000176'))),
+  numberFields: (_, units) => ({
+    ...loopFields(wholeNumber({ numeric: true }), wholeNumber({ numeric: true }), t('SC1000176')),
+    ...rangeFields(units, { numeric: true }),
   }),
 };
 
-export const thermostatSequences: Kind = {
-  ...sequence,
-  side: thermostat,
-  editor: 'SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen',
-  fresh: id => ({
+export const thermostatSequences: ProgramKind = {
+  ...sharedBySequences,
+  family: thermostat,
+  editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen',
+  defaultValues: id => ({
     customName: `${t('WENDUAI序列温控')}${id}`,
     loopCount: 2,
     loopInterval: 60,
@@ -69,15 +78,16 @@ export const thermostatSequences: Kind = {
     endIndex: 0,
   }),
   list: {
-    afterDelete: ['rAiTotal'],
-    execute: aiStart(AiListType.sequences, { notWhileOff: true }),
-    sortToast: true,
-    onClosing: ['rAiTotal', [1]],
-    withActions: true,
+    queryAfterDelete: ['rAiTotal'],
+    execute: aiStartOptions(AiListType.sequences, { requiresPowerOn: true }),
+    showsSortToast: true,
+    queryOnClose: ['rAiTotal', [1]],
+    hasActionTable: true,
   },
-  card: program => card(program, pause(cut(minutesOf(program.loopInterval ?? NaN), 0), t('ALISLSINDEX分钟'))),
-  fields: (_, measures) => ({
-    ...loopFields(whole({ least: 1 }), pauseInMinutes, t('ALISLSINDEX分钟')),
-    ...rangeFields(measures, { reminder: 'WENDUAI序列提醒' }),
+  card: program =>
+    card(program, loopIntervalText(truncateDecimal(toMinutes(program.loopInterval ?? NaN), 0), t('ALISLSINDEX分钟'))),
+  numberFields: (_, units) => ({
+    ...loopFields(wholeNumber({ min: 1 }), intervalInMinutes, t('ALISLSINDEX分钟')),
+    ...rangeFields(units, { reminder: 'WENDUAI序列提醒' }),
   }),
 };

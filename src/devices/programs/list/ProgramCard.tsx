@@ -1,15 +1,15 @@
 /** One program in its list. A tap beside its buttons and its switch opens the editor. */
 import { StyleSheet, View } from 'react-native';
 
-import { joined, t } from '../../../shell/i18n';
+import { joinTexts, t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { PhraseLine, phraseStyles } from '../../kit/lists/PhraseLine';
-import type { CardText, Phrase } from '../kinds/kind';
+import { LabelledValuesLine, labelledValueStyles } from '../../kit/lists/LabelledValuesLine';
+import type { CardText, LabelledText } from '../kinds/ProgramKind';
 
 interface ProgramCardProps extends CardText {
   /** Nothing while it is being deleted: then it takes no tap. */
@@ -23,10 +23,10 @@ interface ProgramCardProps extends CardText {
 export function ProgramCard({
   title,
   lines: [first, ...others],
-  foot,
+  footer,
   switchLabel = 'SHOUSHI开关',
   on,
-  ...press
+  ...handlers
 }: ProgramCardProps) {
   return (
     <View testID="program">
@@ -35,7 +35,7 @@ export function ProgramCard({
         <Touch
           label={`${t('编辑')} ${title}`.trim()}
           disabled={on === undefined}
-          onPress={press.onOpen}
+          onPress={handlers.onOpen}
           style={StyleSheet.absoluteFill}
           testID="edit"
         />
@@ -45,9 +45,9 @@ export function ProgramCard({
               {title}
             </Text>
           </View>
-          <Touch disabled={on === undefined} onPress={press.onDelete} style={styles.delete}>
-            <Picture name="delete" size={18} color={colors.quiet} />
-            <Text style={phraseStyles.label}>{t('删除')}</Text>
+          <Touch disabled={on === undefined} onPress={handlers.onDelete} style={styles.delete}>
+            <Icon name="delete" size={18} color={colors.quiet} />
+            <Text style={labelledValueStyles.label}>{t('删除')}</Text>
           </Touch>
         </View>
         <View style={styles.row}>
@@ -55,33 +55,33 @@ export function ProgramCard({
             <Line phrases={first ?? []} on={on} />
           </View>
           <View style={[styles.switchLabel, styles.untouchable]}>
-            <Text style={phraseStyles.label}>{joined(t(switchLabel), '：')}</Text>
+            <Text style={labelledValueStyles.label}>{joinTexts(t(switchLabel), '：')}</Text>
           </View>
-          <Switch on={on} label={t(switchLabel)} onPress={press.onSwitch} />
+          <Switch on={on} label={t(switchLabel)} onPress={handlers.onSwitch} />
         </View>
         {others.map(phrases => (
           <Line key={phrases[0]?.[0]} phrases={phrases} on={on} />
         ))}
-        {press.onExecute ? (
+        {handlers.onExecute ? (
           <View style={[styles.row, styles.foot]}>
             <View style={[styles.summary, styles.untouchable]}>
-              {typeof foot === 'string' ? (
+              {typeof footer === 'string' ? (
                 // A comma without a space is no place for a line to break by itself.
                 <View style={styles.clauses}>
-                  {foot.match(/(?:[^,]|, )+,?/g)?.map((clause, n) => (
+                  {footer.match(/(?:[^,]|, )+,?/g)?.map((clause, n) => (
                     // oxlint-disable-next-line react/no-array-index-key -- two steps may read alike, and none moves
-                    <Text key={n} style={[phraseStyles.value, !on && phraseStyles.off]}>
+                    <Text key={n} style={[labelledValueStyles.value, !on && labelledValueStyles.off]}>
                       {clause}
                     </Text>
                   ))}
                 </View>
               ) : (
-                foot && <Line phrases={[foot]} on={on} />
+                footer && <Line phrases={[footer]} on={on} />
               )}
             </View>
-            <Touch disabled={on === undefined} onPress={press.onExecute} reach={6} style={styles.execute}>
-              <Picture name="play" size={18} color={colors.accentDeep} />
-              <Text style={phraseStyles.value}>{t('DIANYUANAI立即执行')}</Text>
+            <Touch disabled={on === undefined} onPress={handlers.onExecute} hitSlop={6} style={styles.execute}>
+              <Icon name="play" size={18} color={colors.accentDeep} />
+              <Text style={labelledValueStyles.value}>{t('DIANYUANAI立即执行')}</Text>
             </Touch>
           </View>
         ) : null}
@@ -90,8 +90,11 @@ export function ProgramCard({
   );
 }
 
-const Line = ({ phrases, on }: { phrases: readonly Phrase[]; on: boolean | undefined }) => (
-  <PhraseLine phrases={phrases.map(([label, value]) => ({ label: joined(label, '：'), value }))} on={on === true} />
+const Line = ({ phrases, on }: { phrases: readonly LabelledText[]; on: boolean | undefined }) => (
+  <LabelledValuesLine
+    phrases={phrases.map(([label, value]) => ({ label: joinTexts(label, '：'), value }))}
+    on={on === true}
+  />
 );
 
 const styles = StyleSheet.create({

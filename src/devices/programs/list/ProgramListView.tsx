@@ -1,31 +1,31 @@
 /** The page of every list of programs. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
-import { joined, t } from '../../../shell/i18n';
+import { createScreenVariants } from '../../../navigation/createScreen';
+import { joinTexts, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
-import { SettlingRows } from '../../../widgets/SettlingRows';
-import { ListState } from '../../kit/lists/ListState';
-import { countText } from '../../kit/readings/counts';
+import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
+import { formatCount } from '../../kit/readings/counts';
 import { kinds } from '../kinds/kinds';
 import { ProgramCard } from './ProgramCard';
 import { ProgramList } from './ProgramList';
 
 function ProgramListView({ screen }: { screen: ProgramList }) {
-  const { kind, measures, state } = screen;
+  const { kind, units, state } = screen;
   const buttons = (
     <View style={styles.buttons}>
       <Button
         text={t('添加')}
-        picture="add"
+        icon="add"
         disabled={!state.originList}
         onPress={() => screen.add()}
         style={styles.add}
       />
-      {kind.list.withActions ? (
+      {kind.list.hasActionTable ? (
         <Button
-          text={joined(t('DIANYUANAI序列动作'), `(${countText(measures.state.count)})`)}
+          text={joinTexts(t('DIANYUANAI序列动作'), `(${formatCount(units.state.count)})`)}
           tone="quiet"
           onPress={() => screen.openActions()}
           style={styles.actions}
@@ -34,20 +34,20 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
     </View>
   );
   return (
-    <Page testID="programs" fixed={buttons}>
-      <ListState
+    <Page testID="programs" footer={buttons}>
+      <ListPlaceholder
         list={state.originList}
         isLost={screen.wait.state.isLost}
         onRetry={() => screen.wait.retry()}
-        picture="schedule"
-        lines={[t('暂无数据')]}
+        icon="schedule"
+        emptyTexts={[t('暂无数据')]}
       />
-      <SettlingRows>
+      <TapGuardedRows>
         {screen.list.map(program => (
           <ProgramCard
             // A device may repeat a number.
             key={`${program.id} ${screen.list.filter(({ id }) => id === program.id).indexOf(program)}`}
-            {...kind.card(program, measures)}
+            {...kind.card(program, units)}
             on={screen.isOn(program)}
             onSwitch={() => screen.toggle(program)}
             onDelete={() => screen.remove(program)}
@@ -55,7 +55,7 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
             onOpen={() => screen.edit(program)}
           />
         ))}
-      </SettlingRows>
+      </TapGuardedRows>
     </Page>
   );
 }
@@ -66,4 +66,4 @@ const styles = StyleSheet.create({
   actions: { flexShrink: 1, paddingHorizontal: 16 },
 });
 
-export default asScreens(ProgramList, ProgramListView, kinds);
+export default createScreenVariants(ProgramList, ProgramListView, kinds);

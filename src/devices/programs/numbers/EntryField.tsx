@@ -13,7 +13,7 @@ export const EntryField = observer(
       readOnly={!entry.rule}
       onFocus={() => editing.focus(entry)}
       onChangeText={text => editing.type(entry, text)}
-      onBlur={() => editing.leave(entry)}
+      onBlur={() => editing.blur(entry)}
     />
   ),
 );

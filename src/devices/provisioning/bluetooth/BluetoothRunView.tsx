@@ -1,33 +1,33 @@
 /** Draws the last step over Bluetooth: the form, then the three lines of its progress. */
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t, type TextKey } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { NamingForm, NamingHead } from '../registration/NamingForm';
+import { NamingForm, NamingHeader } from '../registration/NamingForm';
 import { BluetoothRun } from './BluetoothRun';
 
 function BluetoothRunView({ screen }: { screen: BluetoothRun }) {
   const { chengGongMsg, kaiShiLianJie, lianJieWanCheng, countdown } = screen.state;
-  const last = chengGongMsg.at(-1);
+  const lastLine = chengGongMsg.at(-1);
   if (!kaiShiLianJie)
     return (
       <NamingForm
         naming={screen.naming}
         button={t('SC1000110')}
         onStart={() => screen.start()}
-        aboveButton={last ? <ProgressLine line={last} /> : null}
+        aboveButton={lastLine ? <ProgressLine line={lastLine} /> : null}
       >
-        <NamingHead explains />
+        <NamingHeader explainsLight />
       </NamingForm>
     );
-  const home = <Button text={t('SHEBEILIANJIEDIERBU返回首页')} onPress={() => screen.place.popToTop()} />;
+  const homeButton = <Button text={t('SHEBEILIANJIEDIERBU返回首页')} onPress={() => screen.navigation.popToTop()} />;
   return (
-    <Page fixed={lianJieWanCheng ? home : null}>
+    <Page footer={lianJieWanCheng ? homeButton : null}>
       {lianJieWanCheng ? null : <ViewWait countdown={countdown} />}
       <Card style={styles.lines}>
         {chengGongMsg.map(line => (
@@ -38,7 +38,7 @@ function BluetoothRunView({ screen }: { screen: BluetoothRun }) {
   );
 }
 
-export default asScreen(BluetoothRun, BluetoothRunView);
+export default createScreen(BluetoothRun, BluetoothRunView);
 
 const ViewWait = ({ countdown }: { countdown: number }) => (
   <Card style={styles.wait}>
@@ -51,16 +51,16 @@ const ViewWait = ({ countdown }: { countdown: number }) => (
 
 /** Each text ends in "-" and a letter: R runs, S succeeded, F failed. */
 function ProgressLine({ line }: { line: TextKey }) {
-  const whole = t(line);
-  const cut = whole.lastIndexOf('-');
-  const mark = whole.slice(cut + 1);
-  const done = mark === 'S';
+  const text = t(line);
+  const separatorIndex = text.lastIndexOf('-');
+  const state = text.slice(separatorIndex + 1);
+  const hasSucceeded = state === 'S';
   return (
-    <View role="status" style={styles.line} testID={`progress-${mark}`}>
-      <Text style={styles.words}>{whole.slice(0, cut)}</Text>
-      {mark === 'R' ? null : (
-        <View role="img" aria-label={t(done ? 'SHUZIJIANPANDONE' : 'SC1000351')}>
-          <Picture name={done ? 'check' : 'close'} color={done ? colors.good : colors.bad} />
+    <View role="status" style={styles.line} testID={`progress-${state}`}>
+      <Text style={styles.words}>{text.slice(0, separatorIndex)}</Text>
+      {state === 'R' ? null : (
+        <View role="img" aria-label={t(hasSucceeded ? 'SHUZIJIANPANDONE' : 'SC1000351')}>
+          <Icon name={hasSucceeded ? 'check' : 'close'} color={hasSucceeded ? colors.good : colors.bad} />
         </View>
       )}
     </View>

@@ -1,12 +1,12 @@
 /** Reads one code and shows what it says. */
-import { Screen, watched } from '../../../navigation/Screen';
-import type { ReadCode } from '../../../platform/camera/CodeReader';
+import { Screen, observableState } from '../../../navigation/Screen';
+import type { ScannedCode } from '../../../platform/camera/CodeReader';
 import { alert } from '../../../shell/alerts';
 
 export class Scanner extends Screen {
-  readonly state = watched({ showCamera: true, FlashMode: false });
+  readonly state = observableState({ showCamera: true, FlashMode: false });
 
-  onBarCodeRead(result: ReadCode): void {
+  onBarCodeRead(result: ScannedCode): void {
     if (!this.state.showCamera) return;
     this.state.showCamera = false;
     alert('', JSON.stringify(result));

@@ -3,11 +3,11 @@ import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { asScreen } from '../../../navigation/asScreen';
-import { nativeDriver } from '../../../platform/display/animation';
-import { chinese, t } from '../../../shell/i18n';
+import { createScreen } from '../../../navigation/createScreen';
+import { nativeDriver } from '../../../platform/display/nativeDriver';
+import { keepChinese, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { colors, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { Scanner } from './Scanner';
@@ -16,15 +16,15 @@ import { frameSide, Viewfinder } from './Viewfinder';
 function ScannerView({ screen }: { screen: Scanner }) {
   const { showCamera, FlashMode } = screen.state;
   const { bottom } = useSafeAreaInsets();
-  const [starts, setStarts] = useState(0);
+  const [startCount, setStartCount] = useState(0);
   return (
     <View style={styles.page}>
       {showCamera ? (
         <Viewfinder
           torch={FlashMode}
-          hint={chinese('将二维码放入框内，即可自动扫描')}
+          hint={keepChinese('将二维码放入框内，即可自动扫描')}
           onCode={code => screen.onBarCodeRead(code)}
-          inFrame={<ScanLine key={starts} moves={starts > 0} />}
+          frameContent={<ScanLine key={startCount} isMoving={startCount > 0} />}
         >
           <Touch
             role="switch"
@@ -33,29 +33,29 @@ function ScannerView({ screen }: { screen: Scanner }) {
             onPress={() => screen.changeFlashMode()}
             style={styles.lamp}
           >
-            <Picture name="torch" size={20} color={FlashMode ? colors.accent : colors.card} />
+            <Icon name="torch" size={20} color={FlashMode ? colors.accent : colors.card} />
           </Touch>
         </Viewfinder>
       ) : null}
       <Button
-        text={chinese('扫码')}
-        onPress={() => setStarts(starts + 1)}
+        text={keepChinese('扫码')}
+        onPress={() => setStartCount(startCount + 1)}
         style={{ margin: gutter, marginBottom: gutter + bottom }}
       />
     </View>
   );
 }
 
-export default asScreen(Scanner, ScannerView);
+export default createScreen(Scanner, ScannerView);
 
-function ScanLine({ moves }: { moves: boolean }) {
-  const [moveAnim] = useState(() => new Animated.Value(moves ? -frameSide : 0));
+function ScanLine({ isMoving }: { isMoving: boolean }) {
+  const [moveAnim] = useState(() => new Animated.Value(isMoving ? -frameSide : 0));
   useEffect(() => {
     const timing = { toValue: 0, duration: 1500, easing: Easing.linear, useNativeDriver: nativeDriver };
     const loop = Animated.loop(Animated.timing(moveAnim, timing));
-    if (moves) loop.start();
+    if (isMoving) loop.start();
     return () => loop.stop();
-  }, [moveAnim, moves]);
+  }, [moveAnim, isMoving]);
   return <Animated.View style={[styles.line, { transform: [{ translateY: moveAnim }] }]} />;
 }
 

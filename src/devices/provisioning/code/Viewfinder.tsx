@@ -11,15 +11,15 @@ export const frameSide = 200;
 interface ViewfinderProps extends CodeReaderProps {
   hint: string;
   /** At the frame's lower edge. */
-  inFrame?: ReactNode;
+  frameContent?: ReactNode;
   /** Below the hint. */
   children?: ReactNode;
 }
 
-export const Viewfinder = ({ hint, inFrame, children, ...reader }: ViewfinderProps) => (
+export const Viewfinder = ({ hint, frameContent, children, ...reader }: ViewfinderProps) => (
   <View style={styles.ground} testID="viewfinder">
     <CodeReader {...reader} />
-    <View style={styles.frame}>{inFrame}</View>
+    <View style={styles.frame}>{frameContent}</View>
     <Text style={styles.hint}>{hint}</Text>
     {children}
   </View>

@@ -1,5 +1,5 @@
 /** Draws the last step for a module that has its network already. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Instruction } from '../../../widgets/Instruction';
@@ -7,9 +7,9 @@ import { Page } from '../../../widgets/Page';
 import { FinishAdding } from './FinishAdding';
 
 const FinishAddingView = ({ screen }: { screen: FinishAdding }) => (
-  <Page fixed={<Button text={t('SC1000186')} onPress={() => screen.saveSheBei()} />}>
-    <Instruction picture="wifi" text={t('SC1000183')} />
+  <Page footer={<Button text={t('SC1000186')} onPress={() => screen.saveSheBei()} />}>
+    <Instruction icon="wifi" text={t('SC1000183')} />
   </Page>
 );
 
-export default asScreen(FinishAdding, FinishAddingView);
+export default createScreen(FinishAdding, FinishAddingView);

@@ -3,50 +3,50 @@
  * internet, and registers the module.
  */
 import type { UserDeviceClassify } from '../../../accounts/categories';
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { clipboard } from '../../../platform/clipboard';
-import { openNetworkSettings } from '../../../platform/network/networkSettings';
+import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
 import type { PermissionName } from '../../../platform/phoneWire';
 import { wifi } from '../../../platform/network/wifi';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
-import { chinese, t } from '../../../shell/i18n';
+import { keepChinese, t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { isGranted, openAppSettings } from '../../kit/phone/permissions';
+import { requestPermissions, openAppSettings } from '../../kit/phone/permissions';
 import type { NetworkParams } from '../params';
-import { createUserDevice, handBack } from '../registration/registration';
+import { createUserDevice, returnCategory } from '../registration/registration';
 import { currentSsid, hotspotSsid } from '../wifi/ssid';
 import { probeInternet, sendCredentials } from './exchange';
 
-interface Flow {
+interface PlatformFlow {
   permissions: PermissionName[];
   /** "retried": a few times, each after clearing up; "once": and the user is asked after 15 s in any case. */
-  join: 'retried' | 'once';
+  joinMode: 'retried' | 'once';
   /** The system sends nothing into a network without internet unless the app insists. */
-  binds: boolean;
-  tellsOfFailedExchange: boolean;
+  bindsNetwork: boolean;
+  alertsOnFailedExchange: boolean;
   /** Without it a failed probe ends the flow with an alert. */
-  probesAgainAfter?: number;
-  registersAfter: number;
+  probeRetryDelay?: number;
+  registrationDelay: number;
   openSettings: () => void;
 }
 
-export const android: Flow = {
+export const android: PlatformFlow = {
   permissions: ['nearbyWifi', 'location'],
-  join: 'retried',
-  binds: true,
-  tellsOfFailedExchange: true,
-  registersAfter: 3000,
+  joinMode: 'retried',
+  bindsNetwork: true,
+  alertsOnFailedExchange: true,
+  registrationDelay: 3000,
   openSettings: () => openNetworkSettings('wifi'),
 };
 
-export const iphone: Flow = {
+export const iphone: PlatformFlow = {
   permissions: [],
-  join: 'once',
-  binds: false,
-  tellsOfFailedExchange: false,
-  probesAgainAfter: 1000,
-  registersAfter: 1000,
+  joinMode: 'once',
+  bindsNetwork: false,
+  alertsOnFailedExchange: false,
+  probeRetryDelay: 1000,
+  registrationDelay: 1000,
   openSettings: openAppSettings,
 };
 
@@ -56,13 +56,13 @@ export interface HotspotParams extends Omit<NetworkParams, 'tianJiaSheBeiModel'>
   fenLeiRowData: UserDeviceClassify | undefined;
 }
 
-export const countdownFrom = 180;
-const attempts = 4;
-const pollEvery = 1000;
-const warnAtPoll = 60;
+export const countdownSeconds = 180;
+const maxJoinAttempts = 4;
+const pollInterval = 1000;
+const warningPollCount = 60;
 
 export class Hotspot extends Screen<HotspotParams> {
-  readonly state = watched({
+  readonly state = observableState({
     /** The phone is joining by itself; otherwise the user is told how to. */
     ziDongHuaLianJie: true,
     /** The phone has been seen on the hotspot. */
@@ -70,7 +70,7 @@ export class Hotspot extends Screen<HotspotParams> {
     /** The module has accepted the network. */
     qingQiuWanChengZhong: false,
     /** Seconds left; -1 once the time-out has been told. */
-    time: countdownFrom,
+    time: countdownSeconds,
     saveSheBei: false,
     lianJieWanCheng: false,
     chengGongMsg: '',
@@ -81,28 +81,28 @@ export class Hotspot extends Screen<HotspotParams> {
   private stopCountdown: (() => void) | undefined;
 
   constructor(
-    place: Place<HotspotParams>,
-    private readonly flow: Flow,
+    navigation: ScreenNavigation<HotspotParams>,
+    private readonly flow: PlatformFlow,
   ) {
-    super(place);
+    super(navigation);
   }
 
-  protected override open(): void {
+  protected override onOpen(): void {
     this.getWIFI().catch((error: unknown) => console.log('hotspot', error));
   }
 
-  protected override close(): void {
-    leave();
+  protected override onClose(): void {
+    leaveHotspot();
   }
 
   private async getWIFI(): Promise<void> {
-    if (!(await isGranted(this.flow.permissions))) return console.log('用户拒绝了某个权限');
+    if (!(await requestPermissions(this.flow.permissions))) return console.log('用户拒绝了某个权限');
     console.log('所有需要的权限都已授予');
-    this.awaitHotspot();
+    this.waitForHotspot();
     await this.connectGuard();
   }
 
-  private awaitHotspot(): void {
+  private waitForHotspot(): void {
     this.state.isLianJie = false;
     this.poll('hotspot', ssid => {
       if (ssid !== hotspotSsid) return;
@@ -113,12 +113,12 @@ export class Hotspot extends Screen<HotspotParams> {
   }
 
   /** Takes the place of the one before. A read that returns after the poll has stopped is none. */
-  private poll(awaited: 'hotspot' | 'home', read: (ssid: string | null) => void): void {
-    this.stopPoll[awaited]?.();
-    let runs = true;
-    const stop = this.every(pollEvery, () => void currentSsid().then(ssid => runs && read(ssid)));
-    this.stopPoll[awaited] = this.own(() => {
-      runs = false;
+  private poll(target: 'hotspot' | 'home', onSsid: (ssid: string | null) => void): void {
+    this.stopPoll[target]?.();
+    let isRunning = true;
+    const stop = this.runEvery(pollInterval, () => void currentSsid().then(ssid => isRunning && onSsid(ssid)));
+    this.stopPoll[target] = this.addCleanup(() => {
+      isRunning = false;
       stop();
     });
   }
@@ -128,35 +128,36 @@ export class Hotspot extends Screen<HotspotParams> {
   private async connectGuard(): Promise<void> {
     const system = await wifi.hotspotFlow();
     if (!this.isOpen) return;
-    const byHand = () => void (this.state.ziDongHuaLianJie = false);
-    if (this.flow.join === 'once') {
-      this.later(15_000, byHand);
-      await this.join().catch(byHand);
-    } else if (system === 'oldAndroid') byHand();
+    const showManualSteps = () => void (this.state.ziDongHuaLianJie = false);
+    if (this.flow.joinMode === 'once') {
+      this.runAfter(15_000, showManualSteps);
+      await this.joinHotspot().catch(showManualSteps);
+    } else if (system === 'oldAndroid') showManualSteps();
     else await this.connectAndroidWithCleanup(0);
   }
 
   private async connectAndroidWithCleanup(attempt: number): Promise<void> {
     await wifi.forget().catch((error: Error) => console.log('无残留配置可删(正常):', error.message));
-    await new Promise<void>(resolve => this.later(1500, resolve));
+    await new Promise<void>(resolve => this.runAfter(1500, resolve));
     try {
-      await this.join();
+      await this.joinHotspot();
       console.log('自动连接成功');
     } catch (error) {
       if (!this.isOpen) return;
       console.log(`自动连接失败(第${attempt + 1}次):`, (error as Error).message);
-      if (attempt + 1 < attempts) return void this.later(3000, () => void this.connectAndroidWithCleanup(attempt + 1));
+      if (attempt + 1 < maxJoinAttempts)
+        return void this.runAfter(3000, () => void this.connectAndroidWithCleanup(attempt + 1));
       this.state.ziDongHuaLianJie = false;
-      this.toast(chinese('自动连接失败，请点下方按钮到系统设置手动连接'), 3000);
+      this.toast(keepChinese('自动连接失败，请点下方按钮到系统设置手动连接'), 3000);
     }
   }
 
-  private async join(): Promise<void> {
+  private async joinHotspot(): Promise<void> {
     try {
       await wifi.join(hotspotSsid, settings.hotspotFactoryPassword);
     } finally {
       // An iPhone's join can't be called off, and even one that fails leaves the network among those that it seeks.
-      if (!this.isOpen && this.flow.join === 'once') leave();
+      if (!this.isOpen && this.flow.joinMode === 'once') leaveHotspot();
     }
   }
 
@@ -167,52 +168,52 @@ export class Hotspot extends Screen<HotspotParams> {
     );
   }
 
-  pressButton(): void {
+  onButtonPress(): void {
     if (this.state.isLianJie) void this.requestMoKuai(this.flow.openSettings);
     else this.flow.openSettings();
   }
 
   // The exchange with the module
 
-  private release(): void {
-    if (this.flow.binds) leave();
+  private releaseNetwork(): void {
+    if (this.flow.bindsNetwork) leaveHotspot();
   }
 
   /**
    * The module closes its hotspot once it has taken the network, and the phone goes on to another. There the password would go
    * to whoever has the module's address.
    */
-  private async requestMoKuai(elsewhere?: () => void): Promise<void> {
+  private async requestMoKuai(onOtherNetwork?: () => void): Promise<void> {
     const { wifiSSID = '', wifiPassword = '' } = this.params;
-    const isReached =
-      !this.flow.binds ||
+    const isBound =
+      !this.flow.bindsNetwork ||
       (await wifi.bind().then(
         () => true,
         () => false,
       ));
-    const isThere = (await currentSsid()) === hotspotSsid;
+    const isOnHotspot = (await currentSsid()) === hotspotSsid;
     if (!this.isOpen) return;
-    if (!isThere) {
-      this.release();
-      this.awaitHotspot();
-      return elsewhere?.();
+    if (!isOnHotspot) {
+      this.releaseNetwork();
+      this.waitForHotspot();
+      return onOtherNetwork?.();
     }
     this.stopCountdown?.();
-    this.stopCountdown = this.every(1000, () => this.tick());
+    this.stopCountdown = this.runEvery(1000, () => this.updateCountdown());
     // Unbound, the password could go to whatever has the module's address on another network.
-    const answer = isReached ? await sendCredentials(wifiSSID, wifiPassword) : undefined;
+    const answer = isBound ? await sendCredentials(wifiSSID, wifiPassword) : undefined;
     if (!this.isOpen) return;
     if (answer) this.macAddress = answer.mac;
     if (answer?.accepted) return this.waitForHome();
-    this.release();
+    this.releaseNetwork();
     if (answer) this.toast(t('SC1000179'));
-    else if (this.flow.tellsOfFailedExchange) alert('', t('SC1000200'));
+    else if (this.flow.alertsOnFailedExchange) alert('', t('SC1000200'));
   }
 
-  private tick(): void {
+  private updateCountdown(): void {
     const { state } = this;
     if (state.time > 0) return void state.time--;
-    this.release();
+    this.releaseNetwork();
     if (state.time < 0) return this.stopCountdown?.();
     state.qingQiuWanChengZhong = false;
     state.time = -1;
@@ -227,12 +228,12 @@ export class Hotspot extends Screen<HotspotParams> {
     this.poll('home', ssid => {
       if (ssid !== null && ssid !== hotspotSsid) {
         this.stopPoll.home?.();
-        this.later(3000, () => {
-          this.release();
+        this.runAfter(3000, () => {
+          this.releaseNetwork();
           void this.checkNetwork();
         });
-      } else if (++wifiTime === warnAtPoll) {
-        this.release();
+      } else if (++wifiTime === warningPollCount) {
+        this.releaseNetwork();
         this.toast(t('TIANJIA提示断开'));
       }
     });
@@ -241,12 +242,12 @@ export class Hotspot extends Screen<HotspotParams> {
   // Back on the internet
 
   private async checkNetwork(): Promise<void> {
-    const { registersAfter, probesAgainAfter } = this.flow;
+    const { registrationDelay, probeRetryDelay } = this.flow;
     try {
       await probeInternet();
-      this.orderPause(registersAfter, () => void this.saveSheBei());
+      this.delayCommand(registrationDelay, () => void this.saveSheBei());
     } catch (error) {
-      if (probesAgainAfter) this.later(probesAgainAfter, () => void this.checkNetwork());
+      if (probeRetryDelay) this.runAfter(probeRetryDelay, () => void this.checkNetwork());
       else if (this.isOpen) alert('', JSON.stringify(error));
     }
   }
@@ -265,14 +266,14 @@ export class Hotspot extends Screen<HotspotParams> {
       this.stopPoll.home?.();
       this.stopCountdown?.();
     } else this.toast(answer.errorMsg?.[0]);
-    await handBack(this.params, fenLeiRowData);
+    await returnCategory(this.params, fenLeiRowData);
   }
 
   /** The broker was out of reach meanwhile. */
   goHome(): void {
     emit('mqttChongLian');
-    this.place.popToTop();
+    this.navigation.popToTop();
   }
 }
 
-const leave = (): void => void wifi.leave().catch(() => undefined);
+const leaveHotspot = (): void => void wifi.leave().catch(() => undefined);

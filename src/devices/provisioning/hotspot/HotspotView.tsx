@@ -2,19 +2,19 @@
 import { observer } from 'mobx-react-lite';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { Pulse } from '../../../platform/display/Pulse';
 import { t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { Added } from '../registration/Added';
+import { AddedPage } from '../registration/AddedPage';
 import { hotspotSsid } from '../wifi/ssid';
-import { android, countdownFrom, Hotspot, iphone } from './Hotspot';
+import { android, countdownSeconds, Hotspot, iphone } from './Hotspot';
 
 interface Props {
   screen: Hotspot;
@@ -23,12 +23,14 @@ interface Props {
 function HotspotView({ screen }: Props) {
   const { state } = screen;
   if (state.lianJieWanCheng)
-    return <Added text={state.chengGongMsg} onAnother={() => screen.place.close()} onHome={() => screen.goHome()} />;
+    return (
+      <AddedPage text={state.chengGongMsg} onAnother={() => screen.navigation.close()} onHome={() => screen.goHome()} />
+    );
   if (state.qingQiuWanChengZhong) return <Progress screen={screen} />;
-  return state.ziDongHuaLianJie ? <Joining /> : <ByHand screen={screen} />;
+  return state.ziDongHuaLianJie ? <Joining /> : <ManualSteps screen={screen} />;
 }
 
-export default asScreens(Hotspot, HotspotView, { android, iphone });
+export default createScreenVariants(Hotspot, HotspotView, { android, iphone });
 
 const Joining = () => (
   <Page>
@@ -41,12 +43,12 @@ const Joining = () => (
   </Page>
 );
 
-const ByHand = observer(({ screen }: Props) => (
+const ManualSteps = observer(({ screen }: Props) => (
   <Page
-    fixed={
+    footer={
       <Button
         text={t(screen.state.isLianJie ? 'WODESHEBEI添加设备' : 'TIANJIA连接热点')}
-        onPress={() => screen.pressButton()}
+        onPress={() => screen.onButtonPress()}
         testID="hotspot-button"
       />
     }
@@ -57,7 +59,7 @@ const ByHand = observer(({ screen }: Props) => (
         <Text style={styles.passwordText}>
           {t('TIANJIA兼容连接2').replace('{hotspotFactoryPassword}', settings.hotspotFactoryPassword).trim()}
         </Text>
-        <Touch onPress={() => screen.copyPassword()} reach={12}>
+        <Touch onPress={() => screen.copyPassword()} hitSlop={12}>
           <Text style={styles.copy}>{t('TIANJIA复制密码')}</Text>
         </Touch>
       </View>
@@ -74,13 +76,13 @@ const NetworkList = () => (
     {[64, 0, 80, 48, 70].map(width =>
       width ? (
         <View key={width} style={styles.network}>
-          <Picture name="wifi" size={13} color={colors.faint} />
+          <Icon name="wifi" size={13} color={colors.faint} />
           <View style={[styles.otherName, { width }]} />
         </View>
       ) : (
         <Pulse key={width}>
           <View style={[styles.network, styles.wanted]}>
-            <Picture name="wifi" size={13} color={colors.accent} />
+            <Icon name="wifi" size={13} color={colors.accent} />
             <Text style={styles.wantedName}>{hotspotSsid}</Text>
           </View>
         </Pulse>
@@ -92,31 +94,31 @@ const NetworkList = () => (
 type Step = [text: TextKey, reached: boolean, mark?: 'running' | 'done'];
 
 /** The first two go by the countdown alone. */
-function stepsAt(time: number, registering: boolean): Step[] {
-  const gone = countdownFrom - time;
+function progressSteps(time: number, isRegistering: boolean): Step[] {
+  const elapsed = countdownSeconds - time;
   return [
-    ['TIANJIA正在配置', gone >= 1, gone >= 1 ? 'done' : 'running'],
-    ['TIANJIA获取设备信息', gone >= 2, gone > 2 ? 'done' : gone === 2 ? 'running' : undefined],
-    ['TIANJIA发送联网信息', registering, registering ? 'done' : gone > 2 ? 'running' : undefined],
-    ['TIANJIA保存设备', registering, registering ? 'running' : undefined],
+    ['TIANJIA正在配置', elapsed >= 1, elapsed >= 1 ? 'done' : 'running'],
+    ['TIANJIA获取设备信息', elapsed >= 2, elapsed > 2 ? 'done' : elapsed === 2 ? 'running' : undefined],
+    ['TIANJIA发送联网信息', isRegistering, isRegistering ? 'done' : elapsed > 2 ? 'running' : undefined],
+    ['TIANJIA保存设备', isRegistering, isRegistering ? 'running' : undefined],
   ];
 }
 
 const Progress = observer(({ screen }: Props) => {
   const { time, saveSheBei } = screen.state;
-  const left = Math.max(0, time);
-  const marks = { running: '...', done: `  (${t('SHUZIJIANPANDONE')})` };
+  const secondsLeft = Math.max(0, time);
+  const stateTexts = { running: '...', done: `  (${t('SHUZIJIANPANDONE')})` };
   return (
     <Page testID="hotspot-progress">
       <Card style={styles.middle}>
-        <Text role="timer" style={styles.seconds}>{`${left}s`}</Text>
+        <Text role="timer" style={styles.seconds}>{`${secondsLeft}s`}</Text>
         <View style={styles.bar}>
-          <View style={[styles.left, { width: `${(100 * left) / countdownFrom}%` }]} />
+          <View style={[styles.left, { width: `${(100 * secondsLeft) / countdownSeconds}%` }]} />
         </View>
         <View style={styles.steps}>
-          {stepsAt(time, saveSheBei).map(([text, reached, mark]) => (
-            <Text key={text} style={[styles.step, reached && styles.reached]}>
-              {t(text) + (mark ? marks[mark] : '')}
+          {progressSteps(time, saveSheBei).map(([text, isReached, state]) => (
+            <Text key={text} style={[styles.step, isReached && styles.reached]}>
+              {t(text) + (state ? stateTexts[state] : '')}
             </Text>
           ))}
         </View>
@@ -153,7 +155,7 @@ const styles = StyleSheet.create({
   },
   phoneTitle: { marginVertical: 12, fontSize: font.small, fontWeight: '600', textAlign: 'center' },
   network: { height: 28, flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 4, borderRadius: 6 },
-  otherName: { height: 6, borderRadius: 3, backgroundColor: colors.rim },
+  otherName: { height: 6, borderRadius: 3, backgroundColor: colors.border },
   wanted: { backgroundColor: colors.accentSoft },
   wantedName: { fontSize: font.tiny, fontWeight: '600', color: colors.accentDeep },
   seconds: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },

@@ -1,7 +1,7 @@
 /** The two plain requests of the hotspot flow: to the module, and to see whether the internet is back. */
 import { http } from '../../../platform/network/http';
-import { text } from '../../../shell/backEnd/records';
-import { escaped } from '../../../shell/backEnd/rest';
+import { asText } from '../../../shell/backEnd/records';
+import { escapeJson } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 
 /** Gives nothing without an answer that can be read. No failure goes on from here: the address holds the password. */
@@ -10,11 +10,11 @@ export async function sendCredentials(
   password: string,
 ): Promise<{ accepted: boolean; mac: string } | undefined> {
   try {
-    const credentials = `{"wifi_ssid":"${escaped(ssid)}","wifi_password":"${escaped(password)}"}`;
+    const credentials = `{"wifi_ssid":"${escapeJson(ssid)}","wifi_password":"${escapeJson(password)}"}`;
     const url = `http://192.168.0.1/config?a=${encodeURIComponent(credentials)}`;
     const answer = await http.request({ url, timeout: 40_000 });
     const { success, result } = JSON.parse(answer.text()) as { success?: unknown; result?: { mac?: unknown } };
-    return result ? { accepted: success === true, mac: text(result.mac) } : undefined;
+    return result ? { accepted: success === true, mac: asText(result.mac) } : undefined;
   } catch {
     return undefined;
   }

@@ -8,9 +8,9 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Card, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { NewCategoryDialog, NewCategoryRow } from '../../kit/binding/NewCategoryDialog';
 import { Indicator } from '../Indicator';
@@ -21,7 +21,7 @@ interface NamingFormProps {
   button: string;
   onStart: () => void;
   /** Says in two places that a category holds 100 devices. */
-  tellsLimit?: boolean;
+  showsLimit?: boolean;
   autoFocus?: boolean;
   aboveButton?: ReactNode;
   /** Above the fields. */
@@ -29,16 +29,16 @@ interface NamingFormProps {
 }
 
 export const NamingForm = observer((props: NamingFormProps) => {
-  const { naming, tellsLimit } = props;
+  const { naming, showsLimit } = props;
   const { state } = naming;
-  const foot = (
+  const footer = (
     <View style={styles.group}>
       {props.aboveButton}
       <Button text={props.button} onPress={props.onStart} testID="start" />
     </View>
   );
   return (
-    <Page fixed={state.isKeyBoardShow ? null : foot}>
+    <Page footer={state.isKeyBoardShow ? null : footer}>
       {props.children}
       <Field
         label={t('SC1000106')}
@@ -56,27 +56,27 @@ export const NamingForm = observer((props: NamingFormProps) => {
           <Text numberOfLines={2} style={[styles.chosen, !state.fenLeiName && styles.none]}>
             {state.fenLeiName || t('SC1000109')}
           </Text>
-          <Picture name="down" size={20} color={colors.faint} />
+          <Icon name="down" size={20} color={colors.faint} />
         </Touch>
-        {tellsLimit ? <Text style={[styles.label, styles.limit]}>{t('TIANJIA分类提醒')}</Text> : null}
+        {showsLimit ? <Text style={[styles.label, styles.limit]}>{t('TIANJIA分类提醒')}</Text> : null}
       </View>
       <ChoiceDialog
         visible={state.isAddFenLei}
         title={t('SC1000111')}
         choices={state.sheBeiFenLeiData.map(category => ({ label: category.name, value: category }))}
-        marked={state.sheBeiFenLeiData.find(({ businessId }) => businessId === state.fenLeiNumber)}
+        selected={state.sheBeiFenLeiData.find(({ businessId }) => businessId === state.fenLeiNumber)}
         onChoice={category => naming.selectFenLei(category)}
         onClose={() => (state.isAddFenLei = false)}
-        titleCloses
+        closeOnTitlePress
       >
-        <NewCategoryRow text={t('SC1000101')} onPress={() => naming.askForNewCategory()} />
-        {tellsLimit ? <Text style={[styles.limit, styles.pickerLimit]}>{t('TIANJIA分类提醒2')}</Text> : null}
+        <NewCategoryRow text={t('SC1000101')} onPress={() => naming.openNewCategoryDialog()} />
+        {showsLimit ? <Text style={[styles.limit, styles.pickerLimit]}>{t('TIANJIA分类提醒2')}</Text> : null}
       </ChoiceDialog>
       <NewCategoryDialog
-        owner={naming.newCategory}
+        category={naming.newCategory}
         title={t('SC1000112')}
         hint={t('SC1000113')}
-        button={t('SC1000114')}
+        buttonText={t('SC1000114')}
       />
     </Page>
   );
@@ -86,7 +86,7 @@ const steps: TextKey[] = ['SC1000190', 'SC1000191', 'SC1000192'];
 const currentStep = 1;
 
 /** Where the user is, and with `explains` how the light must flash. */
-export const NamingHead = ({ explains }: { explains: boolean }) => (
+export const NamingHeader = ({ explainsLight }: { explainsLight: boolean }) => (
   <>
     <Card style={styles.steps}>
       {steps.map((caption, n) => (
@@ -102,14 +102,14 @@ export const NamingHead = ({ explains }: { explains: boolean }) => (
         </View>
       ))}
     </Card>
-    {explains ? (
+    {explainsLight ? (
       <Card style={styles.explanation}>
         <Text role="heading" style={styles.heading}>
           {t('SC1000103')}
         </Text>
         <Text style={styles.words}>{t('SC1000104')}</Text>
         <View style={styles.light}>
-          <Indicator flashing="fourTimes" />
+          <Indicator pattern="fourTimes" />
         </View>
       </Card>
     ) : null}
@@ -129,13 +129,13 @@ const styles = StyleSheet.create({
     paddingHorizontal: 14,
     borderRadius: radius.field,
     borderWidth: 1,
-    borderColor: colors.rim,
+    borderColor: colors.border,
     backgroundColor: colors.card,
   },
   chosen: { flex: 1, fontSize: font.text },
   none: { color: colors.quiet },
   limit: { fontSize: font.small, color: colors.bad },
-  pickerLimit: { marginHorizontal: space, marginBottom: space, textAlign: 'center' },
+  pickerLimit: { marginHorizontal: cardPadding, marginBottom: cardPadding, textAlign: 'center' },
   steps: { flexDirection: 'row', paddingVertical: 14, paddingHorizontal: 4 },
   step: { flex: 1, gap: 6 },
   track: { flexDirection: 'row', alignItems: 'center' },
@@ -146,7 +146,7 @@ const styles = StyleSheet.create({
     height: 30,
     borderRadius: 15,
     borderWidth: 2,
-    borderColor: colors.rim,
+    borderColor: colors.border,
     alignItems: 'center',
     justifyContent: 'center',
   },

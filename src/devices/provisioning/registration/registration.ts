@@ -16,37 +16,40 @@ export interface NewDevice {
   models?: readonly string[];
 }
 
-const quoted = (text: string, quote: Quote): string =>
+const quoteText = (text: string, quote: Quote): string =>
   quote + text.replace(new RegExp(`[\\\\${quote}]`, 'g'), '\\$&') + quote;
 
 function registrationText({ fenLeiNumber, nickName, macAddress, models }: NewDevice, quote: Quote): string {
-  const q = (text: string) => quoted(text, quote);
+  const q = (text: string) => quoteText(text, quote);
   const children = models ? `childDevices:[${models.map(model => `{productCode:${q(model)}}`).join(',')}],` : '';
   return `{userClassifyBusinessId:${q(fenLeiNumber)},productCode:${q('')},${children}nickName:${q(nickName)},macAddress:${q(macAddress)},}`;
 }
 
-const call = (name: string, text?: string): Endpoint => ({
+const createEndpoint = (name: string, text?: string): Endpoint => ({
   path: `/api/userDevice/${name}`,
   text,
-  signInAgain: 'never',
+  signInExpiryField: 'never',
 });
 
 /** Those that have room for one more device. */
-export const categoryList = call('getAllAddDeviceUserDeviceClassify');
+export const categoryListEndpoint = createEndpoint('getAllAddDeviceUserDeviceClassify');
 
-export const newCategory = (name: string, quote: Quote): Endpoint =>
-  call('createUserDeviceClassify', `{name:${quoted(name, quote)}}`);
+export const newCategoryEndpoint = (name: string, quote: Quote): Endpoint =>
+  createEndpoint('createUserDeviceClassify', `{name:${quoteText(name, quote)}}`);
 
 /** Any answer, or nothing. If the user has left by then, the list has reloaded too early and is told once more. */
 export const createUserDevice = (screen: Screen, device: NewDevice, quote: Quote): Promise<ApiResult | undefined> =>
-  screen.ask(call('createUserDevice', registrationText(device, quote)), {}, late => {
-    if (late.success) emit('refSheBeiFenLei');
+  screen.sendRequest(createEndpoint('createUserDevice', registrationText(device, quote)), {}, lateAnswer => {
+    if (lateAnswer.success) emit('refSheBeiFenLei');
   });
 
 /** Lets the device list show the category that was picked on the way, if one was. */
-export async function handBack({ returnData }: Partial<AddingParams>, picked?: UserDeviceClassify): Promise<void> {
+export async function returnCategory(
+  { returnData }: Partial<AddingParams>,
+  category?: UserDeviceClassify,
+): Promise<void> {
   try {
-    if (picked) await returnData?.(picked);
+    if (category) await returnData?.(category);
   } catch (error) {
     console.log('returnData', error);
   }

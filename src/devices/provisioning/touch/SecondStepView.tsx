@@ -1,25 +1,29 @@
 /** Draws the step after the Wi-Fi form, or its success. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
-import { Cover } from '../../kit/line/BusyCover';
-import { SettingsDialog } from '../../kit/phone/SettingsDialog';
+import { LoadingOverlay } from '../../kit/link/BusyOverlayView';
+import { PhoneSettingsDialog } from '../../kit/phone/PhoneSettingsDialog';
 import { touchMode } from '../params';
-import { Added } from '../registration/Added';
-import { NamingForm, NamingHead } from '../registration/NamingForm';
+import { AddedPage } from '../registration/AddedPage';
+import { NamingForm, NamingHeader } from '../registration/NamingForm';
 import { SecondStep } from './SecondStep';
 
-const SecondStepView = ({ screen, screen: { result, place } }: { screen: SecondStep }) => (
+const SecondStepView = ({ screen, screen: { result, navigation } }: { screen: SecondStep }) => (
   <>
     {result.lianJieWanCheng ? (
-      <Added text={result.chengGongMsg} onAnother={() => screen.addAnother()} onHome={() => place.popToTop()} />
+      <AddedPage
+        text={result.chengGongMsg}
+        onAnother={() => screen.addAnother()}
+        onHome={() => navigation.popToTop()}
+      />
     ) : (
-      <NamingForm naming={screen.naming} tellsLimit button={t('SC1000110')} onStart={() => void screen.start()}>
-        <NamingHead explains={screen.params.tianJiaSheBeiModel === touchMode} />
+      <NamingForm naming={screen.naming} showsLimit button={t('SC1000110')} onStart={() => void screen.start()}>
+        <NamingHeader explainsLight={screen.params.tianJiaSheBeiModel === touchMode} />
       </NamingForm>
     )}
-    <Cover visible={screen.state.isLianJieZhong} text={t('SC1000115')} />
-    <SettingsDialog question={screen.question} />
+    <LoadingOverlay visible={screen.state.isLianJieZhong} text={t('SC1000115')} />
+    <PhoneSettingsDialog prompt={screen.question} />
   </>
 );
 
-export default asScreen(SecondStep, SecondStepView);
+export default createScreen(SecondStep, SecondStepView);

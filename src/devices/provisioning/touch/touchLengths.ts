@@ -11,8 +11,8 @@ export interface TouchMessage {
 /** Lets the module find the channel, and what the air adds to each length. */
 export const guideLengths = [515, 514, 513, 512];
 
-const shortest = 40;
-const lastNumber = 127;
+const minLength = 40;
+const maxByteIndex = 127;
 
 export function crc8(bytes: readonly number[]): number {
   let crc = 0;
@@ -23,21 +23,21 @@ export function crc8(bytes: readonly number[]): number {
   return crc;
 }
 
-const utf8 = (text: string) => Array.from(new TextEncoder().encode(text));
+const encodeUtf8 = (text: string) => Array.from(new TextEncoder().encode(text));
 
 /** The module repeats `total` in its answer. Throws when the bytes can't all be numbered. */
 export function touchLengths(message: TouchMessage): { total: number; lengths: number[] } {
-  const [ssid, password] = [utf8(message.ssid), utf8(message.password)];
+  const [ssid, password] = [encodeUtf8(message.ssid), encodeUtf8(message.password)];
   const bssid = message.bssid.split(':').map(pair => parseInt(pair, 16));
   const total = 9 + password.length + ssid.length;
   const head = [total, password.length, crc8(ssid), crc8(bssid)];
   const body = [...message.address.split('.').map(Number), ...password, ...ssid];
   const xor = [...head, ...body].reduce((sum, byte) => sum ^ byte);
   const bytes = [...head, xor, ...body, ...bssid];
-  if (bytes.length - 1 > lastNumber) throw new Error('too long for Touch');
+  if (bytes.length - 1 > maxByteIndex) throw new Error('too long for Touch');
   const lengths = bytes.flatMap((byte, number) => {
     const crc = crc8([byte, number]);
-    return [16 * (crc >> 4) + (byte >> 4), 256 + number, 16 * (crc & 15) + (byte & 15)].map(part => shortest + part);
+    return [16 * (crc >> 4) + (byte >> 4), 256 + number, 16 * (crc & 15) + (byte & 15)].map(part => minLength + part);
   });
   return { total, lengths };
 }

@@ -1,34 +1,34 @@
 /** Draws the form for the network's name and password. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { Tick } from '../../../widgets/entry/Tick';
-import { Cover } from '../../kit/line/BusyCover';
+import { Checkbox } from '../../../widgets/entry/Checkbox';
+import { LoadingOverlay } from '../../kit/link/BusyOverlayView';
 import { type WifiForm, WifiFormOverBluetooth, WifiFormOverWifi } from './WifiForm';
 
 function WifiFormView({ screen }: { screen: WifiForm }) {
   const { state } = screen;
   return (
-    <Page fixed={state.isKeyBoardShow ? null : <Button text={t('SC1000131')} onPress={() => screen.next()} />}>
+    <Page footer={state.isKeyBoardShow ? null : <Button text={t('SC1000131')} onPress={() => screen.next()} />}>
       <Card style={styles.head}>
         <Text role="heading" style={styles.heading}>
           {t('WODESHEBEI请将设备进入配网状态')}
         </Text>
         <Text style={styles.line}>{t('WODESHEBEI配置您需要将设备连接到哪个WIFI网络')}</Text>
         <View style={styles.router}>
-          <Picture name="router" size={64} color={colors.accent} />
+          <Icon name="router" size={64} color={colors.accent} />
           <Text style={styles.line}>{t('WODESHEBEI路由器')}</Text>
         </View>
         <View style={styles.bands}>
-          <Band works text=" 2.4GHz" />
-          <Band text=" 5GHz" />
+          <WifiBand isSupported text=" 2.4GHz" />
+          <WifiBand text=" 5GHz" />
         </View>
       </Card>
       <Text style={styles.hint}>{t('SC1000127')}</Text>
@@ -37,8 +37,8 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
         placeholder={t('SC1000218')}
         value={state.nowWiFi}
         onChangeText={text => (state.nowWiFi = text)}
-        onFocus={() => screen.enterName()}
-        onBlur={() => screen.leaveName()}
+        onFocus={() => screen.onNameFocus()}
+        onBlur={() => screen.onNameBlur()}
       />
       {/* With the keyboard for e-mail addresses Android would not mask it. */}
       <Field
@@ -50,22 +50,26 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
         value={state.wifiPassword}
         onChangeText={text => (state.wifiPassword = text)}
       />
-      <Tick on={state.isJiZhuMiMa} text={t('SC1000217')} onPress={() => (state.isJiZhuMiMa = !state.isJiZhuMiMa)} />
-      <Cover visible={state.isLoading} text={`${t('正在验证wifi网络')}...`} onBack={() => (state.isLoading = false)} />
+      <Checkbox on={state.isJiZhuMiMa} text={t('SC1000217')} onPress={() => (state.isJiZhuMiMa = !state.isJiZhuMiMa)} />
+      <LoadingOverlay
+        visible={state.isLoading}
+        text={`${t('正在验证wifi网络')}...`}
+        onBack={() => (state.isLoading = false)}
+      />
     </Page>
   );
 }
 
-export const OverWifi = asScreen<WifiForm>(WifiFormOverWifi, WifiFormView);
-export const OverBluetooth = asScreen<WifiForm>(WifiFormOverBluetooth, WifiFormView);
+export const OverWifi = createScreen<WifiForm>(WifiFormOverWifi, WifiFormView);
+export const OverBluetooth = createScreen<WifiForm>(WifiFormOverBluetooth, WifiFormView);
 
-const Band = ({ works, text }: { works?: boolean; text: string }) => (
+const WifiBand = ({ isSupported, text }: { isSupported?: boolean; text: string }) => (
   <View
     role="img"
-    aria-label={`${works ? '✓' : '✗'}${text}`}
-    style={[styles.band, { backgroundColor: works ? colors.goodSoft : colors.badSoft }]}
+    aria-label={`${isSupported ? '✓' : '✗'}${text}`}
+    style={[styles.band, { backgroundColor: isSupported ? colors.goodSoft : colors.badSoft }]}
   >
-    <Picture name={works ? 'check' : 'close'} size={16} color={works ? colors.good : colors.bad} />
+    <Icon name={isSupported ? 'check' : 'close'} size={16} color={isSupported ? colors.good : colors.bad} />
     <Text style={styles.bandText}>{text}</Text>
   </View>
 );

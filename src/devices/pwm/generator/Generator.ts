@@ -1,32 +1,32 @@
 /** The screen of a PWM generator with one or two channels. All but its switches shows the last report. */
 import { runInAction } from 'mobx';
 
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { joined, t } from '../../../shell/i18n';
-import { maybeText } from '../../../shell/backEnd/records';
+import { joinTexts, t } from '../../../shell/i18n';
+import { asOptionalText } from '../../../shell/backEnd/records';
 import { swallowSecondTap } from '../../../widgets/overlay/shield';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
-import { flip, takeIn, turn } from '../../kit/line/turn';
-import { aboutDevice } from '../../kit/settings/params';
+import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { deviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
-import type { Kind } from '../kinds';
+import type { GeneratorKind } from '../kinds';
 import type { LimitsParams } from '../limits/PwmSettingPage';
 import type { OperationParams } from '../operation/PwmCaoZuo';
 import {
   type Channel,
   type Limits,
-  readLimits,
-  readSettings,
-  readStatus,
+  parseLimits,
+  parseSettings,
+  parseStatus,
   type Settings,
   type Status,
 } from '../protocol';
 import { bandIndexOf, bandText, gearValueToFreq } from '../gears';
 import { PwmLink } from '../PwmLink';
 import { type Mode, modes, type Panel } from './modes';
-import { type Source, type Value, type ValueName, values } from './values';
+import { type ValueSource, type ValueRow, type ValueName, values } from './values';
 
 export class Generator extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
@@ -36,107 +36,107 @@ export class Generator extends Screen<DeviceParams> {
   /** The last status. Each of its fields is watched by itself: the counters move with every report. */
   readonly sheBeiData: Status;
   readonly channels: Channel[];
-  readonly state = watched({ reported: false, limits: [] as (Limits | undefined)[] });
+  readonly state = observableState({ hasReported: false, limits: [] as (Limits | undefined)[] });
   /** These three are only handed on. */
   private settingParam: Settings | undefined;
   private guJianVersion = '';
   private zaiXian = false;
 
   constructor(
-    place: Place<DeviceParams>,
-    readonly kind: Kind,
+    navigation: ScreenNavigation<DeviceParams>,
+    readonly kind: GeneratorKind,
   ) {
-    super(place);
-    const { status, channels } = readStatus(kind.layout, []);
-    this.sheBeiData = watched(status);
-    this.channels = channels.map(watched);
+    super(navigation);
+    const { status, channels } = parseStatus(kind.layout, []);
+    this.sheBeiData = observableState(status);
+    this.channels = channels.map(observableState);
     this.modes = modes[kind.name];
     const { macAddress } = this.device;
     this.link = new PwmLink(this, {
       macAddress,
-      renewOn: [kind.event],
-      subscribes: { topics: ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'], qos: 0 },
-      asks: ['find', 'CH-SETTING', 'SETTING', 'findport'],
-      lacks: () => !this.isLoaded,
-      takes: {
+      reconnectOn: [kind.subpageClosedEvent],
+      subscriptions: { topics: ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'], qos: 0 },
+      queries: ['find', 'CH-SETTING', 'SETTING', 'findport'],
+      needsData: () => !this.isLoaded,
+      paramHandlers: {
         pwm_return: param => this.takeStatus(param),
-        'CH-SETTING': param => this.takeLimits(param),
-        SETTING: param => Boolean((this.settingParam = readSettings(param))),
+        'CH-SETTING': param => this.applyLimits(param),
+        SETTING: param => Boolean((this.settingParam = parseSettings(param))),
       },
-      reports: {
+      reportHandlers: {
         [`returnisonline${macAddress}`]: ({ isOnLine, version }) => {
-          this.guJianVersion = maybeText(version) ?? '';
+          this.guJianVersion = asOptionalText(version) ?? '';
           this.zaiXian = Boolean(isOnLine);
         },
       },
     });
   }
 
-  protected override open() {
-    this.listen(this.kind.event, () => {
-      this.link.scanSoon();
+  protected override onOpen() {
+    this.listen(this.kind.subpageClosedEvent, () => {
+      this.link.scanBluetoothSoon();
       this.link.lan.open();
     });
-    this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.link.open();
   }
 
-  protected override close() {
+  protected override onClose() {
     this.link.close();
     emit('refSheBeiFenLei');
   }
 
   private takeStatus(param: unknown[]): true {
-    const { status, channels } = readStatus(this.kind.layout, param);
+    const { status, channels } = parseStatus(this.kind.layout, param);
     runInAction(() => {
-      takeIn(this.sheBeiData, status);
-      this.channels.forEach((channel, n) => takeIn(channel, channels[n]!));
-      this.state.reported = true;
+      applyReport(this.sheBeiData, status);
+      this.channels.forEach((channel, n) => applyReport(channel, channels[n]!));
+      this.state.hasReported = true;
     });
     return true;
   }
 
-  private takeLimits(param: unknown[]): boolean {
-    const read = readLimits(this.kind.layout, param);
-    this.state.limits = read.map((limits, n) => limits ?? this.state.limits[n]);
-    return read.every(Boolean);
+  private applyLimits(param: unknown[]): boolean {
+    const parsedLimits = parseLimits(this.kind.layout, param);
+    this.state.limits = parsedLimits.map((limits, n) => limits ?? this.state.limits[n]);
+    return parsedLimits.every(Boolean);
   }
 
   get isLoaded(): boolean {
-    return this.state.reported && this.channels.every((_, n) => this.state.limits[n]);
+    return this.state.hasReported && this.channels.every((_, n) => this.state.limits[n]);
   }
 
   /** Only once it is loaded. */
-  sourceOf({ channel }: Panel): Source {
+  getSource({ channel }: Panel): ValueSource {
     const limits = this.state.limits[channel]!;
     return { name: `CH${channel + 1}`, channel: this.channels[channel]!, limits, status: this.sheBeiData };
   }
 
-  rowOf(panel: Panel, name: ValueName): Value {
-    const source = this.sourceOf(panel);
-    const value: Value = values[name](source);
-    return panel.named ? { ...value, title: joined(source.name, value.title) } : value;
+  getRow(panel: Panel, name: ValueName): ValueRow {
+    const source = this.getSource(panel);
+    const value: ValueRow = values[name](source);
+    return panel.titlesIncludeChannel ? { ...value, title: joinTexts(source.name, value.title) } : value;
   }
 
   /** By the size of a channel's frequency, whatever gear it came in. */
-  currentBand(n: number): number {
-    const { freqRange, freqValue } = this.channels[n]!;
+  currentBand(channelIndex: number): number {
+    const { freqRange, freqValue } = this.channels[channelIndex]!;
     return bandIndexOf(gearValueToFreq(freqRange, freqValue));
   }
-  currentBandText(n: number): string {
-    return bandText(this.currentBand(n));
+  currentBandText(channelIndex: number): string {
+    return bandText(this.currentBand(channelIndex));
   }
 
-  waveOf(n: number): { dutyCycle: number; phase: number } {
+  getWave(channelIndex: number): { dutyCycle: number; phase: number } {
     const { sheBeiData: status } = this;
-    const channel = this.channels[n]!;
-    const dutyWhile = (flag: number) => (flag === 1 ? channel.dutyCycle / 10 : 0);
-    if (this.kind.name === 'single') return { dutyCycle: dutyWhile(status.runState), phase: 0 };
-    return { dutyCycle: dutyWhile(channel.enable), phase: [0, channel.phase][status.workMode] ?? 180 * n };
+    const channel = this.channels[channelIndex]!;
+    const dutyIfOn = (flag: number) => (flag === 1 ? channel.dutyCycle / 10 : 0);
+    if (this.kind.name === 'single') return { dutyCycle: dutyIfOn(status.runState), phase: 0 };
+    return { dutyCycle: dutyIfOn(channel.enable), phase: [0, channel.phase][status.workMode] ?? 180 * channelIndex };
   }
 
-  flip(method: string, name: string, shown: Record<string, number> = this.sheBeiData): void {
-    flip(this, shown, name, to => this.link.sheBeiSet(method, to));
+  toggle(method: string, name: string, fields: Record<string, number> = this.sheBeiData): void {
+    toggleOptimistically(this, fields, name, newValue => this.link.sheBeiSet(method, newValue));
   }
 
   /** No cover takes the second tap of a double tap here. */
@@ -146,51 +146,51 @@ export class Generator extends Screen<DeviceParams> {
   }
 
   /** Whoever taps STOP gets a STOP. A START does nothing to an output that runs and goes on running. */
-  run(wanted: boolean): void {
+  setRunning(shouldRun: boolean): void {
     const { sheBeiData: status } = this;
-    const runState = Number(wanted);
+    const runState = Number(shouldRun);
     if (status.power !== 1) this.toastAtTop(t('无法启动电源未接通'));
-    else if (!wanted || status.runState !== 1)
-      turn(this, status, 'runState', runState, () => this.link.sheBeiSet('ONOFF', runState));
+    else if (!shouldRun || status.runState !== 1)
+      setOptimistically(this, status, 'runState', runState, () => this.link.sheBeiSet('ONOFF', runState));
   }
 
-  slid(panel: Panel, name: ValueName, to: number): void {
-    const { method, slider } = this.rowOf(panel, name);
-    if (slider) this.link.sheBeiSet(method, slider.paramOf(to));
+  onSliderReleased(panel: Panel, name: ValueName, newValue: number): void {
+    const { method, slider } = this.getRow(panel, name);
+    if (slider) this.link.sheBeiSet(method, slider.toParam(newValue));
   }
 
   edit(panel: Panel, name: ValueName): void {
-    const { title, entry } = this.rowOf(panel, name);
+    const { title, keypad } = this.getRow(panel, name);
     // The row is read anew at the end: limits may be reported while the keypad is open.
     const send = (number: string, { unit }: { unit: string }) =>
-      this.handleConfirm(number, unit, this.rowOf(panel, name));
-    this.keypad.open({ ...entry, title, send });
+      this.handleConfirm(number, unit, this.getRow(panel, name));
+    this.keypad.open({ ...keypad, title, send });
   }
 
-  private handleConfirm(number: string, unit: string, { method, entered, refusal }: Value): void {
-    const param = entered(number, unit);
-    if (param === undefined) this.toastAtTop(refusal);
+  private handleConfirm(number: string, unit: string, { method, parseInput, errorText }: ValueRow): void {
+    const param = parseInput(number, unit);
+    if (param === undefined) this.toastAtTop(errorText);
     else this.link.sheBeiSet(method, param);
   }
 
   openLimits({ channel, limitsTitle }: Panel): void {
     if (!limitsTitle) return;
-    const params = { title: limitsTitle(), macAddress: this.device.macAddress, channel, ...this.link.handedOver };
-    this.place.navigate(this.kind.limitsRoute, params satisfies LimitsParams);
+    const params = { title: limitsTitle(), macAddress: this.device.macAddress, channel, ...this.link.routeParams };
+    this.navigation.navigate(this.kind.limitsRoute, params satisfies LimitsParams);
   }
 
   gengDuoCaoZuo(): void {
     const { device, settingParam, zaiXian, guJianVersion } = this;
-    const code = (slot: number | undefined) => (slot === 0 ? null : slot);
-    this.place.navigate(this.kind.operationRoute, {
-      ...aboutDevice(device),
+    const codeOrNull = (value: number | undefined) => (value === 0 ? null : value);
+    this.navigation.navigate(this.kind.operationRoute, {
+      ...deviceSettingsParams(device),
       zaiXian,
       isShare: device.share,
       guJianVersion,
-      chanPinGuJianVersion: code(settingParam?.firmware),
-      chanPinXingHao: code(settingParam?.model),
+      chanPinGuJianVersion: codeOrNull(settingParam?.firmware),
+      chanPinXingHao: codeOrNull(settingParam?.model),
       daoChuData: [],
-      ...this.link.handedOver,
+      ...this.link.routeParams,
     } satisfies OperationParams);
   }
 }

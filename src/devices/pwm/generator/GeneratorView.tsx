@@ -1,20 +1,20 @@
 /** A generator's page: power and start, the waves, the modes, and the panels of the current one. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { dual, single } from '../kinds';
-import { Waiting } from '../../kit/page/Waiting';
+import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { Generator } from './Generator';
 import { MotorPanel } from './MotorPanel';
 import { PanelView } from './PanelView';
 import { WaveBlock } from './WaveBlock';
 
 export function GeneratorView({ screen }: { screen: Generator }) {
-  if (!screen.isLoaded) return <Waiting />;
+  if (!screen.isLoaded) return <WaitingForDevice />;
   const { workMode } = screen.sheBeiData;
   const tabs = screen.modes.map(({ label }, value) => ({ label: t(label), value, testID: `mode-${value}` }));
   return (
@@ -23,14 +23,14 @@ export function GeneratorView({ screen }: { screen: Generator }) {
       <WaveBlock screen={screen} />
       <View style={styles.modes}>
         <Card style={styles.tabs}>
-          <Segments
+          <SegmentedControl
             label={t('INDEXWENDU01模式')}
             choices={tabs}
-            marked={workMode}
+            selected={workMode}
             onChoice={mode => screen.handleChangeMode(mode)}
           />
         </Card>
-        {screen.modes[workMode]?.lines.map(panels => (
+        {screen.modes[workMode]?.rows.map(panels => (
           <View key={`${workMode} ${panels[0]!.values.join()}`} style={styles.line}>
             {panels.map(panel => (
               <PanelView key={panel.channel} screen={screen} panel={panel} narrow={panels.length > 1} />
@@ -43,7 +43,7 @@ export function GeneratorView({ screen }: { screen: Generator }) {
   );
 }
 
-export default asScreens(Generator, GeneratorView, { dual, single });
+export default createScreenVariants(Generator, GeneratorView, { dual, single });
 
 const styles = StyleSheet.create({
   modes: { gap: 8 },

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../../platform/display/animation';
+import { nativeDriver } from '../../../platform/display/nativeDriver';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
@@ -13,28 +13,34 @@ import type { Generator } from './Generator';
 
 export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
   const { power, runState, autoStart } = screen.sheBeiData;
-  const [powered, running, auto] = [power === 1, runState === 1, autoStart === 1];
+  const [powered, running, startsAutomatically] = [power === 1, runState === 1, autoStart === 1];
   return (
     <Card style={styles.card}>
-      <Touch role="switch" on={auto} onPress={() => screen.flip('PON', 'autoStart')} style={styles.auto} testID="PON">
-        <View style={[styles.lamp, auto && styles.lit]} />
-        <Text style={[styles.autoText, auto && { color: colors.good }]}>{t('上电自动启动')}</Text>
+      <Touch
+        role="switch"
+        on={startsAutomatically}
+        onPress={() => screen.toggle('PON', 'autoStart')}
+        style={styles.auto}
+        testID="PON"
+      >
+        <View style={[styles.lamp, startsAutomatically && styles.lit]} />
+        <Text style={[styles.autoText, startsAutomatically && { color: colors.good }]}>{t('上电自动启动')}</Text>
       </Touch>
       <View style={styles.controls}>
-        <Breaker powered={powered} onPress={() => screen.flip('DEVICE', 'power')} />
-        <Round
+        <Breaker powered={powered} onPress={() => screen.toggle('DEVICE', 'power')} />
+        <RoundButton
           text={t('启动')}
           tone="good"
-          bright={powered && running}
+          isActive={powered && running}
           glows={running}
-          onPress={() => screen.run(true)}
+          onPress={() => screen.setRunning(true)}
           testID="start"
         />
-        <Round
+        <RoundButton
           text={t('停止')}
           tone="bad"
-          bright={powered && !running}
-          onPress={() => screen.run(false)}
+          isActive={powered && !running}
+          onPress={() => screen.setRunning(false)}
           testID="stop"
         />
       </View>
@@ -42,22 +48,22 @@ export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
   );
 });
 
-const travel = 38;
+const leverTravel = 38;
 
 function Breaker({ powered, onPress }: { powered: boolean; onPress: () => void }) {
   const [translateY] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    const move = Animated.timing(translateY, {
-      toValue: powered ? travel : 0,
+    const animation = Animated.timing(translateY, {
+      toValue: powered ? leverTravel : 0,
       duration: 180,
       useNativeDriver: nativeDriver,
     });
-    move.start();
-    return () => move.stop();
+    animation.start();
+    return () => animation.stop();
   }, [powered, translateY]);
   return (
     <View style={styles.breaker}>
-      <Touch role="switch" label={t('开机')} on={powered} onPress={onPress} style={styles.case} testID="DEVICE">
+      <Touch role="switch" label={t('开机')} on={powered} onPress={onPress} style={styles.breakerBox} testID="DEVICE">
         <View style={styles.rail} />
         <View style={styles.slot} />
         <View style={styles.slot} />
@@ -66,38 +72,38 @@ function Breaker({ powered, onPress }: { powered: boolean; onPress: () => void }
           <View style={styles.grip} />
         </Animated.View>
       </Touch>
-      <View style={styles.marks}>
-        <Text style={[styles.mark, !powered && styles.marked]}>{t('关机')}</Text>
-        <Text style={[styles.mark, powered && styles.marked]}>{t('开机')}</Text>
+      <View style={styles.positionLabels}>
+        <Text style={[styles.positionLabel, !powered && styles.currentLabel]}>{t('关机')}</Text>
+        <Text style={[styles.positionLabel, powered && styles.currentLabel]}>{t('开机')}</Text>
       </View>
     </View>
   );
 }
 
-interface RoundProps {
+interface RoundButtonProps {
   text: string;
   tone: Tone;
   /** The bright one of the two tells the state; the dim one works all the same. */
-  bright: boolean;
+  isActive: boolean;
   glows?: boolean;
   onPress: () => void;
   testID: string;
 }
 
-const Round = ({ text, tone, bright, glows, ...touch }: RoundProps) => {
+const RoundButton = ({ text, tone, isActive, glows, ...touch }: RoundButtonProps) => {
   const { color, backgroundColor } = tones[tone];
   return (
     <Touch
       {...touch}
       role="radio"
-      on={bright}
+      on={isActive}
       style={[
         styles.round,
-        { backgroundColor: bright ? color : backgroundColor },
+        { backgroundColor: isActive ? color : backgroundColor },
         glows && { boxShadow: `0 0 14px ${color}aa` },
       ]}
     >
-      <Text style={[styles.roundText, { color: bright ? colors.card : color }]}>{text}</Text>
+      <Text style={[styles.roundText, { color: isActive ? colors.card : color }]}>{text}</Text>
     </Touch>
   );
 };
@@ -110,9 +116,9 @@ const styles = StyleSheet.create({
   autoText: { color: colors.quiet, fontSize: font.small },
   controls: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   breaker: { flex: 1, flexDirection: 'row', gap: 8 },
-  case: {
+  breakerBox: {
     width: 54,
-    height: 2 * travel + 8,
+    height: 2 * leverTravel + 8,
     paddingVertical: 4,
     alignItems: 'center',
     justifyContent: 'space-around',
@@ -135,9 +141,9 @@ const styles = StyleSheet.create({
   },
   leverOn: { backgroundColor: colors.accent },
   grip: { width: 20, height: 2, borderRadius: 1, backgroundColor: 'rgba(255,255,255,0.8)' },
-  marks: { paddingVertical: 4, justifyContent: 'space-around' },
-  mark: { color: colors.quiet, fontSize: font.small },
-  marked: { color: colors.text, fontWeight: '700' },
+  positionLabels: { paddingVertical: 4, justifyContent: 'space-around' },
+  positionLabel: { color: colors.quiet, fontSize: font.small },
+  currentLabel: { color: colors.text, fontWeight: '700' },
   round: { width: 68, height: 68, borderRadius: 34, alignItems: 'center', justifyContent: 'center' },
   roundText: { fontWeight: '700' },
 });

@@ -5,16 +5,16 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
-import { Card, CardHead } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Card, CardHeader } from '../../../widgets/Page';
+import { Icon } from '../../../widgets/Icon';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
-import { useDraggedText } from '../../../widgets/slider/useDraggedText';
+import { useSliderLabel } from '../../../widgets/slider/useSliderLabel';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { Generator } from './Generator';
 import type { Panel } from './modes';
-import { switches, type ValueName } from './values';
+import { valueSwitches, type ValueName } from './values';
 
 interface Props {
   screen: Generator;
@@ -26,33 +26,33 @@ interface Props {
 export const PanelView = ({ screen, panel, narrow }: Props) => (
   <View style={styles.panel}>
     <Card style={[styles.card, narrow && styles.narrowCard]}>
-      <CardHead title={panel.heading()}>
+      <CardHeader title={panel.heading()}>
         {panel.limitsTitle ? (
           <Touch
             label={panel.limitsTitle()}
             onPress={() => screen.openLimits(panel)}
-            reach={12}
+            hitSlop={12}
             testID={`limits-${panel.channel + 1}`}
           >
-            <Picture name="settings" size={22} color={colors.quiet} />
+            <Icon name="settings" size={22} color={colors.quiet} />
           </Touch>
         ) : null}
-      </CardHead>
+      </CardHeader>
       {panel.values.map(name => (
         <ValueControl key={name} {...{ screen, panel, narrow, name }} />
       ))}
-      {panel.runs ? <RunButton screen={screen} panel={panel} /> : null}
+      {panel.hasRunButton ? <RunButton screen={screen} panel={panel} /> : null}
     </Card>
   </View>
 );
 
 const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: ValueName }) => {
-  const { title, caption, text, unit, method, slider } = screen.rowOf(panel, name);
-  const toggle = switches[name]?.(screen.sourceOf(panel));
-  const dragged = useDraggedText({
-    textOf: slider?.textOf ?? String,
-    onSlidingComplete: to => screen.slid(panel, name, to),
-    dropsAtOnce: slider?.dropsAtOnce,
+  const { title, caption, text, unit, method, slider } = screen.getRow(panel, name);
+  const toggle = valueSwitches[name]?.(screen.getSource(panel));
+  const sliderLabel = useSliderLabel({
+    formatValue: slider?.formatValue ?? String,
+    onSlidingComplete: newValue => screen.onSliderReleased(panel, name, newValue),
+    hideOnRelease: slider?.hideOnRelease,
   });
   return (
     <View>
@@ -60,9 +60,9 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
         <View style={styles.toggle}>
           <Text style={[styles.caption, narrow && styles.narrowCaption]}>{toggle.label}</Text>
           <Switch
-            on={toggle.shown[toggle.name] === 1}
-            label={panel.named ? `${panel.heading()} ${toggle.label}` : toggle.label}
-            onPress={() => screen.flip(toggle.method, toggle.name, toggle.shown)}
+            on={toggle.fields[toggle.field] === 1}
+            label={panel.titlesIncludeChannel ? `${panel.heading()} ${toggle.label}` : toggle.label}
+            onPress={() => screen.toggle(toggle.method, toggle.field, toggle.fields)}
             testID={toggle.method}
           />
         </View>
@@ -71,7 +71,7 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
         {caption ? <Text style={[styles.caption, narrow && styles.narrowCaption]}>{caption}</Text> : null}
         <ValueBox
           label={title}
-          value={dragged.text ?? text}
+          value={sliderLabel.text ?? text}
           unit={unit}
           onPress={() => screen.edit(panel, name)}
           style={[narrow ? styles.narrowBox : styles.box, !caption && styles.fill]}
@@ -85,7 +85,7 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
           minimumValue={slider.minimumValue}
           maximumValue={slider.maximumValue}
           step={slider.step}
-          {...dragged.handlers}
+          {...sliderLabel.handlers}
           testID={`${method}-slider`}
         />
       ) : null}
@@ -94,17 +94,17 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
 });
 
 const RunButton = observer(({ screen, panel }: Props) => {
-  const { name, channel, status } = screen.sourceOf(panel);
-  const on = channel.enable === 1;
-  const text = t(!on ? '关闭' : status.runState === 1 ? '运行中' : '准备中');
-  const color = on ? colors.card : colors.quiet;
+  const { name, channel, status } = screen.getSource(panel);
+  const isOn = channel.enable === 1;
+  const text = t(!isOn ? '关闭' : status.runState === 1 ? '运行中' : '准备中');
+  const color = isOn ? colors.card : colors.quiet;
   return (
     <Touch
       role="switch"
       label={`${name} ${text}`}
-      on={on}
-      onPress={() => screen.flip(`${name}-EN`, 'enable', channel)}
-      style={[styles.run, on && { backgroundColor: colors.accentGround }]}
+      on={isOn}
+      onPress={() => screen.toggle(`${name}-EN`, 'enable', channel)}
+      style={[styles.run, isOn && { backgroundColor: colors.accentBackground }]}
       testID={`${name}-EN`}
     >
       <View style={[styles.dot, { backgroundColor: color }]} />

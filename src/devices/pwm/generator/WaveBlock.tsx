@@ -2,83 +2,83 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { joined, t } from '../../../shell/i18n';
+import { joinTexts, t } from '../../../shell/i18n';
 import { PowerPluggedIcon, PowerSocketIcon } from '../../../widgets/bluetooth/BleIcons';
 import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { scaled } from '../../kit/readings/decimals';
+import { shiftAndRound } from '../../kit/readings/decimals';
 import type { Generator } from './Generator';
 import { formatSecondsToHoursMinutes } from './times';
 
-const hues = ['#28F7F7', '#FFF500'];
+const channelColors = ['#28F7F7', '#FFF500'];
 
 interface Props {
   screen: Generator;
   /** Counted from 0. */
-  n: number;
+  index: number;
 }
 
 export function WaveBlock({ screen }: { screen: Generator }) {
-  const alone = screen.channels.length === 1;
+  const hasOneChannel = screen.channels.length === 1;
   return (
     <View style={styles.display}>
-      {hues.slice(0, screen.channels.length).map((hue, n) => (
-        <View key={hue} style={styles.row}>
-          {alone ? null : <Text style={[styles.name, { color: hue }]}>CH{n + 1}</Text>}
+      {channelColors.slice(0, screen.channels.length).map((channelColor, index) => (
+        <View key={channelColor} style={styles.row}>
+          {hasOneChannel ? null : <Text style={[styles.name, { color: channelColor }]}>CH{index + 1}</Text>}
           <View style={styles.trace}>
-            <Readings screen={screen} n={n} />
-            <Wave screen={screen} n={n} />
+            <Readings screen={screen} index={index} />
+            <Wave screen={screen} index={index} />
           </View>
           <View style={styles.lamps}>
-            <Lamp screen={screen} n={n} />
-            {alone ? <Lamp screen={screen} n={1} /> : null}
+            <Lamp screen={screen} index={index} />
+            {hasOneChannel ? <Lamp screen={screen} index={1} /> : null}
           </View>
         </View>
       ))}
-      <View style={styles.foot}>
-        <Output screen={screen} n={0} />
+      <View style={styles.footer}>
+        <Output screen={screen} index={0} />
         <RunTime screen={screen} />
-        <Output screen={screen} n={1} />
+        <Output screen={screen} index={1} />
       </View>
     </View>
   );
 }
 
-const Readings = observer(({ screen, n }: Props) => {
-  const { analogVoltage, pulseCount } = screen.channels[n]!;
-  const style = [styles.reading, { color: hues[n] }];
+const Readings = observer(({ screen, index }: Props) => {
+  const { analogVoltage, pulseCount } = screen.channels[index]!;
+  const style = [styles.reading, { color: channelColors[index] }];
   return (
-    <View style={styles.readings} testID={`readings-${n + 1}`}>
-      <Text style={style}>{(analogVoltage && scaled(analogVoltage, 2, 2)) || '-.--'}v</Text>
-      <Text style={style}>{joined(t('脉冲'), pulseCount)}</Text>
+    <View style={styles.readings} testID={`readings-${index + 1}`}>
+      <Text style={style}>{(analogVoltage && shiftAndRound(analogVoltage, 2, 2)) || '-.--'}v</Text>
+      <Text style={style}>{joinTexts(t('脉冲'), pulseCount)}</Text>
     </View>
   );
 });
 
-const Wave = observer(({ screen, n }: Props) => (
+const Wave = observer(({ screen, index }: Props) => (
   <WaveBar
-    {...screen.waveOf(n)}
+    {...screen.getWave(index)}
     periodCount={6}
     height={20}
     showLine={false}
-    color={hues[n]}
-    testID={`wave-${n + 1}`}
+    color={channelColors[index]}
+    testID={`wave-${index + 1}`}
   />
 ));
 
-const Lamp = observer(({ screen, n }: Props) => {
-  const lit = screen.sheBeiData[n ? 'k2' : 'k1'] === 1;
-  const name = `K${n + 1}`;
+const Lamp = observer(({ screen, index }: Props) => {
+  const isLit = screen.sheBeiData[index ? 'k2' : 'k1'] === 1;
+  const name = `K${index + 1}`;
   return (
     <View
       accessible
       role="img"
-      aria-label={`${name} ${t(lit ? 'SC1000193' : 'SC1000194')}`}
-      style={[styles.lamp, lit && { backgroundColor: hues[n] }]}
+      aria-label={`${name} ${t(isLit ? 'SC1000193' : 'SC1000194')}`}
+      style={[styles.lamp, isLit && { backgroundColor: channelColors[index] }]}
     >
-      <Text style={[styles.lampText, lit && { color: colors.text }]}>{name}</Text>
+      <Text style={[styles.lampText, isLit && { color: colors.text }]}>{name}</Text>
     </View>
   );
 });
@@ -89,26 +89,26 @@ const RunTime = observer(({ screen }: { screen: Generator }) => (
   </Text>
 ));
 
-const Output = observer(({ screen, n }: Props) => {
-  const output = n ? 'o2' : 'o1';
-  const on = screen.sheBeiData[output] === 1;
-  const name = `O${n + 1}`;
+const Output = observer(({ screen, index }: Props) => {
+  const output = index ? 'o2' : 'o1';
+  const isOn = screen.sheBeiData[output] === 1;
+  const name = `O${index + 1}`;
   return (
     <Touch
       role="switch"
-      on={on}
-      onPress={() => screen.flip(name, output)}
-      reach={4}
-      style={[styles.output, n === 1 && styles.mirrored]}
+      on={isOn}
+      onPress={() => screen.toggle(name, output)}
+      hitSlop={4}
+      style={[styles.output, index === 1 && styles.mirrored]}
       testID={name}
     >
-      {on ? <PowerPluggedIcon size={20} color="#FF5733" /> : <PowerSocketIcon size={20} color="#FF8A6A" />}
-      <Text style={[styles.name, { color: on ? colors.card : colors.onDark }]}>{name}</Text>
+      {isOn ? <PowerPluggedIcon size={20} color="#FF5733" /> : <PowerSocketIcon size={20} color="#FF8A6A" />}
+      <Text style={[styles.name, { color: isOn ? colors.card : colors.onDark }]}>{name}</Text>
     </Touch>
   );
 });
 
-const raised = '#2c3138';
+const buttonColor = '#2c3138';
 
 const styles = StyleSheet.create({
   display: { padding: 14, gap: 16, borderRadius: radius.card, backgroundColor: '#111418' },
@@ -124,10 +124,10 @@ const styles = StyleSheet.create({
     borderRadius: 14,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: raised,
+    backgroundColor: buttonColor,
   },
   lampText: { color: colors.onDark, fontSize: font.small, fontWeight: '700' },
-  foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  footer: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   output: {
     height: 36,
     paddingHorizontal: 10,
@@ -135,7 +135,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 6,
     borderRadius: 18,
-    backgroundColor: raised,
+    backgroundColor: buttonColor,
   },
   mirrored: { flexDirection: 'row-reverse' },
 });

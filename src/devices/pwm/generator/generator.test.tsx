@@ -3,11 +3,11 @@ import { observer } from 'mobx-react-lite';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
-import { brokerSteps } from '../../../testing/desk';
+import { takeBrokerCalls } from '../../../testing/mocks';
 import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
-import { dual, type Kind, single } from '../kinds';
-import { mac, samples, testGenerator } from '../../../testing/generator';
+import { dual, type GeneratorKind, single } from '../kinds';
+import { mac, samples, setUpGeneratorTests } from '../../../testing/generator';
 import type { Generator } from './Generator';
 import { GeneratorView } from './GeneratorView';
 import type { ValueName } from './values';
@@ -15,18 +15,18 @@ import type { ValueName } from './values';
 vi.mock('../../../widgets/charts/live/WaveBar', { spy: true });
 vi.mock('../../../widgets/slider/DragSlider', { spy: true });
 
-const { say, open, outcome } = testGenerator();
+const { sendReport, open, takeOutcome } = setUpGeneratorTests();
 const kinds = { dual, single };
 
 /** The first panel of this channel that has the value, in whichever mode. */
 const panelOf = (screen: Generator, channel: number, name: ValueName) =>
   screen.modes
-    .flatMap(({ lines }) => lines.flat())
+    .flatMap(({ rows }) => rows.flat())
     .find(one => one.channel === channel - 1 && one.values.includes(name))!;
 
-function drawn(kind: Kind, slots?: Record<number, unknown>) {
-  const { screen, load } = open(kind);
-  load(slots);
+function renderGenerator(kind: GeneratorKind, slots?: Record<number, unknown>) {
+  const { screen, loadSample } = open(kind);
+  loadSample(slots);
   const View = observer(GeneratorView);
   render(
     <SafeAreaInsetsContext value={{ top: 0, left: 0, right: 0, bottom: 0 }}>
@@ -37,13 +37,13 @@ function drawn(kind: Kind, slots?: Record<number, unknown>) {
   return {
     text: () => page.getByTestId('generator').textContent,
     on: () => page.getAllByRole('switch', { checked: true }).map(({ dataset }) => dataset['testid']),
-    reports: (more: Record<number, unknown>) => act(() => load({ ...slots, ...more })),
+    reports: (more: Record<number, unknown>) => act(() => loadSample({ ...slots, ...more })),
   };
 }
 
 test('each slot of both kinds is shown in its place', () => {
   const head = 'Auto start on power-upOFFONSTARTSTOP';
-  const two = drawn(dual);
+  const two = renderGenerator(dual);
   const display = `${head}CH13.30vPulse 77K1CH2-.--vPulse 88K2O1Time: 01:00O2IndepSyncComp`;
   expect(two.text()).toBe(`${display}CH1Freq20.0KHzDuty80.0%Pulse5RunningCH2Freq1.50KHzDuty50.6%Pulse6Disable`);
   expect(two.on()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
@@ -60,7 +60,7 @@ test('each slot of both kinds is shown in its place', () => {
   expect(two.text()).toBe(display);
   cleanup();
 
-  const one = drawn(single);
+  const one = renderGenerator(single);
   expect(one.text()).toBe(
     `${head}12.34vPulse 77K1K2O1Time: 00:01O2NormalFinePulse输出参数正脉冲01.500秒负脉冲00.005秒Pulse6`,
   );
@@ -70,11 +70,11 @@ test('each slot of both kinds is shown in its place', () => {
 test('it waits for the status and each channel’s whole limits; what is no list changes nothing, what is no number reads 0', () => {
   const { screen } = open(dual);
   const [first, second] = samples.dual.limits;
-  say('CH-SETTING', [first, [1, 100, 2]]);
-  say('pwm_return', ['1', true, null, 'x', '1e999', ' 7 ']);
-  say('pwm_return', undefined);
+  sendReport('CH-SETTING', [first, [1, 100, 2]]);
+  sendReport('pwm_return', ['1', true, null, 'x', '1e999', ' 7 ']);
+  sendReport('pwm_return', undefined);
   expect(screen.isLoaded).toBe(false);
-  say('CH-SETTING', [first!.map(() => 'x'), second!.map(String)]);
+  sendReport('CH-SETTING', [first!.map(() => 'x'), second!.map(String)]);
   expect(screen.isLoaded).toBe(true);
   expect(screen.state.limits.map(limits => limits?.dutyUpper)).toEqual([1000, 950]);
   expect(screen.sheBeiData).toMatchObject({ power: 1, runState: 1, autoStart: 0, workMode: 0, runTime: 0 });
@@ -103,11 +103,11 @@ test.each([
   ['single', 1, 'positivePulse', '10.5', '秒', '只能在0.001与10之间'],
   ['single', 1, 'negativePulse', '2', '秒', 'N_PULSE 2000'],
 ] as const)('%s, channel %d, %s: the entry "%s" %s gives %s', (kind, channel, name, typed, unit, result) => {
-  const { screen, load } = open(kinds[kind]);
-  load();
+  const { screen, loadSample } = open(kinds[kind]);
+  loadSample();
   screen.edit(panelOf(screen, channel, name), name);
   screen.keypad.handleConfirm(typed, unit);
-  expect([outcome(), screen.keypad.state.row]).toEqual([result, undefined]);
+  expect([takeOutcome(), screen.keypad.state.request]).toEqual([result, undefined]);
 });
 
 test.each([
@@ -116,29 +116,29 @@ test.each([
   [1, 1000, '10.0 KHz', '[2,100]', '10.0~99.9 KHz'],
   [3, 200, '200 KHz', '[3,200]', '100~150 KHz'],
 ])('the frequency [%d, %d] opens as %s, and goes back untouched as %s', (gear, value, opening, pair, band) => {
-  const { screen, load } = open(single);
-  load({ 4: gear, 5: value }, Object.assign([...samples.single.limits], { 1: 1, 3: 200 }));
+  const { screen, loadSample } = open(single);
+  loadSample({ 4: gear, 5: value }, Object.assign([...samples.single.limits], { 1: 1, 3: 200 }));
   screen.edit(panelOf(screen, 1, 'frequency'), 'frequency');
-  const row = screen.keypad.state.row!;
+  const row = screen.keypad.state.request!;
   screen.keypad.handleConfirm(row.value!, row.unit);
-  expect([`${row.value} ${row.unit}`, outcome()]).toEqual([opening, `CH1-FREQ ${pair}`]);
+  expect([`${row.value} ${row.unit}`, takeOutcome()]).toEqual([opening, `CH1-FREQ ${pair}`]);
   expect(screen.currentBandText(0)).toBe(band);
 });
 
 test('every STOP goes out, and each START but to an output that runs on; a quick hand waits for no report', () => {
-  const { screen, load } = open(dual);
+  const { screen, loadSample } = open(dual);
   const taps = (power: number, runState: number, ...wanted: boolean[]) => {
     vi.advanceTimersByTime(10_000);
-    load({ 0: power, 1: runState });
-    return wanted.map(start => (screen.run(start), outcome())).join(', ');
+    loadSample({ 0: power, 1: runState });
+    return wanted.map(start => (screen.setRunning(start), takeOutcome())).join(', ');
   };
   const refusal = 'Cannot operate while powered off. Please turn on.';
   expect(taps(1, 0, true, false, true)).toBe('ONOFF 1, ONOFF 0, ONOFF 1');
   expect(taps(1, 1, true, false, true)).toBe(', ONOFF 0, ONOFF 1');
   expect(taps(0, 0, true, false)).toBe(`${refusal}, ${refusal}`);
-  screen.flip('DEVICE', 'power');
-  screen.run(true);
-  expect(outcome()).toBe('DEVICE 1 ONOFF 1');
+  screen.toggle('DEVICE', 'power');
+  screen.setRunning(true);
+  expect(takeOutcome()).toBe('DEVICE 1 ONOFF 1');
 });
 
 test.each([
@@ -148,13 +148,13 @@ test.each([
   ['single', { 1: 0 }, '0@0'],
   ['single', { 1: 1 }, '25@0'],
 ] as const)('the waves of the %s generator with %j are %s', (kind, slots, waves) => {
-  const { screen, load } = open(kinds[kind]);
-  load(slots);
-  expect(screen.channels.map((_, n) => Object.values(screen.waveOf(n)).join('@')).join(' ')).toBe(waves);
+  const { screen, loadSample } = open(kinds[kind]);
+  loadSample(slots);
+  expect(screen.channels.map((_, n) => Object.values(screen.getWave(n)).join('@')).join(' ')).toBe(waves);
 });
 
 test('a box shows its drag until 600 ms after the last release; the dead time’s not at all', () => {
-  drawn(dual, { 3: 2 });
+  renderGenerator(dual, { 3: 2 });
   const nudge = (id: string) =>
     [fireEvent.keyDown, fireEvent.keyUp].forEach(press =>
       press(page.getByTestId(`${id}-slider`), { key: 'ArrowRight' }),
@@ -165,19 +165,19 @@ test('a box shows its drag until 600 ms after the last release; the dead time’
   };
   nudge('CH1-FREQ');
   nudge('DEADTIME');
-  expect([boxesAfter(400), outcome()]).toEqual(['23.6KHz 12ns', 'CH1-FREQ [2,236] DEADTIME 13']);
+  expect([boxesAfter(400), takeOutcome()]).toEqual(['23.6KHz 12ns', 'CH1-FREQ [2,236] DEADTIME 13']);
   nudge('CH1-FREQ');
   expect([boxesAfter(599), boxesAfter(1)]).toEqual(['23.6KHz 12ns', '20.0KHz 12ns']);
 });
 
 test('a report that moves only counters and run time redraws neither waves nor sliders', () => {
-  const { text } = drawn(dual);
-  const redrawn = (slots: Record<number, number>) => {
+  const { text } = renderGenerator(dual);
+  const countRedraws = (slots: Record<number, number>) => {
     const spies = [vi.mocked(WaveBar).mockClear(), vi.mocked(DragSlider).mockClear()];
-    act(() => say('pwm_return', Object.assign([...samples.dual.status], slots)));
+    act(() => sendReport('pwm_return', Object.assign([...samples.dual.status], slots)));
     return spies.map(spy => spy.mock.calls.length);
   };
-  expect(redrawn({ 9: 1234, 12: 331, 18: 99, 29: 7200 })).toEqual([0, 0]);
+  expect(countRedraws({ 9: 1234, 12: 331, 18: 99, 29: 7200 })).toEqual([0, 0]);
   expect(text()).toMatch(/Pulse 1234.*02:00/);
-  expect([redrawn({ 6: 500 }), brokerSteps(mac)]).toEqual([[1, 1], []]);
+  expect([countRedraws({ 6: 500 }), takeBrokerCalls(mac)]).toEqual([[1, 1], []]);
 });

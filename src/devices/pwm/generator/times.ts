@@ -1,9 +1,11 @@
 /** A generator's run time and pulse times as texts. */
-import { bySixty } from '../../../shell/dates';
-import { scaled } from '../../kit/readings/decimals';
+import { formatBase60 } from '../../../shell/dates';
+import { shiftAndRound } from '../../kit/readings/decimals';
 
 /** The hours don't wrap. */
-export const formatSecondsToHoursMinutes = (seconds: number): string => bySixty(Math.floor(Math.max(0, seconds) / 60));
+export const formatSecondsToHoursMinutes = (seconds: number): string =>
+  formatBase60(Math.floor(Math.max(0, seconds) / 60));
 
 /** In seconds, with two digits before the point at least: 01.500. */
-export const formatDividedBy1000 = (ms: number): string => scaled(ms, 3, 3)?.replace(/^(-?)(\d\.)/, '$10$2') ?? '--';
+export const formatDividedBy1000 = (ms: number): string =>
+  shiftAndRound(ms, 3, 3)?.replace(/^(-?)(\d\.)/, '$10$2') ?? '--';

@@ -1,8 +1,14 @@
 /** The values of a generator that can be set, a row each: box, slider, keypad and command all follow from it. */
-import { chinese, t, type TextKey } from '../../../shell/i18n';
-import type { Scale } from '../../../widgets/slider/sliderScale';
-import { cut, rawOf, rounded, scaled, shifted } from '../../kit/readings/decimals';
-import { type Entry, frequencyEntry, plainEntry, secondsEntry } from '../entries';
+import { keepChinese, t, type TextKey } from '../../../shell/i18n';
+import type { SliderScale } from '../../../widgets/slider/sliderScale';
+import {
+  truncateDecimal,
+  toRawNumber,
+  roundDecimal,
+  shiftAndRound,
+  shiftDecimalPoint,
+} from '../../kit/readings/decimals';
+import { type KeypadOptions, frequencyKeypad, numberKeypad, secondsKeypad } from '../entries';
 import {
   bandIndexOf,
   dangWeiYuanShiValueToHz,
@@ -14,15 +20,15 @@ import {
   gearValueToFreq,
   lastPosition,
   posToFreq,
-  typedGearValue,
-  unitOf,
+  parseTypedFrequency,
+  gearUnit,
   xianShiZhi,
 } from '../gears';
 import type { Channel, Limits, Param, Status } from '../protocol';
 import { formatDividedBy1000 } from './times';
 
 /** A row reads only the fields that it shows, so that other fields' reports don't redraw it. */
-export interface Source {
+export interface ValueSource {
   /** "CH1" or "CH2". */
   name: string;
   channel: Channel;
@@ -30,7 +36,7 @@ export interface Source {
   status: Status;
 }
 
-export interface Value {
+export interface ValueRow {
   /** Of the keypad. */
   title: string;
   /** Before the box; a box below its switch has none. */
@@ -38,44 +44,46 @@ export interface Value {
   text: string;
   unit?: string;
   method: string;
-  slider?: Scale & {
+  slider?: SliderScale & {
     value: number;
     /** The text while it is dragged, where that is not the bare number. */
-    textOf?: (value: number) => string;
-    paramOf: (value: number) => Param;
-    dropsAtOnce?: true;
+    formatValue?: (value: number) => string;
+    toParam: (value: number) => Param;
+    hideOnRelease?: true;
   };
-  entry: Entry;
+  keypad: KeypadOptions;
   /** What an entry sends; nothing for one that lies outside. */
-  entered: (number: string, unit: string) => Param | undefined;
-  refusal: string;
+  parseInput: (number: string, unit: string) => Param | undefined;
+  errorText: string;
 }
 
-type ParamOf = (value: number | string) => number;
+type ToParam = (value: number | string) => number;
 
-const truncateToOneDecimal: ParamOf = value => Number(cut(value, 1) ?? 0);
-const tenths: ParamOf = value => rawOf(cut(value, 1), 1) ?? 0;
-const milliseconds: ParamOf = seconds => rawOf(seconds, 3) ?? 0;
-const whole = (value: number) => rounded(value, 0) ?? '--';
+const truncateToOneDecimal: ToParam = value => Number(truncateDecimal(value, 1) ?? 0);
+const toTenths: ToParam = value => toRawNumber(truncateDecimal(value, 1), 1) ?? 0;
+const toMilliseconds: ToParam = seconds => toRawNumber(seconds, 3) ?? 0;
+const formatWhole = (value: number) => roundDecimal(value, 0) ?? '--';
 
-const onlyBetween = (least: string | number, most: string | number) => chinese(`只能在${least}与${most}之间`);
+const rangeErrorText = (min: string | number, max: string | number) => keepChinese(`只能在${min}与${max}之间`);
 
 /** Both ends belong to it. */
-const accepted = (least: number, most: number, paramOf: ParamOf, refusal?: TextKey) => ({
-  entered: (number: string) => (Number(number) < least || Number(number) > most ? undefined : paramOf(number)),
-  refusal: refusal ? t(refusal) : onlyBetween(least, most),
+const inputRange = (min: number, max: number, toParam: ToParam, errorKey?: TextKey) => ({
+  parseInput: (number: string) => (Number(number) < min || Number(number) > max ? undefined : toParam(number)),
+  errorText: errorKey ? t(errorKey) : rangeErrorText(min, max),
 });
 
 /** A value whose slider and keypad stop at the same two limits, all three reported with the point moved so many places. */
-function limited(raw: [value: number, least: number, most: number], places: number, paramOf: ParamOf) {
-  const [value = 0, minimumValue = 0, maximumValue = 0] = raw.map(number => Number(shifted(number, places) ?? 0));
+function sliderAndInputRange(raw: [value: number, min: number, max: number], decimals: number, toParam: ToParam) {
+  const [value = 0, minimumValue = 0, maximumValue = 0] = raw.map(number =>
+    Number(shiftDecimalPoint(number, decimals) ?? 0),
+  );
   return {
-    slider: { value, minimumValue, maximumValue, step: 1 / 10 ** places, paramOf },
-    ...accepted(minimumValue, maximumValue, paramOf),
+    slider: { value, minimumValue, maximumValue, step: 1 / 10 ** decimals, toParam },
+    ...inputRange(minimumValue, maximumValue, toParam),
   };
 }
 
-function frequency({ name, channel, limits }: Source): Value {
+function frequency({ name, channel, limits }: ValueSource): ValueRow {
   const freq = gearValueToFreq(channel.freqRange, channel.freqValue);
   const position = freqToPos(freq);
   const lower = [limits.freqLowerGear, limits.freqLowerValue] as const;
@@ -90,72 +98,74 @@ function frequency({ name, channel, limits }: Source): Value {
       minimumValue: freqLimitToPos(...lower) ?? 0,
       maximumValue: freqLimitToPos(...upper) ?? lastPosition,
       step: 1,
-      textOf: at => formatFreq(at === position ? freq : posToFreq(at)),
+      formatValue: newPosition => formatFreq(newPosition === position ? freq : posToFreq(newPosition)),
       // The places on the slider are coarser than what was typed: a thumb that nobody moved changes nothing.
-      paramOf: at =>
-        at === position && freq ? [channel.freqRange, channel.freqValue] : freqToGearValue(posToFreq(at)),
+      toParam: newPosition =>
+        newPosition === position && freq
+          ? [channel.freqRange, channel.freqValue]
+          : freqToGearValue(posToFreq(newPosition)),
     },
     // Number and unit both go by the size: a pair may lie outside its gear.
-    entry: frequencyEntry(formatFreqWithoutDanWei(freq), unitOf(bandIndexOf(freq))),
-    entered(number, unit) {
-      const pair = typedGearValue(number, unit);
+    keypad: frequencyKeypad(formatFreqWithoutDanWei(freq), gearUnit(bandIndexOf(freq))),
+    parseInput(number, unit) {
+      const pair = parseTypedFrequency(number, unit);
       const hertz = dangWeiYuanShiValueToHz(...pair);
       return hertz < dangWeiYuanShiValueToHz(...lower) || hertz > dangWeiYuanShiValueToHz(...upper) ? undefined : pair;
     },
-    refusal: onlyBetween(xianShiZhi(...lower), xianShiZhi(...upper)),
+    errorText: rangeErrorText(xianShiZhi(...lower), xianShiZhi(...upper)),
   };
 }
 
-function duty({ name, channel: { dutyCycle }, limits }: Source): Value {
-  const text = scaled(dutyCycle, 1, 1) ?? '--';
+function duty({ name, channel: { dutyCycle }, limits }: ValueSource): ValueRow {
+  const text = shiftAndRound(dutyCycle, 1, 1) ?? '--';
   return {
     title: t('占空比'),
     caption: t('占空比'),
     text,
     unit: '%',
     method: `${name}-DUTY`,
-    entry: plainEntry(text, '%', 3, 1),
-    ...limited([dutyCycle, limits.dutyLower, limits.dutyUpper], 1, tenths),
+    keypad: numberKeypad(text, '%', 3, 1),
+    ...sliderAndInputRange([dutyCycle, limits.dutyLower, limits.dutyUpper], 1, toTenths),
   };
 }
 
-const angle = (title: TextKey, method: string, value: number): Value => ({
+const angleValue = (title: TextKey, method: string, value: number): ValueRow => ({
   title: t(title),
-  text: whole(value),
+  text: formatWhole(value),
   unit: '°',
   method,
-  slider: { value, minimumValue: 0, maximumValue: 360, step: 1, paramOf: truncateToOneDecimal },
-  entry: plainEntry(whole(value), '°', 3),
-  ...accepted(0, 360, truncateToOneDecimal, '只能在0与360之间'),
+  slider: { value, minimumValue: 0, maximumValue: 360, step: 1, toParam: truncateToOneDecimal },
+  keypad: numberKeypad(formatWhole(value), '°', 3),
+  ...inputRange(0, 360, truncateToOneDecimal, '只能在0与360之间'),
 });
 
-const deadTime = ({ status: { deadTime: value } }: Source): Value => ({
+const deadTime = ({ status: { deadTime: value } }: ValueSource): ValueRow => ({
   title: t('死区时间'),
   caption: t('死区时间'),
-  text: whole(value),
+  text: formatWhole(value),
   unit: 'ns',
   method: 'DEADTIME',
-  slider: { value, minimumValue: 0, maximumValue: 100, step: 1, paramOf: truncateToOneDecimal, dropsAtOnce: true },
-  entry: plainEntry(whole(value), '', 5),
-  ...accepted(1, 999, truncateToOneDecimal, '只能在1与999之间'),
+  slider: { value, minimumValue: 0, maximumValue: 100, step: 1, toParam: truncateToOneDecimal, hideOnRelease: true },
+  keypad: numberKeypad(formatWhole(value), '', 5),
+  ...inputRange(1, 999, truncateToOneDecimal, '只能在1与999之间'),
 });
 
-const pulseCount = ({ name, channel: { fixedPulseCount } }: Source): Value => ({
+const pulseCount = ({ name, channel: { fixedPulseCount } }: ValueSource): ValueRow => ({
   title: t('固定脉冲数'),
   text: String(fixedPulseCount),
   method: `${name}-FNUM`,
-  entry: plainEntry(whole(fixedPulseCount), '', 5),
-  ...accepted(0, 60_000, Number, '只能在0与60000之间'),
+  keypad: numberKeypad(formatWhole(fixedPulseCount), '', 5),
+  ...inputRange(0, 60_000, Number, '只能在0与60000之间'),
 });
 
-const pulseTime = (title: string, method: string, ms: number, least: number, most: number): Value => ({
+const pulseTimeValue = (title: string, method: string, ms: number, min: number, max: number): ValueRow => ({
   title,
   caption: title,
   text: formatDividedBy1000(ms),
-  unit: chinese('秒'),
+  unit: keepChinese('秒'),
   method,
-  entry: secondsEntry(formatDividedBy1000(ms)),
-  ...limited([ms, least, most], 3, milliseconds),
+  keypad: secondsKeypad(formatDividedBy1000(ms)),
+  ...sliderAndInputRange([ms, min, max], 3, toMilliseconds),
 });
 
 /** A narrow line must not break inside the formula. */
@@ -165,43 +175,48 @@ export const values = {
   frequency,
   sharedFrequency: source => ({ ...frequency(source), caption: sharedFrequencyText() }),
   duty,
-  phase: ({ name, channel }) => ({ ...angle('相位', `${name}-PHASE`, channel.phase), caption: t('相位') }),
-  phaseShift: ({ status }) => angle('相位偏移', 'PHASEOFFSET', status.phaseShift),
+  phase: ({ name, channel }) => ({ ...angleValue('相位', `${name}-PHASE`, channel.phase), caption: t('相位') }),
+  phaseShift: ({ status }) => angleValue('相位偏移', 'PHASEOFFSET', status.phaseShift),
   deadTime,
   pulseCount,
   positivePulse: ({ channel, limits }) =>
-    pulseTime(
-      chinese('正脉冲'),
+    pulseTimeValue(
+      keepChinese('正脉冲'),
       'P_PULSE',
       channel.zhengMaiChongShiJian,
       limits.positivePulseMin,
       limits.positivePulseMax,
     ),
   negativePulse: ({ channel, limits }) =>
-    pulseTime(
-      chinese('负脉冲'),
+    pulseTimeValue(
+      keepChinese('负脉冲'),
       'N_PULSE',
       channel.fuMaiChongShiJian,
       limits.negativePulseMin,
       limits.negativePulseMax,
     ),
-} satisfies Record<string, (source: Source) => Value>;
+} satisfies Record<string, (source: ValueSource) => ValueRow>;
 export type ValueName = keyof typeof values;
 
-export interface Toggle {
+export interface ValueSwitch {
   label: string;
-  shown: Record<string, number>;
-  name: string;
+  fields: Record<string, number>;
+  field: string;
   method: string;
 }
 
 /** The switches that stand above a value's box. */
-export const switches: Partial<Record<ValueName, (source: Source) => Toggle>> = {
-  phaseShift: ({ status }) => ({ label: t('相位偏移B相对A'), shown: status, name: 'phaseSwitch', method: 'SWOFFSET' }),
+export const valueSwitches: Partial<Record<ValueName, (source: ValueSource) => ValueSwitch>> = {
+  phaseShift: ({ status }) => ({
+    label: t('相位偏移B相对A'),
+    fields: status,
+    field: 'phaseSwitch',
+    method: 'SWOFFSET',
+  }),
   pulseCount: ({ name, channel }) => ({
     label: t('脉冲数'),
-    shown: channel,
-    name: 'fixedPulseEnable',
+    fields: channel,
+    field: 'fixedPulseEnable',
     method: `${name}-FSW`,
   }),
 };

@@ -2,43 +2,43 @@
 import { Fragment } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
-import { Card, CardHead, Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { Card, CardHeader, Page } from '../../../widgets/Page';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
-import { useDraggedText } from '../../../widgets/slider/useDraggedText';
+import { useSliderLabel } from '../../../widgets/slider/useSliderLabel';
 import { Text } from '../../../widgets/Text';
-import { colors, font, space } from '../../../widgets/theme';
+import { colors, font, cardPadding } from '../../../widgets/theme';
 import { KeypadView } from '../../kit/entry/KeypadView';
-import { scaled } from '../../kit/readings/decimals';
+import { shiftAndRound } from '../../kit/readings/decimals';
 import { dual, single } from '../kinds';
 import type { Limits } from '../protocol';
-import { Waiting } from '../../kit/page/Waiting';
+import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { PwmSettingPage } from './PwmSettingPage';
 
 function LimitsView({ screen }: { screen: PwmSettingPage }) {
   const { limits } = screen;
-  if (!limits) return <Waiting />;
+  if (!limits) return <WaitingForDevice />;
   return (
     <Page testID="limits">
       {screen.ranges.map(range => (
         <Card key={range.title} style={styles.card}>
-          <CardHead title={range.title}>
+          <CardHeader title={range.title}>
             <Text style={styles.hint}>{range.hint}</Text>
-          </CardHead>
+          </CardHeader>
           <View style={styles.line}>
             {range.bounds.map((bound, n) => (
-              <Fragment key={bound.slot}>
+              <Fragment key={bound.field}>
                 {n ? <Text style={styles.between}>~</Text> : null}
                 <ValueBox
                   label={bound.title}
                   value={bound.text}
                   onPress={() => screen.edit(range, bound)}
                   style={styles.box}
-                  testID={bound.slot}
+                  testID={bound.field}
                 />
               </Fragment>
             ))}
@@ -64,30 +64,30 @@ function AnalogCard({
   ];
   return (
     <Card style={styles.card}>
-      <CardHead title={t('模拟量控制')}>
+      <CardHeader title={t('模拟量控制')}>
         <Switch on={mode !== 0} label={t('模拟量控制')} onPress={() => screen.setAnalogControl(mode ? 0 : 1)} />
-      </CardHead>
+      </CardHeader>
       <Text style={styles.hint}>{t('由ADC输入决定参数')}</Text>
       {mode ? (
         <View style={styles.analog}>
           <Text>{t('控制目标')}</Text>
-          <Segments
+          <SegmentedControl
             label={t('控制目标')}
             choices={targets}
-            marked={mode}
+            selected={mode}
             onChoice={to => screen.setAnalogControl(to)}
           />
-          <FullScale screen={screen} analogMax={analogMax} />
+          <FullScaleSlider screen={screen} analogMax={analogMax} />
         </View>
       ) : null}
     </Card>
   );
 }
 
-function FullScale({ screen, analogMax }: { screen: PwmSettingPage; analogMax: number }) {
+function FullScaleSlider({ screen, analogMax }: { screen: PwmSettingPage; analogMax: number }) {
   const label = t('模拟信号最大量程');
-  const dragged = useDraggedText({
-    textOf: String,
+  const sliderLabel = useSliderLabel({
+    formatValue: String,
     onSlidingComplete: volts => screen.setAnalogMax(volts),
   });
   return (
@@ -95,7 +95,7 @@ function FullScale({ screen, analogMax }: { screen: PwmSettingPage; analogMax: n
       <View style={styles.line}>
         <Text>{label}</Text>
         <Text style={styles.volts} testID="analogMax">
-          {dragged.text ?? scaled(analogMax, 1, 1) ?? '--'}V
+          {sliderLabel.text ?? shiftAndRound(analogMax, 1, 1) ?? '--'}V
         </Text>
       </View>
       <DragSlider
@@ -104,7 +104,7 @@ function FullScale({ screen, analogMax }: { screen: PwmSettingPage; analogMax: n
         minimumValue={2}
         maximumValue={10}
         step={0.1}
-        {...dragged.handlers}
+        {...sliderLabel.handlers}
         testID="analogMax-slider"
       />
       <View style={styles.line}>
@@ -115,15 +115,15 @@ function FullScale({ screen, analogMax }: { screen: PwmSettingPage; analogMax: n
   );
 }
 
-export default asScreens(PwmSettingPage, LimitsView, { dual, single });
+export default createScreenVariants(PwmSettingPage, LimitsView, { dual, single });
 
 const styles = StyleSheet.create({
-  card: { paddingBottom: space },
+  card: { paddingBottom: cardPadding },
   hint: { color: colors.quiet, fontSize: font.small },
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
   between: { color: colors.quiet, fontSize: font.text },
   box: { flex: 1, height: 44, justifyContent: 'center' },
-  analog: { marginTop: space, gap: 10 },
+  analog: { marginTop: cardPadding, gap: 10 },
   fullScale: { marginTop: 8 },
   volts: { color: colors.accentDeep, fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

@@ -2,16 +2,16 @@ import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { pass, samples, testGenerator } from '../../../testing/generator';
-import { putAway } from '../../../testing/putAway';
-import { dual, type Kind, single } from '../kinds';
+import { advanceTime, samples, setUpGeneratorTests } from '../../../testing/generator';
+import { leaveAppFor } from '../../../testing/leaveApp';
+import { dual, type GeneratorKind, single } from '../kinds';
 
-const { desk, say, open, outcome } = testGenerator();
+const { mocks, sendReport, open, takeOutcome } = setUpGeneratorTests();
 
-function atLimits(kind: Kind, channel = 0, limits: unknown = samples[kind.name].limits) {
+function openLimits(kind: GeneratorKind, channel = 0, limits: unknown = samples[kind.name].limits) {
   const page = open(kind).toLimits(channel);
-  say('CH-SETTING', limits);
-  outcome();
+  sendReport('CH-SETTING', limits);
+  takeOutcome();
   return {
     page,
     boxes: () => page.ranges.flatMap(({ bounds }) => bounds.map(({ text }) => text)).join(' '),
@@ -19,15 +19,15 @@ function atLimits(kind: Kind, channel = 0, limits: unknown = samples[kind.name].
     type(box: number, typed?: string, unit?: string) {
       const range = page.ranges[Math.floor(box / 2)]!;
       page.edit(range, range.bounds[box % 2]!);
-      page.keypad.handleConfirm(typed ?? page.keypad.state.row!.value!, unit);
-      expect(page.keypad.state.row).toBeUndefined();
-      return outcome();
+      page.keypad.handleConfirm(typed ?? page.keypad.state.request!.value!, unit);
+      expect(page.keypad.state.request).toBeUndefined();
+      return takeOutcome();
     },
   };
 }
 
 test('a write carries every accepted change that has no answer yet, and the boxes wait for the next report', () => {
-  const { page, boxes, type } = atLimits(dual, 1);
+  const { page, boxes, type } = openLimits(dual, 1);
   expect(type(0, '10', 'KHz')).toBe('Lower limit must be below upper limit');
   expect(type(1, '', 'KHz')).toBe('');
   expect(type(2, '-5')).toBe('CH2-SETTING [1,100,2,100,-50,950,2,33]');
@@ -35,17 +35,17 @@ test('a write carries every accepted change that has no answer yet, and the boxe
   expect(type(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,-50,950,2,33]');
   expect(boxes()).toBe('1KHz 10KHz 5 95');
   // The answer to the first write comes behind the others.
-  say('CH-SETTING', samples.dual.limits);
+  sendReport('CH-SETTING', samples.dual.limits);
   expect(type(3, '90')).toBe('CH2-SETTING [0,50,0,100,-50,900,2,33]');
-  for (let answer = 2; answer <= 4; answer++) say('CH-SETTING', samples.dual.limits);
+  for (let answer = 2; answer <= 4; answer++) sendReport('CH-SETTING', samples.dual.limits);
   page.setAnalogControl(0);
   page.setAnalogMax(3.4);
-  expect(outcome()).toBe('CH2-SETTING [1,100,2,100,50,950,0,33] CH2-SETTING [1,100,2,100,50,950,0,34]');
+  expect(takeOutcome()).toBe('CH2-SETTING [1,100,2,100,50,950,0,33] CH2-SETTING [1,100,2,100,50,950,0,34]');
   expect(page.limits).toMatchObject({ analogControlMode: 2, analogMax: 34 });
 });
 
 test('the single generator: pulse times unchecked, and untouched frequencies outside their gears', () => {
-  const { boxes, type } = atLimits(single, 0, [1, 7, 3, 200, '1', 1000, 0, 33, 100, 65_535, 100, 2000]);
+  const { boxes, type } = openLimits(single, 0, [1, 7, 3, 200, '1', 1000, 0, 33, 100, 65_535, 100, 2000]);
   expect(boxes()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
   for (const [box, typed] of [[0], [1], [3, '-'], [4, '99.999'], [5, '1.001'], [6, '']] as const) type(box, typed);
   expect(type(7, '70')).toBe('CH-SETTING [0,70,3,200,1,0,0,33,99999,1001,0,70000]');
@@ -58,49 +58,49 @@ test.each([
 ] as const)(
   'a limit of an hour ago does not go out when the phone is taken out: %s',
   async (_, phone, isFresh, isQuick) => {
-    const { page, type } = atLimits(dual);
+    const { page, type } = openLimits(dual);
     const [first, second] = samples.dual.limits;
-    const tell = (duty: number) => say('CH-SETTING', [first!.with(5, duty), second]);
+    const reportDuty = (duty: number) => sendReport('CH-SETTING', [first!.with(5, duty), second]);
     if (isFresh) {
       emit('mqttChongLian');
-      tell(1000);
-      outcome();
+      reportDuty(1000);
+      takeOutcome();
     }
     expect(type(3, '60')).toBe('CH1-SETTING [0,1,3,150,1,600,0,50]');
-    if (isFresh) tell(600);
-    putAway(phone, 3_600_000);
-    desk.broker.up = false;
+    if (isFresh) reportDuty(600);
+    leaveAppFor(phone, 3_600_000);
+    mocks.broker.isUp = false;
     if (isQuick) page.setAnalogControl(1);
     else mqttInit();
-    await pass(0);
-    outcome();
-    tell(900);
-    const own = 'CH1-SETTING [0,1,3,150,1,900,1,50]';
-    expect([page.limits?.dutyUpper, outcome()]).toEqual([900, isQuick ? own : '']);
+    await advanceTime(0);
+    takeOutcome();
+    reportDuty(900);
+    const ownCommand = 'CH1-SETTING [0,1,3,150,1,900,1,50]';
+    expect([page.limits?.dutyUpper, takeOutcome()]).toEqual([900, isQuick ? ownCommand : '']);
     page.setAnalogControl(1);
-    expect(outcome()).toBe(own);
+    expect(takeOutcome()).toBe(ownCommand);
   },
 );
 
 test('nor does it go out with the next change, where the line stood and the page has heard what others have set', () => {
-  const { page, type } = atLimits(dual);
+  const { page, type } = openLimits(dual);
   const [first, second] = samples.dual.limits;
   emit('mqttChongLian');
-  say('CH-SETTING', samples.dual.limits);
+  sendReport('CH-SETTING', samples.dual.limits);
   type(3, '60');
-  putAway('Android', 60_000, () => say('CH-SETTING', [first!.with(5, 900), second]));
-  outcome();
+  leaveAppFor('Android', 60_000, () => sendReport('CH-SETTING', [first!.with(5, 900), second]));
+  takeOutcome();
   page.setAnalogControl(1);
-  expect(outcome()).toBe('CH1-SETTING [0,1,3,150,1,900,1,50]');
+  expect(takeOutcome()).toBe('CH1-SETTING [0,1,3,150,1,900,1,50]');
 });
 
 test('limits that are not whole are never taken, so never written back', () => {
   const [first, second] = samples.dual.limits;
-  const { page } = atLimits(dual, 0, [first]);
+  const { page } = openLimits(dual, 0, [first]);
   for (const broken of [second!.slice(1), [...second!.slice(1), 'x'], [null, ...second!.slice(1)]])
-    say('CH-SETTING', [first, broken]);
-  say('CH-SETTING', 0);
+    sendReport('CH-SETTING', [first, broken]);
+  sendReport('CH-SETTING', 0);
   page.setAnalogControl(1);
-  expect([page.limits, outcome()]).toEqual([undefined, '']);
-  expect(atLimits(single, 0, first).page.limits).toBeUndefined();
+  expect([page.limits, takeOutcome()]).toEqual([undefined, '']);
+  expect(openLimits(single, 0, first).page.limits).toBeUndefined();
 });

@@ -1,19 +1,19 @@
 /** The limits that come in pairs, a card each: what its two boxes show, and what an entry makes of the limits. */
-import { chinese, t } from '../../../shell/i18n';
-import { rawOf, shifted } from '../../kit/readings/decimals';
-import { type Entry, frequencyEntry, plainEntry, secondsEntry } from '../entries';
-import { dangWeiYuanShiValueToHz, typedGearValue, unitOf, xianShiZhi, xianShiZhiWithoutDanWei } from '../gears';
-import type { Kind } from '../kinds';
+import { keepChinese, t } from '../../../shell/i18n';
+import { toRawNumber, shiftDecimalPoint } from '../../kit/readings/decimals';
+import { type KeypadOptions, frequencyKeypad, numberKeypad, secondsKeypad } from '../entries';
+import { dangWeiYuanShiValueToHz, parseTypedFrequency, gearUnit, xianShiZhi, xianShiZhiWithoutDanWei } from '../gears';
+import type { GeneratorKind } from '../kinds';
 import type { Limits } from '../protocol';
 
 export interface Bound {
   /** Also its test id. */
-  slot: keyof Limits;
+  field: keyof Limits;
   /** Of the keypad. */
   title: string;
   text: string;
-  entry: Entry;
-  entered: (number: string, unit: string) => Partial<Limits>;
+  keypad: KeypadOptions;
+  parseInput: (number: string, unit: string) => Partial<Limits>;
 }
 
 export interface Range {
@@ -25,58 +25,74 @@ export interface Range {
 }
 
 function frequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: string): Bound {
-  const [gearSlot, slot] = [`freq${end}Gear`, `freq${end}Value`] as const;
-  const pair = [limits[gearSlot], limits[slot]] as const;
+  const [gearField, field] = [`freq${end}Gear`, `freq${end}Value`] as const;
+  const pair = [limits[gearField], limits[field]] as const;
   return {
-    slot,
+    field,
     title,
     text: xianShiZhi(...pair),
-    entry: frequencyEntry(xianShiZhiWithoutDanWei(...pair), unitOf(pair[0])),
-    entered(number, unit) {
-      const [gear, value] = typedGearValue(number, unit);
-      return { [gearSlot]: gear, [slot]: value };
+    keypad: frequencyKeypad(xianShiZhiWithoutDanWei(...pair), gearUnit(pair[0])),
+    parseInput(number, unit) {
+      const [gear, value] = parseTypedFrequency(number, unit);
+      return { [gearField]: gear, [field]: value };
     },
   };
 }
 
 /** Held with its point moved so many places. */
-function plainBound(
+function decimalBound(
   limits: Limits,
-  slot: keyof Limits,
+  field: keyof Limits,
   title: string,
-  places: number,
-  entryOf: (text: string) => Entry,
+  decimals: number,
+  createKeypad: (text: string) => KeypadOptions,
 ): Bound {
-  const text = shifted(limits[slot], places) ?? '--';
-  return { slot, title, text, entry: entryOf(text), entered: number => ({ [slot]: rawOf(number, places) ?? 0 }) };
+  const text = shiftDecimalPoint(limits[field], decimals) ?? '--';
+  return {
+    field,
+    title,
+    text,
+    keypad: createKeypad(text),
+    parseInput: number => ({ [field]: toRawNumber(number, decimals) ?? 0 }),
+  };
 }
 
-const frequency = (limits: Limits): Range => ({
+const frequencyRange = (limits: Limits): Range => ({
   title: `${t('频率范围')} (KHz)`,
   hint: '1Hz ~ 150KHz',
   bounds: [frequencyBound(limits, 'Lower', t('最小频率')), frequencyBound(limits, 'Upper', t('最大频率'))],
-  isCrossed: next =>
-    dangWeiYuanShiValueToHz(next.freqLowerGear, next.freqLowerValue) >=
-    dangWeiYuanShiValueToHz(next.freqUpperGear, next.freqUpperValue),
+  isCrossed: newLimits =>
+    dangWeiYuanShiValueToHz(newLimits.freqLowerGear, newLimits.freqLowerValue) >=
+    dangWeiYuanShiValueToHz(newLimits.freqUpperGear, newLimits.freqUpperValue),
 });
 
-function duty(limits: Limits): Range {
-  const bound = (slot: keyof Limits) => plainBound(limits, slot, t('占空比'), 1, text => plainEntry(text, '%', 6, 1));
-  return { title: `${t('占空比范围')} (%)`, hint: '0.1% ~ 100.0%', bounds: [bound('dutyLower'), bound('dutyUpper')] };
+function dutyRange(limits: Limits): Range {
+  const dutyBound = (field: keyof Limits) =>
+    decimalBound(limits, field, t('占空比'), 1, text => numberKeypad(text, '%', 6, 1));
+  return {
+    title: `${t('占空比范围')} (%)`,
+    hint: '0.1% ~ 100.0%',
+    bounds: [dutyBound('dutyLower'), dutyBound('dutyUpper')],
+  };
 }
 
-const pulseTime =
+const pulseTimeRange =
   (sign: 'positive' | 'negative', name: string) =>
   (limits: Limits): Range => ({
-    title: chinese(`${name}时间 (秒)`),
+    title: keepChinese(`${name}时间 (秒)`),
     hint: '00.000 ~ 65.535',
     bounds: [
-      plainBound(limits, `${sign}PulseMin`, chinese(`${name}最小`), 3, secondsEntry),
-      plainBound(limits, `${sign}PulseMax`, chinese(`${name}最大`), 3, secondsEntry),
+      decimalBound(limits, `${sign}PulseMin`, keepChinese(`${name}最小`), 3, secondsKeypad),
+      decimalBound(limits, `${sign}PulseMax`, keepChinese(`${name}最大`), 3, secondsKeypad),
     ],
   });
 
-export const ranges: Record<Kind['name'], readonly ((limits: Limits) => Range)[]> = {
-  dual: [frequency, duty],
-  single: [frequency, duty, pulseTime('positive', chinese('正脉冲')), pulseTime('negative', chinese('负脉冲'))],
+export const rangeFactories: Record<GeneratorKind['name'], readonly ((limits: Limits) => Range)[]> = {
+  dual: [frequencyRange, dutyRange],
+  single: [
+    frequencyRange,
+    dutyRange,
+    pulseTimeRange('positive', keepChinese('正脉冲')),
+    pulseTimeRange('negative', keepChinese('负脉冲')),
+  ],
 };

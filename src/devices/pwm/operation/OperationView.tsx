@@ -1,7 +1,7 @@
 /** A generator's settings page, with the three controls that no other has. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { RadioGroup } from '../../../widgets/entry/RadioGroup';
@@ -9,15 +9,15 @@ import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { dual, single } from '../kinds';
-import { Waiting } from '../../kit/page/Waiting';
+import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { PwmCaoZuo } from './PwmCaoZuo';
 
 const signalModes = ['无效', '点动', '保持'] as const;
 
 function OperationView({ screen }: { screen: PwmCaoZuo }) {
   const { settingParam } = screen.state;
-  if (!settingParam) return <Waiting />;
-  const own = {
+  if (!settingParam) return <WaitingForDevice />;
+  const customControls = {
     SIGEMODE: (
       <RadioGroup
         label={t('外部信号模式')}
@@ -48,18 +48,24 @@ function OperationView({ screen }: { screen: PwmCaoZuo }) {
         value={settingParam.OUTTIME?.toString()}
         unit="s"
         onPress={() => screen.editOutputTime()}
-        style={{ justifyContent: screen.kind.outputTime }}
+        style={{ justifyContent: screen.kind.outputTimeAlignment }}
         testID="OUTTIME"
       />
     ),
   };
   return (
-    <SettingsPage rows={screen.rows} own={own} info={screen.info} upgrades={screen.upgrades} deletable>
+    <SettingsPage
+      rows={screen.rows}
+      ownElements={customControls}
+      info={screen.info}
+      upgrades={screen.upgrades}
+      deletable
+    >
       <KeypadView keypad={screen.keypad} />
     </SettingsPage>
   );
 }
 
-export default asScreens(PwmCaoZuo, OperationView, { dual, single });
+export default createScreenVariants(PwmCaoZuo, OperationView, { dual, single });
 
 const styles = StyleSheet.create({ radios: { maxWidth: '66%' }, track: { width: '50%' } });

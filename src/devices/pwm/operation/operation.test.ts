@@ -1,35 +1,38 @@
 import { expect, test } from 'vitest';
 
-import { brokerSteps, toasted } from '../../../testing/desk';
-import { testRows } from '../../../testing/rows';
+import { takeBrokerCalls, takeToast } from '../../../testing/mocks';
+import { rowTester } from '../../../testing/rowTester';
 import { dual } from '../kinds';
-import { mac, pass, testGenerator } from '../../../testing/generator';
+import { mac, advanceTime, setUpGeneratorTests } from '../../../testing/generator';
 
-const { desk, say, open, outcome } = testGenerator();
+const { mocks, sendReport, open, takeOutcome } = setUpGeneratorTests();
 const setting = [1201, 109, 0, 1, 0, 4, 1, 0, 600];
 
-async function atOperation(config: Record<string, string>, guJianBanBen?: string, first = setting) {
-  desk.backEnd.answers['/api/user/getSysConfig'] = ({ query }) => ({ result: config[query['configKey']!] ?? null });
+async function openSettings(config: Record<string, string>, guJianBanBen?: string, first = setting) {
+  mocks.backEnd.answers['/api/user/getSysConfig'] = ({ query }) => ({ result: config[query['configKey']!] ?? null });
   const generator = open(dual, { guJianBanBen, guJianDownLoadUrl: 'http://wifi' });
-  say('SETTING', first);
+  sendReport('SETTING', first);
   const page = generator.toOperation();
-  say('SETTING', setting);
-  await pass(100);
-  outcome();
-  return { page, ...testRows(page) };
+  sendReport('SETTING', setting);
+  await advanceTime(100);
+  takeOutcome();
+  return { page, ...rowTester(page) };
 }
 
 test('the rows, and the door to the product’s upgrade', async () => {
   const config = { GUJIANBANBEN1201: 'P2', GUJIANBANBENP2: 'V1.0.9', GJURLP2: 'http://chip' };
-  const { page, lines, line, tap } = await atOperation(config, 'V1.2.0');
+  const { page, lines, line, tap } = await openSettings(config, 'V1.2.0');
   expect(lines().join('|')).toBe(
     '# Product info|Product name=Bench>|WiFi firmware version=Last V1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=Last V1.0.9>|' +
       '# Product settings|External signal mode|01&02 independent control=on|Key Lock=off|LCD Backlight|Buzzer=on|' +
       'Time Control Switch=off|Output time limit|ble connect=Unconnected>',
   );
   for (const id of ['OUTMODE', 'LOCK', 'LOCK', 'firmware']) tap(id);
-  say('SETTING', [1201, 200]);
-  expect([outcome(), line('firmware')]).toEqual(['OUTMODE 0 LOCK 1 LOCK 0', 'PWM Firmware Version2.0.0=Last V1.0.9>']);
+  sendReport('SETTING', [1201, 200]);
+  expect([takeOutcome(), line('firmware')]).toEqual([
+    'OUTMODE 0 LOCK 1 LOCK 0',
+    'PWM Firmware Version2.0.0=Last V1.0.9>',
+  ]);
   const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.0.9' };
   expect(page.opened).toEqual([
     ['FirmwareUpgradeScreen', { ...versions, macAddress: mac, xiaZaiDiZhi: 'http://chip', chanPinXingHao: '1201' }],
@@ -37,24 +40,24 @@ test('the rows, and the door to the product’s upgrade', async () => {
 });
 
 test('without a latest version a row takes no tap, and a model without a name asks nothing further', async () => {
-  const { line } = await atOperation({}, undefined, [0, 109]);
+  const { line } = await openSettings({}, undefined, [0, 109]);
   expect(['wifi', 'model', 'firmware'].map(line)).toEqual([
     'WiFi firmware version',
     undefined,
     'PWM Firmware Version1.0.9',
   ]);
-  expect(desk.backEnd.asked.map(({ query }) => query['configKey'])).toEqual(['GUJIANBANBEN--']);
+  expect(mocks.backEnd.requests.map(({ query }) => query['configKey'])).toEqual(['GUJIANBANBEN--']);
 });
 
 test('a refused output time stays in the open keypad', async () => {
-  const { page } = await atOperation({});
+  const { page } = await openSettings({});
   page.editOutputTime();
   for (const typed of ['', '-', '0.', '-1', '60001']) {
     page.keypad.handleConfirm(typed);
-    expect([outcome(), page.keypad.state.row?.value]).toEqual(['只能在1到60000之间', '600']);
+    expect([takeOutcome(), page.keypad.state.request?.value]).toEqual(['只能在1到60000之间', '600']);
   }
   page.keypad.handleConfirm('60000');
-  expect([outcome(), page.keypad.state.row]).toEqual(['OUTTIME 60000', undefined]);
+  expect([takeOutcome(), page.keypad.state.request]).toEqual(['OUTTIME 60000', undefined]);
 });
 
 test.each([
@@ -66,11 +69,11 @@ test.each([
   ['ClientProducerToServer', '{method:"iap",code:7,err:3}', 'upgrade fails, error code: 3', 0, true],
   ['ClientProducerToServer', '{method:"upload",param:2}', ' Upgrade completed', 0, true],
 ])('during an upgrade, %s %s', async (topic, text, toast, refreshes, covered) => {
-  const { wifi } = (await atOperation({})).page.upgrades;
-  wifi.begin(() => undefined, '');
-  desk.broker.say(topic + mac, text);
+  const { wifi } = (await openSettings({})).page.upgrades;
+  wifi.start(() => undefined, '');
+  mocks.broker.deliver(topic + mac, text);
   const refresh = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":7}`;
-  expect([toasted(), brokerSteps(mac), wifi.state.isShengJiVisable]).toEqual([
+  expect([takeToast(), takeBrokerCalls(mac), wifi.state.isShengJiVisable]).toEqual([
     toast,
     Array(refreshes).fill(refresh),
     covered,

@@ -2,14 +2,14 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
-import { Card, CardHead, Page, Row } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
-import { colors, space } from '../../../widgets/theme';
+import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
+import { Icon } from '../../../widgets/Icon';
+import { colors, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../../kit/entry/KeypadView';
-import { BusyCover } from '../../kit/line/BusyCover';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { OfflineView } from '../../kit/page/OfflineView';
 import { PowerButtons } from '../../kit/page/PowerButton';
 import type { Panel } from '../panel/Panel';
@@ -22,55 +22,55 @@ interface Props {
   screen: MultiChannel;
 }
 
-const keys = {
-  beep: { label: '提示音', pictures: ['bellOff', 'bellRing'] },
-  lock: { label: '按键锁', pictures: ['unlocked', 'lock'] },
+const settingLabelsAndIcons = {
+  beep: { label: '提示音', icons: ['bellOff', 'bellRing'] },
+  lock: { label: '按键锁', icons: ['unlocked', 'lock'] },
 } as const;
 
 /** Keeps its place while the device says neither on nor off. */
-const Key = observer(({ screen, name }: Props & { name: keyof typeof keys }) => {
+const SettingButton = observer(({ screen, name }: Props & { name: keyof typeof settingLabelsAndIcons }) => {
   const state = screen.info[name];
-  const picture = keys[name].pictures[state];
-  if (!picture) return <View style={styles.key} />;
+  const icon = settingLabelsAndIcons[name].icons[state];
+  if (!icon) return <View style={styles.key} />;
   const on = state === 1;
   return (
     <Touch
       role="switch"
       on={on}
-      label={t(keys[name].label)}
-      reach={4}
-      onPress={() => screen.flip(name)}
+      label={t(settingLabelsAndIcons[name].label)}
+      hitSlop={4}
+      onPress={() => screen.toggleSetting(name)}
       style={[styles.key, { backgroundColor: on ? colors.accentSoft : colors.page }]}
     >
-      <Picture name={picture} size={22} color={on ? colors.accentDeep : colors.quiet} />
+      <Icon name={icon} size={22} color={on ? colors.accentDeep : colors.quiet} />
     </Touch>
   );
 });
 
-const Keys = observer(({ screen }: Props) =>
+const SettingButtons = observer(({ screen }: Props) =>
   Number.isNaN(screen.info.beep) && Number.isNaN(screen.info.lock) ? null : (
     <View style={styles.keys}>
-      <Key screen={screen} name="beep" />
-      <Key screen={screen} name="lock" />
+      <SettingButton screen={screen} name="beep" />
+      <SettingButton screen={screen} name="lock" />
     </View>
   ),
 );
 
-const Power = observer(({ screen }: Props) => (
+const PowerControls = observer(({ screen }: Props) => (
   <View style={styles.controls}>
-    <PowerButtons reported={screen.info.e_stop} onPress={on => screen.setPower(on)} />
+    <PowerButtons reportedValue={screen.info.e_stop} onPress={on => screen.setPower(on)} />
   </View>
 ));
 
 const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel: Panel }) => {
-  const name = screen.nameOf(ch);
+  const name = screen.channelName(ch);
   return (
     <View testID={`channel-${ch + 1}`}>
       <Card>
         <Touch label={name} onPress={() => screen.openChannel(ch)}>
-          <CardHead title={name}>
-            {ch < screen.recordCount ? <Picture name="settings" size={22} color={colors.quiet} /> : null}
-          </CardHead>
+          <CardHeader title={name}>
+            {ch < screen.recordCount ? <Icon name="settings" size={22} color={colors.quiet} /> : null}
+          </CardHeader>
         </Touch>
         <PanelView panel={panel} />
       </Card>
@@ -79,12 +79,12 @@ const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel
 });
 
 /** What a channel has logged is there also while the controller is away. */
-const Doors = observer(({ screen }: Props) => (
+const ChannelRows = observer(({ screen }: Props) => (
   <Card>
     {Array.from({ length: screen.recordCount }, (_, ch) => (
       <Row
         key={ch}
-        label={screen.nameOf(ch)}
+        label={screen.channelName(ch)}
         onPress={() => screen.openChannel(ch)}
         last={ch === screen.recordCount - 1}
       />
@@ -92,15 +92,15 @@ const Doors = observer(({ screen }: Props) => (
   </Card>
 ));
 
-const Controls = observer(({ screen }: Props) => (
+const OnlineControls = observer(({ screen }: Props) => (
   <>
     <Card>
-      <Keys screen={screen} />
+      <SettingButtons screen={screen} />
       <Overview screen={screen} />
-      <Power screen={screen} />
+      <PowerControls screen={screen} />
     </Card>
     {screen.channels.map((panel, ch) => (
-      <ChannelCard key={panel.plan.macAddress} screen={screen} ch={ch} panel={panel} />
+      <ChannelCard key={panel.options.macAddress} screen={screen} ch={ch} panel={panel} />
     ))}
   </>
 ));
@@ -115,23 +115,23 @@ const MultiChannelView = ({ screen }: Props) => (
           </Card>
         ) : null}
         <OfflineView />
-        {screen.recordCount ? <Doors screen={screen} /> : null}
+        {screen.recordCount ? <ChannelRows screen={screen} /> : null}
       </>
     ) : (
-      <Controls screen={screen} />
+      <OnlineControls screen={screen} />
     )}
-    <BusyCover busy={screen.busy} />
+    <BusyOverlayView busy={screen.busy} />
     {screen.state.panels.map(panel => (
-      <PanelDialogs key={panel.plan.macAddress} panel={panel} />
+      <PanelDialogs key={panel.options.macAddress} panel={panel} />
     ))}
     <KeypadView keypad={screen.keypad} />
   </Page>
 );
 
 const styles = StyleSheet.create({
-  controls: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: space },
+  controls: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: cardPadding },
   keys: { flexDirection: 'row', justifyContent: 'space-between', paddingTop: 12, marginHorizontal: -4 },
   key: { width: 38, height: 38, borderRadius: 19, alignItems: 'center', justifyContent: 'center' },
 });
 
-export default asScreen(MultiChannel, MultiChannelView);
+export default createScreen(MultiChannel, MultiChannelView);

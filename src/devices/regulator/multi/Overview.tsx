@@ -3,12 +3,12 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
-import { Picture } from '../../../widgets/Picture';
+import { usePageSize } from '../../../widgets/usePageSize';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
-import { colors, font, space } from '../../../widgets/theme';
-import { WorkPicture } from '../../kit/page/WorkPicture';
-import { unitSign } from '../../kit/readings/degrees';
+import { colors, font, cardPadding } from '../../../widgets/theme';
+import { WorkStateIcon } from '../../kit/page/WorkStateIcon';
+import { unitSymbol } from '../../kit/readings/degrees';
 import { getYiChangZhuangTai } from '../../kit/readings/readings';
 import { huoQuGongZuoZhuangTaiImg } from '../../kit/readings/workStates';
 import type { Panel } from '../panel/Panel';
@@ -17,14 +17,14 @@ import { automatic, smart } from '../status';
 import type { MultiChannel } from './MultiChannel';
 
 /** More columns could not be read on a phone: they go on in another row. */
-const mostAcross = 4;
+const maxColumns = 4;
 
-const Doing = observer(({ panel: { status } }: { panel: Panel }) => {
+const OutputState = observer(({ panel: { status } }: { panel: Panel }) => {
   if (status.mode === automatic || status.mode === smart) {
     const state = huoQuGongZuoZhuangTaiImg(status.work);
     return state ? (
       <>
-        <WorkPicture {...state} size={24} />
+        <WorkStateIcon {...state} size={24} />
         <Text style={styles.small}>{t(state.text)}</Text>
       </>
     ) : null;
@@ -32,18 +32,18 @@ const Doing = observer(({ panel: { status } }: { panel: Panel }) => {
   const on = status.output === 1;
   return (
     <>
-      <Picture name="radio" color={on ? colors.good : colors.bad} />
+      <Icon name="radio" color={on ? colors.good : colors.bad} />
       <Text style={styles.small}>{t(on ? '工作中' : '停止工作')}</Text>
     </>
   );
 });
 
-const Reading = observer(({ panel: { status }, large }: { panel: Panel; large: number }) => (
+const ChannelReading = observer(({ panel: { status }, large }: { panel: Panel; large: number }) => (
   <SplitReading
     value={status.reading}
-    unit={unitSign(status.unit, '°F', '')}
-    large={large}
-    small={Math.max(10, large * 0.48)}
+    unit={unitSymbol(status.unit, '°F', '')}
+    largeFontSize={large}
+    smallFontSize={Math.max(10, large * 0.48)}
   />
 ));
 
@@ -51,37 +51,37 @@ interface ColumnProps {
   screen: MultiChannel;
   panel: Panel;
   ch: number;
-  across: number;
-  large: number;
+  columnCount: number;
+  readingSize: number;
 }
 
-const Column = observer(({ screen, panel, ch, across, large }: ColumnProps) => {
+const Column = observer(({ screen, panel, ch, columnCount, readingSize }: ColumnProps) => {
   const { fault } = panel.status;
   return (
-    <View style={[styles.column, { width: `${100 / across}%` }]} testID={`overview-${ch + 1}`}>
-      {ch % across ? <View style={styles.divider} /> : null}
+    <View style={[styles.column, { width: `${100 / columnCount}%` }]} testID={`overview-${ch + 1}`}>
+      {ch % columnCount ? <View style={styles.divider} /> : null}
       <Text numberOfLines={1} style={styles.small}>
-        {screen.nameOf(ch)}
+        {screen.channelName(ch)}
       </Text>
       <Text style={[styles.small, styles.fault, { color: fault === 0 ? colors.good : colors.bad }]}>
         {getYiChangZhuangTai(fault) ?? ' '}
       </Text>
-      <Reading panel={panel} large={large} />
-      {screen.state.isOffline ? null : <Doing panel={panel} />}
+      <ChannelReading panel={panel} large={readingSize} />
+      {screen.state.isOffline ? null : <OutputState panel={panel} />}
     </View>
   );
 });
 
 export const Overview = observer(({ screen }: { screen: MultiChannel }) => {
-  const { width } = useColumn();
+  const { width } = usePageSize();
   const { channels } = screen;
   if (!channels.length) return null;
-  const across = Math.ceil(channels.length / Math.ceil(channels.length / mostAcross));
-  const large = Math.min(34, Math.floor((width - 2 * space) / across / 3.7));
+  const columnCount = Math.ceil(channels.length / Math.ceil(channels.length / maxColumns));
+  const readingSize = Math.min(34, Math.floor((width - 2 * cardPadding) / columnCount / 3.7));
   return (
     <View style={styles.all}>
       {channels.map((panel, ch) => (
-        <Column key={panel.plan.macAddress} {...{ screen, panel, ch, across, large }} />
+        <Column key={panel.options.macAddress} {...{ screen, panel, ch, columnCount, readingSize }} />
       ))}
     </View>
   );
@@ -91,7 +91,7 @@ const styles = StyleSheet.create({
   all: {
     flexDirection: 'row',
     flexWrap: 'wrap',
-    marginHorizontal: -space,
+    marginHorizontal: -cardPadding,
     paddingVertical: 4,
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.line,

@@ -1,19 +1,19 @@
 /** A regulator's inching as its dialog edits it: the switch goes out at once, the keep time with Confirm. */
-import { type Screen, watched } from '../../../navigation/Screen';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import { Draft } from '../../kit/entry/Draft';
-import { decimalTextFilter } from '../../kit/entry/typed';
-import { takeIn, turn } from '../../kit/line/turn';
-import { cut, scaled, shifted } from '../../kit/readings/decimals';
+import { decimalTextFilter } from '../../kit/entry/numberText';
+import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { truncateDecimal, shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
 import type { Param } from '../Commands';
 
-export interface KeepTimePlan {
-  tell(method: 'insh_sw' | 'insh_time', value: Param): void;
+export interface InchingOptions {
+  sendInchingCommand(method: 'insh_sw' | 'insh_time', value: Param): void;
   /** Asks for both when the dialog opens, where no status has told them lately. */
   getJiDianQiZiSuo?: () => void;
 }
 
 export class KeepTime {
-  readonly state = watched({
+  readonly state = observableState({
     isShowZiSuo: false,
     /** Nothing until the device has told. */
     isOn: undefined as boolean | undefined,
@@ -23,34 +23,36 @@ export class KeepTime {
 
   constructor(
     private readonly screen: Screen,
-    private readonly plan: KeepTimePlan,
+    private readonly options: InchingOptions,
   ) {}
 
-  reported(mode: number, tenths: number): void {
-    takeIn(this.state, { isOn: Number.isNaN(mode) ? undefined : mode !== 0 });
-    this.form.reported({ baoChiShiJian: scaled(tenths, 1, 1) });
+  applyReport(inchingMode: number, tenths: number): void {
+    applyReport(this.state, { isOn: Number.isNaN(inchingMode) ? undefined : inchingMode !== 0 });
+    this.form.applyReport({ baoChiShiJian: shiftAndRound(tenths, 1, 1) });
   }
 
   open(): void {
-    this.form.drop();
+    this.form.clearChanges();
     this.state.isShowZiSuo = true;
-    this.plan.getJiDianQiZiSuo?.();
+    this.options.getJiDianQiZiSuo?.();
   }
 
-  type(text: string): void {
+  changeKeepTime(text: string): void {
     this.form.change({ baoChiShiJian: decimalTextFilter(text, { decimals: 1, negative: true }) });
   }
 
-  jiDianQiZiSuoKaiGuan(on: boolean): void {
-    turn(this.screen, this.state, 'isOn', on, () => this.plan.tell('insh_sw', on ? 1 : 0));
+  jiDianQiZiSuoKaiGuan(isOn: boolean): void {
+    setOptimistically(this.screen, this.state, 'isOn', isOn, () =>
+      this.options.sendInchingCommand('insh_sw', isOn ? 1 : 0),
+    );
   }
 
   /** Writes the keep time in latching mode too, but none that nobody knows. */
   jiDianQiZiSuoUpdate(): void {
-    const { baoChiShiJian } = this.form.shown;
+    const { baoChiShiJian } = this.form.values;
     this.state.isShowZiSuo = false;
     if (this.state.isOn === undefined || baoChiShiJian === undefined) return;
-    const tenths = cut(shifted(baoChiShiJian, -1), 0) ?? '0';
-    this.plan.tell('insh_time', tenths.startsWith('-') ? 0 : tenths);
+    const tenths = truncateDecimal(shiftDecimalPoint(baoChiShiJian, -1), 0) ?? '0';
+    this.options.sendInchingCommand('insh_time', tenths.startsWith('-') ? 0 : tenths);
   }
 }

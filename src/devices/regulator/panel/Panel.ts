@@ -1,47 +1,47 @@
 /** One regulated value in its three modes: a single regulator's mode card, and each card of a multi-channel controller. */
-import { type Screen, watched } from '../../../navigation/Screen';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Countdown } from '../../../widgets/countdown/Countdown';
-import type { Keypad, KeypadRow } from '../../kit/entry/Keypad';
-import { flip, takeIn } from '../../kit/line/turn';
+import type { Keypad, KeypadRequest } from '../../kit/entry/Keypad';
+import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistically';
 import type { Count } from '../../kit/readings/counts';
-import { unitSign } from '../../kit/readings/degrees';
-import { rounded } from '../../kit/readings/decimals';
+import { unitSymbol } from '../../kit/readings/degrees';
+import { roundDecimal } from '../../kit/readings/decimals';
 import type { Param } from '../Commands';
-import { type Counts, type ListName, type RegulatorStatus, singleStatusOf } from '../status';
-import { KeepTime, type KeepTimePlan } from './KeepTime';
+import { type Counts, type ListName, type RegulatorStatus, parseRegulatorStatus } from '../status';
+import { KeepTime, type InchingOptions } from './KeepTime';
 import { lists } from './lists';
-import { type ValueName, valueRows } from './values';
+import { type ValueName, valueDefinitions } from './values';
 
 /** What each of the two screens tells its panels. */
-export interface PanelPlan extends KeepTimePlan {
+export interface PanelOptions extends InchingOptions {
   /** What the lists talk to. */
   macAddress: string;
   keypad: Keypad;
-  ranges?: Partial<Record<ValueName, KeypadRow['range']>>;
-  set(method: string, value: Param): void;
+  ranges?: Partial<Record<ValueName, KeypadRequest['range']>>;
+  sendCommand(method: string, value: Param): void;
   /** To what is running. */
-  steer(method: 'AiPause' | 'AiStop' | 'CircleStop', value: 0 | 1): void;
+  controlRun(method: 'AiPause' | 'AiStop' | 'CircleStop', value: 0 | 1): void;
   /** A fault refuses the relay. */
-  faultBlocks(): boolean;
+  isRelayBlockedByFault(): boolean;
   /** The whole controller is off, whatever the channel says. */
-  isAllOff?(): boolean;
+  isControllerOff?(): boolean;
   /** It can't be told to cool. */
-  keepsHeating?(): boolean;
+  isHeatingOnly?(): boolean;
   /** "always": every report sets the time anew. "changed": only one with another time than the last. */
-  restarts: 'always' | 'changed';
+  countdownRestarts: 'always' | 'changed';
   /** In place of the time while nothing runs. */
-  idleTime: string;
+  idleTimeText: string;
   /** The `count` that a list gets; without one it does not open. */
-  countFor(list: ListName): Count | undefined;
+  getListCount(list: ListName): Count | undefined;
 }
 
-const noCounts: Counts = Object.fromEntries([...Object.keys(lists), 'actions'].map(name => [name, undefined]));
+const unknownCounts: Counts = Object.fromEntries([...Object.keys(lists), 'actions'].map(name => [name, undefined]));
 
 export class Panel {
-  readonly status = watched(singleStatusOf({}));
-  readonly counts = watched({ ...noCounts });
-  readonly state = watched({ isHeard: false, selectShangDianVisable: false });
+  readonly status = observableState(parseRegulatorStatus({}));
+  readonly counts = observableState({ ...unknownCounts });
+  readonly state = observableState({ hasReported: false, selectShangDianVisable: false });
   readonly programTime = new Countdown();
   readonly loopTime = new Countdown();
   readonly inching: KeepTime;
@@ -50,111 +50,112 @@ export class Panel {
 
   constructor(
     private readonly screen: Screen,
-    readonly plan: PanelPlan,
+    readonly options: PanelOptions,
   ) {
-    this.inching = new KeepTime(screen, plan);
-    screen.own(() => {
+    this.inching = new KeepTime(screen, options);
+    screen.addCleanup(() => {
       this.programTime.stop();
       this.loopTime.stop();
     });
   }
 
-  reported(status: RegulatorStatus, wenDuParam: readonly unknown[]): void {
+  applyStatus(status: RegulatorStatus, wenDuParam: readonly unknown[]): void {
     const { program, programSeconds, loop, loopSeconds } = this.status;
-    this.time(this.programTime, status.program, status.programSeconds, program && programSeconds);
-    this.time(this.loopTime, status.loop, status.loopSeconds, loop && loopSeconds);
-    takeIn(this.status, status);
+    this.updateCountdown(this.programTime, status.program, status.programSeconds, program && programSeconds);
+    this.updateCountdown(this.loopTime, status.loop, status.loopSeconds, loop && loopSeconds);
+    applyReport(this.status, status);
     this.wenDuParam = wenDuParam;
-    this.state.isHeard = true;
+    this.state.hasReported = true;
   }
 
-  counted(counts: Counts): void {
-    takeIn(this.counts, counts);
+  applyCounts(counts: Counts): void {
+    applyReport(this.counts, counts);
   }
 
-  private time(
+  private updateCountdown(
     countdown: Countdown,
     run: { name: string; isPaused?: boolean } | undefined,
-    now: number,
-    last?: number,
+    seconds: number,
+    previousSeconds?: number,
   ) {
     if (!run) return countdown.show(undefined);
-    if (this.plan.restarts === 'changed') {
-      if (!Object.is(now, last)) countdown.show(now || 0);
-    } else if (now <= 0 && !run.isPaused) return countdown.stop();
-    else countdown.show(now);
+    if (this.options.countdownRestarts === 'changed') {
+      if (!Object.is(seconds, previousSeconds)) countdown.show(seconds || 0);
+    } else if (seconds <= 0 && !run.isPaused) return countdown.stop();
+    else countdown.show(seconds);
     if (run.isPaused) countdown.stop();
     else countdown.start();
   }
 
   /** None before the first report. */
   get unitSign(): string {
-    return this.state.isHeard ? unitSign(this.status.unit, '℉', '%') : '';
+    return this.state.hasReported ? unitSymbol(this.status.unit, '℉', '%') : '';
   }
 
   setMode(mode: number): void {
-    this.plan.set('oprate', mode);
+    this.options.sendCommand('oprate', mode);
   }
 
   /** The one command that is ever refused. */
   switchRelay(): void {
-    const { status, plan, screen } = this;
-    if (status.fault !== 0 && plan.faultBlocks()) screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
-    else if (status.power === 0 || plan.isAllOff?.()) screen.toast(t('关机状态无法操作'), 1500);
-    else flip(this.screen, status, 'output', to => plan.set('relay', to));
+    const { status, options, screen } = this;
+    if (status.fault !== 0 && options.isRelayBlockedByFault()) screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
+    else if (status.power === 0 || options.isControllerOff?.()) screen.toast(t('关机状态无法操作'), 1500);
+    else toggleOptimistically(this.screen, status, 'output', newValue => options.sendCommand('relay', newValue));
   }
 
-  setDirection(heats: boolean): void {
-    if (heats) this.plan.set('mode', 0);
-    else if (!this.plan.keepsHeating?.()) this.plan.set('mode', 1);
+  setDirection(isHeating: boolean): void {
+    if (isHeating) this.options.sendCommand('mode', 0);
+    else if (!this.options.isHeatingOnly?.()) this.options.sendCommand('mode', 1);
   }
 
   switchDelay(): void {
-    flip(this.screen, this.status, 'delayOn', to => this.plan.set('sw_dly', to));
+    toggleOptimistically(this.screen, this.status, 'delayOn', newValue => this.options.sendCommand('sw_dly', newValue));
   }
 
   setPowerOn(state: number): void {
     this.state.selectShangDianVisable = false;
-    this.plan.set('poweron', state);
+    this.options.sendCommand('poweron', state);
   }
 
   pauseProgram(): void {
     const { status } = this;
-    if (status.program) flip(this.screen, status, 'resumes', to => this.plan.steer('AiPause', to));
+    if (status.program)
+      toggleOptimistically(this.screen, status, 'resumes', newValue => this.options.controlRun('AiPause', newValue));
   }
 
   /** Also one that was started a moment ago, of which no report has told yet. */
   stopProgram(): void {
-    this.plan.steer('AiStop', 1);
+    this.options.controlRun('AiStop', 1);
   }
 
   stopLoop(): void {
-    this.plan.steer('CircleStop', 1);
+    this.options.controlRun('CircleStop', 1);
   }
 
   /** How a number reads, in its box and on the keypad. */
-  shown(name: ValueName, value: number) {
-    const { title, decimalPlaces, unit = this.unitSign } = valueRows[name];
-    return { title: title(this.status), value: rounded(value, decimalPlaces), unit };
+  formatValue(name: ValueName, value: number) {
+    const { title, decimalPlaces, unit = this.unitSign } = valueDefinitions[name];
+    return { title: title(this.status), value: roundDecimal(value, decimalPlaces), unit };
   }
 
-  edit(name: ValueName, value: number): void {
-    const { method, ...keys } = valueRows[name];
-    const { keypad, ranges } = this.plan;
+  openKeypad(name: ValueName, value: number): void {
+    const { method, ...keypadLimits } = valueDefinitions[name];
+    const { keypad, ranges } = this.options;
     keypad.open({
-      ...keys,
-      ...this.shown(name, value),
+      ...keypadLimits,
+      ...this.formatValue(name, value),
       range: ranges?.[name],
-      send: text => this.plan.set(method, text),
+      send: text => this.options.sendCommand(method, text),
     });
   }
 
   openList(name: ListName): void {
-    const count = this.plan.countFor(name);
+    const count = this.options.getListCount(name);
     if (!count) return;
     const { route, isProgram } = lists[name];
-    this.screen.place.navigate(route, {
-      macAddress: this.plan.macAddress,
+    this.screen.navigation.navigate(route, {
+      macAddress: this.options.macAddress,
       wenDuParam: this.wenDuParam,
       fixNumber: 1,
       count: { ...count },

@@ -6,7 +6,7 @@ import { InchingDialog } from '../../kit/entry/InchingDialog';
 import { PowerOnDialog } from '../../kit/entry/PowerOnDialog';
 import type { Panel } from './Panel';
 
-const powerOnWords = ['SC1000222', 'SC1000221', '上电保持'] as const;
+const powerOnTexts = ['SC1000222', 'SC1000221', '上电保持'] as const;
 
 export const PanelDialogs = observer(({ panel }: { panel: Panel }) => {
   const { state, inching } = panel;
@@ -14,8 +14,8 @@ export const PanelDialogs = observer(({ panel }: { panel: Panel }) => {
     <>
       <PowerOnDialog
         visible={state.selectShangDianVisable}
-        titleCloses
-        words={powerOnWords}
+        closeOnTitlePress
+        texts={powerOnTexts}
         order={[0, 1, 2]}
         onChoice={value => panel.setPowerOn(value)}
         onClose={() => (state.selectShangDianVisable = false)}
@@ -26,12 +26,12 @@ export const PanelDialogs = observer(({ panel }: { panel: Panel }) => {
         on={inching.state.isOn}
         onSwitch={on => inching.jiDianQiZiSuoKaiGuan(on)}
         timeLabel={t('SC1000175')}
-        withPoint
+        allowsDecimals
         times={[
           {
-            value: inching.form.shown.baoChiShiJian ?? '',
+            value: inching.form.values.baoChiShiJian ?? '',
             unit: t('SC1000310'),
-            onChange: text => inching.type(text),
+            onChange: text => inching.changeKeepTime(text),
           },
         ]}
         onConfirm={() => inching.jiDianQiZiSuoUpdate()}

@@ -4,10 +4,10 @@ import type { ComponentType } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { useColumn } from '../../../widgets/column';
+import { usePageSize } from '../../../widgets/usePageSize';
 import { Switch } from '../../../widgets/entry/Switch';
-import { Segments } from '../../../widgets/entry/Segments';
-import { colors, space } from '../../../widgets/theme';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
+import { colors, cardPadding } from '../../../widgets/theme';
 import { ChoiceRow } from '../../kit/page/ChoiceRow';
 import { OfflineNote } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
@@ -18,35 +18,35 @@ import { lists } from './lists';
 import type { Panel } from './Panel';
 import { LoopBox, ProgramBox } from './running';
 import { ValueRow } from './ValueRow';
-import { worded } from './values';
+import { textForUnit } from './values';
 
 interface Props {
   panel: Panel;
 }
 
-const powerOnWords = ['上电关闭', '上电打开', '上电保持'] as const;
+const powerOnTexts = ['上电关闭', '上电打开', '上电保持'] as const;
 
 function listTile(panel: Panel, name: ListName): Tile {
-  const { label, picture } = lists[name];
+  const { label, icon } = lists[name];
   const count = panel.counts[name];
   const detail = count ? `${count.current}/${count.total}` : '--';
-  return { picture, label: t(label), detail, onPress: () => panel.openList(name) };
+  return { icon, label: t(label), detail, onPress: () => panel.openList(name) };
 }
 
-const Manual = observer(({ panel }: Props) => {
+const ManualMode = observer(({ panel }: Props) => {
   const { output, loop, powerOn, inching } = panel.status;
-  const powerOnWord = powerOnWords[powerOn];
+  const powerOnText = powerOnTexts[powerOn];
   const tiles: Tile[] = [
     {
-      picture: 'restart',
-      label: powerOnWord ? t(powerOnWord) : '',
-      about: t('SC1000257'),
+      icon: 'restart',
+      label: powerOnText ? t(powerOnText) : '',
+      accessibilityPrefix: t('SC1000257'),
       onPress: () => (panel.state.selectShangDianVisable = true),
     },
     {
-      picture: 'inching',
+      icon: 'inching',
       label: t(inching === 1 ? '点动' : '自锁'),
-      about: t('SC1000171'),
+      accessibilityPrefix: t('SC1000171'),
       onPress: () => panel.inching.open(),
     },
     listTile(panel, 'timers'),
@@ -65,11 +65,11 @@ const Manual = observer(({ panel }: Props) => {
   );
 });
 
-const Automatic = observer(({ panel }: Props) => {
+const AutomaticMode = observer(({ panel }: Props) => {
   const { first, second, delay, delayOn, direction, unit } = panel.status;
   const directions = [
-    { label: worded(unit, 'INDEXWENDU01加热', '加湿'), value: true },
-    { label: worded(unit, 'INDEXWENDU01制冷', '除湿'), value: false },
+    { label: textForUnit(unit, 'INDEXWENDU01加热', '加湿'), value: true },
+    { label: textForUnit(unit, 'INDEXWENDU01制冷', '除湿'), value: false },
   ];
   return (
     <View style={styles.rows}>
@@ -77,8 +77,8 @@ const Automatic = observer(({ panel }: Props) => {
       <ChoiceRow
         label={t('INDEXWENDU01模式')}
         choices={directions}
-        marked={direction === 0}
-        onChoice={heats => panel.setDirection(heats)}
+        selected={direction === 0}
+        onChoice={isHeating => panel.setDirection(isHeating)}
       />
       <ValueRow panel={panel} name="second" value={second} />
       <ValueRow panel={panel} name="delay" value={delay} last>
@@ -90,7 +90,7 @@ const Automatic = observer(({ panel }: Props) => {
 
 const programLists = ['sequences', 'curves', 'intervals'] as const;
 
-const Smart = observer(({ panel }: Props) => (
+const SmartMode = observer(({ panel }: Props) => (
   <>
     <ProgramBox panel={panel} />
     <View style={styles.tiles}>
@@ -99,32 +99,36 @@ const Smart = observer(({ panel }: Props) => (
   </>
 ));
 
-const bodies: Record<number, ComponentType<Props>> = { [manual]: Manual, [automatic]: Automatic, [smart]: Smart };
+const modeViews: Record<number, ComponentType<Props>> = {
+  [manual]: ManualMode,
+  [automatic]: AutomaticMode,
+  [smart]: SmartMode,
+};
 
 export const PanelView = observer(({ panel, isOffline }: Props & { isOffline?: boolean }) => {
   const { mode } = panel.status;
-  const { width } = useColumn();
-  const Body = isOffline ? OfflineNote : bodies[mode];
+  const { width } = usePageSize();
+  const ModeView = isOffline ? OfflineNote : modeViews[mode];
   return (
-    <View style={!Body && styles.bare}>
-      <Segments
+    <View style={!ModeView && styles.withoutModeView}>
+      <SegmentedControl
         label={t('INDEXWENDU01模式')}
         choices={[
           { label: t('手动'), value: manual },
           { label: t('自动'), value: automatic },
           { label: t('智能'), value: smart },
         ]}
-        marked={mode}
+        selected={mode}
         tight={width < 380}
         onChoice={choice => panel.setMode(choice)}
       />
-      {Body ? <Body panel={panel} /> : null}
+      {ModeView ? <ModeView panel={panel} /> : null}
     </View>
   );
 });
 
 const styles = StyleSheet.create({
-  bare: { paddingBottom: space },
+  withoutModeView: { paddingBottom: cardPadding },
   rows: { paddingTop: 4 },
   output: {
     flexDirection: 'row',
@@ -135,5 +139,5 @@ const styles = StyleSheet.create({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.line,
   },
-  tiles: { marginHorizontal: -space },
+  tiles: { marginHorizontal: -cardPadding },
 });

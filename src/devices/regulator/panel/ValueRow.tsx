@@ -17,13 +17,13 @@ interface ValueRowProps {
 }
 
 export const ValueRow = observer(({ panel, name, value, last, children }: ValueRowProps) => {
-  const { title, ...box } = panel.shown(name, value);
+  const { title, ...valueBox } = panel.formatValue(name, value);
   return (
     <Row
       label={title}
       last={last}
       value={children}
-      end={<ValueBox {...box} label={title} onPress={() => panel.edit(name, value)} testID={name} />}
+      end={<ValueBox {...valueBox} label={title} onPress={() => panel.openKeypad(name, value)} testID={name} />}
     />
   );
 });

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { joined, t } from '../../../shell/i18n';
+import { joinTexts, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import type { Countdown } from '../../../widgets/countdown/Countdown';
 import { TimeCountdown } from '../../../widgets/countdown/TimeCountdown';
@@ -11,24 +11,24 @@ import { colors, font, radius } from '../../../widgets/theme';
 import type { Loop } from '../status';
 import type { Panel } from './Panel';
 
-const Run = ({ run, countdown, idle }: { run: Loop | undefined; countdown: Countdown; idle: string }) => (
+const RunInfo = ({ run, countdown, idleText }: { run: Loop | undefined; countdown: Countdown; idleText: string }) => (
   <View>
     <Text numberOfLines={2} style={[styles.name, run && styles.running]}>
       {run?.name ?? t('未运行')}
     </Text>
     <View style={styles.line}>
-      <TimeCountdown countdown={countdown} idle={idle} />
-      <Text style={styles.small}>{joined(t('循环'), ':', run?.cycles ?? '--')}</Text>
+      <TimeCountdown countdown={countdown} idleText={idleText} />
+      <Text style={styles.small}>{joinTexts(t('循环'), ':', run?.cycles ?? '--')}</Text>
     </View>
   </View>
 );
 
 export const LoopBox = ({ panel, loop }: { panel: Panel; loop: Loop }) => (
   <View style={[styles.box, styles.loop]} testID="loop">
-    <Run run={loop} countdown={panel.loopTime} idle={panel.plan.idleTime} />
+    <RunInfo run={loop} countdown={panel.loopTime} idleText={panel.options.idleTimeText} />
     <Button
       tone="quiet"
-      picture="stop"
+      icon="stop"
       text={t('DIANYUANAI终止')}
       onPress={() => panel.stopLoop()}
       style={styles.button}
@@ -41,26 +41,26 @@ export const ProgramBox = observer(({ panel }: { panel: Panel }) => {
   const { unitSign } = panel;
   return (
     <View style={[styles.box, styles.program]} testID="program">
-      <Run run={program} countdown={panel.programTime} idle={panel.plan.idleTime} />
-      {program?.waits ? (
+      <RunInfo run={program} countdown={panel.programTime} idleText={panel.options.idleTimeText} />
+      {program?.isWaiting ? (
         <Text style={styles.small}>{t('循环等待中')}</Text>
       ) : (
         <View style={styles.line}>
-          <Text style={styles.small}>{joined(t('K8开始'), ':', program?.start ?? '--', unitSign)}</Text>
-          <Text style={styles.small}>{joined(t('K8停止'), ':', program?.stop ?? '--', unitSign)}</Text>
+          <Text style={styles.small}>{joinTexts(t('K8开始'), ':', program?.start ?? '--', unitSign)}</Text>
+          <Text style={styles.small}>{joinTexts(t('K8停止'), ':', program?.stop ?? '--', unitSign)}</Text>
         </View>
       )}
       <View style={styles.buttons}>
         <Button
           tone="quiet"
-          picture={resumes ? 'play' : 'pause'}
+          icon={resumes ? 'play' : 'pause'}
           text={t(resumes ? '继续' : 'DIANYUANAI暂停')}
           onPress={() => panel.pauseProgram()}
           style={[styles.button, styles.half]}
         />
         <Button
           tone="quiet"
-          picture="stop"
+          icon="stop"
           text={t('DIANYUANAI终止')}
           onPress={() => panel.stopProgram()}
           style={[styles.button, styles.half]}

@@ -3,7 +3,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import type { KeypadLimits } from '../../../widgets/keypad/keypadRules';
 import type { RegulatorStatus } from '../status';
 
-export interface ValueRow extends KeypadLimits {
+export interface ValueDefinition extends KeypadLimits {
   method: string;
   title: (status: Pick<RegulatorStatus, 'kind' | 'unit'>) => string;
   /** Where it is not the regulator's. */
@@ -12,30 +12,30 @@ export interface ValueRow extends KeypadLimits {
 }
 
 const startAndStop = ['K8开始', 'K8停止'] as const;
-const setAndBack = ['K8设定', 'K8回差'] as const;
+const setAndHysteresis = ['K8设定', 'K8回差'] as const;
 /** By the kind of the thresholds. */
-const thresholdLabels = [startAndStop, setAndBack, startAndStop, setAndBack];
+const thresholdLabels = [startAndStop, setAndHysteresis, startAndStop, setAndHysteresis];
 
 export const hasStartAndStop = (kind: number): boolean => thresholdLabels[kind] === startAndStop;
 
-function huoquQiTingLeiXing(kind: number, field: 0 | 1): string {
-  const key = thresholdLabels[kind]?.[field];
+function huoquQiTingLeiXing(kind: number, position: 0 | 1): string {
+  const key = thresholdLabels[kind]?.[position];
   return key ? t(key) : '--';
 }
 
 /** A hygrostat differs by its unit alone. */
-export const worded = (unit: string | undefined, temperature: TextKey, humidity: TextKey): string =>
+export const textForUnit = (unit: string | undefined, temperature: TextKey, humidity: TextKey): string =>
   t(unit === '%' ? humidity : temperature);
 
-const measure = { allowNegative: true, decimalPlaces: 1, maxIntegerDigits: 3 };
+const measuredValue = { allowNegative: true, decimalPlaces: 1, maxIntegerDigits: 3 };
 const seconds = { allowNegative: false, decimalPlaces: 0, maxIntegerDigits: 4, unit: 's' };
 
 export type ValueName = 'first' | 'second' | 'delay' | 'low' | 'high';
 
-export const valueRows: Record<ValueName, ValueRow> = {
-  first: { ...measure, method: 'stemp', title: ({ kind }) => huoquQiTingLeiXing(kind, 0) },
-  second: { ...measure, method: 'btemp', title: ({ kind }) => huoquQiTingLeiXing(kind, 1) },
+export const valueDefinitions: Record<ValueName, ValueDefinition> = {
+  first: { ...measuredValue, method: 'stemp', title: ({ kind }) => huoquQiTingLeiXing(kind, 0) },
+  second: { ...measuredValue, method: 'btemp', title: ({ kind }) => huoquQiTingLeiXing(kind, 1) },
   delay: { ...seconds, method: 'delay', title: () => t('INDEXWENDU01延时') },
-  low: { ...measure, method: 'ltp', title: ({ unit }) => worded(unit, '低温', '低湿') },
-  high: { ...measure, method: 'otp', title: ({ unit }) => worded(unit, '高温', '高湿') },
+  low: { ...measuredValue, method: 'ltp', title: ({ unit }) => textForUnit(unit, '低温', '低湿') },
+  high: { ...measuredValue, method: 'otp', title: ({ unit }) => textForUnit(unit, '高温', '高湿') },
 };

@@ -4,32 +4,32 @@ import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
-import { Card, CardHead } from '../../../widgets/Page';
+import { Card, CardHeader } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { TickMark } from '../../../widgets/entry/Tick';
+import { CheckboxIcon } from '../../../widgets/entry/Checkbox';
 import { Touch } from '../../../widgets/Touch';
 import { isOn } from '../../kit/readings/readings';
 import { ValueRow } from '../panel/ValueRow';
-import { valueRows } from '../panel/values';
-import type { IndexWenDuZDLK8 } from './IndexWenDuZDLK8';
+import { valueDefinitions } from '../panel/values';
+import type { Regulator } from './Regulator';
 
-const rows = [
-  { name: 'low', tick: 'lowOn' },
-  { name: 'high', tick: 'highOn' },
+const alarmRows = [
+  { name: 'low', switchName: 'lowOn' },
+  { name: 'high', switchName: 'highOn' },
 ] as const;
 
-export const AlarmCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
+export const AlarmCard = observer(({ screen }: { screen: Regulator }) => {
   const { alarms, panel } = screen;
   return (
     <Card>
-      <CardHead title={t('INDEXWENDU01告警阀值')}>
+      <CardHeader title={t('INDEXWENDU01告警阀值')}>
         <Text style={styles.shutdown}>{t('报警停机')}</Text>
-        <Switch on={isOn(alarms.shutdown)} label={t('报警停机')} onPress={() => screen.flip('shutdown')} />
-      </CardHead>
-      {rows.map(({ name, tick }) => {
-        const on = isOn(alarms[tick]);
-        const label = valueRows[name].title(panel.status);
+        <Switch on={isOn(alarms.shutdown)} label={t('报警停机')} onPress={() => screen.toggleAlarmSwitch('shutdown')} />
+      </CardHeader>
+      {alarmRows.map(({ name, switchName }) => {
+        const on = isOn(alarms[switchName]);
+        const label = valueDefinitions[name].title(panel.status);
         return (
           <ValueRow key={name} panel={panel} name={name} value={alarms[name]} last={name === 'high'}>
             <Touch
@@ -37,10 +37,10 @@ export const AlarmCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
               on={on === true}
               disabled={on === undefined}
               label={label}
-              reach={10}
-              onPress={() => screen.flip(tick)}
+              hitSlop={10}
+              onPress={() => screen.toggleAlarmSwitch(switchName)}
             >
-              <TickMark on={on} size={26} />
+              <CheckboxIcon on={on} size={26} />
             </Touch>
           </ValueRow>
         );

@@ -1,10 +1,10 @@
 /** A regulator's last 72 hours: under which topic they are logged, and the chips that narrow them to one, two or three days. */
 import { runInAction } from 'mobx';
 
-import { type Screen, watched } from '../../../navigation/Screen';
-import { forGood, wenDuData01Storage } from '../../../shell/storage';
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { noExpiry, wenDuData01Storage } from '../../../shell/storage';
 import type { SampleRow } from '../../../shell/temperatureLog';
-import { partOf } from '../../../widgets/charts/series';
+import { sliceSeries } from '../../../widgets/charts/series';
 import { getLogPage } from '../../kit/history/cloudLog';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -19,11 +19,11 @@ export interface Chip {
   end: number;
 }
 
-const topicOf = (unit: string | undefined): Topic | undefined =>
+const topicForUnit = (unit: string | undefined): Topic | undefined =>
   unit === '%' ? 'SD' : unit === 'C' || unit === 'F' ? 'WSD' : undefined;
 
 /** A day without a sample has no chip. */
-function chipsOf(rows: readonly SampleRow[], now: number): Chip[] {
+function createChips(rows: readonly SampleRow[], now: number): Chip[] {
   return [72, 48, 24].flatMap(hours => {
     const from = now - hours * 3600;
     const to = hours === 24 ? Infinity : from + 24 * 3600;
@@ -33,19 +33,19 @@ function chipsOf(rows: readonly SampleRow[], now: number): Chip[] {
 }
 
 export class History {
-  readonly state = watched({ selectDateList: [] as Chip[], dangQianXuanZhong: '24h' });
+  readonly state = observableState({ selectDateList: [] as Chip[], dangQianXuanZhong: '24h' });
   private readonly samples: SqliteChartHistory;
   private readonly key: string;
   private realTopic: Topic | undefined;
-  private loads = 0;
+  private loadCount = 0;
 
   /** `unit` reads watched state. */
   constructor(
     private readonly screen: Screen,
     private readonly device: DeviceRecord,
-    private readonly unit: () => string | undefined,
+    private readonly getUnit: () => string | undefined,
   ) {
-    this.samples = new SqliteChartHistory(screen, device, () => unit() === 'F');
+    this.samples = new SqliteChartHistory(screen, device, () => getUnit() === 'F');
     this.key = `wenDuDataCheckK8002${device.businessId}`;
   }
 
@@ -55,14 +55,14 @@ export class History {
 
   /** Waits for the unit, which says the topic. Where none comes, the log service is asked which topic is the newer. */
   danWeiQueRen(): void {
-    const stopPoll = this.screen.every(1000, () => {
-      const topic = topicOf(this.unit());
+    const stopPoll = this.screen.runEvery(1000, () => {
+      const topic = topicForUnit(this.getUnit());
       if (!topic) return;
       stopPoll();
       stopWaiting();
       void this.chaXunShuJu(topic);
     });
-    const stopWaiting = this.screen.limit(10_000, () => {
+    const stopWaiting = this.screen.timeout(10_000, () => {
       if (this.realTopic) return;
       stopPoll();
       void this.huoQuTopic();
@@ -90,13 +90,13 @@ export class History {
 
   private async chaXunShuJu(topic: Topic) {
     this.realTopic = topic;
-    const load = ++this.loads;
+    const loadId = ++this.loadCount;
     if (!(await this.samples.chaXunShuJu(topic, { keepsLastPage: true }))) return;
     const day = await this.getLocalDataCheck();
-    if (load !== this.loads || !this.screen.isOpen) return;
+    if (loadId !== this.loadCount || !this.screen.isOpen) return;
     runInAction(() => {
-      this.state.selectDateList = chipsOf(this.samples.held, Date.now() / 1000);
-      this.show(day);
+      this.state.selectDateList = createChips(this.samples.thinnedRows, Date.now() / 1000);
+      this.showDay(day);
     });
   }
 
@@ -108,15 +108,15 @@ export class History {
     return (typeof stored === 'string' && stored) || '24h';
   }
 
-  choose(day: string): void {
-    void wenDuData01Storage.save({ key: this.key, data: day, expires: forGood });
-    runInAction(() => this.show(day));
+  selectDay(day: string): void {
+    void wenDuData01Storage.save({ key: this.key, data: day, expires: noExpiry });
+    runInAction(() => this.showDay(day));
   }
 
   /** The slider stays as it is. */
-  private show(day: string) {
+  private showDay(day: string) {
     this.state.dangQianXuanZhong = day;
     const chip = this.state.selectDateList.find(one => one.day === day);
-    if (chip) this.window.setChartOption(partOf(this.window.riZhiDataInit, [chip.start, chip.end - 1]));
+    if (chip) this.window.setChartOption(sliceSeries(this.window.riZhiDataInit, [chip.start, chip.end - 1]));
   }
 }

@@ -7,13 +7,13 @@ import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { PowerButton } from '../../kit/page/PowerButton';
-import { WorkPicture } from '../../kit/page/WorkPicture';
-import { rounded } from '../../kit/readings/decimals';
-import { unitSign } from '../../kit/readings/degrees';
+import { WorkStateIcon } from '../../kit/page/WorkStateIcon';
+import { roundDecimal } from '../../kit/readings/decimals';
+import { unitSymbol } from '../../kit/readings/degrees';
 import { getYiChangZhuangTai } from '../../kit/readings/readings';
-import { huoQuGongZuoZhuangTaiImg, longWordOf } from '../../kit/readings/workStates';
+import { huoQuGongZuoZhuangTaiImg, longStateText } from '../../kit/readings/workStates';
 import { manual } from '../status';
-import type { IndexWenDuZDLK8 } from './IndexWenDuZDLK8';
+import type { Regulator } from './Regulator';
 import { TempArcIndicatorK8 } from './TempArcIndicatorK8';
 
 /** By the fault's code: too cold and too humid are blue. */
@@ -23,36 +23,36 @@ const getStatusColor = (fault: number) => faultColors[fault] ?? colors.good;
 export const offsetTitle = (unit: string | undefined): string =>
   unit === '%' ? t('SC1000256') : unit === 'C' || unit === 'F' ? t('SC1000253') : '';
 
-export const RingCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
+export const RingCard = observer(({ screen }: { screen: Regulator }) => {
   const { reading, unit, fault, mode, work, power } = screen.panel.status;
   // What it was doing when it went away is not what it does now.
-  const state = mode === manual || !screen.state.zaiXian ? undefined : huoQuGongZuoZhuangTaiImg(work);
-  const button = { reported: power, onPress: (on: 0 | 1) => screen.setPower(on) };
+  const workState = mode === manual || !screen.state.zaiXian ? undefined : huoQuGongZuoZhuangTaiImg(work);
+  const powerButton = { reportedValue: power, onPress: (on: 0 | 1) => screen.setPower(on) };
   return (
     <Card style={styles.card}>
       <View style={styles.ring}>
         <TempArcIndicatorK8
-          lowTemp={rounded(screen.alarms.low, 1)}
-          highTemp={rounded(screen.alarms.high, 1)}
+          lowTemp={roundDecimal(screen.alarms.low, 1)}
+          highTemp={roundDecimal(screen.alarms.high, 1)}
           currentTemp={reading}
-          wenDuDanWei={unit === undefined ? '--' : unitSign(unit, '℉', '%')}
+          wenDuDanWei={unit === undefined ? '--' : unitSymbol(unit, '℉', '%')}
           title={getYiChangZhuangTai(fault)}
           titleColor={getStatusColor(fault)}
-          action={offsetTitle(unit) || t('SC1000255')}
+          actionLabel={offsetTitle(unit) || t('SC1000255')}
           callBack={() => screen.offset.open()}
         >
-          {state ? (
+          {workState ? (
             <>
-              <WorkPicture {...state} size={20} />
+              <WorkStateIcon {...workState} size={20} />
               <Text style={styles.work} testID="work-state">
-                {t(longWordOf(state))}
+                {t(longStateText(workState))}
               </Text>
             </>
           ) : null}
         </TempArcIndicatorK8>
       </View>
-      <PowerButton {...button} text={t('开机')} value={1} style={styles.on} />
-      <PowerButton {...button} text={t('关机')} value={0} style={styles.off} />
+      <PowerButton {...powerButton} text={t('开机')} value={1} style={styles.on} />
+      <PowerButton {...powerButton} text={t('关机')} value={0} style={styles.off} />
     </Card>
   );
 });

@@ -2,14 +2,14 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { arcShare } from '../../../widgets/charts/gauges/arcShare';
+import { arcFraction } from '../../../widgets/charts/gauges/arcFraction';
 import { HeatArc } from '../../../widgets/charts/gauges/HeatArc';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { numberOf } from '../../kit/readings/numberOf';
-import { rounded } from '../../kit/readings/decimals';
+import { roundDecimal } from '../../kit/readings/decimals';
 import { SplitReading } from '../../kit/page/SplitReading';
 
 export interface TempArcProps {
@@ -21,20 +21,20 @@ export interface TempArcProps {
   title: string | undefined;
   titleColor: string;
   /** What a screen reader says of a tap on the value. */
-  action: string;
+  actionLabel: string;
   callBack: () => void;
   /** Below the value. */
   children?: ReactNode;
 }
 
 export function TempArcIndicatorK8(props: TempArcProps) {
-  const { lowTemp, highTemp, currentTemp, wenDuDanWei, title, titleColor, action, callBack, children } = props;
+  const { lowTemp, highTemp, currentTemp, wenDuDanWei, title, titleColor, actionLabel, callBack, children } = props;
   const [containerSize, setContainerSize] = useState(0);
-  const k = containerSize / 400;
-  const value = rounded(currentTemp, 1);
+  const scale = containerSize / 400;
+  const value = roundDecimal(currentTemp, 1);
   // Three digits and a sign would touch the ring.
-  const large = k * (value && value.length > 5 ? 64 : 80);
-  const share = arcShare(numberOf(currentTemp), numberOf(lowTemp), numberOf(highTemp));
+  const valueSize = scale * (value && value.length > 5 ? 64 : 80);
+  const fraction = arcFraction(numberOf(currentTemp), numberOf(lowTemp), numberOf(highTemp));
   const withUnit = (text: string | undefined) => (text === undefined ? '--' : text + wenDuDanWei);
   return (
     <View
@@ -43,18 +43,18 @@ export function TempArcIndicatorK8(props: TempArcProps) {
     >
       {containerSize ? (
         <>
-          <HeatArc size={containerSize} share={share} thickness={8} />
-          <Text numberOfLines={1} style={[styles.title, { fontSize: 32 * k, color: titleColor }]} testID="fault">
+          <HeatArc size={containerSize} fraction={fraction} thickness={8} />
+          <Text numberOfLines={1} style={[styles.title, { fontSize: 32 * scale, color: titleColor }]} testID="fault">
             {title}
           </Text>
-          <Touch label={`${withUnit(value)} ${action}`} onPress={callBack} reach={12} style={styles.reading}>
-            <SplitReading value={value} unit={wenDuDanWei} large={large} small={30 * k} />
-            <Picture name="calibrate" size={16} color={colors.accentDeep} />
+          <Touch label={`${withUnit(value)} ${actionLabel}`} onPress={callBack} hitSlop={12} style={styles.reading}>
+            <SplitReading value={value} unit={wenDuDanWei} largeFontSize={valueSize} smallFontSize={30 * scale} />
+            <Icon name="calibrate" size={16} color={colors.accentDeep} />
           </Touch>
           {children}
           <View style={styles.bounds}>
-            <Text style={{ fontSize: 28 * k, color: colors.cool }}>{withUnit(lowTemp)}</Text>
-            <Text style={{ fontSize: 28 * k, color: colors.bad }}>{withUnit(highTemp)}</Text>
+            <Text style={{ fontSize: 28 * scale, color: colors.cool }}>{withUnit(lowTemp)}</Text>
+            <Text style={{ fontSize: 28 * scale, color: colors.bad }}>{withUnit(highTemp)}</Text>
           </View>
         </>
       ) : null}

@@ -3,14 +3,14 @@ import { observer } from 'mobx-react-lite';
 
 import { ChoiceTiles, type TileLook } from '../../../widgets/entry/ChoiceTiles';
 import { colors } from '../../../widgets/theme';
-import { ListState } from '../../kit/lists/ListState';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import type { CommandCode, RecordEditor } from './RecordEditor';
 
 const looks: Record<CommandCode, TileLook> = {
-  '1': { picture: 'power', color: colors.good },
-  '0': { picture: 'power', color: colors.quiet },
-  '2': { picture: 'emergencyStop', color: colors.bad },
-  '3': { picture: 'play', color: colors.good },
+  '1': { icon: 'power', color: colors.good },
+  '0': { icon: 'power', color: colors.quiet },
+  '2': { icon: 'emergencyStop', color: colors.bad },
+  '3': { icon: 'play', color: colors.good },
 };
 
 interface CommandTilesProps {
@@ -27,9 +27,9 @@ export const CommandTiles = observer(({ editor, chosen, ...group }: CommandTiles
     <ChoiceTiles
       {...group}
       choices={commandList.map(({ businessId, code, name }) => ({ label: name, value: businessId, ...looks[code] }))}
-      marked={chosen}
+      selected={chosen}
     />
   ) : (
-    <ListState list={commandList} isLost={isLost} onRetry={() => void editor.getCommand()} />
+    <ListPlaceholder list={commandList} isLost={isLost} onRetry={() => void editor.getCommand()} />
   );
 });

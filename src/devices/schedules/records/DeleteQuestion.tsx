@@ -5,7 +5,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
 import { font } from '../../../widgets/theme';
-import { PhraseLine } from '../../kit/lists/PhraseLine';
+import { LabelledValuesLine } from '../../kit/lists/LabelledValuesLine';
 import type { Lines } from '../EntryCard';
 
 export type QuestionTexts = readonly [title: TextKey, question: TextKey, button: TextKey];
@@ -20,11 +20,11 @@ interface DeleteQuestionProps {
 }
 
 export const DeleteQuestion = ({ texts: [title, question, button], lines, onClose, ...modal }: DeleteQuestionProps) => (
-  <CustomModal danger {...modal} title={t(title)} buttonAlone={t(button)} onOutside={onClose} titleCloses>
+  <CustomModal danger {...modal} title={t(title)} buttonAlone={t(button)} onPressOutside={onClose} closeOnTitlePress>
     <Pressable accessible={false} onPress={onClose} style={styles.all}>
       <Text style={styles.question}>{t(question)}</Text>
       {lines?.map(phrases => (
-        <PhraseLine key={phrases[0]?.label} phrases={phrases} on />
+        <LabelledValuesLine key={phrases[0]?.label} phrases={phrases} on />
       ))}
     </Pressable>
   </CustomModal>

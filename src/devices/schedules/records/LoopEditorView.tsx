@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { DateUtils, twoDigits } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
@@ -12,14 +12,14 @@ import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { Section, TimeBox } from '../../kit/page/editorCards';
+import { SectionCard, TimeBox } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DeleteQuestion } from './DeleteQuestion';
 import { LoopEditor } from './LoopEditor';
-import { pickerWords, timeOrNow } from './record';
+import { pickerButtonTexts, dateOrNow } from './record';
 
-const upTo = (length: number) => Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
-const choices = { hours: upTo(100), minutes: upTo(60) };
+const numberChoices = (length: number) => Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
+const choices = { hours: numberChoices(100), minutes: numberChoices(60) };
 
 const steps = {
   zhouQi: { title: 'SC100047', command: 'kaiShiZhiXingCommandid', hours: 'SC100064', minutes: 'SC100065' },
@@ -44,7 +44,7 @@ const Step = observer(({ screen, span }: { screen: LoopEditor; span: keyof typeo
             <TimeBox
               label={t(step[part])}
               value={twoDigits(state[span][part])}
-              onPress={() => (state.choosing = [span, part])}
+              onPress={() => (state.openChoice = [span, part])}
               testID={`${span}-${part}`}
             />
             <Text style={styles.unit}>{t(step[part])}</Text>
@@ -57,11 +57,11 @@ const Step = observer(({ screen, span }: { screen: LoopEditor; span: keyof typeo
 
 function LoopEditorView({ screen }: { screen: LoopEditor }) {
   const { state } = screen;
-  const { choosing, zhouQiSuiHou } = state;
+  const { openChoice, zhouQiSuiHou } = state;
   const isQiYong = state.status !== '1';
   return (
     <Page
-      fixed={
+      footer={
         <View style={styles.buttons}>
           <Button
             text={t('SC100058')}
@@ -73,42 +73,46 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         </View>
       }
     >
-      <Section title={t('SC100045')}>
+      <SectionCard title={t('SC100045')}>
         <TimeBox
           label={t('SC100045')}
           value={DateUtils.formatDate(state.kaiShiTime, 'yyyy-MM-dd HH:mm')}
           onPress={() => (state.picker = 'date')}
           testID="time"
         />
-      </Section>
-      <Section title={t('SC100047')}>
+      </SectionCard>
+      <SectionCard title={t('SC100047')}>
         <Step screen={screen} span="zhouQi" />
-      </Section>
-      <Section
+      </SectionCard>
+      <SectionCard
         title={t('SC100052')}
-        beside={<Switch on={zhouQiSuiHou} label={t('SC100052')} onPress={() => screen.switchSuiHou(!zhouQiSuiHou)} />}
+        headerRight={
+          <Switch on={zhouQiSuiHou} label={t('SC100052')} onPress={() => screen.switchSuiHou(!zhouQiSuiHou)} />
+        }
       >
         {zhouQiSuiHou ? <Step screen={screen} span="suiHou" /> : null}
-      </Section>
-      <Section
+      </SectionCard>
+      <SectionCard
         title={t('SC100053')}
-        beside={<Switch on={isQiYong} label={t('SC100053')} onPress={() => (state.status = isQiYong ? '1' : '0')} />}
+        headerRight={
+          <Switch on={isQiYong} label={t('SC100053')} onPress={() => (state.status = isQiYong ? '1' : '0')} />
+        }
       />
       <ChoiceDialog
-        visible={choosing !== undefined}
+        visible={openChoice !== undefined}
         title={t('SC100054')}
-        choices={choosing ? choices[choosing[1]] : []}
-        marked={choosing && state[choosing[0]][choosing[1]]}
-        onChoice={number => screen.chose(number)}
-        onClose={() => (state.choosing = undefined)}
-        titleCloses
+        choices={openChoice ? choices[openChoice[1]] : []}
+        selected={openChoice && state[openChoice[0]][openChoice[1]]}
+        onChoice={number => screen.onNumberChosen(number)}
+        onClose={() => (state.openChoice = undefined)}
+        closeOnTitlePress
       />
       <DateTimePicker
         show={state.picker !== undefined}
         mode={state.picker ?? 'time'}
-        value={timeOrNow()}
-        words={pickerWords}
-        onChange={date => screen.picked(date)}
+        value={dateOrNow()}
+        buttonTexts={pickerButtonTexts}
+        onChange={date => screen.onPicked(date)}
         closeEvent={() => (state.picker = undefined)}
       />
       <DeleteQuestion
@@ -129,4 +133,4 @@ const styles = StyleSheet.create({
   button: { flex: 1 },
 });
 
-export default asScreen(LoopEditor, LoopEditorView);
+export default createScreen(LoopEditor, LoopEditorView);

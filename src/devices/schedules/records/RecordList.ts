@@ -1,59 +1,59 @@
 /** The timers or the delays of a device, or of one channel of it. */
 import type { RouteName } from '../../../navigation/routes';
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import type { TextKey } from '../../../shell/i18n';
-import { text } from '../../../shell/backEnd/records';
+import { asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { DeviceLink } from '../../kit/link/DeviceLink';
 import { readList } from '../../kit/lists/readList';
 import type { Lines } from '../EntryCard';
 import type { QuestionTexts } from './DeleteQuestion';
 import { delayLines, timerLines } from './lines';
-import { calls, type DingShiRecord, readRecords } from './record';
+import { endpoints, type DingShiRecord, parseDingShiRecords } from './record';
 
 export interface RecordKind {
-  load: Endpoint;
+  loadEndpoint: Endpoint;
   /** What the load asks for beside the device and its channel. */
-  asks: Record<string, string>;
-  switch: Endpoint;
+  loadParams: Record<string, string>;
+  switchEndpoint: Endpoint;
   /** The back end notes a run some time after the device has told of it. */
-  reloadAfter: number;
+  reloadDelay: number;
   reloadOn: 'refDingShiList' | 'refYanShiShiList';
   countEvent: 'refDingShiGeShuList' | 'refYanShiGeShuList';
   lines: (record: DingShiRecord) => Lines;
-  empty: TextKey[];
-  question: QuestionTexts;
-  add: RouteName;
-  change: RouteName;
+  emptyTexts: TextKey[];
+  deleteTexts: QuestionTexts;
+  addRoute: RouteName;
+  editRoute: RouteName;
 }
 
 export const recordKinds = {
   timer: {
-    load: calls.getTimers,
-    asks: { deviceLine: '' },
-    switch: calls.switchTimer,
-    reloadAfter: 10_000,
+    loadEndpoint: endpoints.getTimers,
+    loadParams: { deviceLine: '' },
+    switchEndpoint: endpoints.switchTimer,
+    reloadDelay: 10_000,
     reloadOn: 'refDingShiList',
     countEvent: 'refDingShiGeShuList',
     lines: timerLines,
-    empty: ['SC100027', 'SC100028'],
-    question: ['SC100029', 'SC100030', 'SC100031'],
-    add: 'TianJiaJiDianQiDingShiScreen',
-    change: 'XiuGaiJiDianQiDingShiScreen',
+    emptyTexts: ['SC100027', 'SC100028'],
+    deleteTexts: ['SC100029', 'SC100030', 'SC100031'],
+    addRoute: 'TianJiaJiDianQiDingShiScreen',
+    editRoute: 'XiuGaiJiDianQiDingShiScreen',
   },
   delay: {
-    load: calls.getDelays,
-    asks: { type: '2' },
-    switch: calls.switchDelay,
-    reloadAfter: 5000,
+    loadEndpoint: endpoints.getDelays,
+    loadParams: { type: '2' },
+    switchEndpoint: endpoints.switchDelay,
+    reloadDelay: 5000,
     reloadOn: 'refYanShiShiList',
     countEvent: 'refYanShiGeShuList',
     lines: delayLines,
-    empty: ['SC100074', 'SC100075'],
-    question: ['SC100076', 'SC100077', 'SC100078'],
-    add: 'TianJiaJiDianQiYanShiScreen',
-    change: 'XiuGaiJiDianQiYanShiScreen',
+    emptyTexts: ['SC100074', 'SC100075'],
+    deleteTexts: ['SC100076', 'SC100077', 'SC100078'],
+    addRoute: 'TianJiaJiDianQiYanShiScreen',
+    editRoute: 'XiuGaiJiDianQiYanShiScreen',
   },
 } satisfies Record<string, RecordKind>;
 
@@ -66,7 +66,7 @@ export interface RecordListParams {
 }
 
 export class RecordList extends Screen<RecordListParams> {
-  readonly state = watched({
+  readonly state = observableState({
     /** Nothing until the back end has told it. */
     dingShiList: undefined as DingShiRecord[] | undefined,
     isLost: false,
@@ -74,49 +74,55 @@ export class RecordList extends Screen<RecordListParams> {
     deleting: undefined as DingShiRecord | undefined,
   });
   private readonly userDeviceBusinessId = this.params.businessId;
-  private readonly runs = `returntimerstate${this.params.macAddress}`;
+  private readonly runTopic = `returntimerstate${this.params.macAddress}`;
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    connectQjMqtt: () => this.link.subscribe(this.runs, 0),
-    reports: {},
+    connectQjMqtt: () => this.link.subscribe(this.runTopic, 0),
+    reportHandlers: {},
     // Whatever can be read tells of a run, be it a record or not.
-    heard: ({ destinationName }, said) => {
-      if (destinationName === this.runs && said !== undefined)
-        this.later(this.kind.reloadAfter, () => void this.getAllDingShi());
+    onMessage: ({ destinationName }, message) => {
+      if (destinationName === this.runTopic && message !== undefined)
+        this.runAfter(this.kind.reloadDelay, () => void this.getAllDingShi());
     },
   });
 
   constructor(
-    place: Place<RecordListParams>,
+    navigation: ScreenNavigation<RecordListParams>,
     readonly kind: RecordKind,
   ) {
-    super(place);
+    super(navigation);
   }
 
-  protected override open(): void {
+  protected override onOpen(): void {
     void this.getAllDingShi();
     this.listen(this.kind.reloadOn, () => this.getAllDingShi());
     this.link.open();
   }
 
   /** The device's page counts them. */
-  protected override tellBelow(): void {
+  protected override notifyScreensBelow(): void {
     emit(this.kind.countEvent);
   }
 
-  protected override close(): void {
+  protected override onClose(): void {
     emit('refSheBeiZaiXian');
   }
 
   getAllDingShi(): Promise<void> {
     const { userDeviceBusinessId, kind } = this;
-    const fenLu = text(this.params.fenLu);
-    const values = { userDeviceBusinessId, ...kind.asks, fenLu };
-    return readList(this, this.state, kind.load, values, result => (this.state.dingShiList = readRecords(result)));
+    const fenLu = asText(this.params.fenLu);
+    const values = { userDeviceBusinessId, ...kind.loadParams, fenLu };
+    return readList(
+      this,
+      this.state,
+      kind.loadEndpoint,
+      values,
+      result => (this.state.dingShiList = parseDingShiRecords(result)),
+    );
   }
 
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
-    return this.send(this.kind.switch, {
+    return this.send(this.kind.switchEndpoint, {
       type,
       zhiXingCommandBusinessid,
       businessId,
@@ -127,13 +133,15 @@ export class RecordList extends Screen<RecordListParams> {
   async deleteDingShi(): Promise<void> {
     const { deleting } = this.state;
     this.state.deleting = undefined;
-    if (deleting) await this.send(calls.deleteDingShi, { businessId: deleting.businessId });
+    if (deleting) await this.send(endpoints.deleteDingShi, { businessId: deleting.businessId });
   }
 
   private send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
-    return this.order(async () => {
+    return this.runWithOverlay(async () => {
       const { userDeviceBusinessId } = this;
-      const answer = await this.ask(endpoint, { ...values, userDeviceBusinessId }, () => this.tellBelow());
+      const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
+        this.notifyScreensBelow(),
+      );
       if (!answer) return;
       this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
       // Also after a refusal: another phone may have deleted the record.
@@ -141,16 +149,16 @@ export class RecordList extends Screen<RecordListParams> {
     });
   }
 
-  private get device() {
+  private get deviceParams() {
     const { businessId: deviceBusinessId, productClassifyBusinessId } = this.params;
     return { deviceBusinessId, productClassifyBusinessId };
   }
 
   add(): void {
-    this.place.navigate(this.kind.add, { ...this.device, fenLu: this.params.fenLu });
+    this.navigation.navigate(this.kind.addRoute, { ...this.deviceParams, fenLu: this.params.fenLu });
   }
 
   change(record: DingShiRecord): void {
-    this.place.navigate(this.kind.change, { ...record, ...this.device });
+    this.navigation.navigate(this.kind.editRoute, { ...record, ...this.deviceParams });
   }
 }

@@ -1,12 +1,12 @@
 /** The timer list and the delay list. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { AddButton } from '../../../widgets/buttons/AddButton';
 import { Page } from '../../../widgets/Page';
-import { SettlingRows } from '../../../widgets/SettlingRows';
-import { ListState } from '../../kit/lists/ListState';
+import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { EntryCard } from '../EntryCard';
 import { DeleteQuestion } from './DeleteQuestion';
 import { recordKinds, RecordList } from './RecordList';
@@ -16,13 +16,13 @@ function RecordListView({ screen }: { screen: RecordList }) {
   return (
     <>
       <Page testID="records">
-        <ListState
+        <ListPlaceholder
           list={state.dingShiList}
           isLost={state.isLost}
           onRetry={() => void screen.getAllDingShi()}
-          lines={kind.empty.map(key => t(key))}
+          emptyTexts={kind.emptyTexts.map(key => t(key))}
         />
-        <SettlingRows>
+        <TapGuardedRows>
           {state.dingShiList?.map(record => (
             <EntryCard
               key={record.businessId}
@@ -33,13 +33,13 @@ function RecordListView({ screen }: { screen: RecordList }) {
               onOpen={() => screen.change(record)}
             />
           ))}
-        </SettlingRows>
+        </TapGuardedRows>
         <View style={styles.underAddButton} />
       </Page>
       <AddButton onPress={() => screen.add()} />
       <DeleteQuestion
         visible={state.deleting !== undefined}
-        texts={kind.question}
+        texts={kind.deleteTexts}
         lines={state.deleting && kind.lines(state.deleting)}
         onConfirm={() => screen.deleteDingShi()}
         onClose={() => (state.deleting = undefined)}
@@ -50,4 +50,4 @@ function RecordListView({ screen }: { screen: RecordList }) {
 
 const styles = StyleSheet.create({ underAddButton: { height: 64 } });
 
-export default asScreens(RecordList, RecordListView, recordKinds);
+export default createScreenVariants(RecordList, RecordListView, recordKinds);

@@ -2,18 +2,18 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { chinese } from '../../../shell/i18n';
+import { keepChinese } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { WheelColumn } from '../../../widgets/wheels/WheelColumn';
-import { type Duration, longest } from './DelayEditor';
+import { type Duration, maxDuration } from './DelayEditor';
 
 interface TimePickerProps {
   duration: Duration;
   onChange: (wheel: keyof Duration, number: number) => void;
 }
 
-const titles = { day: chinese('天'), hour: chinese('小时'), minute: chinese('分钟') };
+const titles = { day: keepChinese('天'), hour: keepChinese('小时'), minute: keepChinese('分钟') };
 
 export const TimePicker = ({ duration, onChange }: TimePickerProps) => (
   <View style={styles.wheels}>
@@ -31,7 +31,7 @@ const Column = memo(
       <View style={styles.wheels}>
         <WheelColumn
           label={titles[wheel]}
-          last={longest[wheel]}
+          last={maxDuration[wheel]}
           value={value}
           onChange={number => onChange(wheel, number)}
           testID={`wheel-${wheel}`}

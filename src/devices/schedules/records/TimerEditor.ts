@@ -1,23 +1,23 @@
 /** Adds a timer or changes one: a command at one date and time, or at a time of day on chosen weekdays. */
-import { watched } from '../../../navigation/Screen';
+import { observableState } from '../../../navigation/Screen';
 import { DateUtils, withDay, withTime } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import { calls, type DingShiRecord, noDays, timeOrNow } from './record';
+import { endpoints, type DingShiRecord, noDays, dateOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
-const sundays = '10000000';
+const onlySunday = '10000000';
 
 /** Opened with a record's fields it changes that record. */
 export class TimerEditor extends RecordEditor<DingShiRecord> {
-  protected readonly changed = ['refDingShiList', 'refDingShiGeShuList'] as const;
+  protected readonly changeEvents = ['refDingShiList', 'refDingShiGeShuList'] as const;
   readonly isNew = !this.businessId;
-  readonly state = watched({
+  readonly state = observableState({
     type: this.params.type ?? '0',
     /** A weekly timer runs at its time of day. */
-    kaiShiTime: timeOrNow(this.params.kaiShiTime),
+    kaiShiTime: dateOrNow(this.params.kaiShiTime),
     /** A once timer runs then. */
-    zhiXingTime: timeOrNow(this.params.zhiXingTime),
-    xingQi: this.params.xingQi ?? sundays,
+    zhiXingTime: dateOrNow(this.params.zhiXingTime),
+    xingQi: this.params.xingQi ?? onlySunday,
     zhiXingCommandBusinessid: this.params.zhiXingCommandBusinessid ?? '',
     picker: undefined as 'date' | 'time' | undefined,
   });
@@ -41,7 +41,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   }
 
   /** A date leads on to its time. */
-  picked(date: Date): void {
+  onPicked(date: Date): void {
     const { state } = this;
     const field = this.isOnce ? 'zhiXingTime' : 'kaiShiTime';
     state[field] = (state.picker === 'date' ? withDay : withTime)(state[field], date);
@@ -51,8 +51,8 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   async saveDingShi(): Promise<void> {
     const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
     if (type === '1' && xingQi === noDays) return this.toast(t('SC10001'));
-    if (!this.canDoWithout(zhiXingCommandBusinessid)) return;
-    await this.saveAndLeave(calls.getTimers, this.businessId ? calls.updateTimer : calls.createTimer, {
+    if (!this.checkCommand(zhiXingCommandBusinessid)) return;
+    await this.saveAndClose(endpoints.getTimers, this.businessId ? endpoints.updateTimer : endpoints.createTimer, {
       type,
       zhiXingCommandBusinessid,
       xingQi,

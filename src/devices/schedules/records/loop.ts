@@ -13,8 +13,8 @@ export interface LoopSpans {
   suiHou: Span;
 }
 
-export const noSpan: Span = { hours: 0, minutes: 0 };
-export const minutesOf = ({ hours, minutes }: Span): number => hours * 60 + minutes;
+export const emptySpan: Span = { hours: 0, minutes: 0 };
+export const totalMinutes = ({ hours, minutes }: Span): number => hours * 60 + minutes;
 
 /** The back end wants the whole round, its hours and its minutes summed apart: "1|75". */
 export const encodeLoop = ({ zhouQi, suiHou }: LoopSpans) => ({
@@ -22,17 +22,20 @@ export const encodeLoop = ({ zhouQi, suiHou }: LoopSpans) => ({
   suiHouShiJian: twoDigits(suiHou.hours) + twoDigits(suiHou.minutes),
 });
 
-function spanOf(pattern: RegExp, text: string): Span {
+function parseSpan(pattern: RegExp, text: string): Span {
   const [, hours = 0, minutes = 0] = pattern.exec(text) ?? [];
   return { hours: Number(hours), minutes: Number(minutes) };
 }
 
 /** In the two digits that its field has. */
-const less = (sum: number, part: number) => Math.max(0, sum - part) % 100;
+const subtract = (sum: number, part: number) => Math.max(0, sum - part) % 100;
 
 export function decodeLoop(zhouQiShiChang = '', suiHouShiJian = ''): LoopSpans {
-  const round = spanOf(/^(\d{1,9})\|(\d{1,9})$/, zhouQiShiChang);
-  const suiHou = spanOf(/^(\d\d)(\d\d)$/, suiHouShiJian);
-  if (minutesOf(round) < minutesOf(suiHou)) return { zhouQi: noSpan, suiHou };
-  return { zhouQi: { hours: less(round.hours, suiHou.hours), minutes: less(round.minutes, suiHou.minutes) }, suiHou };
+  const round = parseSpan(/^(\d{1,9})\|(\d{1,9})$/, zhouQiShiChang);
+  const suiHou = parseSpan(/^(\d\d)(\d\d)$/, suiHouShiJian);
+  if (totalMinutes(round) < totalMinutes(suiHou)) return { zhouQi: emptySpan, suiHou };
+  return {
+    zhouQi: { hours: subtract(round.hours, suiHou.hours), minutes: subtract(round.minutes, suiHou.minutes) },
+    suiHou,
+  };
 }

@@ -1,11 +1,18 @@
 /** Timers, delays and loops as the back end keeps them, and the calls that read and write them. The back end runs them. */
 import { DateUtils } from '../../../shell/dates';
-import { type Fields, maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
+import { type Fields, asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
-import { chinese } from '../../../shell/i18n';
+import { keepChinese } from '../../../shell/i18n';
 
-const call = (name: string, ...params: string[]): Endpoint => ({ path: `/api/${name}`, params, signInAgain: 'never' });
-const read = (...row: Parameters<typeof call>): Endpoint => ({ ...call(...row), isRepeatable: true });
+const endpoint = (name: string, ...params: string[]): Endpoint => ({
+  path: `/api/${name}`,
+  params,
+  signInExpiryField: 'never',
+});
+const repeatableEndpoint = (...row: Parameters<typeof endpoint>): Endpoint => ({
+  ...endpoint(...row),
+  isRepeatable: true,
+});
 
 const device = 'userDeviceBusinessId';
 const command = 'zhiXingCommandBusinessid';
@@ -23,23 +30,23 @@ const loop = [
 ];
 
 /** Every value is handed in as a text: the back end wants numbers in quotes too. */
-export const calls = {
-  getTimers: read('device/getAllDingShi', device, 'deviceLine', 'fenLu'),
-  getDelays: read('device/getAllDingShi', device, 'type', 'fenLu'),
-  createTimer: call('device/createDingShi', ...timer, 'fenLu'),
-  createDelay: call('device/createDingShi', ...delay, 'fenLu'),
-  createLoop: call('device/createDingShi', ...loop, 'fenLu'),
-  updateTimer: call('device/updateDingShi', 'state', 'businessId', ...timer),
-  updateDelay: call('device/updateDingShi', 'businessId', ...delay),
-  updateLoop: call('device/updateDingShi', ...loop, 'businessId', 'fenLu'),
-  switchTimer: call('device/updateDingShiState', 'businessId', 'state', device),
-  switchDelay: call('device/updateDingShiState', 'type', command, 'businessId', 'state', device),
-  deleteDingShi: call('device/deleteDingShi', 'businessId', device),
-  getDeviceCommand: call('userDevice/getDeviceCommand', 'businessId'),
+export const endpoints = {
+  getTimers: repeatableEndpoint('device/getAllDingShi', device, 'deviceLine', 'fenLu'),
+  getDelays: repeatableEndpoint('device/getAllDingShi', device, 'type', 'fenLu'),
+  createTimer: endpoint('device/createDingShi', ...timer, 'fenLu'),
+  createDelay: endpoint('device/createDingShi', ...delay, 'fenLu'),
+  createLoop: endpoint('device/createDingShi', ...loop, 'fenLu'),
+  updateTimer: endpoint('device/updateDingShi', 'state', 'businessId', ...timer),
+  updateDelay: endpoint('device/updateDingShi', 'businessId', ...delay),
+  updateLoop: endpoint('device/updateDingShi', ...loop, 'businessId', 'fenLu'),
+  switchTimer: endpoint('device/updateDingShiState', 'businessId', 'state', device),
+  switchDelay: endpoint('device/updateDingShiState', 'type', command, 'businessId', 'state', device),
+  deleteDingShi: endpoint('device/deleteDingShi', 'businessId', device),
+  getDeviceCommand: endpoint('userDevice/getDeviceCommand', 'businessId'),
 };
 
 /** The buttons of the wheels on which a timer gets its date and time. */
-export const pickerWords = { cancel: chinese('取消'), confirm: chinese('确定') };
+export const pickerButtonTexts = { cancel: keepChinese('取消'), confirm: keepChinese('确定') };
 
 export interface DingShiRecord {
   businessId: string;
@@ -73,39 +80,39 @@ export interface EditorParams {
 }
 
 export const noDays = '00000000';
-export const daysOf = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
+export const selectedDays = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
 
 const endOfYear9999 = 253_402_000_000_000;
 
-function time(said: unknown): number | undefined {
-  const ms = maybeNumber(said) ?? -1;
+function parseTime(value: unknown): number | undefined {
+  const ms = asOptionalNumber(value) ?? -1;
   return ms >= 0 && ms < endOfYear9999 ? ms : undefined;
 }
 
 const fields: Fields<DingShiRecord> = {
-  businessId: text,
-  type: text,
-  state: text,
-  fenLu: text,
-  xingQi: said => text(said).padEnd(noDays.length, '0'),
-  kaiShiTime: time,
-  zhiXingTime: time,
-  zhiXingCommandBusinessid: text,
-  zhiXingCommandName: text,
-  zhiXingWanCheng: said => text(said) !== '' && maybeNumber(said) !== 0,
-  yanShiTian: text,
-  yanShiXiaoShi: text,
-  yanShiFenZhong: text,
-  kaiShiZhiXingCommandid: text,
-  suiHouZhiXingCommandid: text,
-  zhouQiShiChang: text,
-  suiHouShiJian: text,
+  businessId: asText,
+  type: asText,
+  state: asText,
+  fenLu: asText,
+  xingQi: value => asText(value).padEnd(noDays.length, '0'),
+  kaiShiTime: parseTime,
+  zhiXingTime: parseTime,
+  zhiXingCommandBusinessid: asText,
+  zhiXingCommandName: asText,
+  zhiXingWanCheng: value => asText(value) !== '' && asOptionalNumber(value) !== 0,
+  yanShiTian: asText,
+  yanShiXiaoShi: asText,
+  yanShiFenZhong: asText,
+  kaiShiZhiXingCommandid: asText,
+  suiHouZhiXingCommandid: asText,
+  zhouQiShiChang: asText,
+  suiHouShiJian: asText,
 };
 
 /** What has no id is left out: it could be neither changed nor deleted. */
-export const readRecords = (result: unknown): DingShiRecord[] =>
-  recordsOf(result, fields).filter(({ businessId }) => businessId);
+export const parseDingShiRecords = (result: unknown): DingShiRecord[] =>
+  parseRecords(result, fields).filter(({ businessId }) => businessId);
 
-export const readRecord = (said: unknown): DingShiRecord | undefined => readRecords([said])[0];
+export const parseDingShiRecord = (value: unknown): DingShiRecord | undefined => parseDingShiRecords([value])[0];
 
-export const timeOrNow = (ms?: number): Date => DateUtils.formatTimeZone(ms ?? Date.now());
+export const dateOrNow = (ms?: number): Date => DateUtils.formatTimeZone(ms ?? Date.now());

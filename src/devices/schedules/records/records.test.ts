@@ -2,16 +2,16 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 
 import { Screen } from '../../../navigation/Screen';
 import { addListener, emit } from '../../../shell/events';
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
+import { mockBackEnd, mockBroker, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Schedules } from '../../kit/schedules/Schedules';
 import { DelayEditor } from './DelayEditor';
 import { delayLines, timerLines } from './lines';
 import { decodeLoop, encodeLoop } from './loop';
 import { LoopEditor } from './LoopEditor';
-import { readRecord } from './record';
+import { parseDingShiRecord } from './record';
 import { recordKinds, RecordList } from './RecordList';
 import { TimerEditor } from './TimerEditor';
 
@@ -21,16 +21,16 @@ const update = '/api/device/updateDingShi';
 const commands = '/api/userDevice/getDeviceCommand';
 const done = { successMsg: ['Done'], result: { businessId: 'new' } };
 
-let backEnd: ReturnType<typeof testBackEnd>;
-let broker: ReturnType<typeof testBroker>;
+let backEnd: ReturnType<typeof mockBackEnd>;
+let broker: ReturnType<typeof mockBroker>;
 let events: string[];
-const opened: { end(): void }[] = [];
+const opened: { unmount(): void }[] = [];
 beforeEach(() => {
   // 23:30:40 in Berlin, and the next morning at UTC+8.
   vi.useFakeTimers({ now: new Date('2024-01-31T22:30:40Z') });
-  speak('en');
-  broker = testBroker();
-  backEnd = testBackEnd({
+  setLanguage('en');
+  broker = mockBroker();
+  backEnd = mockBackEnd({
     [create]: done,
     [update]: done,
     [`${update}State`]: done,
@@ -51,21 +51,21 @@ beforeEach(() => {
     onTestFinished(() => subscription.remove());
   }
 });
-afterEach(() => opened.splice(0).forEach(screen => screen.end()));
+afterEach(() => opened.splice(0).forEach(screen => screen.unmount()));
 
-function open<S extends Pick<Screen, 'begin' | 'end'>, Row extends unknown[]>(
+function open<S extends Pick<Screen, 'mount' | 'unmount'>, Row extends unknown[]>(
   Class: new (place: never, ...row: Row) => S,
   params: object = {},
   ...row: Row
 ) {
-  const place = testPlace({ deviceBusinessId: 'd1', ...params });
-  const screen = new Class(place as never, ...row);
-  screen.begin();
+  const navigation = mockNavigation({ deviceBusinessId: 'd1', ...params });
+  const screen = new Class(navigation as never, ...row);
+  screen.mount();
   opened.push(screen);
-  return { screen, place };
+  return { screen, navigation };
 }
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const textsTo = (path: string) => backEnd.asked.filter(asked => asked.path === path).map(({ text }) => text);
+const textsTo = (path: string) => backEnd.requests.filter(asked => asked.path === path).map(({ text }) => text);
 
 describe('the lists', () => {
   const noon = Date.UTC(2024, 0, 1, 11);
@@ -89,8 +89,8 @@ describe('the lists', () => {
     ],
     [delayLines, { type: '0' }, ''],
   ])('what a row says: %#', (linesOf, fields, text) => {
-    const lines = linesOf(readRecord({ ...timer, ...fields })!);
-    expect(lines.map(([one]) => `${one!.label ?? ''}${one!.value}${one!.mark ?? ''}`).join(' | ')).toBe(text);
+    const lines = linesOf(parseDingShiRecord({ ...timer, ...fields })!);
+    expect(lines.map(([one]) => `${one!.label ?? ''}${one!.value}${one!.badgeText ?? ''}`).join(' | ')).toBe(text);
   });
 
   test.each([
@@ -119,23 +119,23 @@ describe('the lists', () => {
     screen.state.deleting = screen.state.dingShiList![0]!;
     await screen.deleteDingShi();
     const deleted = '{businessId:"r1",userDeviceBusinessId:"d1"}';
-    expect(backEnd.asked.splice(0).map(({ text }) => text)).toEqual([load, switched, load, deleted, load]);
+    expect(backEnd.requests.splice(0).map(({ text }) => text)).toEqual([load, switched, load, deleted, load]);
 
     backEnd.answers[all] = { success: false, errorMsg: ['Please login again'] };
-    for (const text of ['{state:1}', '{broken', '[1]']) broker.say('returntimerstateM', text);
-    broker.say('returntimerstateOther', '{}');
+    for (const text of ['{state:1}', '{broken', '[1]']) broker.deliver('returntimerstateM', text);
+    broker.deliver('returntimerstateOther', '{}');
     await settle(after - 1);
-    expect(backEnd.asked).toEqual([]);
+    expect(backEnd.requests).toEqual([]);
     await settle(1);
-    expect(backEnd.asked).toHaveLength(2);
+    expect(backEnd.requests).toHaveLength(2);
     expect([toasts.middle?.text, screen.state.dingShiList?.length]).toEqual(['Please login again', 1]);
 
-    broker.say('returntimerstateM', '{}');
-    screen.end();
+    broker.deliver('returntimerstateM', '{}');
+    screen.unmount();
     expect(events).toEqual([count, 'refSheBeiZaiXian']);
     emit(kind.reloadOn);
     await settle(after);
-    expect(backEnd.asked).toHaveLength(2);
+    expect(backEnd.requests).toHaveLength(2);
   });
 });
 
@@ -194,7 +194,7 @@ describe('every editor', () => {
     ['refYanShiShiList refYanShiGeShuList', () => open(DelayEditor)],
     ['refSheBeiXunHuan', () => open(LoopEditor, loop)],
   ])('only a success tells %s, also when the user has left', async (told, editor) => {
-    const { screen, place } = editor();
+    const { screen, navigation } = editor();
     await settle();
     const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
     const answer = (body?: object) => Object.assign(backEnd.answers, { [create]: body, [update]: body });
@@ -203,27 +203,27 @@ describe('every editor', () => {
     expect(toasts.middle).toBeUndefined();
     answer({ success: false, errorMsg: ['Please login again'], successMsg: ['Done'] });
     await save();
-    expect([toasts.middle?.text, events, place.opened]).toEqual(['Please login again', [], []]);
+    expect([toasts.middle?.text, events, navigation.openedRoutes]).toEqual(['Please login again', [], []]);
 
     answer(done);
     void save();
-    screen.end();
+    screen.unmount();
     events = [];
     await settle();
-    expect([toasts.middle?.text, events.join(' '), place.closed]).toEqual(['Please login again', told, 0]);
+    expect([toasts.middle?.text, events.join(' '), navigation.closeCount]).toEqual(['Please login again', told, 0]);
   });
 });
 
 describe('a timer', () => {
   test('a new one: date, then time; weekly it needs a day', async () => {
-    const { screen, place } = open(TimerEditor, { fenLu: 2 });
+    const { screen, navigation } = open(TimerEditor, { fenLu: 2 });
     await settle();
     screen.pickTime();
-    screen.picked(new Date(2024, 3, 30, 9, 9));
+    screen.onPicked(new Date(2024, 3, 30, 9, 9));
     expect(screen.state.picker).toBe('time');
-    screen.picked(new Date(2000, 0, 1, 23, 15));
+    screen.onPicked(new Date(2000, 0, 1, 23, 15));
     await screen.saveDingShi();
-    expect([toasts.middle?.text, events, place.closed]).toEqual(['Done', ['refDingShiList'], 1]);
+    expect([toasts.middle?.text, events, navigation.closeCount]).toEqual(['Done', ['refDingShiList'], 1]);
 
     // As if the page were still there: "waiting..." was taken away.
     backEnd.answers[all] = { result: [{ businessId: 'new', state: 0, zhiXingTime: +new Date(2024, 3, 30, 23, 15) }] };
@@ -234,7 +234,7 @@ describe('a timer', () => {
     screen.changeXingQi(1);
     screen.changeXingQi(5);
     screen.pickTime();
-    screen.picked(new Date(2000, 0, 1, 20, 0));
+    screen.onPicked(new Date(2000, 0, 1, 20, 0));
     await screen.saveDingShi();
     const rest = 'zhiXingTime:"2024-05-01 05:15",userDeviceBusinessId:"d1"';
     expect([...textsTo(create), ...textsTo(update)]).toEqual([
@@ -245,7 +245,7 @@ describe('a timer', () => {
 
   test('a stored one keeps its last character, a command that is not offered, and what another phone has changed since', async () => {
     const stored = { businessId: 'r1', type: 1, state: 0, fenLu: 1, xingQi: '00100001', kaiShiTime: 1_704_067_200_000 };
-    const { screen } = open(TimerEditor, readRecord({ ...stored, zhiXingCommandBusinessid: 'c5' }));
+    const { screen } = open(TimerEditor, parseDingShiRecord({ ...stored, zhiXingCommandBusinessid: 'c5' }));
     const now = { ...stored, state: 1, kaiShiTime: 1_704_070_800_000, zhiXingCommandBusinessid: 'c5' };
     backEnd.answers[all] = { result: [{ ...stored, businessId: 'r0' }, now] };
     screen.changeXingQi(6);
@@ -259,12 +259,12 @@ describe('a timer', () => {
   });
 
   test('a stored one is saved as it stands by then, and not at all when nobody tells', async () => {
-    const { screen, place } = open(TimerEditor, readRecord({ businessId: 'r1', type: 1, state: 0 }));
+    const { screen, navigation } = open(TimerEditor, parseDingShiRecord({ businessId: 'r1', type: 1, state: 0 }));
     await settle();
     Object.assign(backEnd.answers, { [all]: undefined });
     screen.changeXingQi(1);
     await screen.saveDingShi();
-    expect([toasts.middle?.text, textsTo(update), place.closed]).toEqual(['Network anomaly', [], 0]);
+    expect([toasts.middle?.text, textsTo(update), navigation.closeCount]).toEqual(['Network anomaly', [], 0]);
 
     const states = [0, 1];
     backEnd.answers[all] = async () => {
@@ -273,12 +273,12 @@ describe('a timer', () => {
       return { result };
     };
     void screen.saveDingShi();
-    screen.awaited.lift!();
+    screen.waitingOverlay.hide!();
     await settle(1000);
     expect(textsTo(update)).toEqual([expect.stringContaining('state:"1"')]);
 
     void screen.saveDingShi();
-    screen.awaited.lift!();
+    screen.waitingOverlay.hide!();
     screen.changeXingQi(2);
     void screen.saveDingShi();
     await settle(2000);
@@ -287,7 +287,7 @@ describe('a timer', () => {
 
   test('what is put right while its save is under way stays so, however often', async () => {
     const stored = { businessId: 'r1', type: 1, state: 0, xingQi: '01000000' };
-    const { screen } = open(TimerEditor, readRecord(stored));
+    const { screen } = open(TimerEditor, parseDingShiRecord(stored));
     await settle();
     const saved = () => textsTo(update).map(sent => sent?.match(/[01]{8}/)?.[0]);
     const answersTake = [3000, 9000, 0];
@@ -297,7 +297,7 @@ describe('a timer', () => {
       screen.changeXingQi(2);
       void screen.saveDingShi();
       await settle(ms);
-      screen.awaited.lift?.();
+      screen.waitingOverlay.hide?.();
     }
     expect(saved()).toEqual(['01100000', '01000000', '01100000']);
   });
@@ -309,11 +309,13 @@ describe('a timer', () => {
     const [first, second] = [open(TimerEditor), open(TimerEditor)];
     void first.screen.saveDingShi();
     void second.screen.saveDingShi();
-    second.screen.awaited.lift!();
+    second.screen.waitingOverlay.hide!();
     await settle(499);
-    expect([first.place.closed, list.state.dingShiList]).toEqual([0, []]);
+    expect([first.navigation.closeCount, list.state.dingShiList]).toEqual([0, []]);
     await settle(500);
-    expect([first.place.closed, second.place.closed, list.state.dingShiList?.length]).toEqual([1, 0, 1]);
+    expect([first.navigation.closeCount, second.navigation.closeCount, list.state.dingShiList?.length]).toEqual([
+      1, 0, 1,
+    ]);
   });
 });
 
@@ -327,14 +329,17 @@ describe('a delay', () => {
   ])('%s and %i days, %i:%i', (now, day, hour, minute, due) => {
     vi.setSystemTime(new Date(now));
     const stored = { businessId: 'r1', yanShiTian: day, yanShiXiaoShi: hour, yanShiFenZhong: minute };
-    expect(open(DelayEditor, readRecord(stored)).screen.state.zhiXingTime).toEqual(new Date(due));
+    expect(open(DelayEditor, parseDingShiRecord(stored)).screen.state.zhiXingTime).toEqual(new Date(due));
   });
 
   test('untouched it runs in a minute; a wheel begins it anew, Save does not', async () => {
     const added = open(DelayEditor).screen;
-    const changed = open(DelayEditor, readRecord({ businessId: 'r1', yanShiTian: '03', yanShiXiaoShi: '' })).screen;
+    const changed = open(
+      DelayEditor,
+      parseDingShiRecord({ businessId: 'r1', yanShiTian: '03', yanShiXiaoShi: '' }),
+    ).screen;
     await settle(60_000);
-    changed.turned('minute', 5);
+    changed.onWheelChange('minute', 5);
     await settle(60_000);
     await added.saveDingShi();
     await changed.saveDingShi();
@@ -346,7 +351,7 @@ describe('a delay', () => {
 
   test('its duration and its times go out together, also at a second Save after another phone', async () => {
     const stored = { businessId: 'r1', type: 2, yanShiFenZhong: '30' };
-    const { screen } = open(DelayEditor, readRecord(stored));
+    const { screen } = open(DelayEditor, parseDingShiRecord(stored));
     await settle();
     backEnd.answers[all] = { result: [{ ...stored, kaiShiTime: 0, zhiXingTime: 0 }] };
     await screen.saveDingShi();
@@ -377,7 +382,7 @@ describe('a loop', () => {
     const loops: object[] = [];
     let lost = 0;
     backEnd.answers[all] = () => (lost-- > 0 ? undefined : { result: loops });
-    const { screen: device, place } = open(class extends Screen {});
+    const { screen: device, navigation } = open(class extends Screen {});
     const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
     schedules.open();
     await settle();
@@ -392,7 +397,7 @@ describe('a loop', () => {
     await settle();
     screen.state.zhouQi = { hours: 1, minutes: 0 };
     void screen.saveXunHuan();
-    screen.end();
+    screen.unmount();
     await settle(100);
     void schedules.openLoop();
     await settle(4000);
@@ -400,7 +405,9 @@ describe('a loop', () => {
     lost = 0;
     if (lostReads) void schedules.openLoop();
     await settle();
-    expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
+    expect(navigation.openedRoutes).toEqual([
+      ['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }],
+    ]);
   });
 
   test('is not made anew when the back end refuses to say whether there is one', async () => {
@@ -423,9 +430,9 @@ describe('a loop', () => {
     await settle();
     screen.state.zhouQi = { hours: 1, minutes: 0 };
     void screen.saveXunHuan();
-    screen.end();
+    screen.unmount();
 
-    const { screen: device, place } = open(class extends Screen {});
+    const { screen: device, navigation } = open(class extends Screen {});
     const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
     schedules.open();
     await settle(100);
@@ -433,18 +440,20 @@ describe('a loop', () => {
     await settle(1000);
     loops.push({ businessId: 'new', state: '0' });
     await settle(opensAfter);
-    expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
+    expect(navigation.openedRoutes).toEqual([
+      ['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }],
+    ]);
   });
 
   test('is checked, created once however often Save is tapped, then updated and deleted', async () => {
     const loops: object[] = [];
     backEnd.answers[all] = { result: loops };
-    const { screen, place } = open(LoopEditor, { fenLu: '1' });
+    const { screen, navigation } = open(LoopEditor, { fenLu: '1' });
     await settle();
     const { state } = screen;
     const choose = (span: 'zhouQi' | 'suiHou', number: number) => {
-      state.choosing = [span, 'minutes'];
-      screen.chose(number);
+      state.openChoice = [span, 'minutes'];
+      screen.onNumberChosen(number);
     };
     await screen.deleteXunHuan();
     expect(toasts.middle?.text).toBe('Unsaved loop settings do not need to be deleted');
@@ -463,10 +472,10 @@ describe('a loop', () => {
     screen.switchSuiHou(false);
     state.status = '1';
     await screen.saveXunHuan();
-    expect([events, place.closed]).toEqual([[], 0]);
+    expect([events, navigation.closeCount]).toEqual([[], 0]);
     await screen.deleteXunHuan();
-    screen.end();
-    expect([events, place.closed]).toEqual([['refSheBeiXunHuan', 'refSheBeiXunHuan'], 1]);
+    screen.unmount();
+    expect([events, navigation.closeCount]).toEqual([['refSheBeiXunHuan', 'refSheBeiXunHuan'], 1]);
     expect([create, update, '/api/device/deleteDingShi'].flatMap(textsTo)).toEqual([
       '{type:"3",kaiShiZhiXingCommandid:"on",suiHouZhiXingCommandid:"off",kaiShiTime:"2024-02-01 06:30",userDeviceBusinessId:"d1",zhouQiShiChang:"0|75",suiHouShiJian:"0030",state:"0",fenLu:"1"}',
       '{type:"3",kaiShiZhiXingCommandid:"on",suiHouZhiXingCommandid:"",kaiShiTime:"2024-02-01 06:30",userDeviceBusinessId:"d1",zhouQiShiChang:"0|45",suiHouShiJian:"0000",state:"1",businessId:"new",fenLu:"1"}',

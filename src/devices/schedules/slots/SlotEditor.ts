@@ -1,17 +1,25 @@
 /** Changes one slot of a device's schedule: when it is due, and the two values that the device then takes. */
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { daysOfMask, maskOfDays } from '../../../widgets/wheels/week';
-import { decimalTextFilter } from '../../kit/entry/typed';
-import { DeviceLink } from '../../kit/line/DeviceLink';
-import { cut, rawOf, rounded, shifted } from '../../kit/readings/decimals';
-import { type KindOf, type Pair, shownValue, type SlotKind } from './kinds';
-import { asText, changed, type ScheduleParams, type SlotChanges, type TempReserveSlot, texts, topicsOf } from './slot';
+import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
+import { decimalTextFilter } from '../../kit/entry/numberText';
+import { DeviceLink } from '../../kit/link/DeviceLink';
+import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
+import { type CreateSlotKind, type Pair, formatValue, type SlotKind } from './kinds';
+import {
+  toComparableText,
+  changeSlot,
+  type ScheduleParams,
+  type SlotChanges,
+  type TempReserveSlot,
+  messages,
+  topicsOf,
+} from './slot';
 
-const answerTakes = 10_000;
+const answerTimeout = 10_000;
 
 export interface SlotEditorParams extends ScheduleParams {
   value: TempReserveSlot;
@@ -21,15 +29,15 @@ export interface SlotEditorParams extends ScheduleParams {
 export type Input = 0 | 1;
 export type TimeField = 'zhiXingTime' | 'kaiShiTime' | 'endTime';
 
-const cleaned = (text: string) => decimalTextFilter(text, { decimals: 1, negative: true });
-const withOne = ([first, second]: Pair<string>, input: Input, text: string): Pair<string> =>
+const cleanInput = (text: string) => decimalTextFilter(text, { decimals: 1, negative: true });
+const replaceInput = ([first, second]: Pair<string>, input: Input, text: string): Pair<string> =>
   input === 0 ? [text, second] : [first, text];
 const modeOf = ([start, stop]: Pair<string>) => (Number(start) > Number(stop) ? 1 : 0);
 const secondsOf = (date: Date) => Math.floor(date.getTime() / 1000);
 const secondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()) * 60 + date.getSeconds();
 
 /** From a time of day today to the next time that the other comes. */
-function spanOf(start: Date, end: Date): SlotChanges {
+function startAndEnd(start: Date, end: Date): SlotChanges {
   const today = new Date();
   const tomorrow = new Date(today.getFullYear(), today.getMonth(), today.getDate() + 1, 12);
   const lastDay = secondOfDay(end) > secondOfDay(start) ? today : tomorrow;
@@ -47,27 +55,27 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   /** False from a refused entry to the next Submit, which then sends nothing. */
   private pass = true;
   /** What has gone out and is not confirmed. */
-  private sent = '';
-  private stopWaiting?: () => void;
+  private unconfirmedSlot = '';
+  private cancelTimeout?: () => void;
   private readonly topics = topicsOf(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
     connectQjMqtt: () => {
-      this.link.publish(this.topics.toDevice, texts.findtempOfEditor());
+      this.link.publish(this.topics.toDevice, messages.findtempOfEditor());
       this.link.subscribe(this.topics.fromDevice, 0);
     },
-    reports: { [this.topics.fromDevice]: { list: ({ alarm }) => this.listed(alarm) } },
+    reportHandlers: { [this.topics.fromDevice]: { list: ({ alarm }) => this.applyList(alarm) } },
   });
 
-  constructor(place: Place<SlotEditorParams>, kindOf: KindOf) {
-    super(place);
+  constructor(navigation: ScreenNavigation<SlotEditorParams>, createKind: CreateSlotKind) {
+    super(navigation);
     const { start, end, mode, first, second, weekMask } = this.slot;
     const now = Date.now();
-    this.kind = kindOf(this.params);
-    this.value = [shownValue(first, this.kind, this.params), shownValue(second, this.kind, this.params)];
-    this.state = watched({
+    this.kind = createKind(this.params);
+    this.value = [formatValue(first, this.kind, this.params), formatValue(second, this.kind, this.params)];
+    this.state = observableState({
       once: weekMask === 0,
-      days: daysOfMask(weekMask),
+      days: daysFromMask(weekMask),
       /** A once slot and a repeating one keep their times apart; a slot that lasts has the last two in either case. */
       zhiXingTime: new Date(start || now),
       kaiShiTime: new Date(start || now),
@@ -81,12 +89,12 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     });
   }
 
-  protected override open(): void {
-    this.own(keyboard.onShown(shown => (this.state.keyBoardShow = shown)));
+  protected override onOpen(): void {
+    this.addCleanup(keyboard.onVisibilityChange(shown => (this.state.keyBoardShow = shown)));
     this.link.open();
   }
 
-  protected override close(): void {
+  protected override onClose(): void {
     emit('refFenDuanWenKong');
   }
 
@@ -100,33 +108,37 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.state.days = days.includes(day) ? days.filter(other => other !== day) : [...days, day];
   }
 
-  picked(date: Date): void {
+  onPicked(date: Date): void {
     if (!this.state.picker) return;
     const { field, mode } = this.state.picker;
     this.state[field] = (mode === 'date' ? withDay : withTime)(this.state[field], date);
     this.state.picker = undefined;
   }
 
-  entered(input: Input): void {
+  onInputFocus(input: Input): void {
     this.focused.add(input);
   }
 
-  typed(input: Input, text: string): void {
-    this.state.copyValue = withOne(this.state.copyValue, input, this.kind.tidy ? cleaned(text) : text);
+  onInputChange(input: Input, text: string): void {
+    this.state.copyValue = replaceInput(
+      this.state.copyValue,
+      input,
+      this.kind.normalizesInput ? cleanInput(text) : text,
+    );
   }
 
   /** Once for each visit: Submit and the field's own loss of the focus both tell of it, in either order. */
-  left(input: Input): void {
+  onInputBlur(input: Input): void {
     if (!this.focused.delete(input)) return;
-    const { tidy, decimals, ranges } = this.kind;
-    const entry = cut(cleaned(this.state.copyValue[input]), 1);
-    const number = tidy ? rounded(entry, decimals) : shifted(entry, 0);
+    const { normalizesInput, decimals, ranges } = this.kind;
+    const entry = truncateDecimal(cleanInput(this.state.copyValue[input]), 1);
+    const number = normalizesInput ? roundDecimal(entry, decimals) : shiftDecimalPoint(entry, 0);
     if (number === undefined) return this.refuse(t('INDEXWENDU01不能为空'));
-    const [least, most, refusal] = ranges[input];
-    if (Number(number) < least || Number(number) > most) return this.refuse(t(refusal));
-    this.value = withOne(this.value, input, number);
-    if (!tidy) return;
-    this.state.copyValue = withOne(this.state.copyValue, input, number);
+    const [min, max, message] = ranges[input];
+    if (Number(number) < min || Number(number) > max) return this.refuse(t(message));
+    this.value = replaceInput(this.value, input, number);
+    if (!normalizesInput) return;
+    this.state.copyValue = replaceInput(this.state.copyValue, input, number);
     if (this.params.isNewVersion) this.state.mode = modeOf(this.value);
   }
 
@@ -139,9 +151,9 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   /** Submit. */
   blurInput(): void {
     this.state.waitModalShow = true;
-    for (const input of this.focused) this.left(input);
+    for (const input of this.focused) this.onInputBlur(input);
     keyboard.dismiss();
-    this.orderPauseAnyway(1500, () => this.updateWenKong());
+    this.delayCommandEvenIfClosed(1500, () => this.updateWenKong());
   }
 
   private updateWenKong(): void {
@@ -150,47 +162,51 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       this.state.waitModalShow = false;
       return;
     }
-    const slot = this.edited();
-    const hasLeft = this.link.publish(this.topics.toDevice, texts.addtemp(slot));
-    this.sent = hasLeft ? asText(slot) : '';
-    this.stopWaiting?.();
-    this.stopWaiting = this.limit(this.sent ? answerTakes : 0, () => this.gaveUp());
+    const slot = this.editedSlot();
+    const wasSent = this.link.publish(this.topics.toDevice, messages.addtemp(slot));
+    this.unconfirmedSlot = wasSent ? toComparableText(slot) : '';
+    this.cancelTimeout?.();
+    this.cancelTimeout = this.timeout(this.unconfirmedSlot ? answerTimeout : 0, () => this.onTimeout());
   }
 
-  private edited(): unknown[] {
+  private editedSlot(): unknown[] {
     const { isNewVersion, isGaoWen } = this.params;
-    const [first, second] = this.value.map(text => (isGaoWen ? Number(text) : rawOf(text, 1)));
-    return changed(this.slot, {
+    const [first, second] = this.value.map(text => (isGaoWen ? Number(text) : toRawNumber(text, 1)));
+    return changeSlot(this.slot, {
       ...this.times(),
       mode: isNewVersion ? modeOf(this.value) : this.state.mode,
       first,
       second,
-      weekMask: maskOfDays(this.state.days),
+      weekMask: maskFromDays(this.state.days),
       enabled: 1,
     });
   }
 
-  private gaveUp(): void {
-    this.sent = '';
+  private onTimeout(): void {
+    this.unconfirmedSlot = '';
     if (this.state.waitModalShow) this.toast(t('SC1000168'));
     this.state.waitModalShow = false;
   }
 
   private times(): SlotChanges {
     const { once, zhiXingTime, kaiShiTime, endTime } = this.state;
-    if (this.kind.lasts) return spanOf(kaiShiTime, endTime);
+    if (this.kind.hasEnd) return startAndEnd(kaiShiTime, endTime);
     return { start: secondsOf(once ? zhiXingTime : withDay(kaiShiTime, new Date())) };
   }
 
   /** Any phone's question is answered with all slots, and so is a write that the device has refused. */
-  private listed(alarm: unknown): void {
-    const { sent } = this;
-    if (!sent || !Array.isArray(alarm) || !alarm.some(slot => asText(slot) === sent)) return;
-    this.stopWaiting?.();
-    this.sent = '';
+  private applyList(alarm: unknown): void {
+    const { unconfirmedSlot } = this;
+    if (!unconfirmedSlot || !Array.isArray(alarm) || !alarm.some(slot => toComparableText(slot) === unconfirmedSlot))
+      return;
+    this.cancelTimeout?.();
+    this.unconfirmedSlot = '';
     this.state.waitModalShow = false;
     this.toast(t('SC1000167'));
     // Whoever has taken the cover away may be changing it again.
-    this.later(1000, () => !this.focused.size && asText(this.edited()) === sent && this.place.close());
+    this.runAfter(
+      1000,
+      () => !this.focused.size && toComparableText(this.editedSlot()) === unconfirmedSlot && this.navigation.close(),
+    );
   }
 }

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
@@ -11,10 +11,10 @@ import { Button } from '../../../widgets/buttons/Button';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { WaitModal } from '../../../widgets/overlay/dialogs';
 import { Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text } from '../../../widgets/Text';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { Repeatability, Section, TimeBox, Week } from '../../kit/page/editorCards';
+import { RepeatCard, SectionCard, TimeBox, WeekdaysCard } from '../../kit/page/editorCards';
 import { endLabel, slotKinds, startLabel } from './kinds';
 import { SlotEditor, type TimeField } from './SlotEditor';
 import { font } from '../../../widgets/theme';
@@ -40,33 +40,33 @@ const Times = observer(({ screen: { state, kind } }: { screen: SlotEditor }) => 
       <View style={styles.asWideAsDate}>{box(...field)}</View>
     </Labelled>
   );
-  if (kind.lasts)
+  if (kind.hasEnd)
     return (
-      <Section title={kind.timeTitle}>
+      <SectionCard title={kind.timeTitle}>
         {row(startLabel, 'kaiShiTime', 'time')}
         {row(endLabel, 'endTime', 'time')}
-      </Section>
+      </SectionCard>
     );
-  if (!state.once) return <Section title={kind.timeTitle}>{box(kind.timeTitle, 'kaiShiTime', 'time')}</Section>;
+  if (!state.once) return <SectionCard title={kind.timeTitle}>{box(kind.timeTitle, 'kaiShiTime', 'time')}</SectionCard>;
   return (
-    <Section title={kind.timeTitle}>
+    <SectionCard title={kind.timeTitle}>
       {row(`${t('日期')}：`, 'zhiXingTime', 'date')}
       {row(`${t('时间')}：`, 'zhiXingTime', 'time')}
-    </Section>
+    </SectionCard>
   );
 });
 
 const Action = observer(({ screen }: { screen: SlotEditor }) => {
   const { state, kind } = screen;
   return (
-    <Section title={kind.actionTitle}>
+    <SectionCard title={kind.actionTitle}>
       {kind.modes ? (
         <Labelled label={`${t('FENDUANWENKONG工作')}：`}>
-          <Segments
+          <SegmentedControl
             small
             label={t('FENDUANWENKONG工作')}
             choices={kind.modes.map((label, value) => ({ label, value }))}
-            marked={state.mode === 0 ? 0 : 1}
+            selected={state.mode === 0 ? 0 : 1}
             onChoice={mode => (state.mode = mode)}
             disabled={screen.params.isNewVersion}
           />
@@ -78,14 +78,14 @@ const Action = observer(({ screen }: { screen: SlotEditor }) => {
             label={kind.editorLabels[input]}
             unit={kind.unit}
             value={state.copyValue[input]}
-            onFocus={() => screen.entered(input)}
-            onChangeText={text => screen.typed(input, text)}
-            onBlur={() => screen.left(input)}
+            onFocus={() => screen.onInputFocus(input)}
+            onChangeText={text => screen.onInputChange(input, text)}
+            onBlur={() => screen.onInputBlur(input)}
             testID={`value-${input}`}
           />
         </Labelled>
       ))}
-    </Section>
+    </SectionCard>
   );
 });
 
@@ -93,17 +93,17 @@ function SlotEditorView({ screen }: { screen: SlotEditor }) {
   const { state } = screen;
   const { picker } = state;
   return (
-    <Page fixed={state.keyBoardShow ? null : <Button text={t('SC100020')} onPress={() => screen.blurInput()} />}>
-      <Repeatability once={state.once} onChoice={once => screen.changeType(once)} />
+    <Page footer={state.keyBoardShow ? null : <Button text={t('SC100020')} onPress={() => screen.blurInput()} />}>
+      <RepeatCard isOnce={state.once} onChoice={once => screen.changeType(once)} />
       <Times screen={screen} />
-      {state.once ? null : <Week days={state.days} onToggle={day => screen.changeXingQi(day)} />}
+      {state.once ? null : <WeekdaysCard days={state.days} onToggle={day => screen.changeXingQi(day)} />}
       <Action screen={screen} />
       <DateTimePicker
         show={picker !== undefined}
         mode={picker?.mode ?? 'time'}
         value={state[picker?.field ?? 'kaiShiTime']}
         locale={globals.curYuYan}
-        onChange={date => screen.picked(date)}
+        onChange={date => screen.onPicked(date)}
         closeEvent={() => (state.picker = undefined)}
       />
       <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
@@ -117,4 +117,4 @@ const styles = StyleSheet.create({
   asWideAsDate: { minWidth: 126 },
 });
 
-export default asScreens(SlotEditor, SlotEditorView, slotKinds);
+export default createScreenVariants(SlotEditor, SlotEditorView, slotKinds);

@@ -1,13 +1,13 @@
 /** The schedules of thermostats, level controllers and cold stores. */
 import { StyleSheet } from 'react-native';
 
-import { asScreens } from '../../../navigation/asScreen';
+import { createScreenVariants } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { BusyCover } from '../../kit/line/BusyCover';
-import { ListState } from '../../kit/lists/ListState';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { EntryCard } from '../EntryCard';
 import { slotKinds } from './kinds';
 import { SlotList } from './SlotList';
@@ -22,23 +22,23 @@ function SlotListView({ screen }: { screen: SlotList }) {
     );
   return (
     <Page testID="slots">
-      <ListState
+      <ListPlaceholder
         list={list}
         isLost={screen.wait.state.isLost}
         onRetry={() => screen.wait.retry()}
-        lines={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]}
+        emptyTexts={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]}
       />
       {list?.map((slot, n) => (
         <EntryCard
           // oxlint-disable-next-line react/no-array-index-key -- a device may repeat an id, and rows never move
           key={n}
-          lines={screen.linesOf(slot)}
+          lines={screen.slotLines(slot)}
           on={slot.enabled}
           onSwitch={() => screen.updateState(slot)}
           onOpen={() => screen.change(slot)}
         />
       ))}
-      <BusyCover busy={screen.busy} />
+      <BusyOverlayView busy={screen.busy} />
     </Page>
   );
 }
@@ -54,4 +54,4 @@ const styles = StyleSheet.create({
   },
 });
 
-export default asScreens(SlotList, SlotListView, slotKinds);
+export default createScreenVariants(SlotList, SlotListView, slotKinds);

@@ -1,17 +1,17 @@
 /** The kinds of schedule: all that differs between their lists, and between their editors. */
 import type { RouteName } from '../../../navigation/routes';
-import { chinese, t, type TextKey } from '../../../shell/i18n';
-import { unitSign } from '../../kit/readings/degrees';
-import { scaled, shifted } from '../../kit/readings/decimals';
+import { keepChinese, t, type TextKey } from '../../../shell/i18n';
+import { unitSymbol } from '../../kit/readings/degrees';
+import { shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
 import type { ScheduleParams } from './slot';
 
-type Range = readonly [least: number, most: number, refusal: TextKey];
+type Range = readonly [min: number, max: number, message: TextKey];
 export type Pair<T> = readonly [first: T, second: T];
 
 export interface SlotKind {
-  editor: RouteName;
+  editorRoute: RouteName;
   /** A slot lasts from a start to an end, both of today. Otherwise it has one time, and a once slot a date. */
-  lasts: boolean;
+  hasEnd: boolean;
   /** The names of modes 0 and 1, where the mode is shown. */
   modes?: Pair<string>;
   decimals: 0 | 1;
@@ -22,7 +22,7 @@ export interface SlotKind {
   timeTitle: string;
   actionTitle: string;
   /** A field is cleaned at every key and rewritten when it is left. Otherwise it goes on showing what was typed. */
-  tidy: boolean;
+  normalizesInput: boolean;
   ranges: Pair<Range>;
 }
 
@@ -42,27 +42,27 @@ const ranges = {
 } satisfies Record<string, Record<string, Range>>;
 
 type Device = Partial<ScheduleParams>;
-export type KindOf = (device: Device) => SlotKind;
+export type CreateSlotKind = (device: Device) => SlotKind;
 
 const rangesOf = ({ unit }: Device) => ranges[unit === 'C' ? 'C' : 'F'];
 
-const temperature: KindOf = device => {
+const temperature: CreateSlotKind = device => {
   const { isNewVersion, isGaoWen, unit } = device;
   const { value, hysteresis, wideValue, wideHysteresis } = rangesOf(device);
   const labels: Pair<string> = isNewVersion
     ? [`${t('WENDURIZHI开始')}：`, `${t('YAOKONG暂停')}：`]
     : [`${t('INDEXWENDU01设定')}：`, `${t('INDEXWENDU01回差')}：`];
   return {
-    editor: 'XiuGaiWenKongScreen',
-    lasts: false,
+    editorRoute: 'XiuGaiWenKongScreen',
+    hasEnd: false,
     modes: [t('INDEXWENDU01加热'), t('INDEXWENDU01制冷')],
     decimals: 1,
-    unit: unitSign(unit),
+    unit: unitSymbol(unit),
     listLabels: labels,
     editorLabels: labels,
     timeTitle: t('SC10006'),
     actionTitle: t('SC100018'),
-    tidy: !isGaoWen,
+    normalizesInput: !isGaoWen,
     ranges: isGaoWen ? [wideValue, wideHysteresis] : [value, isNewVersion ? value : hysteresis],
   };
 };
@@ -71,27 +71,27 @@ export const slotKinds = {
   temperature,
   level: device => ({
     ...temperature({ ...device, unit: 'C' }),
-    editor: 'XiuGaiWenKongYeWeiDingZhiScreen',
-    modes: [chinese('递增'), chinese('递减')],
+    editorRoute: 'XiuGaiWenKongYeWeiDingZhiScreen',
+    modes: [keepChinese('递增'), keepChinese('递减')],
     decimals: 0,
     unit: '%',
   }),
   coldStore: device => ({
     ...temperature(device),
-    editor: 'XiuGaiWenKongLengKuScreen',
-    lasts: true,
+    editorRoute: 'XiuGaiWenKongLengKuScreen',
+    hasEnd: true,
     modes: undefined,
-    editorLabels: [chinese('开机:'), chinese('关机:')],
-    timeTitle: chinese('执行时间'),
-    actionTitle: chinese('执行动作'),
-    tidy: false,
+    editorLabels: [keepChinese('开机:'), keepChinese('关机:')],
+    timeTitle: keepChinese('执行时间'),
+    actionTitle: keepChinese('执行动作'),
+    normalizesInput: false,
     ranges: [rangesOf(device).wideValue, rangesOf(device).wideValue],
   }),
-} satisfies Record<string, KindOf>;
+} satisfies Record<string, CreateSlotKind>;
 
-export const startLabel = chinese('开始时间:');
-export const endLabel = chinese('结束时间:');
+export const startLabel = keepChinese('开始时间:');
+export const endLabel = keepChinese('结束时间:');
 
 /** A value as it travels, in the form that people read. */
-export const shownValue = (value: number, { decimals }: SlotKind, { isGaoWen }: Device): string =>
-  (isGaoWen ? shifted(value, 0) : scaled(value, 1, decimals)) ?? '';
+export const formatValue = (value: number, { decimals }: SlotKind, { isGaoWen }: Device): string =>
+  (isGaoWen ? shiftDecimalPoint(value, 0) : shiftAndRound(value, 1, decimals)) ?? '';

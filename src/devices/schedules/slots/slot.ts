@@ -1,7 +1,7 @@
 /** A slot of the schedule that a device keeps in itself, and the texts that ask for the slots and write one. */
 import { DateUtils } from '../../../shell/dates';
 import { numberOf } from '../../kit/readings/numberOf';
-import { is } from '../../kit/readings/readings';
+import { isCode } from '../../kit/readings/readings';
 
 /** What the lists are opened with, and hand on to their editors. */
 export interface ScheduleParams {
@@ -16,7 +16,7 @@ export interface ScheduleParams {
 }
 
 /** Where a slot holds what. Its id comes first. */
-const places = { start: 1, mode: 2, first: 3, second: 4, weekMask: 5, enabled: 6, end: 7 } as const;
+const positions = { start: 1, mode: 2, first: 3, second: 4, weekMask: 5, enabled: 6, end: 7 } as const;
 
 export interface TempReserveSlot {
   /** As the device listed it: every write is this with some places changed. */
@@ -34,33 +34,42 @@ export interface TempReserveSlot {
   enabled: boolean;
 }
 
-const mostSeconds = 2 ** 36;
+const maxSeconds = 2 ** 36;
 
-function readSlot(said: unknown): TempReserveSlot | undefined {
-  if (!Array.isArray(said)) return undefined;
-  const orgin = said as unknown[];
-  const number = (place: number) => numberOf(orgin[place]);
-  const time = (place: number) => (Math.abs(number(place)) < mostSeconds ? number(place) * 1000 : undefined);
-  const start = time(places.start);
-  const mode = number(places.mode);
-  const first = number(places.first);
-  const second = number(places.second);
-  const weekMask = number(places.weekMask);
+function parseSlot(row: unknown): TempReserveSlot | undefined {
+  if (!Array.isArray(row)) return undefined;
+  const orgin = row as unknown[];
+  const number = (position: number) => numberOf(orgin[position]);
+  const time = (position: number) => (Math.abs(number(position)) < maxSeconds ? number(position) * 1000 : undefined);
+  const start = time(positions.start);
+  const mode = number(positions.mode);
+  const first = number(positions.first);
+  const second = number(positions.second);
+  const weekMask = number(positions.weekMask);
   if (start === undefined || !Number.isInteger(weekMask) || weekMask < 0) return undefined;
   if (![number(0), mode, first, second].every(value => Number.isSafeInteger(Math.trunc(value)))) return undefined;
-  return { orgin, start, end: time(places.end), mode, first, second, weekMask, enabled: is(orgin[places.enabled], 1) };
+  return {
+    orgin,
+    start,
+    end: time(positions.end),
+    mode,
+    first,
+    second,
+    weekMask,
+    enabled: isCode(orgin[positions.enabled], 1),
+  };
 }
 
 /** What can't be read is left out. */
-export const readSlots = (alarm: unknown[]): TempReserveSlot[] => alarm.flatMap(said => readSlot(said) ?? []);
+export const parseSlots = (alarm: unknown[]): TempReserveSlot[] => alarm.flatMap(row => parseSlot(row) ?? []);
 
 /** A slot that repeats has a time of day only. */
 export const timeText = (ms: number | undefined, weekMask: number): string =>
   ms === undefined ? '--' : DateUtils.formatDate(new Date(ms), weekMask ? 'hh:mm' : 'yyyy-MM-dd hh:mm');
 
 /** Tells whether a device holds a slot as it was written: with another second, 255 for every day, or used up by now. */
-export const asText = (said: unknown): string =>
-  readSlots([said])
+export const toComparableText = (row: unknown): string =>
+  parseSlots([row])
     .map(({ orgin, start, end, weekMask, enabled, ...values }) => [
       orgin[0],
       enabled || (!weekMask && start < Date.now() + 60_000),
@@ -70,12 +79,12 @@ export const asText = (said: unknown): string =>
     ])
     .join();
 
-export type SlotChanges = Partial<Record<keyof typeof places, number>>;
+export type SlotChanges = Partial<Record<keyof typeof positions, number>>;
 
 /** The slot as it was listed, with some places changed. */
-export function changed({ orgin }: TempReserveSlot, changes: SlotChanges): unknown[] {
+export function changeSlot({ orgin }: TempReserveSlot, changes: SlotChanges): unknown[] {
   const slot = [...orgin];
-  for (const [name, value] of Object.entries(changes)) slot[places[name as keyof SlotChanges]] = value;
+  for (const [name, value] of Object.entries(changes)) slot[positions[name as keyof SlotChanges]] = value;
   return slot;
 }
 
@@ -85,7 +94,7 @@ export const topicsOf = (macAddress = '') => ({
 });
 
 /** The device answers each with its whole `list`, and knows no other confirmation. */
-export const texts = {
+export const messages = {
   findtemp: () => `{"method":"findtemp", "time":${DateUtils.getTimeStamp()}}`,
   findtempOfEditor: () => `{"method": "findtemp", "time":${DateUtils.getTimeStamp()}}`,
   addtemp: (slot: unknown[]) =>

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
-import { speak } from '../../../shell/i18n';
-import { testBroker, testPlace } from '../../../testing/desk';
+import { setLanguage } from '../../../shell/i18n';
+import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { slotKinds } from './kinds';
-import { readSlots, type ScheduleParams } from './slot';
+import { parseSlots, type ScheduleParams } from './slot';
 import { type Input, SlotEditor, type SlotEditorParams } from './SlotEditor';
 import { SlotList } from './SlotList';
 
@@ -18,36 +18,44 @@ const at = (month: number, day: number, hour: number, minute = 0) =>
 const now = at(4, 30, 12);
 const stored = at(1, 31, 22);
 
-let broker: ReturnType<typeof testBroker>;
-const opened: { end(): void }[] = [];
+let broker: ReturnType<typeof mockBroker>;
+const opened: { unmount(): void }[] = [];
 beforeEach(() => {
   vi.useFakeTimers({ now: now * 1000 });
-  speak('en');
-  broker = testBroker();
+  setLanguage('en');
+  broker = mockBroker();
 });
-afterEach(() => opened.splice(0).forEach(screen => screen.end()));
+afterEach(() => opened.splice(0).forEach(screen => screen.unmount()));
 
-const answer = (alarm: unknown) => broker.say('ClientProducerToServerM', JSON.stringify({ method: 'list', alarm }));
-const sent = () => broker.sent.splice(0).map(({ text }) => text);
+const answer = (alarm: unknown) => broker.deliver('ClientProducerToServerM', JSON.stringify({ method: 'list', alarm }));
+const sent = () => broker.sentMessages.splice(0).map(({ text }) => text);
 
 function list(kind: Kind, device: Device = {}) {
-  const screen = new SlotList(testPlace<ScheduleParams>({ macAddress: 'M', unit: 'C', ...device }), slotKinds[kind]);
-  screen.begin();
+  const screen = new SlotList(
+    mockNavigation<ScheduleParams>({ macAddress: 'M', unit: 'C', ...device }),
+    slotKinds[kind],
+  );
+  screen.mount();
   opened.push(screen);
   return screen;
 }
 
 function editor(kind: Kind, slot: number[], device: Device = {}) {
-  const place = testPlace<SlotEditorParams>({ macAddress: 'M', unit: 'C', ...device, value: readSlots([slot])[0] });
-  const screen = new SlotEditor(place, slotKinds[kind]);
-  screen.begin();
+  const navigation = mockNavigation<SlotEditorParams>({
+    macAddress: 'M',
+    unit: 'C',
+    ...device,
+    value: parseSlots([slot])[0],
+  });
+  const screen = new SlotEditor(navigation, slotKinds[kind]);
+  screen.mount();
   opened.push(screen);
   return {
     screen,
-    place,
+    navigation,
     type(input: Input, text: string) {
-      screen.entered(input);
-      screen.typed(input, text);
+      screen.onInputFocus(input);
+      screen.onInputChange(input, text);
     },
     /** The slot that goes out. */
     submit() {
@@ -96,14 +104,16 @@ describe('the list', () => {
   ])('a row of %s, %o, %j', (kind, device, values, text) => {
     const screen = list(kind, device);
     answer([[3, stored, ...values, 1, stored + 8 * 3600]]);
-    const phrases = screen.linesOf(screen.state.list![0]!).flat();
+    const phrases = screen.slotLines(screen.state.list![0]!).flat();
     expect(phrases.map(({ label = '', value }) => label + value).join('|')).toBe(text);
   });
 
   test('skips what it cannot read, and a switch writes its own slot as it was listed', async () => {
     const screen = list('temperature', { isCurrentVersion: false });
     const findtemp = `{"method":"findtemp", "time":${now}}`;
-    expect(broker.sent).toEqual([{ topic: 'ServerProducerToClientM', text: findtemp, qos: 1, retained: false }]);
+    expect(broker.sentMessages).toEqual([
+      { topic: 'ServerProducerToClientM', text: findtemp, qos: 1, retained: false },
+    ]);
     answer(undefined);
     expect(screen.state.list).toEqual([]);
     answer([null, 'x', [1, stored, 0, 250, 20, 1.5, 1], [], [2, stored, 1, 300, 250, 255, 1, 'more']]);
@@ -111,7 +121,7 @@ describe('the list', () => {
     expect(screen.state.list).toHaveLength(1);
 
     sent();
-    broker.up = false;
+    broker.isUp = false;
     screen.updateState(screen.state.list![0]!);
     await vi.advanceTimersByTimeAsync(0);
     const addtemp = `{"method":"addtemp","alarm":[2,${stored},1,300,250,255,0,"more"],"time":${now}}`;
@@ -127,11 +137,11 @@ describe('the list', () => {
     const { wait } = list('temperature');
     vi.advanceTimersByTime(10_000);
     expect([wait.state.isLost, sent().length]).toEqual([true, 1]);
-    broker.say('returnisonlineM', '{"isOnLine":true}');
+    broker.deliver('returnisonlineM', '{"isOnLine":true}');
     expect(sent()).toHaveLength(1);
     answer([]);
     expect(wait.state.isLost).toBe(false);
-    broker.say('returnisonlineM', '{"isOnLine":true}');
+    broker.deliver('returnisonlineM', '{"isOnLine":true}');
     expect(sent()).toEqual([]);
   });
 });
@@ -178,7 +188,7 @@ describe('the editor', () => {
     const { screen, type, submit } = editor(kind, slot, device);
     const before = screen.state.copyValue;
     type(input, text);
-    screen.left(input);
+    screen.onInputBlur(input);
     expect([toasts.middle?.text, screen.state.copyValue]).toEqual([refusal, before]);
     expect([submit(), screen.state.waitModalShow]).toEqual([undefined, false]);
     expect(submit()?.slice(3, 5)).toEqual([250, 20]);
@@ -221,7 +231,7 @@ describe('the editor', () => {
     const { screen, submit } = editor('temperature', [3, stored, 0, 250, 20, 62, 1]);
     screen.changeType(true);
     screen.state.picker = { field: 'zhiXingTime', mode: 'date' };
-    screen.picked(new Date(2024, 5, 30, 9));
+    screen.onPicked(new Date(2024, 5, 30, 9));
     expect(submit()).toEqual([3, at(6, 30, 22), 0, 250, 20, 0, 1]);
     screen.changeType(false);
     for (const day of [0, 1, 6, 1]) screen.changeXingQi(day);
@@ -229,10 +239,10 @@ describe('the editor', () => {
   });
 
   test('success is said only for a list that follows a write which left', () => {
-    const { screen, place, submit } = editor('temperature', slot);
+    const { screen, navigation, submit } = editor('temperature', slot);
     expect(sent()).toEqual([`{"method": "findtemp", "time":${now}}`]);
     for (const isUp of [false, true]) {
-      broker.up = isUp;
+      broker.isUp = isUp;
       submit();
       expect(screen.state.waitModalShow).toBe(true);
       vi.advanceTimersByTime(isUp ? 10_000 : 1);
@@ -244,7 +254,7 @@ describe('the editor', () => {
     answer([written]);
     expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual(['The operation was successful', false]);
     vi.advanceTimersByTime(1000);
-    expect(place.closed).toBe(1);
+    expect(navigation.closeCount).toBe(1);
   });
 
   const [id, , ...values] = [3, stored, 0, 250, 20, 127, 1];
@@ -256,30 +266,30 @@ describe('the editor', () => {
     ['keeps another time', [[id!, tonight + 60, ...values]], false],
   ])('a write is confirmed by a device that %s: %j', (_, slots, isSaved) => {
     toasts.middle = undefined;
-    const { screen, place, submit } = editor('temperature', [3, stored, 0, 250, 20, 127, 0]);
+    const { screen, navigation, submit } = editor('temperature', [3, stored, 0, 250, 20, 127, 0]);
     submit();
     answer(slots);
     expect([toasts.middle !== undefined, screen.state.waitModalShow]).toEqual([isSaved, !isSaved]);
     vi.advanceTimersByTime(1000);
-    expect(place.closed).toBe(Number(isSaved));
+    expect(navigation.closeCount).toBe(Number(isSaved));
   });
 
   test('a slot for the present minute is used up before the device lists it', () => {
-    const { place, submit } = editor('temperature', [3, now + 50, 0, 250, 20, 0, 1]);
+    const { navigation, submit } = editor('temperature', [3, now + 50, 0, 250, 20, 0, 1]);
     answer([submit()?.with(6, 0)]);
     vi.advanceTimersByTime(1000);
-    expect([toasts.middle?.text, place.closed]).toEqual(['The operation was successful', 1]);
+    expect([toasts.middle?.text, navigation.closeCount]).toEqual(['The operation was successful', 1]);
   });
 
   test('what was changed since the Submit stays on the page', () => {
-    const { screen, place, submit } = editor('temperature', slot);
+    const { screen, navigation, submit } = editor('temperature', slot);
     const written = submit();
     screen.state.waitModalShow = false;
     screen.changeType(false);
     answer([written]);
     expect(toasts.middle?.text).toBe('The operation was successful');
     vi.advanceTimersByTime(1000);
-    expect(place.closed).toBe(0);
+    expect(navigation.closeCount).toBe(0);
   });
 
   test('a user who leaves after Submit still gets the write, and the list asks again', () => {
@@ -287,7 +297,7 @@ describe('the editor', () => {
     const { screen } = editor('temperature', slot);
     sent();
     screen.blurInput();
-    screen.end();
+    screen.unmount();
     vi.advanceTimersByTime(5000);
     expect(sent()).toEqual([
       `{"method":"findtemp", "time":${now}}`,

@@ -3,40 +3,47 @@ import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../../shell/i18n';
 import { SpectrumIcon } from '../../../widgets/bluetooth/BleIcons';
-import { Card, CardHead } from '../../../widgets/Page';
+import { Card, CardHeader } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { EFFECT_OPTIONS, fixedEffects, LOOP_OPTIONS, type Option, SOURCE_OPTIONS } from '../options';
+import { EFFECT_OPTIONS, effectsWithoutCustom, LOOP_OPTIONS, type Option, SOURCE_OPTIONS } from '../options';
 
-export interface Chips {
-  isMarked: (option: Option) => boolean;
+export interface ChipSelection {
+  isSelected: (option: Option) => boolean;
   onChoice: (option: Option) => void;
 }
 
-export const SourceCard = (chips: Chips) => (
-  <ChipCard {...chips} title="SC1000277" options={SOURCE_OPTIONS} width="20%" />
+export const SourceCard = (selection: ChipSelection) => (
+  <ChipCard {...selection} title="SC1000277" options={SOURCE_OPTIONS} width="20%" />
 );
 
-export const LoopCard = (chips: Chips) => <ChipCard {...chips} title="SC1000283" options={LOOP_OPTIONS} width="20%" />;
-
-export const EffectCard = ({ custom, ...chips }: Chips & { custom: boolean }) => (
-  <ChipCard {...chips} title="SC1000289" options={custom ? EFFECT_OPTIONS : fixedEffects} width="25%" />
+export const LoopCard = (selection: ChipSelection) => (
+  <ChipCard {...selection} title="SC1000283" options={LOOP_OPTIONS} width="20%" />
 );
 
-interface ChipCardProps extends Chips {
+export const EffectCard = ({ hasCustomEffect, ...selection }: ChipSelection & { hasCustomEffect: boolean }) => (
+  <ChipCard
+    {...selection}
+    title="SC1000289"
+    options={hasCustomEffect ? EFFECT_OPTIONS : effectsWithoutCustom}
+    width="25%"
+  />
+);
+
+interface ChipCardProps extends ChipSelection {
   title: TextKey;
   options: readonly Option[];
   width: `${number}%`;
 }
 
-const ChipCard = ({ title, options, width, isMarked, onChoice }: ChipCardProps) => (
+const ChipCard = ({ title, options, width, isSelected, onChoice }: ChipCardProps) => (
   <Card>
-    <CardHead title={t(title)} />
+    <CardHeader title={t(title)} />
     <View role="radiogroup" aria-label={t(title)} style={styles.chips}>
       {options.map(option => (
         <View key={option.value} style={[styles.cell, { width }]}>
-          <Chip option={option} marked={isMarked(option)} onPress={() => onChoice(option)} />
+          <Chip option={option} isSelected={isSelected(option)} onPress={() => onChoice(option)} />
         </View>
       ))}
     </View>
@@ -44,22 +51,22 @@ const ChipCard = ({ title, options, width, isMarked, onChoice }: ChipCardProps) 
 );
 
 /** A narrow chip may break "SingleCycle" between its words. */
-const breakable = (label: string) => label.replace(/([a-z])([A-Z])/g, '$1\u200b$2');
+const allowWordBreaks = (label: string) => label.replace(/([a-z])([A-Z])/g, '$1\u200b$2');
 
-function Chip({ option, marked, onPress }: { option: Option; marked: boolean; onPress: () => void }) {
-  const { labelKey, picture: Icon } = option;
-  const look = { size: 22, pen: 1.8, color: marked ? colors.accent : colors.quiet };
+function Chip({ option, isSelected, onPress }: { option: Option; isSelected: boolean; onPress: () => void }) {
+  const { labelKey, icon: Icon } = option;
+  const iconProps = { size: 22, strokeWidth: 1.8, color: isSelected ? colors.accent : colors.quiet };
   return (
     <Touch
       role="radio"
-      on={marked}
+      on={isSelected}
       label={t(labelKey)}
       onPress={onPress}
-      style={[styles.chip, marked && styles.marked]}
+      style={[styles.chip, isSelected && styles.marked]}
     >
-      {Array.isArray(Icon) ? <SpectrumIcon {...look} bars={Icon} /> : <Icon {...look} />}
-      <Text numberOfLines={2} style={[styles.label, marked && styles.markedLabel]}>
-        {breakable(t(labelKey))}
+      {Array.isArray(Icon) ? <SpectrumIcon {...iconProps} bars={Icon} /> : <Icon {...iconProps} />}
+      <Text numberOfLines={2} style={[styles.label, isSelected && styles.markedLabel]}>
+        {allowWordBreaks(t(labelKey))}
       </Text>
     </Touch>
   );

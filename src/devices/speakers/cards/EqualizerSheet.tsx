@@ -4,38 +4,38 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Sheet } from '../../../widgets/overlay/Sheet';
-import { UprightSlider } from '../../../widgets/slider/UprightSlider';
-import { useDraggedText } from '../../../widgets/slider/useDraggedText';
+import { VerticalSlider } from '../../../widgets/slider/VerticalSlider';
+import { useSliderLabel } from '../../../widgets/slider/useSliderLabel';
 import { Text } from '../../../widgets/Text';
-import { colors, font, space } from '../../../widgets/theme';
+import { colors, font, cardPadding } from '../../../widgets/theme';
 
-const bands = ['50', '250', '1K', '2K', '4K', '8K', '10K', '12K', '16K', '20K'];
-const axis = ['+8db', '0db', '-8db'];
-const height = 200;
+const bandLabels = ['50', '250', '1K', '2K', '4K', '8K', '10K', '12K', '16K', '20K'];
+const axisLabels = ['+8db', '0db', '-8db'];
+const sliderHeight = 200;
 
 export interface EqualizerSheetProps {
   visible: boolean;
   /** In dB, the lowest band first; none until the speaker has told. It may have fewer than ten. */
   gains: readonly number[];
-  onBand: (band: number, gain: number) => void;
+  onBandChange: (band: number, gain: number) => void;
   onReset: () => void;
   onClose: () => void;
 }
 
-export const EqualizerSheet = ({ visible, gains, onBand, onReset, onClose }: EqualizerSheetProps) => (
+export const EqualizerSheet = ({ visible, gains, onBandChange, onReset, onClose }: EqualizerSheetProps) => (
   <Sheet visible={visible} title={t('LANYA均衡器调节')} onClose={onClose}>
     <View style={styles.bands}>
       <View style={styles.axis}>
-        {axis.map(label => (
+        {axisLabels.map(label => (
           <Text key={label} style={styles.small}>
             {label}
           </Text>
         ))}
       </View>
-      {bands.map((label, n) => (
+      {bandLabels.map((label, band) => (
         <View key={label} style={styles.band}>
-          {gains.length && n >= gains.length ? null : (
-            <Band label={label} gain={gains[n]} onSlidingComplete={to => onBand(n, to)} />
+          {gains.length && band >= gains.length ? null : (
+            <BandSlider label={label} gain={gains[band]} onSlidingComplete={newGain => onBandChange(band, newGain)} />
           )}
           <Text style={[styles.small, styles.line]}>{label}</Text>
         </View>
@@ -45,24 +45,28 @@ export const EqualizerSheet = ({ visible, gains, onBand, onReset, onClose }: Equ
   </Sheet>
 );
 
-function Band({
+function BandSlider({
   label,
   gain,
   onSlidingComplete,
 }: {
   label: string;
   gain: number | undefined;
-  onSlidingComplete: (to: number) => void;
+  onSlidingComplete: (newGain: number) => void;
 }) {
-  const { text: dragged, handlers } = useDraggedText({ textOf: String, onSlidingComplete, dropsAtOnce: true });
+  const { text: draggedText, handlers } = useSliderLabel({
+    formatValue: String,
+    onSlidingComplete,
+    hideOnRelease: true,
+  });
   return (
     <>
       <Text style={[styles.gain, styles.line]} testID="gain">
-        {dragged ?? gain ?? '--'}
+        {draggedText ?? gain ?? '--'}
       </Text>
-      <UprightSlider
+      <VerticalSlider
         label={label}
-        height={height}
+        height={sliderHeight}
         value={gain ?? 0}
         disabled={gain === undefined}
         minimumValue={-8}
@@ -75,8 +79,14 @@ function Band({
 }
 
 const styles = StyleSheet.create({
-  bands: { flexDirection: 'row', alignItems: 'flex-end', marginHorizontal: -6, marginBottom: space },
-  axis: { height, marginBottom: 28, paddingVertical: 3, justifyContent: 'space-between', alignItems: 'flex-end' },
+  bands: { flexDirection: 'row', alignItems: 'flex-end', marginHorizontal: -6, marginBottom: cardPadding },
+  axis: {
+    height: sliderHeight,
+    marginBottom: 28,
+    paddingVertical: 3,
+    justifyContent: 'space-between',
+    alignItems: 'flex-end',
+  },
   band: { flex: 1 },
   line: { lineHeight: 28, textAlign: 'center' },
   small: { fontSize: font.tiny, lineHeight: 14, color: colors.quiet },

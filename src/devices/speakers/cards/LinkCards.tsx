@@ -4,18 +4,18 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { BluetoothIcon, LinkIcon } from '../../../widgets/bluetooth/BleIcons';
 import { Button } from '../../../widgets/buttons/Button';
-import { Empty } from '../../../widgets/Empty';
+import { EmptyState } from '../../../widgets/EmptyState';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, font, space } from '../../../widgets/theme';
-import { Waiting } from '../../kit/page/Waiting';
+import { colors, font, cardPadding } from '../../../widgets/theme';
+import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { PillButton } from './PillButton';
 
-export const Connecting = () => <Waiting endless text={t('SC1000272')} />;
+export const ConnectingPage = () => <WaitingForDevice neverTimesOut text={t('SC1000272')} />;
 
-export const Unreachable = ({ onReconnect }: { onReconnect: () => void }) => (
+export const UnreachablePage = ({ onReconnect }: { onReconnect: () => void }) => (
   <View style={styles.middle}>
-    <Empty picture="bluetooth" lines={[t('LANYA连接失败')]} />
+    <EmptyState icon="bluetooth" lines={[t('LANYA连接失败')]} />
     <Button text={t('LANYA重新连接')} onPress={onReconnect} style={styles.reconnect} />
   </View>
 );
@@ -55,7 +55,7 @@ export const SpeakerCard = ({ name, id, version, onDisconnect }: SpeakerCardProp
 );
 
 const styles = StyleSheet.create({
-  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: space, backgroundColor: colors.page },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: cardPadding, backgroundColor: colors.page },
   quiet: { color: colors.quiet },
   reconnect: { minWidth: 180 },
   speaker: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 14 },

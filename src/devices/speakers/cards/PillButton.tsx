@@ -13,8 +13,8 @@ export interface PillButtonProps {
   testID?: string;
 }
 
-export const PillButton = ({ text, icon, ...press }: PillButtonProps) => (
-  <Touch {...press} reach={6} style={styles.pill}>
+export const PillButton = ({ text, icon, ...touchProps }: PillButtonProps) => (
+  <Touch {...touchProps} hitSlop={6} style={styles.pill}>
     {icon}
     <Text style={styles.text}>{text.trim()}</Text>
   </Touch>

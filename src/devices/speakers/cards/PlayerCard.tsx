@@ -16,75 +16,75 @@ import {
 import { Card } from '../../../widgets/Page';
 import { Pill } from '../../../widgets/marks/Pill';
 import { Slider } from '../../../widgets/slider/Slider';
-import { useDraggedText } from '../../../widgets/slider/useDraggedText';
+import { useSliderLabel } from '../../../widgets/slider/useSliderLabel';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
 
-const Round = ({ style, ...touch }: TouchProps) => <Touch {...touch} style={[styles.round, style]} />;
+const RoundButton = ({ style, ...touchProps }: TouchProps) => <Touch {...touchProps} style={[styles.round, style]} />;
 
 export interface PlayerCardProps {
   /** Of a speaker that tells it. */
-  now?: { track: string; source: string; modes: string };
+  nowPlaying?: { track: string; source: string; modes: string };
   /** Nothing until the speaker has told: its button turns that round. */
-  playing: boolean | undefined;
+  isPlaying: boolean | undefined;
   onPrevious: () => void;
-  onPlay: () => void;
+  onTogglePlay: () => void;
   onNext: () => void;
   /** The volume. */
   children: ReactNode;
 }
 
-export const PlayerCard = ({ now, playing, onPrevious, onPlay, onNext, children }: PlayerCardProps) => (
+export const PlayerCard = ({ nowPlaying, isPlaying, onPrevious, onTogglePlay, onNext, children }: PlayerCardProps) => (
   <Card style={styles.card}>
-    {now ? (
+    {nowPlaying ? (
       <View style={styles.now} testID="now-playing">
         <Text numberOfLines={2} style={styles.track}>
-          {now.track}
+          {nowPlaying.track}
         </Text>
         <View style={styles.line}>
-          <Pill text={now.source} tone="accent" />
-          {now.modes ? <Text style={[styles.caption, styles.modes]}>{now.modes}</Text> : null}
+          <Pill text={nowPlaying.source} tone="accent" />
+          {nowPlaying.modes ? <Text style={[styles.caption, styles.modes]}>{nowPlaying.modes}</Text> : null}
         </View>
       </View>
     ) : null}
     <View style={styles.buttons}>
-      <Round label={t('上一曲')} onPress={onPrevious}>
+      <RoundButton label={t('上一曲')} onPress={onPrevious}>
         <StepBackwardIcon size={22} color={colors.text} />
-      </Round>
-      <Round
-        label={t(playing ? '暂停播放' : '开始播放')}
-        disabled={playing === undefined}
-        onPress={onPlay}
+      </RoundButton>
+      <RoundButton
+        label={t(isPlaying ? '暂停播放' : '开始播放')}
+        disabled={isPlaying === undefined}
+        onPress={onTogglePlay}
         style={styles.play}
       >
-        {playing ? <PauseIcon size={30} /> : <PlayIcon size={30} color={colors.card} />}
-      </Round>
-      <Round label={t('下一曲')} onPress={onNext}>
+        {isPlaying ? <PauseIcon size={30} /> : <PlayIcon size={30} color={colors.card} />}
+      </RoundButton>
+      <RoundButton label={t('下一曲')} onPress={onNext}>
         <StepForwardIcon size={22} color={colors.text} />
-      </Round>
+      </RoundButton>
     </View>
     <View style={styles.volume}>{children}</View>
   </Card>
 );
 
-interface Volume {
+interface VolumeProps {
   /** Nothing until the speaker has told it. */
   volume: number | undefined;
 }
 
-interface VolumeSliderProps extends Volume {
+interface VolumeSliderProps extends VolumeProps {
   onSlidingStart?: () => void;
-  onSlidingComplete: (to: number) => void;
+  onSlidingComplete: (volume: number) => void;
   onSlidingCancel?: () => void;
 }
 
-export function VolumeSlider({ volume, ...owner }: VolumeSliderProps) {
-  const { text: dragged, handlers } = useDraggedText({
-    ...owner,
-    textOf: String,
-    dropsAtOnce: true,
-    onSlidingCancel: () => owner.onSlidingCancel?.(),
+export function VolumeSlider({ volume, ...callbacks }: VolumeSliderProps) {
+  const { text: draggedText, handlers } = useSliderLabel({
+    ...callbacks,
+    formatValue: String,
+    hideOnRelease: true,
+    onSlidingCancel: () => callbacks.onSlidingCancel?.(),
   });
   return (
     <View>
@@ -102,24 +102,28 @@ export function VolumeSlider({ volume, ...owner }: VolumeSliderProps) {
         <VolumeUpIcon size={18} />
       </View>
       <Text style={styles.caption} testID="volume">
-        {`${t('LANYA当前音量')} ${dragged ?? volume ?? '--'}`}
+        {`${t('LANYA当前音量')} ${draggedText ?? volume ?? '--'}`}
       </Text>
     </View>
   );
 }
 
-export const VolumeStepper = ({ volume, onDown, onUp }: Volume & { onDown: () => void; onUp: () => void }) => (
+export const VolumeStepper = ({
+  volume,
+  onVolumeDown,
+  onVolumeUp,
+}: VolumeProps & { onVolumeDown: () => void; onVolumeUp: () => void }) => (
   <View style={styles.buttons}>
-    <Round label={t('音量减')} onPress={onDown} style={styles.step}>
+    <RoundButton label={t('音量减')} onPress={onVolumeDown} style={styles.step}>
       <MinusIcon />
-    </Round>
+    </RoundButton>
     <View style={styles.reading} testID="volume">
       <Text style={styles.number}>{volume ?? '--'}</Text>
       <Text style={styles.caption}>{t('LANYA当前音量')}</Text>
     </View>
-    <Round label={t('音量加')} onPress={onUp} style={styles.step}>
+    <RoundButton label={t('音量加')} onPress={onVolumeUp} style={styles.step}>
       <PlusIcon />
-    </Round>
+    </RoundButton>
   </View>
 );
 

@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Field, type FieldProps } from '../../../widgets/entry/Field';
-import { Card, CardHead } from '../../../widgets/Page';
-import { space } from '../../../widgets/theme';
+import { Card, CardHeader } from '../../../widgets/Page';
+import { cardPadding } from '../../../widgets/theme';
 import { SwitchRow } from '../../kit/page/SwitchRow';
 import type { TextSetting } from '../TextSetting';
 import { PillButton } from './PillButton';
@@ -20,33 +20,33 @@ export interface SettingsCardProps {
   name: TextSetting;
   password: TextSetting;
   /** The fields take no key beyond their limit, where otherwise a toast tells of it. */
-  stopsAtLimit?: boolean;
+  enforceMaxLength?: boolean;
 }
 
-export function SettingsCard({ title, name, password, stopsAtLimit, ...switches }: SettingsCardProps) {
+export function SettingsCard({ title, name, password, enforceMaxLength, ...switchProps }: SettingsCardProps) {
   const passwordLabel = t('LANYA蓝牙密码').trim();
   return (
     <Card>
-      {title ? <CardHead title={title} /> : null}
+      {title ? <CardHeader title={title} /> : null}
       <SwitchRow
         label={t('LANYA提示音')}
-        on={switches.promptTone}
-        onSwitch={switches.onPromptTone}
+        on={switchProps.promptTone}
+        onSwitch={switchProps.onPromptTone}
         testID="prompt-tone"
       />
       <SwitchRow
         label={passwordLabel}
-        on={switches.passwordEnabled}
-        onSwitch={switches.onPasswordEnabled}
+        on={switchProps.passwordEnabled}
+        onSwitch={switchProps.onPasswordEnabled}
         testID="password-enabled"
       />
       <View style={styles.fields}>
-        <SettingField id="name" label={t('LANYA蓝牙名称')} setting={name} stopsAtLimit={stopsAtLimit} />
+        <SettingField id="name" label={t('LANYA蓝牙名称')} setting={name} enforceMaxLength={enforceMaxLength} />
         <SettingField
           id="password"
           label={passwordLabel}
           setting={password}
-          stopsAtLimit={stopsAtLimit}
+          enforceMaxLength={enforceMaxLength}
           secret
           inputMode="numeric"
         />
@@ -55,19 +55,19 @@ export function SettingsCard({ title, name, password, stopsAtLimit, ...switches 
   );
 }
 
-type SettingFieldProps = FieldProps & { id: string; setting: TextSetting; stopsAtLimit?: boolean };
+type SettingFieldProps = FieldProps & { id: string; setting: TextSetting; enforceMaxLength?: boolean };
 
-const SettingField = observer(({ id, setting, stopsAtLimit, ...field }: SettingFieldProps) => (
+const SettingField = observer(({ id, setting, enforceMaxLength, ...fieldProps }: SettingFieldProps) => (
   <Field
     selectTextOnFocus
-    {...field}
+    {...fieldProps}
     value={setting.text}
-    maxLength={stopsAtLimit ? setting.kind.longest : undefined}
+    maxLength={enforceMaxLength ? setting.rules.maxLength : undefined}
     onChangeText={text => setting.type(text)}
-    behind={<PillButton text={t('LANYA设置')} onPress={() => setting.save()} testID={`set-${id}`} />}
+    suffix={<PillButton text={t('LANYA设置')} onPress={() => setting.save()} testID={`set-${id}`} />}
   />
 ));
 
 const styles = StyleSheet.create({
-  fields: { gap: 14, paddingVertical: space },
+  fields: { gap: 14, paddingVertical: cardPadding },
 });

@@ -8,25 +8,25 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
-interface Opener {
+interface SheetRowProps {
   onPress: () => void;
   /** There is a row above it. */
-  below?: boolean;
+  hasRowAbove?: boolean;
   count?: number;
 }
 
-const look = { size: 20, pen: 2, color: colors.accent };
+const iconProps = { size: 20, strokeWidth: 2, color: colors.accent };
 
-export const EqualizerRow = (row: Opener) => (
-  <SheetRow {...row} label={t('LANYA均衡器调节')} icon={<SlidersIcon {...look} />} />
+export const EqualizerRow = (rowProps: SheetRowProps) => (
+  <SheetRow {...rowProps} label={t('LANYA均衡器调节')} icon={<SlidersIcon {...iconProps} />} />
 );
 
-export const TracksRow = (row: Opener) => (
-  <SheetRow {...row} label={t('LANYAU盘音乐列表')} icon={<UsbIcon {...look} />} />
+export const TracksRow = (rowProps: SheetRowProps) => (
+  <SheetRow {...rowProps} label={t('LANYAU盘音乐列表')} icon={<UsbIcon {...iconProps} />} />
 );
 
-const SheetRow = ({ label, icon, count, below, onPress }: Opener & { label: string; icon: ReactNode }) => (
-  <Touch onPress={onPress} style={[styles.row, below && styles.below]}>
+const SheetRow = ({ label, icon, count, hasRowAbove, onPress }: SheetRowProps & { label: string; icon: ReactNode }) => (
+  <Touch onPress={onPress} style={[styles.row, hasRowAbove && styles.below]}>
     {icon}
     <Text style={styles.label}>{label}</Text>
     {count ? (

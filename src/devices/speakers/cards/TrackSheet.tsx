@@ -9,7 +9,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
-interface Listed {
+interface ListedTrack {
   id: string | undefined;
   name: string;
 }
@@ -20,9 +20,9 @@ interface TrackListProps<T> {
   /** Shows a spinner below the tracks. */
   loading?: boolean;
   /** The text of the last row, while there is more to ask for. */
-  more: string | undefined;
+  moreText: string | undefined;
   /** Keep it the same function: rows that are there are then not drawn again. */
-  onTrack: (track: T) => void;
+  onTrackPress: (track: T) => void;
   onMore: () => void;
 }
 
@@ -32,43 +32,55 @@ export interface TrackSheetProps<T> extends TrackListProps<T> {
   onClose: () => void;
 }
 
-export const TrackSheet = <T extends Listed>({ visible, onRefresh, onClose, ...list }: TrackSheetProps<T>) => (
+export const TrackSheet = <T extends ListedTrack>({
+  visible,
+  onRefresh,
+  onClose,
+  ...listProps
+}: TrackSheetProps<T>) => (
   <Sheet
     visible={visible}
     title={t('LANYAU盘音乐列表')}
     onClose={onClose}
     action={{ label: t('刷新'), icon: <RefreshIcon />, onPress: onRefresh }}
   >
-    <TrackList {...list} />
+    <TrackList {...listProps} />
   </Sheet>
 );
 
 const rowHeight = 48;
-const layoutOf = (_: unknown, index: number) => ({ length: rowHeight, offset: rowHeight * index, index });
+const getItemLayout = (_: unknown, index: number) => ({ length: rowHeight, offset: rowHeight * index, index });
 /** Ids may repeat. */
-const placeOf = (_: unknown, index: number) => String(index);
+const keyFromPosition = (_: unknown, index: number) => String(index);
 
-function TrackList<T extends Listed>({ tracks, playingId, loading, more, onTrack, onMore }: TrackListProps<T>) {
-  const list = useRef<FlatList<T>>(null);
-  const lastHeight = useRef(0);
-  const follow = (_: number, height: number) => {
+function TrackList<T extends ListedTrack>({
+  tracks,
+  playingId,
+  loading,
+  moreText,
+  onTrackPress,
+  onMore,
+}: TrackListProps<T>) {
+  const listRef = useRef<FlatList<T>>(null);
+  const previousHeight = useRef(0);
+  const scrollToEndIfGrown = (_: number, height: number) => {
     // A phone rounds rows to its pixels, so the height also flickers while the user scrolls.
-    if (Math.abs(height - lastHeight.current) > rowHeight / 2)
-      list.current?.scrollToOffset({ offset: height, animated: false });
-    lastHeight.current = height;
+    if (Math.abs(height - previousHeight.current) > rowHeight / 2)
+      listRef.current?.scrollToOffset({ offset: height, animated: false });
+    previousHeight.current = height;
   };
   const renderItem = useCallback(
     ({ item, index }: { item: T; index: number }) => (
       <TrackRow
         track={item}
-        place={index + 1}
-        playing={item.id !== undefined && item.id === playingId}
-        onTrack={onTrack}
+        position={index + 1}
+        isPlaying={item.id !== undefined && item.id === playingId}
+        onTrackPress={onTrackPress}
       />
     ),
-    [playingId, onTrack],
+    [playingId, onTrackPress],
   );
-  const foot = (
+  const footer = (
     <>
       {tracks.length || loading ? null : (
         <View style={styles.foot}>
@@ -76,23 +88,23 @@ function TrackList<T extends Listed>({ tracks, playingId, loading, more, onTrack
         </View>
       )}
       {loading ? <ActivityIndicator aria-label={t('LANYA加载中')} color={colors.accent} style={styles.foot} /> : null}
-      {more ? (
+      {moreText ? (
         <Touch onPress={onMore} style={styles.foot}>
-          <Text style={styles.more}>{more}</Text>
+          <Text style={styles.more}>{moreText}</Text>
         </Touch>
       ) : null}
     </>
   );
   return (
     <FlatList
-      ref={list}
+      ref={listRef}
       data={tracks}
       renderItem={renderItem}
-      keyExtractor={placeOf}
-      getItemLayout={layoutOf}
+      keyExtractor={keyFromPosition}
+      getItemLayout={getItemLayout}
       windowSize={3}
-      ListFooterComponent={foot}
-      onContentSizeChange={follow}
+      ListFooterComponent={footer}
+      onContentSizeChange={scrollToEndIfGrown}
       style={styles.list}
       testID="tracks"
     />
@@ -101,20 +113,25 @@ function TrackList<T extends Listed>({ tracks, playingId, loading, more, onTrack
 
 interface TrackRowProps<T> {
   track: T;
-  place: number;
-  playing: boolean;
-  onTrack: (track: T) => void;
+  position: number;
+  isPlaying: boolean;
+  onTrackPress: (track: T) => void;
 }
 
-const TrackRow = memo(<T extends Listed>({ track, place, playing, onTrack }: TrackRowProps<T>) => (
-  <Touch role="radio" on={playing} onPress={() => onTrack(track)} style={[styles.row, playing && styles.playing]}>
-    <Text style={[styles.quiet, styles.place]}>{place}</Text>
-    <Text numberOfLines={1} style={[styles.name, playing && styles.playingName]}>
+const TrackRow = memo(<T extends ListedTrack>({ track, position, isPlaying, onTrackPress }: TrackRowProps<T>) => (
+  <Touch
+    role="radio"
+    on={isPlaying}
+    onPress={() => onTrackPress(track)}
+    style={[styles.row, isPlaying && styles.playing]}
+  >
+    <Text style={[styles.quiet, styles.place]}>{position}</Text>
+    <Text numberOfLines={1} style={[styles.name, isPlaying && styles.playingName]}>
       {track.name}
     </Text>
-    {playing ? <View style={styles.dot} /> : null}
+    {isPlaying ? <View style={styles.dot} /> : null}
   </Touch>
-)) as <T extends Listed>(props: TrackRowProps<T>) => ReactNode;
+)) as <T extends ListedTrack>(props: TrackRowProps<T>) => ReactNode;
 
 const styles = StyleSheet.create({
   list: { flexGrow: 0, maxHeight: 9.5 * rowHeight },

@@ -1,32 +1,32 @@
 /** A workbench for modules on the provisioning service: it puts one on Wi-Fi, and drives it with a speaker's frames. */
-import { Screen, watched } from '../../../navigation/Screen';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { fromBase64 } from '../../../platform/base64';
-import { openNetworkSettings } from '../../../platform/network/networkSettings';
+import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
 import type { BlePeripheral } from '../../../platform/phoneWire';
 import { alert } from '../../../shell/alerts';
-import { BleModuleYinXiang } from '../../../shell/links/ble';
+import { BleModuleYinXiang } from '../../../shell/links/BleModule';
 import { emit } from '../../../shell/events';
-import { chinese, t } from '../../../shell/i18n';
+import { keepChinese, t } from '../../../shell/i18n';
 import { readReport } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
-import { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { isGranted } from '../../kit/phone/permissions';
-import { is } from '../../kit/readings/readings';
+import { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { requestPermissions } from '../../kit/phone/permissions';
+import { isCode } from '../../kit/readings/readings';
 import { nearestTimezone } from '../../kit/settings/timezones';
 import { FramePanel } from '../frames/FramePanel';
 
 /** Modules under test answer here, and not where those in the field do. */
-const answersAt = '0000a7f2-0000-1000-8000-00805f9b34fb';
+const testNotifyUuid = '0000a7f2-0000-1000-8000-00805f9b34fb';
 
-const openSettings = () => openNetworkSettings('bluetooth');
+const openBluetoothSettings = () => openNetworkSettings('bluetooth');
 
-const explainLocation = (): Promise<boolean> =>
+const explainLocationPermission = (): Promise<boolean> =>
   new Promise(resolve =>
     alert(t('SC1000270'), t('SC1000271'), [{ text: t('SC1000269'), onPress: () => resolve(true) }]),
   );
 
 export class TestConsole extends Screen {
-  readonly state = watched({
+  readonly state = observableState({
     scaning: false,
     /** Every named device since the console was opened. */
     data: [] as { id: string; name: string }[],
@@ -39,31 +39,31 @@ export class TestConsole extends Screen {
   private readonly link = new BluetoothLink(this, BleModuleYinXiang, error => {
     if (error) this.state.isConnected = false;
   });
-  readonly panel = new FramePanel(this, this.link, { atOnce: true, readFailed: () => this.disconnect() });
+  readonly panel = new FramePanel(this, this.link, { sendImmediately: true, onReadFailed: () => this.disconnect() });
   private readonly utcIndex = nearestTimezone(-new Date().getTimezoneOffset() / 60);
   /** The hint after an empty scan has not been answered yet. */
   private quanXianTiShi = true;
   private stopScanTimer: (() => void) | undefined;
 
-  protected override open(): void {
+  protected override onOpen(): void {
     // Nobody asks a module under test for its settings, and these switches can only be turned round.
     Object.assign(this.panel.state, { tishiyin: false, lanyamima: false });
     // A phone also tells its state at the start of a scan: that must not stop it.
-    const watch = BleModuleYinXiang.manager.onState(radio => radio === 'PoweredOn' && this.scan());
-    this.own(() => watch.remove());
+    const subscription = BleModuleYinXiang.manager.onState(radioState => radioState === 'PoweredOn' && this.scan());
+    this.addCleanup(() => subscription.remove());
     void this.checkBlueLocation();
   }
 
-  protected override close(): void {
+  protected override onClose(): void {
     emit('refSheBeiFenLei');
   }
 
   private async checkBlueLocation(): Promise<void> {
     try {
-      if ((await isGranted(['location'], explainLocation)) || !this.isOpen) return;
+      if ((await requestPermissions(['location'], explainLocationPermission)) || !this.isOpen) return;
       alert(t('YINXIANGINDEX提醒'), t('YINXIANGINDEX您未授权位置权限'), [
         { text: t('YINXIANGINDEX取消') },
-        { text: t('YINXIANGINDEX立即设置'), onPress: openSettings },
+        { text: t('YINXIANGINDEX立即设置'), onPress: openBluetoothSettings },
       ]);
     } catch (error) {
       if (this.isOpen) alert('', JSON.stringify(error, ['message']));
@@ -80,19 +80,19 @@ export class TestConsole extends Screen {
   scan(): void {
     if (this.state.scaning) return;
     this.state.scaning = true;
-    this.link.scan(seen => this.take(seen));
-    this.stopScanTimer = this.later(10_000, () => {
+    this.link.scan(device => this.onScanResult(device));
+    this.stopScanTimer = this.runAfter(10_000, () => {
       this.endScan();
-      if (!this.state.data.length && this.quanXianTiShi) this.hint(() => (this.quanXianTiShi = false));
+      if (!this.state.data.length && this.quanXianTiShi) this.showPermissionHint(() => (this.quanXianTiShi = false));
     });
   }
 
-  private take(seen: BlePeripheral | Error): void {
-    if (seen instanceof Error) {
-      this.hint();
+  private onScanResult(result: BlePeripheral | Error): void {
+    if (result instanceof Error) {
+      this.showPermissionHint();
       return this.endScan();
     }
-    const { id, name } = seen;
+    const { id, name } = result;
     if (name && !this.state.data.some(known => known.id === id)) this.state.data = [...this.state.data, { id, name }];
   }
 
@@ -102,14 +102,14 @@ export class TestConsole extends Screen {
     this.state.scaning = false;
   }
 
-  private hint(answered?: () => void): void {
-    const toSettings = () => {
-      openSettings();
-      answered?.();
+  private showPermissionHint(onAnswered?: () => void): void {
+    const onOpenSettings = () => {
+      openBluetoothSettings();
+      onAnswered?.();
     };
     alert(t('WODESHEBEI提醒'), t('WIFIPEIZHI蓝牙权限提醒'), [
-      { text: t('WODESHEBEI取消'), onPress: answered },
-      { text: t('WODESHEBEI立即设置'), onPress: toSettings },
+      { text: t('WODESHEBEI取消'), onPress: onAnswered },
+      { text: t('WODESHEBEI立即设置'), onPress: onOpenSettings },
     ]);
   }
 
@@ -125,22 +125,22 @@ export class TestConsole extends Screen {
     if (failure) return;
     this.monitor();
     // On this transport every plain write is the product query.
-    link.later(300, () => void link.write());
+    link.runAfter(300, () => void link.write());
   }
 
   private monitor(): void {
-    let configured = false;
-    const hear = (value: string | Error) => {
+    let hasSentNetwork = false;
+    const onNotification = (value: string | Error) => {
       const { method, isOnLine } = (value instanceof Error ? {} : readReport(fromBase64(value), 'the module')) ?? {};
-      if (method === 'prdt' && !configured) {
-        configured = true;
+      if (method === 'prdt' && !hasSentNetwork) {
+        hasSentNetwork = true;
         this.writeNetworking();
       }
       // Here 0 is success.
-      if (method === 'wificfg' && is(isOnLine, 0)) alert('', chinese('配网成功'));
-      if (method === 'wificfg' && is(isOnLine, 1)) alert('', chinese('配网失败'));
+      if (method === 'wificfg' && isCode(isOnLine, 0)) alert('', keepChinese('配网成功'));
+      if (method === 'wificfg' && isCode(isOnLine, 1)) alert('', keepChinese('配网失败'));
     };
-    this.link.monitor(hear, 'console', answersAt);
+    this.link.monitor(onNotification, 'console', testNotifyUuid);
   }
 
   private writeNetworking(): void {

@@ -2,8 +2,8 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
-import { joined, t } from '../../../shell/i18n';
+import { createScreen } from '../../../navigation/createScreen';
+import { joinTexts, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
@@ -46,11 +46,11 @@ const Panel = observer(({ screen }: Props) => {
     <>
       <Card style={styles.head}>
         <Text style={styles.version}>
-          {panel.hasVersion() ? joined(t('LANYA版本'), ':', panel.state.dangQianBanBen) : ''}
+          {panel.hasVersion() ? joinTexts(t('LANYA版本'), ':', panel.state.dangQianBanBen) : ''}
         </Text>
         <PillButton text={t('SC1000276')} onPress={() => screen.disconnect()} />
       </Card>
-      <PanelCards panel={panel} customEffect={panel.isNewFirmware()} withoutAliases />
+      <PanelCards panel={panel} hasCustomEffect={panel.isNewFirmware()} ignoreAliases />
     </>
   );
 });
@@ -95,4 +95,4 @@ const styles = StyleSheet.create({
   fields: { gap: 12 },
 });
 
-export default asScreen(TestConsole, TestConsoleView);
+export default createScreen(TestConsole, TestConsoleView);

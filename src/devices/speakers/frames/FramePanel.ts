@@ -1,21 +1,21 @@
 /** What a speaker has told in frames, and the controls for sources, loop modes, effects and settings, over any link. */
-import { type Screen, watched } from '../../../navigation/Screen';
-import type { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { kinds, TextSetting } from '../TextSetting';
-import { readFrame, type Told } from './incoming';
-import { frames, heads, withSum } from './outgoing';
+import { type Screen, observableState } from '../../../navigation/Screen';
+import type { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { textRules, TextSetting } from '../TextSetting';
+import { parseFrame, type ParsedFrame } from './incoming';
+import { frames, newerCommands, withChecksum } from './outgoing';
 
 /** What the speakers are used to between a tap and its frame, and between two frames. */
-export const pause = 300;
+export const commandDelay = 300;
 
-export interface PanelPlan {
+export interface PanelOptions {
   /** Chips and Set buttons write without the pause. */
-  atOnce?: boolean;
-  readFailed: () => void;
+  sendImmediately?: boolean;
+  onReadFailed: () => void;
 }
 
 export class FramePanel {
-  readonly state = watched({
+  readonly state = observableState({
     boFangMoShi: '',
     boFangZhuangTai: '',
     xunHuanMoShi: '',
@@ -32,10 +32,12 @@ export class FramePanel {
   constructor(
     screen: Screen,
     private readonly link: BluetoothLink,
-    private readonly plan: PanelPlan,
+    private readonly options: PanelOptions,
   ) {
-    this.lanyaName = new TextSetting(screen, kinds.name, name => this.command(frames.name(name)));
-    this.lanyaMiMaValue = new TextSetting(screen, kinds.password, digits => this.command(frames.password(digits)));
+    this.lanyaName = new TextSetting(screen, textRules.name, name => this.sendCommand(frames.name(name)));
+    this.lanyaMiMaValue = new TextSetting(screen, textRules.password, digits =>
+      this.sendCommand(frames.password(digits)),
+    );
   }
 
   hasVersion(): boolean {
@@ -47,38 +49,38 @@ export class FramePanel {
     return this.state.dangQianBanBen >= 'V1.2.2';
   }
 
-  take({ status, settings, dangQianBanBen, lanyaName, lanyaMiMaValue }: Told): void {
+  applyFrame({ status, settings, dangQianBanBen, lanyaName, lanyaMiMaValue }: ParsedFrame): void {
     Object.assign(this.state, status, settings, dangQianBanBen && { dangQianBanBen });
-    this.lanyaName.told(lanyaName);
-    this.lanyaMiMaValue.told(lanyaMiMaValue);
+    this.lanyaName.applyReport(lanyaName);
+    this.lanyaMiMaValue.applyReport(lanyaMiMaValue);
   }
 
   /** Old firmware notifies nothing: until a version is known, each answer is fetched. */
   write(frame: string): void {
-    this.link.writeValue(this.link.module.hexStrToBinaryToBase64(withSum(frame))).then(
+    this.link.writeValue(this.link.module.hexStrToBinaryToBase64(withChecksum(frame))).then(
       () => (this.hasVersion() ? undefined : this.readValue()),
       () => undefined,
     );
   }
 
   writeLater(frame: string): void {
-    this.link.orderPause(pause, () => this.write(frame));
+    this.link.delayCommand(commandDelay, () => this.write(frame));
   }
 
   private async readValue(): Promise<void> {
     const hex = await this.link.read();
-    if (hex === undefined) this.plan.readFailed();
-    else this.take(readFrame(hex, 'read') ?? {});
+    if (hex === undefined) this.options.onReadFailed();
+    else this.applyFrame(parseFrame(hex, 'read') ?? {});
   }
 
-  command(frame: string): void {
-    if (this.plan.atOnce) this.write(frame);
+  sendCommand(frame: string): void {
+    if (this.options.sendImmediately) this.write(frame);
     else this.writeLater(frame);
   }
 
   /** The speaker does not answer it: the switch moves with the settings that are asked for afterwards. */
-  toggle(frame: typeof heads.togglePromptTone | typeof heads.togglePassword): void {
+  toggleSetting(frame: typeof newerCommands.togglePromptTone | typeof newerCommands.togglePassword): void {
     this.write(frame);
-    this.writeLater(heads.askSettings);
+    this.writeLater(newerCommands.querySettings);
   }
 }

@@ -6,34 +6,35 @@ import { EffectCard, LoopCard, SourceCard } from '../cards/ChipCards';
 import { SettingsCard } from '../cards/SettingsCard';
 import type { Option } from '../options';
 import type { FramePanel } from './FramePanel';
-import { codes } from './incoming';
-import { heads } from './outgoing';
+import { statusCodes } from './incoming';
+import { newerCommands } from './outgoing';
 
 export interface PanelCardsProps {
   panel: FramePanel;
-  customEffect: boolean;
+  hasCustomEffect: boolean;
   /** A chip is marked by its own code only. */
-  withoutAliases?: boolean;
+  ignoreAliases?: boolean;
 }
 
-export const PanelCards = observer(({ panel, customEffect, withoutAliases }: PanelCardsProps) => {
+export const PanelCards = observer(({ panel, hasCustomEffect, ignoreAliases }: PanelCardsProps) => {
   const { state } = panel;
-  const chips = (reported: string) => ({
-    isMarked: ({ code, alias }: Option) => reported === code || (!withoutAliases && reported === alias),
-    onChoice: ({ frame }: Option) => panel.command(frame),
+  const selectionFor = (reportedCode: string) => ({
+    isSelected: ({ code, aliasCode }: Option) =>
+      reportedCode === code || (!ignoreAliases && reportedCode === aliasCode),
+    onChoice: ({ frame }: Option) => panel.sendCommand(frame),
   });
   return (
     <>
-      <SourceCard {...chips(state.boFangMoShi)} />
-      {state.boFangMoShi === codes.bluetooth ? null : <LoopCard {...chips(state.xunHuanMoShi)} />}
-      <EffectCard {...chips(state.yinXiao)} custom={customEffect} />
+      <SourceCard {...selectionFor(state.boFangMoShi)} />
+      {state.boFangMoShi === statusCodes.bluetooth ? null : <LoopCard {...selectionFor(state.xunHuanMoShi)} />}
+      <EffectCard {...selectionFor(state.yinXiao)} hasCustomEffect={hasCustomEffect} />
       {panel.hasVersion() ? (
         <SettingsCard
           title={t('KAIJIBANG设置')}
           promptTone={state.tishiyin}
           passwordEnabled={state.lanyamima}
-          onPromptTone={() => panel.toggle(heads.togglePromptTone)}
-          onPasswordEnabled={() => panel.toggle(heads.togglePassword)}
+          onPromptTone={() => panel.toggleSetting(newerCommands.togglePromptTone)}
+          onPasswordEnabled={() => panel.toggleSetting(newerCommands.togglePassword)}
           name={panel.lanyaName}
           password={panel.lanyaMiMaValue}
         />

@@ -1,14 +1,14 @@
 /** The tracks on a speaker's USB stick, which come page by page among its other frames. */
-import { watched } from '../../../navigation/Screen';
-import type { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { type FramePanel, pause } from './FramePanel';
-import { readTracks, type Told, type Track } from './incoming';
-import { frames, heads } from './outgoing';
+import { observableState } from '../../../navigation/Screen';
+import type { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { type FramePanel, commandDelay } from './FramePanel';
+import { parseTracks, type ParsedFrame, type Track } from './incoming';
+import { frames, newerCommands } from './outgoing';
 
-const patience = 10_000;
+const pageTimeout = 10_000;
 
 export class UsbTracks {
-  readonly state = watched({
+  readonly state = observableState({
     geQuList: [] as Track[],
     dangQianBoFangId: '',
     /** The sheet is open. */
@@ -40,20 +40,20 @@ export class UsbTracks {
   refresh(): void {
     this.nowPage = 1;
     this.state.loadComplete = false;
-    this.request(heads.firstPage);
+    this.requestPage(newerCommands.queryFirstPage);
   }
 
-  more(): void {
+  loadMore(): void {
     this.nowPage++;
-    this.request(heads.nextPage);
+    this.requestPage(newerCommands.queryNextPage);
   }
 
   play({ id }: Track): void {
     this.panel.writeLater(frames.track(id));
   }
 
-  private request(frame: string): void {
-    this.link.orderPause(pause, () => {
+  private requestPage(frame: string): void {
+    this.link.delayCommand(commandDelay, () => {
       this.state.nextPageShow = true;
       this.bleFanhuiNeiRong = '';
       this.startListWatchdog();
@@ -63,14 +63,14 @@ export class UsbTracks {
 
   private startListWatchdog(): void {
     this.stopWatchdog?.();
-    this.stopWatchdog = this.link.limit(patience, () => {
+    this.stopWatchdog = this.link.timeout(pageTimeout, () => {
       this.state.nextPageShow = false;
       console.log('U盘列表请求超时，未收到结束帧');
     });
   }
 
   /** Every notification, with what it has told. */
-  hear(hex: string, { dangQianBoFangId, endOf }: Told): void {
+  onNotification(hex: string, { dangQianBoFangId, endOf }: ParsedFrame): void {
     if (dangQianBoFangId) return void (this.state.dangQianBoFangId = dangQianBoFangId);
     if (endOf === 'list') this.state.loadComplete = true;
     if (endOf) this.zuZhuangYinYueList();
@@ -79,7 +79,7 @@ export class UsbTracks {
 
   private zuZhuangYinYueList(): void {
     this.stopWatchdog?.();
-    const geQuList = [...(this.nowPage === 1 ? [] : this.state.geQuList), ...readTracks(this.bleFanhuiNeiRong)];
+    const geQuList = [...(this.nowPage === 1 ? [] : this.state.geQuList), ...parseTracks(this.bleFanhuiNeiRong)];
     Object.assign(this.state, { geQuList, chaKanLieBiao: true, nextPageShow: false });
   }
 }

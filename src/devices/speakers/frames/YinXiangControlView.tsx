@@ -3,16 +3,16 @@ import { observer } from 'mobx-react-lite';
 import { useCallback } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
 import { colors } from '../../../widgets/theme';
 import { EqualizerSheet } from '../cards/EqualizerSheet';
-import { Connecting, SpeakerCard } from '../cards/LinkCards';
+import { ConnectingPage, SpeakerCard } from '../cards/LinkCards';
 import { PlayerCard, VolumeSlider, VolumeStepper } from '../cards/PlayerCard';
 import { EqualizerRow, TracksRow } from '../cards/SheetRows';
 import { TrackSheet } from '../cards/TrackSheet';
-import { codes, type Track } from './incoming';
+import { statusCodes, type Track } from './incoming';
 import { commands } from './outgoing';
 import { PanelCards } from './PanelCards';
 import { YinXiangControl } from './YinXiangControl';
@@ -26,18 +26,18 @@ const Player = observer(({ screen }: Props) => {
   const volume = panel.state.yinliangji;
   return (
     <PlayerCard
-      playing={panel.state.boFangZhuangTai ? panel.state.boFangZhuangTai === codes.playing : undefined}
-      onPrevious={() => panel.command(commands.shangYiQu)}
-      onPlay={() => panel.command(commands.boFang)}
-      onNext={() => panel.command(commands.xiaYiQu)}
+      isPlaying={panel.state.boFangZhuangTai ? panel.state.boFangZhuangTai === statusCodes.playing : undefined}
+      onPrevious={() => panel.sendCommand(commands.shangYiQu)}
+      onTogglePlay={() => panel.sendCommand(commands.boFang)}
+      onNext={() => panel.sendCommand(commands.xiaYiQu)}
     >
       {panel.hasVersion() ? (
-        <VolumeSlider volume={volume} onSlidingComplete={to => screen.setVolume(to)} />
+        <VolumeSlider volume={volume} onSlidingComplete={newVolume => screen.setVolume(newVolume)} />
       ) : (
         <VolumeStepper
           volume={volume}
-          onDown={() => panel.command(commands.yinLiangJian)}
-          onUp={() => panel.command(commands.yinLiangJia)}
+          onVolumeDown={() => panel.sendCommand(commands.yinLiangJian)}
+          onVolumeUp={() => panel.sendCommand(commands.yinLiangJia)}
         />
       )}
     </PlayerCard>
@@ -46,11 +46,13 @@ const Player = observer(({ screen }: Props) => {
 
 const Features = observer(({ screen }: Props) => {
   const { panel, tracks } = screen;
-  const onUsb = panel.state.boFangMoShi === codes.usb;
+  const isPlayingUsb = panel.state.boFangMoShi === statusCodes.usb;
   return (
     <Card>
       <EqualizerRow onPress={() => screen.openEqualizer()} />
-      {onUsb ? <TracksRow count={tracks.state.geQuList.length} onPress={() => tracks.open()} below /> : null}
+      {isPlayingUsb ? (
+        <TracksRow count={tracks.state.geQuList.length} onPress={() => tracks.open()} hasRowAbove />
+      ) : null}
     </Card>
   );
 });
@@ -58,23 +60,23 @@ const Features = observer(({ screen }: Props) => {
 const Sheets = observer(({ screen }: Props) => {
   const { panel, tracks } = screen;
   const { geQuList, dangQianBoFangId, chaKanLieBiao, nextPageShow, loadComplete } = tracks.state;
-  const play = useCallback((track: Track) => tracks.play(track), [tracks]);
+  const playTrack = useCallback((track: Track) => tracks.play(track), [tracks]);
   return (
     <>
       <TrackSheet
-        visible={chaKanLieBiao && panel.state.boFangMoShi === codes.usb}
+        visible={chaKanLieBiao && panel.state.boFangMoShi === statusCodes.usb}
         tracks={geQuList}
         playingId={dangQianBoFangId}
-        more={loadComplete ? undefined : t(nextPageShow ? 'LANYA加载中' : 'LANYA获取更多')}
-        onTrack={play}
-        onMore={() => tracks.more()}
+        moreText={loadComplete ? undefined : t(nextPageShow ? 'LANYA加载中' : 'LANYA获取更多')}
+        onTrackPress={playTrack}
+        onMore={() => tracks.loadMore()}
         onRefresh={() => tracks.refresh()}
         onClose={() => tracks.close()}
       />
       <EqualizerSheet
         visible={screen.state.junHengQiDaKai}
-        gains={Object.values(screen.gains.shown)}
-        onBand={(band, gain) => screen.changeEQ(band, gain)}
+        gains={Object.values(screen.gains.values)}
+        onBandChange={(band, gain) => screen.changeEQ(band, gain)}
         onReset={() => screen.resetEQ()}
         onClose={() => (screen.state.junHengQiDaKai = false)}
       />
@@ -84,7 +86,7 @@ const Sheets = observer(({ screen }: Props) => {
 
 function YinXiangControlView({ screen }: Props) {
   const { panel, state } = screen;
-  if (!state.isConnected) return state.isZhiJieLianJieZhong ? <Connecting /> : <Page>{null}</Page>;
+  if (!state.isConnected) return state.isZhiJieLianJieZhong ? <ConnectingPage /> : <Page>{null}</Page>;
   return (
     <Page testID="speaker">
       <SpeakerCard
@@ -95,10 +97,10 @@ function YinXiangControlView({ screen }: Props) {
       />
       <Player screen={screen} />
       {/* The version decides what there is, and comes seconds later: nothing moves then. */}
-      {panel.hasVersion() || state.isOld ? (
+      {panel.hasVersion() || state.isVersionOverdue ? (
         <>
           {panel.isNewFirmware() ? <Features screen={screen} /> : null}
-          <PanelCards panel={panel} customEffect={panel.hasVersion()} />
+          <PanelCards panel={panel} hasCustomEffect={panel.hasVersion()} />
         </>
       ) : (
         <ActivityIndicator color={colors.accent} style={styles.wait} />
@@ -110,4 +112,4 @@ function YinXiangControlView({ screen }: Props) {
 
 const styles = StyleSheet.create({ wait: { marginTop: 40 } });
 
-export default asScreen(YinXiangControl, YinXiangControlView);
+export default createScreen(YinXiangControl, YinXiangControlView);

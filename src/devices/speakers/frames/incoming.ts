@@ -2,9 +2,9 @@
 import { splitHex } from './outgoing';
 
 /** Two capital hex digits each. */
-type Bytes = readonly string[];
+type HexBytes = readonly string[];
 
-interface Status {
+interface PlaybackStatus {
   boFangMoShi: string;
   boFangZhuangTai: string;
   xunHuanMoShi: string;
@@ -12,15 +12,15 @@ interface Status {
 }
 
 /** Whatever a frame can tell. */
-export interface Told {
-  status?: Status;
+export interface ParsedFrame {
+  status?: PlaybackStatus;
   /** What a status frame holds besides; only the handshake takes it. */
-  answer?: { token: string; yinliangji: number };
+  handshakeAnswer?: { token: string; yinliangji: number };
   settings?: { tishiyin: boolean; lanyamima: boolean; yinliangji: number };
   lanyaMiMaValue?: string;
   lanyaName?: string;
   /** The last change of a setting or the name was taken. */
-  applied?: boolean;
+  isChangeConfirmed?: boolean;
   dangQianBanBen?: string;
   dangQianBoFangId?: string;
   endOf?: 'page' | 'list';
@@ -33,99 +33,105 @@ export interface Track {
   name: string;
 }
 
-export const codes = { usb: '04', bluetooth: '14', playing: '01' } as const;
+export const statusCodes = { usb: '04', bluetooth: '14', playing: '01' } as const;
 
 const hex2int = (hex: string): number => parseInt(hex, 16);
-const hexCharToStr = (bytes: Bytes): string => String.fromCharCode(...bytes.map(hex2int));
-const unpadded = (bytes: Bytes): string =>
+const hexCharToStr = (bytes: HexBytes): string => String.fromCharCode(...bytes.map(hex2int));
+const decodePaddedText = (bytes: HexBytes): string =>
   hexCharToStr(bytes.slice(0, bytes.map(hex2int).map(Boolean).lastIndexOf(true) + 1));
-const versionOf = (bytes: Bytes): string => [bytes.slice(0, 2), [bytes[2]!], [bytes[3]!]].map(hexCharToStr).join('.');
-const gainOf = (byte: string): number => (hex2int(byte) > 8 ? 8 - hex2int(byte) : hex2int(byte));
+const parseVersion = (bytes: HexBytes): string =>
+  [bytes.slice(0, 2), [bytes[2]!], [bytes[3]!]].map(hexCharToStr).join('.');
+const parseGain = (byte: string): number => (hex2int(byte) > 8 ? 8 - hex2int(byte) : hex2int(byte));
 
-const statusOf = (b: Bytes): Told => ({
-  status: { boFangMoShi: b[4]!, boFangZhuangTai: b[5]!, xunHuanMoShi: b[7]!, yinXiao: b[8]! },
-  answer: { token: b[2]! + b[3]!, yinliangji: hex2int(b[6]!) },
+const parseStatus = (bytes: HexBytes): ParsedFrame => ({
+  status: { boFangMoShi: bytes[4]!, boFangZhuangTai: bytes[5]!, xunHuanMoShi: bytes[7]!, yinXiao: bytes[8]! },
+  handshakeAnswer: { token: bytes[2]! + bytes[3]!, yinliangji: hex2int(bytes[6]!) },
 });
 
 /** How a frame has come: as a notification, by a read after a command, by the read after the handshake. */
-export type Way = 'notified' | 'read' | 'handshake';
+export type FrameOrigin = 'notified' | 'read' | 'handshake';
 
-interface Layout {
+interface FrameLayout {
   /** The bytes behind the start byte. */
-  head: string;
+  prefix: string;
   /** So many bytes hold all of its fields. */
-  needs: number;
+  minLength: number;
   /** Beside notifications. */
-  ways?: Way[];
+  origins?: FrameOrigin[];
   /** Also a notification need not begin with 7E. */
-  anyStart?: true;
-  read(bytes: Bytes): Told;
+  allowsAnyStartByte?: true;
+  parse(bytes: HexBytes): ParsedFrame;
 }
 
-const layouts: Layout[] = [
-  { head: '0B', needs: 9, ways: ['read', 'handshake'], read: statusOf },
+const layouts: FrameLayout[] = [
+  { prefix: '0B', minLength: 9, origins: ['read', 'handshake'], parse: parseStatus },
   {
-    head: '0F',
-    needs: 13,
-    ways: ['handshake'],
-    read: b => ({ ...statusOf(b), dangQianBanBen: versionOf(b.slice(9)) }),
+    prefix: '0F',
+    minLength: 13,
+    origins: ['handshake'],
+    parse: b => ({ ...parseStatus(b), dangQianBanBen: parseVersion(b.slice(9)) }),
   },
   {
-    head: '101F',
-    needs: 11,
-    ways: ['read'],
-    read: b => ({
+    prefix: '101F',
+    minLength: 11,
+    origins: ['read'],
+    parse: b => ({
       settings: { tishiyin: b[3] === '01', lanyamima: b[4] === '01', yinliangji: hex2int(b[5]!) },
-      lanyaMiMaValue: unpadded(b.slice(6, 10)),
-      applied: b[10] === '01',
+      lanyaMiMaValue: decodePaddedText(b.slice(6, 10)),
+      isChangeConfirmed: b[10] === '01',
     }),
   },
   {
-    head: '1020',
-    needs: 14,
-    ways: ['read'],
-    read: b => ({ lanyaName: unpadded(b.slice(3, 13)), applied: b[13] === '01' }),
+    prefix: '1020',
+    minLength: 14,
+    origins: ['read'],
+    parse: b => ({ lanyaName: decodePaddedText(b.slice(3, 13)), isChangeConfirmed: b[13] === '01' }),
   },
-  { head: '091E', needs: 7, ways: ['read'], read: b => ({ dangQianBanBen: versionOf(b.slice(3)) }) },
-  { head: '0E23', needs: 7, read: b => ({ dangQianBoFangId: b.slice(3, 7).join('') }) },
-  { head: '0922', needs: 3, read: () => ({ endOf: 'list' }) },
-  { head: '0927', needs: 3, read: () => ({ endOf: 'page' }) },
-  { head: '1025', needs: 13, anyStart: true, read: b => ({ eqValue: b.slice(3, 13).map(gainOf) }) },
+  { prefix: '091E', minLength: 7, origins: ['read'], parse: b => ({ dangQianBanBen: parseVersion(b.slice(3)) }) },
+  { prefix: '0E23', minLength: 7, parse: b => ({ dangQianBoFangId: b.slice(3, 7).join('') }) },
+  { prefix: '0922', minLength: 3, parse: () => ({ endOf: 'list' }) },
+  { prefix: '0927', minLength: 3, parse: () => ({ endOf: 'page' }) },
+  { prefix: '1025', minLength: 13, allowsAnyStartByte: true, parse: b => ({ eqValue: b.slice(3, 13).map(parseGain) }) },
 ];
 
 /** Nothing for a frame that is cut short. What is no frame of this way tells nothing: it may be a piece of a track. */
-export function readFrame(hex: string, way: Way): Told | undefined {
+export function parseFrame(hex: string, origin: FrameOrigin): ParsedFrame | undefined {
   const bytes = splitHex(hex);
-  const started = bytes[0] === '7E';
+  const hasStartByte = bytes[0] === '7E';
   const layout = layouts.find(
-    ({ head, ways, anyStart }) =>
-      hex.toUpperCase().startsWith(head, 2) && (way === 'notified' ? started || anyStart : ways?.includes(way)),
+    ({ prefix, origins, allowsAnyStartByte }) =>
+      hex.toUpperCase().startsWith(prefix, 2) &&
+      (origin === 'notified' ? hasStartByte || allowsAnyStartByte : origins?.includes(origin)),
   );
-  if (layout && bytes.length >= layout.needs) return layout.read(bytes);
-  return layout && started ? undefined : {};
+  if (layout && bytes.length >= layout.minLength) return layout.parse(bytes);
+  return layout && hasStartByte ? undefined : {};
 }
 
 /** No other frame is longer than this. */
-const longestOther = 17;
-const nameAt = 14;
+const maxOtherFrameLength = 17;
+const nameOffset = 14;
 
 /** Up to the first zero byte, which may be one of the sum; without one there is no name. */
-const jieXiYinYueMingAscii = (entry: Bytes): string =>
-  hexCharToStr(entry.slice(nameAt, Math.max(nameAt, entry.indexOf('00', nameAt))));
+const jieXiYinYueMingAscii = (entry: HexBytes): string =>
+  hexCharToStr(entry.slice(nameOffset, Math.max(nameOffset, entry.indexOf('00', nameOffset))));
 
 /** Whole pairs, the low byte first. */
-function hexStrToUnicodeToHanZi(entry: Bytes): string {
-  const pairs = entry.slice(nameAt, -2).join('').match(/..../g) ?? [];
+function hexStrToUnicodeToHanZi(entry: HexBytes): string {
+  const pairs = entry.slice(nameOffset, -2).join('').match(/..../g) ?? [];
   return String.fromCharCode(...pairs.map(pair => hex2int(pair.slice(2) + pair.slice(0, 2))));
 }
 
 /** The tracks among all that was notified, joined: an entry is longer than one notification. Folders are left out. */
-export function readTracks(hex: string): Track[] {
+export function parseTracks(hex: string): Track[] {
   const bytes = splitHex(hex);
   const tracks: Track[] = [];
-  for (let at = 0, length; (length = hex2int(bytes[at + 1] ?? '0')) > 0 && at + length <= bytes.length; at += length) {
-    const entry = bytes.slice(at, at + length);
-    if (length <= longestOther || entry[12] !== '00') continue;
+  for (
+    let offset = 0, length;
+    (length = hex2int(bytes[offset + 1] ?? '0')) > 0 && offset + length <= bytes.length;
+    offset += length
+  ) {
+    const entry = bytes.slice(offset, offset + length);
+    if (length <= maxOtherFrameLength || entry[12] !== '00') continue;
     const name = entry[13] === '00' ? jieXiYinYueMingAscii(entry) : hexStrToUnicodeToHanZi(entry);
     tracks.push({ id: entry.slice(7, 11).join(''), name });
   }

@@ -1,5 +1,5 @@
 /** The binary frames that go to a speaker, as hex text: 7E, the length of the whole frame, a command, its payload, a sum. */
-import { BluetoothManager } from '../../../shell/links/ble';
+import { BluetoothManager } from '../../../shell/links/BleModule';
 import { settings } from '../../../shell/settings';
 
 /** Frames without their sum. */
@@ -31,33 +31,34 @@ export const commands = {
 } as const;
 
 /** The same for what came with firmware that tells its version. */
-export const heads = {
+export const newerCommands = {
   togglePromptTone: '7E 05 18',
   togglePassword: '7E 05 19',
-  askVersion: '7E 05 1E',
-  askSettings: '7E 05 1F',
-  askName: '7E 05 20',
-  followUp: '7E 05 24',
+  queryVersion: '7E 05 1E',
+  querySettings: '7E 05 1F',
+  queryName: '7E 05 20',
+  followUpQuery: '7E 05 24',
   openEqualizer: '7E 05 26',
   customEffect: '7E 05 27',
-  firstPage: '7E 09 21 00 01 00 00',
-  nextPage: '7E 09 21 00 00 00 00',
+  queryFirstPage: '7E 09 21 00 01 00 00',
+  queryNextPage: '7E 09 21 00 00 00 00',
 } as const;
 
-const hexByte = (value: number): string => value.toString(16).toUpperCase().padStart(2, '0');
+const toHexByte = (value: number): string => value.toString(16).toUpperCase().padStart(2, '0');
 
 export const splitHex = (hex: string): string[] => hex.toUpperCase().match(/..?/g) ?? [];
 
 /** Each byte behind a blank, filled up with zero bytes. */
-const tenBytes = (bytes: readonly string[]): string =>
+const padToTenBytes = (bytes: readonly string[]): string =>
   Array.from({ length: 10 }, (_, n) => ` ${bytes[n] ?? '00'}`).join('');
 
-const strToHexCharCode = (text: string): string => tenBytes(Array.from(text, letter => hexByte(letter.charCodeAt(0))));
+const strToHexCharCode = (text: string): string =>
+  padToTenBytes(Array.from(text, letter => toHexByte(letter.charCodeAt(0))));
 
 /** Every handshake of one run of the app asks with the same number. */
 export const randomNum = 1 + Math.floor(Math.random() * 1000);
-const randomH = (number: number): string => hexByte(number >> 8);
-const randomL = (number: number): string => hexByte(number & 0xff);
+const randomH = (number: number): string => toHexByte(number >> 8);
+const randomL = (number: number): string => toHexByte(number & 0xff);
 
 /** What a speaker of the family answers to that number. */
 export function tokenV(number: number): string {
@@ -71,11 +72,12 @@ export const frames = {
   handshake: (number: number) => `${commands.woShou} ${randomH(number)} ${randomL(number)}`,
   name: (name: string) => `7E 0F 1A${strToHexCharCode(name)}`,
   password: (digits: string) => `7E 0F 1B${strToHexCharCode(digits)}`,
-  volume: (volume: number) => `7E 0F 1D${tenBytes([hexByte(volume)])}`,
-  track: (id: string) => `7E 0F 23${tenBytes(splitHex(id))}`,
+  volume: (volume: number) => `7E 0F 1D${padToTenBytes([toHexByte(volume)])}`,
+  track: (id: string) => `7E 0F 23${padToTenBytes(splitHex(id))}`,
   /** 9 to 16 stand for -1 to -8 dB. */
-  gains: (gains: readonly number[]) => `7E 0F 25${tenBytes(gains.map(gain => hexByte(gain < 0 ? 8 - gain : gain)))}`,
+  gains: (gains: readonly number[]) =>
+    `7E 0F 25${padToTenBytes(gains.map(gain => toHexByte(gain < 0 ? 8 - gain : gain)))}`,
 };
 
-export const withSum = (frame: string): string =>
+export const withChecksum = (frame: string): string =>
   `${frame} ${BluetoothManager.crcH(frame)} ${BluetoothManager.crcL(frame)}`;

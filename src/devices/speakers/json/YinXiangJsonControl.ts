@@ -1,11 +1,11 @@
 /** The speaker that speaks JSON. Its controls move at once, and stay so until a report says otherwise. */
-import { Screen, watched } from '../../../navigation/Screen';
-import { BleModuleYinXiang } from '../../../shell/links/ble';
-import { chinese, t } from '../../../shell/i18n';
+import { Screen, observableState } from '../../../navigation/Screen';
+import { BleModuleYinXiang } from '../../../shell/links/BleModule';
+import { keepChinese, t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
-import { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { alertUnreachable, type SpeakerParams } from '../opening';
-import { kinds, TextSetting } from '../TextSetting';
+import { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { alertUnreachable, type SpeakerParams } from '../alertUnreachable';
+import { textRules, TextSetting } from '../TextSetting';
 import {
   byteLengthOf,
   decodeMessage,
@@ -13,7 +13,7 @@ import {
   flatGains,
   JSON_NOTIFY_UUID_ALT,
   JsonCmd,
-  masked,
+  maskPasswords,
   maxPayloadBytes,
   readMessage,
   type SpeakerState,
@@ -25,7 +25,7 @@ export type Tab = 'play' | 'effect' | 'settings';
 
 export class YinXiangJsonControl extends Screen<SpeakerParams> {
   readonly mac = this.params.lianJieMAC ?? '';
-  readonly state = watched({
+  readonly state = observableState({
     name: this.params.deviceName ?? '',
     connecting: true,
     connected: false,
@@ -47,8 +47,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     trackHasMore: false,
     trackLoading: false,
   });
-  readonly btName = new TextSetting(this, kinds.name, name => this.send(JsonCmd.setDeviceName(name)));
-  readonly btPassword = new TextSetting(this, kinds.password, digits => this.send(JsonCmd.setPassword(digits)));
+  readonly btName = new TextSetting(this, textRules.name, name => this.send(JsonCmd.setDeviceName(name)));
+  readonly btPassword = new TextSetting(this, textRules.password, digits => this.send(JsonCmd.setPassword(digits)));
   /** By band. They go out together: one that was moved stands against the answers to earlier moves. */
   readonly gains = new Draft<Record<number, number>>([]);
 
@@ -63,7 +63,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.volumeDragging = false;
   });
 
-  protected override open(): void {
+  protected override onOpen(): void {
     void this.connect();
   }
 
@@ -87,18 +87,18 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.mtu = peripheral?.mtu;
     state.name ||= peripheral?.name ?? '';
 
-    let started = false;
+    let hasStarted = false;
     const start = () => {
-      if (started) return;
-      started = true;
+      if (hasStarted) return;
+      hasStarted = true;
       this.subscribe();
       this.send(JsonCmd.getState());
     };
     // Some phones never end a discovery that has done its work.
-    link.later(1500, start);
+    link.runAfter(1500, start);
     link.whileLinked(manager.discover(this.mac)).then(start, (error: unknown) => {
       console.log('服务发现失败，延时重试:', error);
-      link.later(800, start);
+      link.runAfter(800, start);
     });
   }
 
@@ -112,33 +112,33 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   /** On every link anew: a speaker that needed it once needs it after reconnecting too. */
   private tryAltNotify(): void {
-    const hear = (value: string | Error) =>
+    const onNotification = (value: string | Error) =>
       value instanceof Error ? console.log('JSON 通知订阅失败(备用特征值):', value) : this.handleNotify(value);
-    this.link.monitor(hear, 'json', JSON_NOTIFY_UUID_ALT);
+    this.link.monitor(onNotification, 'json', JSON_NOTIFY_UUID_ALT);
   }
 
   disconnect(): void {
     this.link.disconnect();
-    this.place.close();
+    this.navigation.close();
   }
 
   private send(request: string): void {
     if (!this.link.id) return;
     const [length, limit] = [byteLengthOf(request), maxPayloadBytes(this.mtu)];
     if (length > limit) {
-      console.log('JSON 超过单帧上限:', length, '>', limit, masked(JSON.parse(request)));
-      return this.showError(chinese(`报文超过 ${limit} 字节`));
+      console.log('JSON 超过单帧上限:', length, '>', limit, maskPasswords(JSON.parse(request)));
+      return this.showError(keepChinese(`报文超过 ${limit} 字节`));
     }
     this.link.writeValue(encodeMessage(request)).catch((error: unknown) => {
       console.log('JSON 写入失败:', error);
-      this.showError(chinese('写入失败，请重试'));
+      this.showError(keepChinese('写入失败，请重试'));
     });
   }
 
   private showError(text: string): void {
     this.state.errText = text;
     this.stopErrTimer?.();
-    this.stopErrTimer = this.later(3000, () => (this.state.errText = ''));
+    this.stopErrTimer = this.runAfter(3000, () => (this.state.errText = ''));
   }
 
   // What the speaker says
@@ -146,20 +146,20 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   private handleNotify(value: string): void {
     const message = decodeMessage(value);
     if (!message) return;
-    console.log('收到 JSON:', masked(message));
-    const { error, state, confirmed, tracks, eq } = readMessage(message);
-    if (error !== undefined) this.showError(error || chinese('设备返回错误'));
+    console.log('收到 JSON:', maskPasswords(message));
+    const { error, state, isChangeConfirmed, tracks, eq } = readMessage(message);
+    if (error !== undefined) this.showError(error || keepChinese('设备返回错误'));
     if (state) this.applyState(state);
-    if (confirmed) this.toast(t('LANYA修改成功'));
+    if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
     if (tracks) this.applyTrackList(tracks);
-    if (eq) this.gains.reported(eq);
+    if (eq) this.gains.applyReport(eq);
   }
 
-  private applyState({ btName, btPassword, volume, ...told }: Partial<SpeakerState>): void {
-    Object.assign(this.state, told);
+  private applyState({ btName, btPassword, volume, ...fields }: Partial<SpeakerState>): void {
+    Object.assign(this.state, fields);
     if (volume !== undefined && !this.volumeDragging) this.state.volume = volume;
-    this.btName.told(btName);
-    this.btPassword.told(btPassword);
+    this.btName.applyReport(btName);
+    this.btPassword.applyReport(btPassword);
   }
 
   private applyTrackList({ list, page, isEmpty, total, hasMore }: TrackPage): void {
@@ -199,20 +199,20 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.send(this.state.playing ? JsonCmd.play() : JsonCmd.pause());
   }
 
-  skip(to: 'prev' | 'next'): void {
-    this.send(JsonCmd[to]());
+  skipTrack(direction: 'prev' | 'next'): void {
+    this.send(JsonCmd[direction]());
   }
 
-  grabVolume(): void {
+  onVolumeDragStart(): void {
     this.volumeDragging = true;
   }
 
-  letVolumeGo(): void {
+  onVolumeDragEnd(): void {
     this.volumeDragging = false;
   }
 
   setVolume(volume: number): void {
-    this.letVolumeGo();
+    this.onVolumeDragEnd();
     this.send(JsonCmd.setVolume((this.state.volume = volume)));
   }
 
@@ -229,7 +229,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.fetchTracks(1);
   }
 
-  moreTracks(): void {
+  loadMoreTracks(): void {
     this.fetchTracks(this.trackPage + 1);
   }
 
@@ -238,25 +238,25 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.send(JsonCmd.getTrackList(page));
   }
 
-  playTrack({ given }: Track): void {
-    if (given !== undefined) this.send(JsonCmd.playTrack(given));
+  playTrack({ reportedId }: Track): void {
+    if (reportedId !== undefined) this.send(JsonCmd.playTrack(reportedId));
     this.state.sheet = '';
   }
 
   openEq(): void {
     this.state.sheet = 'eq';
-    this.gains.drop();
+    this.gains.clearChanges();
     this.send(JsonCmd.getEq());
   }
 
-  setBand(band: number, gain: number): void {
+  setBandGain(band: number, gain: number): void {
     this.gains.change({ [band]: gain });
-    this.send(JsonCmd.setEq(Object.values(this.gains.shown)));
+    this.send(JsonCmd.setEq(Object.values(this.gains.values)));
   }
 
   resetEq(): void {
-    this.gains.drop();
-    this.gains.reported(flatGains);
+    this.gains.clearChanges();
+    this.gains.applyReport(flatGains);
     this.send(JsonCmd.resetEq());
   }
 }

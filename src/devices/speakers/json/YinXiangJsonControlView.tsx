@@ -3,15 +3,15 @@ import { observer } from 'mobx-react-lite';
 import { useCallback } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { EffectCard, LoopCard, SourceCard } from '../cards/ChipCards';
 import { EqualizerSheet } from '../cards/EqualizerSheet';
-import { Connecting, SpeakerCard, Unreachable } from '../cards/LinkCards';
+import { ConnectingPage, SpeakerCard, UnreachablePage } from '../cards/LinkCards';
 import { PlayerCard, VolumeSlider } from '../cards/PlayerCard';
 import { SettingsCard } from '../cards/SettingsCard';
 import { EqualizerRow, TracksRow } from '../cards/SheetRows';
@@ -24,36 +24,36 @@ interface Props {
   screen: YinXiangJsonControl;
 }
 
-function labelOf(options: readonly Option[], chosen: string): string {
-  const option = options.find(({ value }) => value === chosen);
+function findLabel(options: readonly Option[], selectedValue: string): string {
+  const option = options.find(({ value }) => value === selectedValue);
   return option ? t(option.labelKey) : '';
 }
 
-const chips = (chosen: string, choose: (value: string) => void) => ({
-  isMarked: ({ value }: Option) => value === chosen,
-  onChoice: ({ value }: Option) => choose(value),
+const createSelection = (selectedValue: string, onSelect: (value: string) => void) => ({
+  isSelected: ({ value }: Option) => value === selectedValue,
+  onChoice: ({ value }: Option) => onSelect(value),
 });
 
 const Player = observer(({ screen }: Props) => {
   const { currentTrack, source, loop, effect, playing, volume } = screen.state;
-  const modes = [labelOf(LOOP_OPTIONS, loop), labelOf(EFFECT_OPTIONS, effect)];
+  const modes = [findLabel(LOOP_OPTIONS, loop), findLabel(EFFECT_OPTIONS, effect)];
   return (
     <PlayerCard
-      now={{
+      nowPlaying={{
         track: currentTrack?.name || '—',
-        source: labelOf(SOURCE_OPTIONS, source) || '—',
+        source: findLabel(SOURCE_OPTIONS, source) || '—',
         modes: modes.filter(Boolean).join(' · '),
       }}
-      playing={playing}
-      onPrevious={() => screen.skip('prev')}
-      onPlay={() => screen.togglePlay()}
-      onNext={() => screen.skip('next')}
+      isPlaying={playing}
+      onPrevious={() => screen.skipTrack('prev')}
+      onTogglePlay={() => screen.togglePlay()}
+      onNext={() => screen.skipTrack('next')}
     >
       <VolumeSlider
         volume={volume}
-        onSlidingStart={() => screen.grabVolume()}
-        onSlidingComplete={to => screen.setVolume(to)}
-        onSlidingCancel={() => screen.letVolumeGo()}
+        onSlidingStart={() => screen.onVolumeDragStart()}
+        onSlidingComplete={newVolume => screen.setVolume(newVolume)}
+        onSlidingCancel={() => screen.onVolumeDragEnd()}
       />
     </PlayerCard>
   );
@@ -67,15 +67,15 @@ const TracksCard = observer(({ screen }: Props) => (
 
 const PlayTab = observer(({ screen }: Props) => (
   <>
-    <SourceCard {...chips(screen.state.source, value => screen.setSource(value))} />
+    <SourceCard {...createSelection(screen.state.source, value => screen.setSource(value))} />
     {screen.state.source === 'usb' ? <TracksCard screen={screen} /> : null}
   </>
 ));
 
 const EffectTab = observer(({ screen }: Props) => (
   <>
-    <LoopCard {...chips(screen.state.loop, value => screen.setLoop(value))} />
-    <EffectCard {...chips(screen.state.effect, value => screen.setEffect(value))} custom />
+    <LoopCard {...createSelection(screen.state.loop, value => screen.setLoop(value))} />
+    <EffectCard {...createSelection(screen.state.effect, value => screen.setEffect(value))} hasCustomEffect />
     <Card>
       <EqualizerRow onPress={() => screen.openEq()} />
     </Card>
@@ -90,7 +90,7 @@ const SettingsTab = observer(({ screen }: Props) => (
     onPasswordEnabled={on => screen.setPasswordEnabled(on)}
     name={screen.btName}
     password={screen.btPassword}
-    stopsAtLimit
+    enforceMaxLength
   />
 ));
 
@@ -102,7 +102,7 @@ const tabs = {
 
 const Sheets = observer(({ screen }: Props) => {
   const { sheet, tracks, currentTrack, trackLoading, trackHasMore } = screen.state;
-  const play = useCallback((track: Track) => screen.playTrack(track), [screen]);
+  const playTrack = useCallback((track: Track) => screen.playTrack(track), [screen]);
   return (
     <>
       <TrackSheet
@@ -110,16 +110,16 @@ const Sheets = observer(({ screen }: Props) => {
         tracks={tracks}
         playingId={currentTrack?.id}
         loading={trackLoading}
-        more={trackHasMore ? t('LANYA获取更多') : undefined}
-        onTrack={play}
-        onMore={() => screen.moreTracks()}
+        moreText={trackHasMore ? t('LANYA获取更多') : undefined}
+        onTrackPress={playTrack}
+        onMore={() => screen.loadMoreTracks()}
         onRefresh={() => screen.refreshTracks()}
         onClose={() => (screen.state.sheet = '')}
       />
       <EqualizerSheet
         visible={sheet === 'eq'}
-        gains={Object.values(screen.gains.shown)}
-        onBand={(band, gain) => screen.setBand(band, gain)}
+        gains={Object.values(screen.gains.values)}
+        onBandChange={(band, gain) => screen.setBandGain(band, gain)}
         onReset={() => screen.resetEq()}
         onClose={() => (screen.state.sheet = '')}
       />
@@ -129,8 +129,8 @@ const Sheets = observer(({ screen }: Props) => {
 
 function YinXiangJsonControlView({ screen }: Props) {
   const { state } = screen;
-  if (state.connecting) return <Connecting />;
-  if (!state.connected) return <Unreachable onReconnect={() => void screen.connect()} />;
+  if (state.connecting) return <ConnectingPage />;
+  if (!state.connected) return <UnreachablePage onReconnect={() => void screen.connect()} />;
   const { Content } = tabs[state.tab];
   return (
     <Page testID="speaker">
@@ -142,7 +142,7 @@ function YinXiangJsonControlView({ screen }: Props) {
       ) : null}
       <Player screen={screen} />
       <Card style={styles.tabs}>
-        <Segments
+        <SegmentedControl
           tight
           label={t('L0000013')}
           choices={Object.entries(tabs).map(([tab, { label }]) => ({
@@ -150,7 +150,7 @@ function YinXiangJsonControlView({ screen }: Props) {
             value: tab as Tab,
             testID: `tab-${tab}`,
           }))}
-          marked={state.tab}
+          selected={state.tab}
           onChoice={tab => (state.tab = tab)}
         />
       </Card>
@@ -161,9 +161,14 @@ function YinXiangJsonControlView({ screen }: Props) {
 }
 
 const styles = StyleSheet.create({
-  error: { paddingHorizontal: space, paddingVertical: 10, borderRadius: radius.field, backgroundColor: colors.badSoft },
+  error: {
+    paddingHorizontal: cardPadding,
+    paddingVertical: 10,
+    borderRadius: radius.field,
+    backgroundColor: colors.badSoft,
+  },
   errorText: { fontSize: font.small, color: colors.bad },
   tabs: { paddingHorizontal: 4, paddingVertical: 4 },
 });
 
-export default asScreen(YinXiangJsonControl, YinXiangJsonControlView);
+export default createScreen(YinXiangJsonControl, YinXiangJsonControlView);

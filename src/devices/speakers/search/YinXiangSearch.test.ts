@@ -2,25 +2,25 @@ import { expect, test, vi } from 'vitest';
 
 import { permissions } from '../../../platform/permissions';
 import { alerts } from '../../../shell/alerts';
-import { BluetoothManager } from '../../../shell/links/ble';
-import { pass } from '../../../testing/adding';
-import { openScreen } from '../../../testing/desk';
-import { testSpeakers } from '../../../testing/speakers';
+import { BluetoothManager } from '../../../shell/links/BleModule';
+import { advanceTime } from '../../../testing/adding';
+import { openScreen } from '../../../testing/mocks';
+import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
 import { YinXiangSearch } from './YinXiangSearch';
 
 test('a known speaker is handed over without a scan or a question', async () => {
-  const { radio, leftovers } = testSpeakers(BluetoothManager);
-  const { place } = openScreen(YinXiangSearch, { lianJieMAC: 'A' });
-  await pass(600);
-  expect(place.opened).toEqual([['BlueYinXiangControlScreen', { lianJieMAC: 'A', deviceName: '' }]]);
-  expect([place.closed, radio.permissionsAsked, leftovers()]).toEqual([1, 0, []]);
+  const { radio, leftovers } = setUpSpeakerTest(BluetoothManager);
+  const { navigation } = openScreen(YinXiangSearch, { lianJieMAC: 'A' });
+  await advanceTime(600);
+  expect(navigation.openedRoutes).toEqual([['BlueYinXiangControlScreen', { lianJieMAC: 'A', deviceName: '' }]]);
+  expect([navigation.closeCount, radio.permissionRequestCount, leftovers()]).toEqual([1, 0, []]);
 });
 
 test('it lists each device once for 10 s, opens one, and is ready again on the way back', async () => {
-  const { radio } = testSpeakers(BluetoothManager);
+  const { radio } = setUpSpeakerTest(BluetoothManager);
   const screen = openScreen(YinXiangSearch, {});
-  const { state, place } = screen;
-  await pass(500);
+  const { state, navigation } = screen;
+  await advanceTime(500);
   expect(permissions.ask).toHaveBeenCalledExactlyOnceWith(['bluetooth', 'nearbyWifi'], undefined);
   for (const [id, name] of [
     ['A', 'Den'],
@@ -28,22 +28,22 @@ test('it lists each device once for 10 s, opens one, and is ready again on the w
     ['A', 'Later'],
     ['', 'Nobody'],
   ])
-    radio.see(id!, name!);
+    radio.advertise(id!, name!);
   screen.startScan();
-  await pass(9999);
+  await advanceTime(9999);
   expect([state.data.map(({ name }) => name), radio.scanning]).toEqual([['Den', 'B'], true]);
-  await pass(1);
+  await advanceTime(1);
   expect([state.scaning, radio.scanning]).toEqual([false, false]);
 
   screen.startScan();
-  await pass(500);
-  radio.see('C', 'Bath');
+  await advanceTime(500);
+  radio.advertise('C', 'Bath');
   screen.handleDevicePress(state.data[0]!);
   screen.handleDevicePress({ id: 'B' });
-  place.cover(true);
-  place.cover(false);
-  await pass(1000);
-  expect(place.opened).toEqual([['BlueYinXiangControlScreen', { lianJieMAC: 'C', deviceName: 'Bath' }]]);
+  navigation.setCovered(true);
+  navigation.setCovered(false);
+  await advanceTime(1000);
+  expect(navigation.openedRoutes).toEqual([['BlueYinXiangControlScreen', { lianJieMAC: 'C', deviceName: 'Bath' }]]);
   expect([state.connectingId, state.data.length, radio.scanning]).toEqual(['', 1, false]);
 });
 
@@ -51,13 +51,13 @@ test.each([
   ['PoweredOff', 'Please enable Bluetooth first.'],
   ['PoweredOn', 'The app needs to request Bluetooth permission'],
   ['Unsupported', 'Tips: 此设备不支持蓝牙'],
-] as const)('with the radio %s and no permission it says: %s', async (state, said) => {
-  const { radio } = testSpeakers(BluetoothManager);
+] as const)('with the radio %s and no permission it says: %s', async (state, expectedText) => {
+  const { radio } = setUpSpeakerTest(BluetoothManager);
   radio.state = state;
   vi.mocked(permissions.ask).mockResolvedValue(['granted', 'denied']);
   const { question } = openScreen(YinXiangSearch, {});
-  await pass(1000);
-  expect(alerts[0] ? `${alerts[0].title}: ${alerts[0].message}` : question.state.scanTiShi).toContain(said);
+  await advanceTime(1000);
+  expect(alerts[0] ? `${alerts[0].title}: ${alerts[0].message}` : question.state.scanTiShi).toContain(expectedText);
   expect(radio.scanning).toBe(false);
 });
 
@@ -67,11 +67,11 @@ test.each([
   [200, 'PoweredOn'],
   [2000, 'PoweredOn'],
 ] as const)('closed after %s ms with the radio %s it leaves nothing behind', async (after, state) => {
-  const { radio, leftovers } = testSpeakers(BluetoothManager);
+  const { radio, leftovers } = setUpSpeakerTest(BluetoothManager);
   radio.state = state;
   const screen = openScreen(YinXiangSearch, {});
-  if (after) await pass(after);
-  screen.end();
-  await pass();
+  if (after) await advanceTime(after);
+  screen.unmount();
+  await advanceTime();
   expect(leftovers()).toEqual([]);
 });

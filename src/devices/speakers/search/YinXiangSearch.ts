@@ -1,25 +1,28 @@
 /** Lists every Bluetooth device nearby, and hands the one that is tapped to the screen of the binary-frame speakers. */
-import { Screen, watched } from '../../../navigation/Screen';
+import { Screen, observableState } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneWire';
-import { BluetoothManager } from '../../../shell/links/ble';
+import { BluetoothManager } from '../../../shell/links/BleModule';
 import type { ScanDevice } from '../../../widgets/bluetooth/radarLayout';
-import { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { SettingsQuestion } from '../../kit/phone/SettingsQuestion';
-import type { SpeakerParams } from '../opening';
+import { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
+import type { SpeakerParams } from '../alertUnreachable';
 
 export class YinXiangSearch extends Screen<SpeakerParams> {
   /** Opened from a known speaker's tile, the screen only hands over. */
   readonly lianJieMAC = this.params.lianJieMAC ?? '';
-  readonly question = new SettingsQuestion();
-  readonly state = watched({ scaning: false, data: [] as ScanDevice[], connectingId: '' });
+  readonly question = new PhoneSettingsPrompt();
+  readonly state = observableState({ scaning: false, data: [] as ScanDevice[], connectingId: '' });
   private readonly link = new BluetoothLink(this, BluetoothManager);
   private stopScanTimer: (() => void) | undefined;
 
-  protected override open(): void {
+  protected override onOpen(): void {
     const { lianJieMAC } = this;
     if (lianJieMAC)
-      return this.place.replace('BlueYinXiangControlScreen', { lianJieMAC, deviceName: this.params.deviceName ?? '' });
-    this.whenInFrontAgain(() => (this.state.connectingId = ''));
+      return this.navigation.replace('BlueYinXiangControlScreen', {
+        lianJieMAC,
+        deviceName: this.params.deviceName ?? '',
+      });
+    this.onFocusAgain(() => (this.state.connectingId = ''));
     void this.scan();
   }
 
@@ -34,9 +37,9 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
     this.state.scaning = true;
     try {
       const radio = await BluetoothManager.manager.state();
-      const complain = (text: string) => BluetoothManager.alert(text);
-      if (this.isOpen && (await this.question.allowsSearch(radio, ['bluetooth', 'nearbyWifi'], complain)))
-        return void this.later(500, () => this.scanRun());
+      const showProblem = (text: string) => BluetoothManager.alert(text);
+      if (this.isOpen && (await this.question.ensureBluetoothReady(radio, ['bluetooth', 'nearbyWifi'], showProblem)))
+        return void this.runAfter(500, () => this.scanRun());
     } catch (error) {
       console.log('蓝牙权限请求失败:', error);
     }
@@ -46,18 +49,18 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
   private scanRun(): void {
     if (this.state.connectingId) return this.endScan();
     this.state.data = [];
-    this.link.scan(seen => this.take(seen));
-    this.stopScanTimer = this.later(10_000, () => this.endScan());
+    this.link.scan(result => this.onScanResult(result));
+    this.stopScanTimer = this.runAfter(10_000, () => this.endScan());
   }
 
-  private take(seen: BlePeripheral | Error): void {
-    if (seen instanceof Error) {
-      console.log('startDeviceScan error:', seen);
+  private onScanResult(result: BlePeripheral | Error): void {
+    if (result instanceof Error) {
+      console.log('startDeviceScan error:', result);
       return this.endScan();
     }
-    const { id, localName, name, rssi } = seen;
+    const { id, localName, name, rssi } = result;
     const { data } = this.state;
-    if (id && !data.some(known => known.id === id))
+    if (id && !data.some(device => device.id === id))
       this.state.data = [...data, { id, name: localName || name || id, rssi }];
   }
 
@@ -71,6 +74,6 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
     if (this.state.connectingId) return;
     this.endScan();
     this.state.connectingId = id;
-    this.place.navigate('BlueYinXiangControlScreen', { lianJieMAC: id, deviceName: name });
+    this.navigation.navigate('BlueYinXiangControlScreen', { lianJieMAC: id, deviceName: name });
   }
 }

@@ -1,58 +1,62 @@
 /** The offset of a thermostat's sensor, as its dialog edits it. */
-import { watched } from '../../../navigation/Screen';
+import { observableState } from '../../../navigation/Screen';
 import { Draft } from '../../kit/entry/Draft';
-import { decimalTextFilter } from '../../kit/entry/typed';
-import { unitSign } from '../../kit/readings/degrees';
-import { rounded } from '../../kit/readings/decimals';
+import { decimalTextFilter } from '../../kit/entry/numberText';
+import { unitSymbol } from '../../kit/readings/degrees';
+import { roundDecimal } from '../../kit/readings/decimals';
 import { numberOf } from '../../kit/readings/numberOf';
-import { unitOf } from '../line/status';
-import type { ThermostatLine } from '../line/ThermostatLine';
+import { unitOf } from '../link/status';
+import type { ThermostatLink } from '../link/ThermostatLink';
 
 export class Calibration {
-  readonly state = watched({ isShowJiaoZheng: false });
+  readonly state = observableState({ isShowJiaoZheng: false });
   /** What was typed, and the unit that it was typed in. */
-  private readonly form = new Draft<{ jiaoZhengWenDu?: string; unit?: 'C' | 'F' }>({});
+  private readonly draft = new Draft<{ jiaoZhengWenDu?: string; unit?: 'C' | 'F' }>({});
 
-  constructor(private readonly line: ThermostatLine) {}
+  constructor(private readonly link: ThermostatLink) {}
 
   /** Without the draft the device's own. */
-  private get letter() {
-    return this.form.changes.unit ?? unitOf(this.line.state.status);
+  private get unitLetter() {
+    return this.draft.changes.unit ?? unitOf(this.link.state.status);
   }
   get unit(): string {
-    return this.line.rules.sign ?? unitSign(this.letter, '°F');
+    return this.link.rules.unitSign ?? unitSymbol(this.unitLetter, '°F');
   }
   get limit(): number {
-    return this.line.rules.calibration[this.letter];
+    return this.link.rules.maxOffset[this.unitLetter];
   }
   get jiaoZhengWenDu(): string {
-    const { offset = NaN } = this.line.state.status ?? {};
-    return this.form.changes.jiaoZhengWenDu ?? (Number.isFinite(offset) ? String(offset) : '');
+    const { offset = NaN } = this.link.state.status ?? {};
+    return this.draft.changes.jiaoZhengWenDu ?? (Number.isFinite(offset) ? String(offset) : '');
   }
   /** Only a warning: it is sent all the same. */
   get jiaoZhengWenDuError(): boolean {
-    return Math.abs(numberOf(this.form.changes.jiaoZhengWenDu)) > this.limit;
+    return Math.abs(numberOf(this.draft.changes.jiaoZhengWenDu)) > this.limit;
   }
 
   open(): void {
-    this.line.find();
+    this.link.find();
     this.state.isShowJiaoZheng = true;
   }
 
   close(): void {
     this.state.isShowJiaoZheng = false;
-    this.form.drop();
+    this.draft.clearChanges();
   }
 
-  type(text: string): void {
-    this.form.change({ jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }), unit: this.letter });
+  setText(text: string): void {
+    this.draft.change({
+      jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }),
+      unit: this.unitLetter,
+    });
   }
 
   /** Somebody may have changed the device's unit since it was typed. */
   confirm(): void {
-    const { letter, jiaoZhengWenDu: typed } = this;
+    const { unitLetter, jiaoZhengWenDu: typed } = this;
     this.close();
-    const converted = letter !== this.letter && rounded(numberOf(typed) * (letter === 'C' ? 9 / 5 : 5 / 9), 1);
-    this.line.wenDuSheBeiSet('fix', converted || typed);
+    const converted =
+      unitLetter !== this.unitLetter && roundDecimal(numberOf(typed) * (unitLetter === 'C' ? 9 / 5 : 5 / 9), 1);
+    this.link.wenDuSheBeiSet('fix', converted || typed);
   }
 }

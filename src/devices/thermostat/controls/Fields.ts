@@ -1,18 +1,18 @@
 /** Numbers of a thermostat that are typed with the phone's keyboard, and go out when that goes. */
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { PendingEdit, type PutBack } from '../../kit/entry/PendingEdit';
-import { decimalTextFilter, onWire } from '../../kit/entry/typed';
+import { PendingEdit, type RejectedText } from '../../kit/entry/PendingEdit';
+import { decimalTextFilter, toWireNumber } from '../../kit/entry/numberText';
 import { numberOf } from '../../kit/readings/numberOf';
-import { rounded } from '../../kit/readings/decimals';
-import { type Range, say } from '../line/models';
-import type { ThermostatLine } from '../line/ThermostatLine';
+import { roundDecimal } from '../../kit/readings/decimals';
+import { type Range, labelText } from '../link/models';
+import type { ThermostatLink } from '../link/ThermostatLink';
 import type { ValueName, Values } from './Values';
 
 /** When a field's range counts: at every key, or when it is sent. */
-export type Check = 'typing' | 'sending';
+export type RangeCheck = 'typing' | 'sending';
 
-export interface FieldRow {
+export interface FieldConfig {
   title: string;
   unit: string;
   /** As the device has told it; NaN where its report lacks it. Before any report nothing, and the field does not act. */
@@ -20,60 +20,60 @@ export interface FieldRow {
   decimals: number;
   /** It takes no decimal; otherwise one. */
   isWhole?: boolean;
-  check?: [when: Check, range: Range];
+  check?: [when: RangeCheck, range: Range];
   send(number: string): void;
 }
 
-const isOutside = (value: number, [least, most]: Range) => value < least || value > most;
+const isOutOfRange = (value: number, [min, max]: Range) => value < min || value > max;
 
 export class Fields<Key extends string> {
   readonly edit: PendingEdit<Key>;
 
   constructor(
     private readonly screen: Screen,
-    readonly rowOf: (key: Key) => FieldRow,
+    readonly configOf: (key: Key) => FieldConfig,
   ) {
     this.edit = new PendingEdit<Key>(screen, {
-      filter: (key, text) => this.filter(rowOf(key), text),
-      commit: (key, text) => this.commit(rowOf(key), text),
+      filter: (key, text) => this.filter(configOf(key), text),
+      commit: (key, text) => this.commit(configOf(key), text),
     });
   }
 
-  reported(key: Key): string | undefined {
-    const { value, decimals } = this.rowOf(key);
-    return rounded(value, decimals);
+  reportedText(key: Key): string | undefined {
+    const { value, decimals } = this.configOf(key);
+    return roundDecimal(value, decimals);
   }
 
-  private filter({ value, isWhole, check }: FieldRow, typed: string): string | PutBack {
+  private filter({ value, isWhole, check }: FieldConfig, typed: string): string | RejectedText {
     const text = decimalTextFilter(typed, { decimals: isWhole ? 0 : 1, negative: true });
     if (check?.[0] !== 'typing') return text;
     if (!text) this.screen.toast(t('INDEXWENDU01不能为空'));
-    if (!isOutside(numberOf(text), check[1])) return text;
+    if (!isOutOfRange(numberOf(text), check[1])) return text;
     this.screen.toast(t(check[1][2]));
-    return { old: Number.isFinite(value) ? String(value) : '' };
+    return { previousText: Number.isFinite(value) ? String(value) : '' };
   }
 
-  private commit(row: FieldRow, text: string) {
-    const { check } = row;
-    const number = onWire(text);
+  private commit(config: FieldConfig, text: string) {
+    const { check } = config;
+    const number = toWireNumber(text);
     // An empty text counts as 0 here.
-    if (check?.[0] === 'sending' && isOutside(Number(text), check[1])) this.screen.toast(t(check[1][2]));
+    if (check?.[0] === 'sending' && isOutOfRange(Number(text), check[1])) this.screen.toast(t(check[1][2]));
     else if (number === undefined) this.screen.toast(t('INDEXWENDU01不能为空'));
-    else if (row.value !== undefined) row.send(number);
+    else if (config.value !== undefined) config.send(number);
   }
 }
 
 /** The field of a value in the status. */
-export function valueField(line: ThermostatLine, values: Values, name: ValueName, when?: Check): FieldRow {
-  const { method, title, range, unit, decimalPlaces } = values.rowOf(name);
-  const wholeDegrees = when === 'typing' && line.state.flags.isGaoWen;
+export function valueField(link: ThermostatLink, values: Values, name: ValueName, when?: RangeCheck): FieldConfig {
+  const { method, title, range, unit, decimalPlaces } = values.configOf(name);
+  const wholeDegrees = when === 'typing' && link.state.flags.isGaoWen;
   return {
-    title: say(title),
+    title: labelText(title),
     unit,
-    value: line.state.status?.[name],
+    value: link.state.status?.[name],
     decimals: decimalPlaces,
     isWhole: decimalPlaces === 0 || wholeDegrees,
     check: when && [when, range],
-    send: number => line.wenDuSheBeiSet(method, number),
+    send: number => link.wenDuSheBeiSet(method, number),
   };
 }

@@ -1,9 +1,9 @@
 /** The controls of a thermostat that send a choice, or the opposite of what the device has reported. */
-import { type Screen, watched } from '../../../navigation/Screen';
+import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { flip, turn } from '../../kit/line/turn';
-import { highAlarmReached, type ThermostatStatus } from '../line/status';
-import type { ThermostatLine } from '../line/ThermostatLine';
+import { toggleOptimistically, setOptimistically } from '../../kit/link/setOptimistically';
+import { isHighAlarmReached, type ThermostatStatus } from '../link/status';
+import type { ThermostatLink } from '../link/ThermostatLink';
 
 /** By their method: what shows whether each is on, and what switches it on and off. */
 const toggles = {
@@ -21,66 +21,68 @@ const toggles = {
 export type Toggle = keyof typeof toggles;
 
 export class Switches {
-  readonly state = watched({
+  readonly state = observableState({
     selectShangDianVisable: false,
     selectBoTeLvVisable: false,
     /** What the open question would make of the emergency stop; nothing while none is asked. */
-    askedToStop: undefined as boolean | undefined,
+    pendingStop: undefined as boolean | undefined,
   });
 
   constructor(
     private readonly screen: Screen,
-    private readonly line: ThermostatLine,
+    private readonly link: ThermostatLink,
   ) {}
 
   /** Nothing before the first status. */
   isOn(toggle: Toggle): boolean | undefined {
-    return this.line.state.status?.[toggles[toggle][0]];
+    return this.link.state.status?.[toggles[toggle][0]];
   }
 
-  private tell(toggle: Toggle, on: boolean): void {
-    this.line.wenDuSheBeiSet(toggle, toggles[toggle][on ? 1 : 2]);
+  private sendToggle(toggle: Toggle, on: boolean): void {
+    this.link.wenDuSheBeiSet(toggle, toggles[toggle][on ? 1 : 2]);
   }
 
   set(toggle: Toggle, on: boolean): void {
-    const { status } = this.line.state;
-    if (status) turn(this.screen, status, toggles[toggle][0], on, () => this.tell(toggle, on));
+    const { status } = this.link.state;
+    if (status) setOptimistically(this.screen, status, toggles[toggle][0], on, () => this.sendToggle(toggle, on));
   }
 
   flip(toggle: Toggle): void {
-    const { status } = this.line.state;
-    if (status) flip(this.screen, status, toggles[toggle][0], to => this.tell(toggle, Boolean(to)));
+    const { status } = this.link.state;
+    if (status)
+      toggleOptimistically(this.screen, status, toggles[toggle][0], to => this.sendToggle(toggle, Boolean(to)));
   }
 
   setMode(mode: 'A' | 'M'): void {
-    this.line.wenDuSheBeiSet('oprate', mode);
+    this.link.wenDuSheBeiSet('oprate', mode);
   }
 
   /** A reached high alarm refuses it even to switch it off. */
   switchRelay(relay: 'relay' | 'hot_relay' | 'cold_relay' = 'relay'): void {
-    const { status } = this.line.state;
-    if (status && (highAlarmReached(status) || status.stopped)) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
+    const { status } = this.link.state;
+    if (status && (isHighAlarmReached(status) || status.stopped))
+      this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
     else this.flip(relay);
   }
 
   setPowerOn(state: '0' | '1' | '2'): void {
     this.state.selectShangDianVisable = false;
-    this.line.wenDuSheBeiSet('poweron', state);
+    this.link.wenDuSheBeiSet('poweron', state);
   }
 
   setBaudRate(rate: string): void {
     this.state.selectBoTeLvVisable = false;
-    this.line.wenDuSheBeiSet('rate', rate);
+    this.link.wenDuSheBeiSet('rate', rate);
   }
 
-  askToStop(): void {
+  openStopDialog(): void {
     const isStopped = this.isOn('stop');
-    this.state.askedToStop = isStopped === undefined ? undefined : !isStopped;
+    this.state.pendingStop = isStopped === undefined ? undefined : !isStopped;
   }
 
   confirmStop(): void {
-    const stop = this.state.askedToStop;
-    this.state.askedToStop = undefined;
+    const stop = this.state.pendingStop;
+    this.state.pendingStop = undefined;
     if (stop !== undefined) this.set('stop', stop);
   }
 }

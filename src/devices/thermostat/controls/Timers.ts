@@ -3,14 +3,14 @@ import type { RouteName } from '../../../navigation/routes';
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Schedules } from '../../kit/schedules/Schedules';
-import { classOf, type DeviceRecord } from '../../record';
-import { say, type Words } from '../line/models';
-import type { ThermostatLine } from '../line/ThermostatLine';
+import { deviceClassOf, type DeviceRecord } from '../../record';
+import { labelText, type Label } from '../link/models';
+import type { ThermostatLink } from '../link/ThermostatLink';
 
-export interface TimerDoors {
-  schedule?: { route: RouteName; title: Words };
+export interface TimerOptions {
+  schedule?: { route: RouteName; title: Label };
   /** The relay's timer and delay lists get their channel as a number. */
-  listsGetNumber?: boolean;
+  listsGetChannelAsIs?: boolean;
 }
 
 export class Timers {
@@ -20,17 +20,17 @@ export class Timers {
   constructor(
     private readonly screen: Screen,
     private readonly device: DeviceRecord,
-    private readonly line: ThermostatLine,
-    private readonly doors: TimerDoors = {},
+    private readonly link: ThermostatLink,
+    private readonly options: TimerOptions = {},
   ) {
     const { businessId, macAddress } = device;
     // Only the emergency stop's commands depend on the class.
-    this.relay = new Schedules(screen, { businessId, macAddress }, { fenLu: 1 }, doors);
+    this.relay = new Schedules(screen, { businessId, macAddress }, { fenLu: 1 }, options);
     this.stop = new Schedules(screen, device, { fenLu: 3 });
   }
 
   get scheduleTitle(): string {
-    return say(this.doors.schedule?.title ?? 'FENDUANWENKONG');
+    return labelText(this.options.schedule?.title ?? 'FENDUANWENKONG');
   }
 
   open(): void {
@@ -38,19 +38,21 @@ export class Timers {
       void channel.getAllXunHuan();
       void channel.getAllDingShi();
       void channel.getAllYanShi();
-      channel.follow();
+      channel.reloadOnChanges();
     }
   }
 
   /** Versions are compared as texts: V1.0.10 is older than V1.0.7. */
   isFenDuanWenKongVersion(): boolean {
-    return this.line.state.guJianVersion >= (classOf(this.device) === 'thermostatV2ClassId' ? 'V1.0.7' : 'V1.3.3');
+    return (
+      this.link.state.guJianVersion >= (deviceClassOf(this.device) === 'thermostatV2ClassId' ? 'V1.0.7' : 'V1.3.3')
+    );
   }
 
   openSchedule(): void {
     if (!this.relay.state.xunHuanBusinessId) return this.screen.toast(t('SC100087'));
-    const { flags, status } = this.line.state;
-    this.screen.place.navigate(this.doors.schedule?.route ?? 'FenDuanWenKongScreen', {
+    const { flags, status } = this.link.state;
+    this.screen.navigation.navigate(this.options.schedule?.route ?? 'FenDuanWenKongScreen', {
       macAddress: this.device.macAddress,
       isNewVersion: flags.isNewVersion ?? false,
       isGaoWen: flags.isGaoWen ?? false,

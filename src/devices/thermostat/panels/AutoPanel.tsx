@@ -6,65 +6,68 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { Work } from '../../kit/page/BigReading';
-import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, longWordOf, type WorkState } from '../../kit/readings/workStates';
+import { WorkStateLabel } from '../../kit/page/BigReading';
+import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, longStateText, type WorkState } from '../../kit/readings/workStates';
 import type { Calibration } from '../controls/Calibration';
-import { say } from '../line/models';
-import type { ThermostatLine } from '../line/ThermostatLine';
-import { CalibrateButton, ModeHead, Reading } from './Reading';
+import { labelText } from '../link/models';
+import type { ThermostatLink } from '../link/ThermostatLink';
+import { CalibrateButton, ModeHeader, Reading } from './Reading';
 import { type PanelProps, ValueRow } from './ValueRow';
 
-export const WorkMark = ({ work }: { work: WorkState | undefined }) =>
-  work ? <Work work={work} text={t(longWordOf(work))} /> : null;
+export const WorkStateIndicator = ({ workState }: { workState: WorkState | undefined }) =>
+  workState ? <WorkStateLabel workState={workState} text={t(longStateText(workState))} /> : null;
 
-export const RelayWork = observer(({ line }: { line: ThermostatLine }) => {
-  const { relay = NaN, direction } = line.state.status ?? {};
-  const { relayWords } = line.rules;
-  if (!relayWords) return <WorkMark work={huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay, direction)} />;
-  const text = relayWords[relay];
+export const RelayStateIndicator = observer(({ link }: { link: ThermostatLink }) => {
+  const { relay = NaN, direction } = link.state.status ?? {};
+  const { relayLabels } = link.rules;
+  if (!relayLabels) return <WorkStateIndicator workState={huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay, direction)} />;
+  const text = relayLabels[relay];
   return text ? (
-    <Work work={relay ? { picture: 'pump', active: 'cool' } : { picture: 'standby' }} text={say(text)} />
+    <WorkStateLabel
+      workState={relay ? { icon: 'pump', activity: 'cool' } : { icon: 'standby' }}
+      text={labelText(text)}
+    />
   ) : null;
 });
 
 /** What is measured, beside what the device does about it. */
-export const NowRow = ({ work, children }: { work: ReactNode; children: ReactNode }) => (
+export const CurrentStateRow = ({ workState, children }: { workState: ReactNode; children: ReactNode }) => (
   <View style={styles.now}>
     <View style={styles.left}>{children}</View>
     <View style={styles.right}>
       <Text style={styles.caption}>{t('INDEXWENDU01状态')}</Text>
-      {work}
+      {workState}
     </View>
   </View>
 );
 
-export const Current = observer(
-  ({ line, calibration, mark }: { line: ThermostatLine; calibration: Calibration; mark?: ReactNode }) => (
+export const CurrentReading = observer(
+  ({ link, calibration, badge }: { link: ThermostatLink; calibration: Calibration; badge?: ReactNode }) => (
     <>
-      {line.hasSensorFault ? null : (
+      {link.hasSensorFault ? null : (
         <View style={styles.above}>
-          {mark ?? <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>}
+          {badge ?? <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>}
           <CalibrateButton calibration={calibration} />
         </View>
       )}
-      <Reading line={line} />
+      <Reading link={link} />
     </>
   ),
 );
 
 /** Whoever taps "Heat" gets heat, also where a report has just marked it. */
-export const Direction = observer(({ line, switches }: Pick<PanelProps, 'line' | 'switches'>) => (
-  <Segments
+export const DirectionSelector = observer(({ link, switches }: Pick<PanelProps, 'link' | 'switches'>) => (
+  <SegmentedControl
     small
     label={t('INDEXWENDU01模式')}
     choices={[
-      { label: say(line.rules.directions.H), value: true },
-      { label: say(line.rules.directions.C), value: false },
+      { label: labelText(link.rules.directions.H), value: true },
+      { label: labelText(link.rules.directions.C), value: false },
     ]}
-    marked={switches.isOn('mode')}
+    selected={switches.isOn('mode')}
     onChoice={heats => switches.set('mode', heats)}
   />
 ));
@@ -72,24 +75,24 @@ export const Direction = observer(({ line, switches }: Pick<PanelProps, 'line' |
 type AutoPanelProps = PanelProps & {
   calibration: Calibration;
   /** In place of the one relay's state. */
-  work?: ReactNode;
+  workState?: ReactNode;
   /** Below the set point. */
   children?: ReactNode;
 };
 
-export const AutoPanel = observer(({ line, switches, calibration, work, children, ...value }: AutoPanelProps) => (
+export const AutoPanel = observer(({ link, switches, calibration, workState, children, ...rest }: AutoPanelProps) => (
   <Card>
-    <ModeHead line={line} mode="A" switches={switches} />
-    <NowRow work={work ?? <RelayWork line={line} />}>
-      <Current line={line} calibration={calibration} />
-    </NowRow>
-    <ValueRow {...value} name="setPoint" />
-    {line.rules.hasDirection ? (
-      <Row label={t('INDEXWENDU01模式')} value={<Direction line={line} switches={switches} />} />
+    <ModeHeader link={link} mode="A" switches={switches} />
+    <CurrentStateRow workState={workState ?? <RelayStateIndicator link={link} />}>
+      <CurrentReading link={link} calibration={calibration} />
+    </CurrentStateRow>
+    <ValueRow {...rest} name="setPoint" />
+    {link.rules.hasDirection ? (
+      <Row label={t('INDEXWENDU01模式')} value={<DirectionSelector link={link} switches={switches} />} />
     ) : null}
     {children}
-    <ValueRow {...value} name="hysteresis" />
-    <ValueRow {...value} name="delay" last>
+    <ValueRow {...rest} name="hysteresis" />
+    <ValueRow {...rest} name="delay" last>
       <Switch on={switches.isOn('sw_dly')} label={t('INDEXWENDU01延时')} onPress={() => switches.flip('sw_dly')} />
     </ValueRow>
   </Card>

@@ -10,29 +10,29 @@ import { RelayButton } from '../../kit/page/RelayButton';
 import type { Calibration } from '../controls/Calibration';
 import type { ThermostatInching } from '../controls/ThermostatInching';
 import type { Timers } from '../controls/Timers';
-import { say } from '../line/models';
-import { CalibrateButton, ModeHead, Reading } from './Reading';
+import { labelText } from '../link/models';
+import { CalibrateButton, ModeHeader, Reading } from './Reading';
 import { RelayTiles } from './timerTiles';
 import type { PanelProps } from './ValueRow';
 
-const powerOnWords: TextKey[] = ['INDEXWENDU01关闭', 'INDEXWENDU01打开', 'INDEXWENDU01保持'];
+const powerOnTexts: TextKey[] = ['INDEXWENDU01关闭', 'INDEXWENDU01打开', 'INDEXWENDU01保持'];
 
-interface ManualPanelProps extends Pick<PanelProps, 'line' | 'switches'> {
+interface ManualPanelProps extends Pick<PanelProps, 'link' | 'switches'> {
   calibration: Calibration;
   inching: ThermostatInching;
   timers: Timers;
 }
 
-export const ManualPanel = observer(({ line, switches, calibration, inching, timers }: ManualPanelProps) => {
-  const { status, flags } = line.state;
-  const powerOn = status && powerOnWords[status.powerOn];
+export const ManualPanel = observer(({ link, switches, calibration, inching, timers }: ManualPanelProps) => {
+  const { status, flags } = link.state;
+  const powerOnText = status && powerOnTexts[status.powerOn];
   return (
     <Card>
-      <ModeHead line={line} mode="M" switches={switches} />
+      <ModeHeader link={link} mode="M" switches={switches} />
       {flags.isShouDong ? null : (
         <Row
           label={t('SC1000244')}
-          value={powerOn ? t(powerOn) : ''}
+          value={powerOnText ? t(powerOnText) : ''}
           onPress={() => (switches.state.selectShangDianVisable = true)}
           testID="power-on"
         />
@@ -40,9 +40,9 @@ export const ManualPanel = observer(({ line, switches, calibration, inching, tim
       <View style={styles.middle}>
         <RelayButton on={switches.isOn('relay')} onPress={() => switches.switchRelay()} />
         <View style={styles.reading}>
-          <Reading line={line} />
+          <Reading link={link} />
           <View style={styles.below}>
-            <Text style={styles.caption}>{say(line.rules.readingTitle)}</Text>
+            <Text style={styles.caption}>{labelText(link.rules.readingTitle)}</Text>
             <CalibrateButton calibration={calibration} />
           </View>
         </View>

@@ -4,17 +4,17 @@ import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/entry/NumberField';
-import { Card, CardHead, Row } from '../../../widgets/Page';
+import { Card, CardHeader, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { AlarmMark } from '../../kit/page/BigReading';
-import { boxSize, type PanelProps, ValueRow } from './ValueRow';
+import { AlarmIcon } from '../../kit/page/BigReading';
+import { inputSize, type PanelProps, ValueRow } from './ValueRow';
 
-export const ModbusCard = observer(({ line, switches, ...value }: PanelProps) => {
-  const { status, tongXunYiChang } = line.state;
+export const ModbusCard = observer(({ link, switches, ...rest }: PanelProps) => {
+  const { status, tongXunYiChang } = link.state;
   return (
     <Card>
-      <CardHead title={t('INDEXWENDU01通讯')} />
+      <CardHeader title={t('INDEXWENDU01通讯')} />
       {tongXunYiChang ? (
         <Text role="alert" style={styles.error}>
           {t('INDEXWENDU01通讯错误')}
@@ -27,13 +27,13 @@ export const ModbusCard = observer(({ line, switches, ...value }: PanelProps) =>
             label={t('INDEXWENDU01波特率')}
             value={status?.baudRate}
             onPress={() => (switches.state.selectBoTeLvVisable = true)}
-            style={boxSize}
+            style={inputSize}
             testID="baudRate"
           />
         }
       />
-      <ValueRow {...value} name="address" last>
-        {tongXunYiChang ? <AlarmMark label={t('INDEXWENDU01通讯错误')} /> : null}
+      <ValueRow {...rest} name="address" last>
+        {tongXunYiChang ? <AlarmIcon label={t('INDEXWENDU01通讯错误')} /> : null}
       </ValueRow>
     </Card>
   );

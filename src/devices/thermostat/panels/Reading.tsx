@@ -3,53 +3,53 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { CardHead } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
-import { Segments } from '../../../widgets/entry/Segments';
+import { CardHeader } from '../../../widgets/Page';
+import { Icon } from '../../../widgets/Icon';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { BigReading, CalibrateMark } from '../../kit/page/BigReading';
-import { rounded } from '../../kit/readings/decimals';
+import { BigReading, CalibrateIconButton } from '../../kit/page/BigReading';
+import { roundDecimal } from '../../kit/readings/decimals';
 import type { Calibration } from '../controls/Calibration';
 import type { Switches } from '../controls/Switches';
-import { say } from '../line/models';
-import type { ThermostatLine } from '../line/ThermostatLine';
+import { labelText } from '../link/models';
+import type { ThermostatLink } from '../link/ThermostatLink';
 
 export const ProductLabel = ({ text }: { text: string | undefined }) =>
   text ? <Text style={styles.label}>{text}</Text> : null;
 
-export const ModeHead = observer(
-  ({ line, mode, switches }: { line: ThermostatLine; mode: 'A' | 'M'; switches: Switches }) => (
-    <CardHead title={say(line.rules.panelTitles[mode])}>
-      {line.rules.hasModes ? (
-        <Segments<'A' | 'M'>
+export const ModeHeader = observer(
+  ({ link, mode, switches }: { link: ThermostatLink; mode: 'A' | 'M'; switches: Switches }) => (
+    <CardHeader title={labelText(link.rules.panelTitles[mode])}>
+      {link.rules.hasModes ? (
+        <SegmentedControl<'A' | 'M'>
           small
-          label={say(line.rules.panelTitles[mode])}
+          label={labelText(link.rules.panelTitles[mode])}
           choices={[
             { label: t('WENDU自动'), value: 'A' },
             { label: t('WENDU手动'), value: 'M' },
           ]}
-          marked={mode}
+          selected={mode}
           onChoice={choice => switches.setMode(choice)}
         />
       ) : null}
-    </CardHead>
+    </CardHeader>
   ),
 );
 
-export const Reading = observer(({ line, small }: { line: ThermostatLine; small?: boolean }) =>
-  line.hasSensorFault ? (
+export const Reading = observer(({ link, small }: { link: ThermostatLink; small?: boolean }) =>
+  link.hasSensorFault ? (
     <View style={styles.fault} testID="reading">
-      <Picture name="warning" size={22} color={colors.accent} />
+      <Icon name="warning" size={22} color={colors.accent} />
       <Text style={styles.faultText}>{t('INDEXWENDU01传感器异常')}</Text>
     </View>
   ) : (
-    <BigReading value={rounded(line.reading, line.rules.decimals)} unit={line.sign} small={small} />
+    <BigReading value={roundDecimal(link.reading, link.rules.decimals)} unit={link.unitSign} small={small} />
   ),
 );
 
 export const CalibrateButton = ({ calibration }: { calibration: Calibration }) => (
-  <CalibrateMark label={t('SC1000253')} onPress={() => calibration.open()} />
+  <CalibrateIconButton label={t('SC1000253')} onPress={() => calibration.open()} />
 );
 
 const styles = StyleSheet.create({

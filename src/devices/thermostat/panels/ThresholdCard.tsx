@@ -5,68 +5,74 @@ import { StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../../platform/display/Pulse';
 import { t } from '../../../shell/i18n';
-import { Card, CardHead, Row } from '../../../widgets/Page';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Card, CardHeader, Row } from '../../../widgets/Page';
+import { Icon, type IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { AlarmMark } from '../../kit/page/BigReading';
+import { AlarmIcon } from '../../kit/page/BigReading';
 import type { Switches, Toggle } from '../controls/Switches';
-import { say } from '../line/models';
-import { highAlarmReached, lowAlarmReached } from '../line/status';
+import { labelText } from '../link/models';
+import { isHighAlarmReached, isLowAlarmReached } from '../link/status';
 import { type PanelProps, ValueRow } from './ValueRow';
 
 const alarms = [
-  { name: 'high', toggle: 'sw_otp', isReached: highAlarmReached },
-  { name: 'low', toggle: 'sw_ltp', isReached: lowAlarmReached },
+  { name: 'high', toggle: 'sw_otp', isReached: isHighAlarmReached },
+  { name: 'low', toggle: 'sw_ltp', isReached: isLowAlarmReached },
 ] as const;
 
-interface PictureToggleProps {
+interface IconToggleProps {
   switches: Switches;
   toggle: Toggle;
   label: string;
   role: 'checkbox' | 'switch';
-  pictures: [off: PictureName, on: PictureName];
+  icons: [off: IconName, on: IconName];
 }
 
-const PictureToggle = observer(({ switches, toggle, pictures, ...touch }: PictureToggleProps) => {
+const IconToggle = observer(({ switches, toggle, icons, ...touchProps }: IconToggleProps) => {
   const on = switches.isOn(toggle);
   return (
-    <Touch {...touch} on={on === true} disabled={on === undefined} reach={10} onPress={() => switches.flip(toggle)}>
-      <Picture name={pictures[on ? 1 : 0]} size={26} color={on ? colors.accent : colors.faint} />
+    <Touch
+      {...touchProps}
+      on={on === true}
+      disabled={on === undefined}
+      hitSlop={10}
+      onPress={() => switches.flip(toggle)}
+    >
+      <Icon name={icons[on ? 1 : 0]} size={26} color={on ? colors.accent : colors.faint} />
     </Touch>
   );
 });
 
 export const ThresholdCard = observer(
-  ({ line, switches, children, ...value }: PanelProps & { children?: ReactNode }) => {
-    const { status } = line.state;
+  ({ link, switches, children, ...rest }: PanelProps & { children?: ReactNode }) => {
+    const { status } = link.state;
     return (
       <Card>
-        <CardHead title={t('INDEXWENDU01告警阀值')}>
-          <PictureToggle
+        <CardHeader title={t('INDEXWENDU01告警阀值')}>
+          <IconToggle
             switches={switches}
             toggle="beep"
             role="switch"
             label={t('DIANLIANG蜂鸣器')}
-            pictures={['buzzerOff', 'buzzer']}
+            icons={['buzzerOff', 'buzzer']}
           />
-        </CardHead>
+        </CardHeader>
         {alarms.map(({ name, toggle, isReached }) => (
-          <ValueRow key={name} {...value} name={name} last={name === 'low' && !children}>
+          <ValueRow key={name} {...rest} name={name} last={name === 'low' && !children}>
             {!status || !switches.isOn(toggle) || status.sensor === 1 ? null : isReached(status) ? (
-              <AlarmMark label={t(name === 'high' ? '高温报警' : '低温报警')} />
+              <AlarmIcon label={t(name === 'high' ? '高温报警' : '低温报警')} />
             ) : (
               <View accessible role="img" aria-label={t('正常')}>
-                <Picture name="allWell" size={22} color={colors.good} />
+                <Icon name="allWell" size={22} color={colors.good} />
               </View>
             )}
-            <PictureToggle
+            <IconToggle
               switches={switches}
               toggle={toggle}
               role="checkbox"
-              label={say(value.values.rowOf(name).title)}
-              pictures={['unticked', 'ticked']}
+              label={labelText(rest.values.configOf(name).title)}
+              icons={['unticked', 'ticked']}
             />
           </ValueRow>
         ))}
@@ -77,13 +83,13 @@ export const ThresholdCard = observer(
 );
 
 /** Before the first status it shows neither state. */
-export const StopRow = observer(({ switches, runningPicture }: { switches: Switches; runningPicture: PictureName }) => {
-  const stopped = switches.isOn('stop');
-  const text = stopped === undefined ? '--' : t(stopped ? 'INDEXWENDU01急停开启' : 'INDEXWENDU01急停关闭');
+export const EmergencyStopRow = observer(({ switches, runningIcon }: { switches: Switches; runningIcon: IconName }) => {
+  const isStopped = switches.isOn('stop');
+  const text = isStopped === undefined ? '--' : t(isStopped ? 'INDEXWENDU01急停开启' : 'INDEXWENDU01急停关闭');
   const [color, backgroundColor] =
-    stopped === undefined
+    isStopped === undefined
       ? [colors.text, colors.page]
-      : stopped
+      : isStopped
         ? [colors.bad, colors.badSoft]
         : [colors.good, colors.goodSoft];
   return (
@@ -93,17 +99,17 @@ export const StopRow = observer(({ switches, runningPicture }: { switches: Switc
       value={
         <Touch
           label={`${t('INDEXWENDU01紧急制动')} ${text}`}
-          disabled={stopped === undefined}
-          onPress={() => switches.askToStop()}
+          disabled={isStopped === undefined}
+          onPress={() => switches.openStopDialog()}
           style={[styles.stop, { backgroundColor }]}
           testID="stop"
         >
-          {stopped ? (
+          {isStopped ? (
             <Pulse>
-              <Picture name="emergencyStop" size={22} color={color} />
+              <Icon name="emergencyStop" size={22} color={color} />
             </Pulse>
           ) : null}
-          {stopped === false ? <Picture name={runningPicture} size={22} color={color} /> : null}
+          {isStopped === false ? <Icon name={runningIcon} size={22} color={color} /> : null}
           <Text style={[styles.stopText, { color }]}>{text}</Text>
         </Touch>
       }

@@ -7,8 +7,8 @@ import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Row } from '../../../widgets/Page';
 import type { Switches } from '../controls/Switches';
 import type { ValueName, Values } from '../controls/Values';
-import { say } from '../line/models';
-import type { ThermostatLine } from '../line/ThermostatLine';
+import { labelText } from '../link/models';
+import type { ThermostatLink } from '../link/ThermostatLink';
 
 export interface ValueProps {
   values: Values;
@@ -17,7 +17,7 @@ export interface ValueProps {
 
 /** What the panels draw from. */
 export interface PanelProps {
-  line: ThermostatLine;
+  link: ThermostatLink;
   switches: Switches;
   values: Values;
   /** The box in which a number is shown and entered. */
@@ -25,18 +25,18 @@ export interface PanelProps {
 }
 
 /** Room for the longest value, so that the boxes of a card and the controls before them stand in line. */
-export const boxSize = { width: 100 };
+export const inputSize = { width: 100 };
 
-export const KeypadValue = observer(({ values, name }: ValueProps) => {
-  const { title, unit } = values.rowOf(name);
+export const KeypadInput = observer(({ values, name }: ValueProps) => {
+  const { title, unit } = values.configOf(name);
   return (
     <ValueBox
-      label={say(title)}
+      label={labelText(title)}
       value={values.textOf(name)}
       unit={unit}
       disabled={!values.canEdit(name)}
       onPress={() => values.edit(name)}
-      style={boxSize}
+      style={inputSize}
       testID={name}
     />
   );
@@ -47,7 +47,7 @@ type ValueRowProps = ValueProps & Pick<PanelProps, 'box'> & { last?: boolean; ch
 /** The children stand before the box, so that all boxes of a card are in line. */
 export const ValueRow = observer(({ box, values, name, last, children }: ValueRowProps) => (
   <Row
-    label={say(values.rowOf(name).title)}
+    label={labelText(values.configOf(name).title)}
     last={last}
     value={
       <View style={styles.end}>

@@ -8,7 +8,7 @@ import { PowerOnDialog } from '../../kit/entry/PowerOnDialog';
 import { BaudRateDialog } from '../../kit/settings/BaudRateDialog';
 import type { Calibration } from '../controls/Calibration';
 import type { Switches } from '../controls/Switches';
-import type { ThermostatLine } from '../line/ThermostatLine';
+import type { ThermostatLink } from '../link/ThermostatLink';
 
 export const CalibrationDialog = observer(({ calibration }: { calibration: Calibration }) => (
   <OffsetDialog
@@ -17,22 +17,22 @@ export const CalibrationDialog = observer(({ calibration }: { calibration: Calib
     unit={calibration.unit}
     limit={calibration.limit}
     value={calibration.jiaoZhengWenDu}
-    wrong={calibration.jiaoZhengWenDuError}
-    onChangeText={text => calibration.type(text)}
+    isInvalid={calibration.jiaoZhengWenDuError}
+    onChangeText={text => calibration.setText(text)}
     onConfirm={() => calibration.confirm()}
     onClose={() => calibration.close()}
   />
 ));
 
-export const StopQuestion = observer(({ switches }: { switches: Switches }) => (
+export const EmergencyStopDialog = observer(({ switches }: { switches: Switches }) => (
   <CustomModal
-    visible={switches.state.askedToStop !== undefined}
+    visible={switches.state.pendingStop !== undefined}
     title={t('SC1000318')}
     buttonAlone={t('SC1000139')}
     onConfirm={() => switches.confirmStop()}
-    onOutside={() => (switches.state.askedToStop = undefined)}
+    onPressOutside={() => (switches.state.pendingStop = undefined)}
   >
-    {t(switches.state.askedToStop ? 'INDEXWENDU01开启急停后' : 'INDEXWENDU01关闭急停后')}
+    {t(switches.state.pendingStop ? 'INDEXWENDU01开启急停后' : 'INDEXWENDU01关闭急停后')}
   </CustomModal>
 ));
 
@@ -44,10 +44,10 @@ export const PowerOnPicker = observer(({ switches }: { switches: Switches }) => 
   />
 ));
 
-export const BaudRatePicker = observer(({ line, switches }: { line: ThermostatLine; switches: Switches }) => (
+export const BaudRatePicker = observer(({ link, switches }: { link: ThermostatLink; switches: Switches }) => (
   <BaudRateDialog
     visible={switches.state.selectBoTeLvVisable}
-    rate={line.state.status?.baudRate}
+    rate={link.state.status?.baudRate}
     onChoice={rate => switches.setBaudRate(String(rate))}
     onClose={() => (switches.state.selectBoTeLvVisable = false)}
   />

@@ -3,30 +3,30 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Card, CardHead } from '../../../widgets/Page';
-import { colors, space } from '../../../widgets/theme';
+import { Card, CardHeader } from '../../../widgets/Page';
+import { colors, cardPadding } from '../../../widgets/theme';
 import type { Schedules } from '../../kit/schedules/Schedules';
 import { loopTile, type Tile, TileGrid, timerTiles } from '../../kit/page/TileGrid';
 import type { ThermostatInching } from '../controls/ThermostatInching';
 import type { Timers } from '../controls/Timers';
 
-const tilesOf = (channel: Schedules, fourth: Tile) => [...timerTiles(channel), loopTile(channel), fourth];
+const scheduleTiles = (channel: Schedules, lastTile: Tile) => [...timerTiles(channel), loopTile(channel), lastTile];
 
 export const RelayTiles = observer(({ timers, inching }: { timers: Timers; inching: ThermostatInching }) => (
   <View style={styles.tiles}>
     <TileGrid
-      tiles={tilesOf(timers.relay, { picture: 'inching', label: t('SC1000249'), onPress: () => inching.open() })}
+      tiles={scheduleTiles(timers.relay, { icon: 'inching', label: t('SC1000249'), onPress: () => inching.open() })}
     />
   </View>
 ));
 
-export const StopTimerCard = observer(({ timers }: { timers: Timers }) => (
+export const EmergencyStopTimerCard = observer(({ timers }: { timers: Timers }) => (
   <Card>
-    <CardHead title={t('INDEXWENDU01急停定时器')} />
+    <CardHeader title={t('INDEXWENDU01急停定时器')} />
     <View style={styles.tiles}>
       <TileGrid
-        tiles={tilesOf(timers.stop, {
-          picture: 'schedule',
+        tiles={scheduleTiles(timers.stop, {
+          icon: 'schedule',
           label: timers.scheduleTitle,
           onPress: () => timers.openSchedule(),
         })}
@@ -38,6 +38,6 @@ export const StopTimerCard = observer(({ timers }: { timers: Timers }) => (
 ));
 
 const styles = StyleSheet.create({
-  tiles: { marginHorizontal: -space, marginTop: -8 },
+  tiles: { marginHorizontal: -cardPadding, marginTop: -8 },
   divider: { position: 'absolute', left: '74.5%', top: 18, bottom: 18, width: 1, backgroundColor: colors.line },
 });

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 
-import { toasted } from '../../../testing/desk';
-import { sent, told, testThermostatSettings } from '../../../testing/thermostatSettings';
+import { takeToast } from '../../../testing/mocks';
+import { takeCalls, commandText, setUpThermostatSettingsTests } from '../../../testing/thermostatSettings';
 import { addressField, type RegulatorSettings } from './RegulatorSettings';
 
-const { desk, open, tellRecord } = testThermostatSettings();
+const { mocks, open, sendSettingRecord } = setUpThermostatSettingsTests();
 
 async function editing() {
   const page = await open('regulator');
   const { edit } = page.screen as RegulatorSettings;
-  tellRecord();
+  sendSettingRecord();
   edit.focus(addressField, '5');
-  return { ...page, edit, shown: () => edit.shown(addressField, '5') };
+  return { ...page, edit, shown: () => edit.textFor(addressField, '5') };
 }
 
 test.each([
@@ -26,29 +26,29 @@ test.each([
   async (typed, address, toast) => {
     const { edit, shown } = await editing();
     edit.type(addressField, typed);
-    expect([shown(), toasted()]).toEqual([address, toast]);
-    desk.hideKeyboard();
-    desk.hideKeyboard();
-    expect([sent(), shown()]).toEqual([toast ? [] : [told('SlaveAdd', address)], '5']);
+    expect([shown(), takeToast()]).toEqual([address, toast]);
+    mocks.hideKeyboard();
+    mocks.hideKeyboard();
+    expect([takeCalls(), shown()]).toEqual([toast ? [] : [commandText('SlaveAdd', address)], '5']);
   },
 );
 
 test('an emptied address stays in edit, and an abandoned one is never sent', async () => {
-  const { edit, shown, place, tap } = await editing();
+  const { edit, shown, navigation, tap } = await editing();
   edit.type(addressField, '');
-  desk.hideKeyboard();
-  expect([shown(), toasted()]).toEqual(['', 'Cannot be empty']);
-  for (const leave of [() => tap('name'), () => place.cover(true)]) {
+  mocks.hideKeyboard();
+  expect([shown(), takeToast()]).toEqual(['', 'Cannot be empty']);
+  for (const leave of [() => tap('name'), () => navigation.setCovered(true)]) {
     edit.type(addressField, '9');
     leave();
-    desk.hideKeyboard();
+    mocks.hideKeyboard();
   }
-  expect(sent()).toEqual([]);
+  expect(takeCalls()).toEqual([]);
 });
 
 test('the first zone is not sent, and before the first record the cloud records get "%"', async () => {
-  const { place, tap } = await open('regulator');
+  const { navigation, tap } = await open('regulator');
   tap('zone', 'UTC-12');
   tap('records');
-  expect([sent(), place.opened[0]?.[1]]).toMatchObject([[], { wenDuDanWei: '%', isUnitGuessed: true }]);
+  expect([takeCalls(), navigation.openedRoutes[0]?.[1]]).toMatchObject([[], { wenDuDanWei: '%', isUnitGuessed: true }]);
 });

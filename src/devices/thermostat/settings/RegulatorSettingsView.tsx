@@ -1,11 +1,11 @@
 /** The settings page of the ZDLK8 series: its rows, and the field for the bus address. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { PendingField } from '../../kit/entry/PendingField';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { addressField, RegulatorSettings } from './RegulatorSettings';
 
-const RegulatorSettingsView = ({ screen: { rows, info, line, edit, state } }: { screen: RegulatorSettings }) => {
+const RegulatorSettingsView = ({ screen: { rows, info, link, edit, state } }: { screen: RegulatorSettings }) => {
   const address = (
     <PendingField
       edit={edit}
@@ -16,7 +16,16 @@ const RegulatorSettingsView = ({ screen: { rows, info, line, edit, state } }: { 
       testID="address"
     />
   );
-  return <SettingsPage rows={rows} own={{ address }} info={info} deletable busy={line.busy} upgrades={line.upgrades} />;
+  return (
+    <SettingsPage
+      rows={rows}
+      ownElements={{ address }}
+      info={info}
+      deletable
+      busy={link.busy}
+      upgrades={link.upgrades}
+    />
+  );
 };
 
-export default asScreen(RegulatorSettings, RegulatorSettingsView);
+export default createScreen(RegulatorSettings, RegulatorSettingsView);

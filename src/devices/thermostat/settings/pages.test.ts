@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
 
 import {
-  find,
-  handedOver,
-  linking,
+  findCommand,
+  routeParams,
+  linkCalls,
   mac,
   type PageName,
-  sent,
+  takeCalls,
   status,
-  told,
-  testThermostatSettings,
+  commandText,
+  setUpThermostatSettingsTests,
 } from '../../../testing/thermostatSettings';
 
-const { desk, open, push, say, tellRecord } = testThermostatSettings();
+const { mocks, open, sendStatus, deliver, sendSettingRecord } = setUpThermostatSettingsTests();
 
 const name = ['# Product info', 'Product name=Kiln>'];
 const versions = ['WiFi firmware versionV1.3.3=Last V1.3.5>', 'Temp Model=WT 01'];
@@ -47,7 +47,7 @@ const withUnit: Tap[] = [['unit', '℃', 'unit', '"C"'], ['unit', '℉', 'unit',
 const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; leads: object; closing: string[] }[] = [
   {
     page: 'thermostat',
-    asks: [...linking, find],
+    asks: [...linkCalls, findCommand],
     rows: [...info, ip, title, unit, led, 'Mode=Manual', ...notices, ...links],
     taps: withUnit,
     leads: usual,
@@ -55,7 +55,7 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
   },
   {
     page: 'level',
-    asks: [...linking, find],
+    asks: [...linkCalls, findCommand],
     rows: [...info, title, led, 'Mode=Manual', ...notices, ...links],
     taps: common,
     leads: doors('JiDianQiRiZhiYeWeiDingZhi', 'AliSlsPinCi', 'WenDu01RiZhiYeWeiDingZhi', 'F'),
@@ -63,7 +63,7 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
   },
   {
     page: 'hygrostat',
-    asks: [...linking, find],
+    asks: [...linkCalls, findCommand],
     rows: [...name, title, 'Mode=none', ...notices, ...links],
     taps: [['mode', 'Auto', 'oprate', '"0"'], ['mode', 'Manual', 'oprate', '"1"'], noticeOff],
     leads: usual,
@@ -71,7 +71,7 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
   },
   {
     page: 'page03',
-    asks: linking,
+    asks: linkCalls,
     rows: [...info, title, unit, led, 'Mode=Manual', 'Wechat｜Email=on*>', ...links],
     taps: withUnit,
     leads: usual,
@@ -79,7 +79,7 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
   },
   {
     page: 'page04',
-    asks: linking,
+    asks: linkCalls,
     rows: [...info, title, ...links.slice(1), ...notices],
     taps: [noticeOff],
     leads: doors('', 'AliSlsPinCi', 'WenDu01RiZhi', 'C'),
@@ -87,7 +87,7 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
   },
   {
     page: 'regulator',
-    asks: [...linking, find, told('setting', '"0"')],
+    asks: [...linkCalls, findCommand, commandText('setting', '"0"')],
     rows: [
       ...name,
       ...versions,
@@ -116,7 +116,7 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
     ],
     leads: {
       ...doors('JiDianQiRiZhi', 'DianYuanAliSlsPinCi2', 'WenDu01RiZhi', 'F'),
-      city: ['SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: handedOver } }],
+      city: ['SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: routeParams } }],
       wifi: [
         'WIFIFirmwareUpgradeScreen',
         {
@@ -133,23 +133,23 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
 ];
 
 test.each(samples)('$page', async ({ page, asks, rows, taps, leads, closing }) => {
-  const { screen, place, asked, lines, tap } = await open(page);
-  expect(asked).toEqual(asks);
-  expect(desk.backEnd.asked.some(({ path }) => path.endsWith('getDeviceInfo'))).toBe(page !== 'page03');
+  const { screen, navigation, openingCalls, lines, tap } = await open(page);
+  expect(openingCalls).toEqual(asks);
+  expect(mocks.backEnd.requests.some(({ path }) => path.endsWith('getDeviceInfo'))).toBe(page !== 'page03');
   if (page === 'regulator') {
-    tellRecord();
-    say('PROWT', JSON.stringify({ method: 'tm_return', param: status({ 16: 1, 17: 0 }) }));
+    sendSettingRecord();
+    deliver('PROWT', JSON.stringify({ method: 'tm_return', param: status({ 16: 1, 17: 0 }) }));
   }
   expect(lines()).toEqual(rows);
 
   for (const [id, what] of taps) tap(id, what);
-  expect(sent()).toEqual(taps.map(([, , method, param]) => told(method, param)));
+  expect(takeCalls()).toEqual(taps.map(([, , method, param]) => commandText(method, param)));
   expect(lines(), 'no mark moves by a tap').toEqual(rows);
 
   for (const id of Object.keys(leads)) tap(id);
-  expect(place.opened).toEqual(Object.values(leads));
-  screen.end();
-  expect(desk.events).toEqual(closing);
+  expect(navigation.openedRoutes).toEqual(Object.values(leads));
+  screen.unmount();
+  expect(mocks.events).toEqual(closing);
 });
 
 type Case = [
@@ -171,7 +171,7 @@ test.each<Case>([
     'a push',
     'thermostat',
     {},
-    () => push({ 1: 'A', 4: 'C', 20: 20481, 21: '', 25: 1234 }),
+    () => sendStatus({ 1: 'A', 4: 'C', 20: 20481, 21: '', 25: 1234 }),
     {
       mode: 'Mode=Auto',
       unit: 'Temp Unit=℃',
@@ -180,13 +180,13 @@ test.each<Case>([
       firmware: 'Temp Firmware Version1.2.3=Last 1.2.4>',
     },
   ],
-  ['no list', 'thermostat', {}, () => say('PROWT', '{"param":7}'), { unit, led }],
-  ['a program', 'thermostat', {}, () => say('PROWT', '{"method":"rTempList","param":[1,2,3,4,5]}'), { unit, led }],
+  ['no list', 'thermostat', {}, () => deliver('PROWT', '{"param":7}'), { unit, led }],
+  ['a program', 'thermostat', {}, () => deliver('PROWT', '{"method":"rTempList","param":[1,2,3,4,5]}'), { unit, led }],
   [
     'offline at opening',
     'thermostat',
     { zaiXian: false },
-    () => say('returnisonline', '{"isOnLine":true}'),
+    () => deliver('returnisonline', '{"isOnLine":true}'),
     { notice: undefined, smsNotice: undefined, wifi: 'WiFi firmware version=Last V1.3.5>' },
   ],
   ['shared', 'thermostat', { isShare: true }, undefined, { notice: undefined, share: undefined, unit }],
@@ -206,31 +206,31 @@ test.each<Case>([
     'firmware 1',
     'page04',
     { chanPinGuJianVersion: 1 },
-    () => push({ 21: 1 }),
+    () => sendStatus({ 21: 1 }),
     { firmware: 'Temp Firmware Version0.1.1=Last 1.2.4>' },
   ],
   [
     'firmware 12',
     'page04',
     { chanPinGuJianVersion: 12 },
-    () => push({ 33: 205 }),
+    () => sendStatus({ 33: 205 }),
     { firmware: 'Temp Firmware Version1.2=Last 1.2.4>' },
   ],
   [
     'firmware pushed',
     'page03',
     {},
-    () => push({ 21: 1, 25: 111, 33: 205 }),
+    () => sendStatus({ 21: 1, 25: 111, 33: 205 }),
     { firmware: 'Temp Firmware Version2.0.5=Is last' },
   ],
   [
     'firmware of a base thermostat',
     'thermostat',
     { firmwareAt: 21 },
-    () => push({ 21: 205 }),
+    () => sendStatus({ 21: 205 }),
     { firmware: 'Temp Firmware Version2.0.5=Is last' },
   ],
-  ['firmware withdrawn', 'page03', {}, () => push({ 21: 0, 33: 205 }), { firmware: undefined }],
+  ['firmware withdrawn', 'page03', {}, () => sendStatus({ 21: 0, 33: 205 }), { firmware: undefined }],
   [
     'unknown model',
     'thermostat',
@@ -246,12 +246,12 @@ test.each<Case>([
     undefined,
     { model: undefined, firmware: 'Temp Firmware Version1.0.9' },
   ],
-  ['modes by number', 'hygrostat', {}, () => push({ 1: 0 }), { mode: 'Mode=Auto' }],
+  ['modes by number', 'hygrostat', {}, () => sendStatus({ 1: 0 }), { mode: 'Mode=Auto' }],
   [
     'no record yet',
     'regulator',
     {},
-    () => tellRecord('null'),
+    () => sendSettingRecord('null'),
     {
       zone: 'Time zone=--',
       city: 'City=-->',
@@ -265,10 +265,16 @@ test.each<Case>([
     "a hygrostat's thin record",
     'regulator',
     {},
-    () => tellRecord('[null,37,2]'),
+    () => sendSettingRecord('[null,37,2]'),
     { zone: 'Time zone=--', city: 'City=-->', unit: undefined, notice: 'Notification=on*', address: undefined },
   ],
-  ['a channel', 'regulator', { isDuoLu: true }, tellRecord, { 天气时区: undefined, zone: undefined, city: undefined }],
+  [
+    'a channel',
+    'regulator',
+    { isDuoLu: true },
+    sendSettingRecord,
+    { 天气时区: undefined, zone: undefined, city: undefined },
+  ],
 ])('%s on %s', async (_, page, params, report, rows) => {
   const { line } = await open(page, params);
   report?.();

@@ -1,6 +1,6 @@
 /** The settings pages of the thermostats that keep their settings in their status: one record for each. */
 import type { RouteName } from '../../../navigation/routes';
-import { type ProductPlan, thermostatProduct } from '../../kit/settings/ProductInfo';
+import { type ProductInfoOptions, thermostatProduct } from '../../kit/settings/ProductInfo';
 
 export type RowName =
   | 'wifi'
@@ -21,73 +21,73 @@ export type RowName =
 
 export interface ThermostatPage {
   /** Asks for the status. Otherwise the one that was handed over stands until the device reports by itself. */
-  find: boolean;
-  product: ProductPlan;
+  requestsStatus: boolean;
+  product: ProductInfoOptions;
   /** A status has the firmware's code where `likeSupplies` of `places` says. */
-  isLikeSupplies?: true;
+  usesSupplyPositions?: true;
   waitsForResult?: true;
   /** Below the name. */
-  information: RowName[];
+  productRows: RowName[];
   /** Each list is a card. */
-  settings: RowName[][];
+  settingCards: RowName[][];
   /** What the device calls automatic and manual. */
-  modes: readonly [string, string];
-  log: RouteName;
-  records: RouteName;
+  modeValues: readonly [string, string];
+  logRoute: RouteName;
+  recordsRoute: RouteName;
   /** In place of the device's unit. */
   recordsUnit?: 'C';
   deletable: boolean;
   /** What the screens below are told. */
-  closing?: 'refWenDuParam' | 'refDianYuanParam';
+  closeEvent?: 'refWenDuParam' | 'refDianYuanParam';
 }
 
 const thermostat: ThermostatPage = {
-  find: true,
+  requestsStatus: true,
   product: thermostatProduct,
-  information: ['wifi', 'model', 'firmware', 'ip'],
-  settings: [['unit', 'led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
-  modes: ['A', 'M'],
-  log: 'SheBeiCaoZuoJiDianQiRiZhiScreen',
-  records: 'SheBeiCaoZuoWenDu01RiZhiScreen',
+  productRows: ['wifi', 'model', 'firmware', 'ip'],
+  settingCards: [['unit', 'led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
+  modeValues: ['A', 'M'],
+  logRoute: 'SheBeiCaoZuoJiDianQiRiZhiScreen',
+  recordsRoute: 'SheBeiCaoZuoWenDu01RiZhiScreen',
   deletable: true,
-  closing: 'refWenDuParam',
+  closeEvent: 'refWenDuParam',
 };
 
 /** What "03" and "04" have of the power supplies' page. */
-const likeSupplies: ThermostatPage = {
+const supplyStylePage: ThermostatPage = {
   ...thermostat,
-  find: false,
-  product: { ...thermostatProduct, codes: 'every', model: 'coded' },
-  isLikeSupplies: true,
-  information: ['wifi', 'model', 'firmware'],
+  requestsStatus: false,
+  product: { ...thermostatProduct, validFirmwareCodes: 'every', showModelWhen: 'coded' },
+  usesSupplyPositions: true,
+  productRows: ['wifi', 'model', 'firmware'],
 };
 
 export const pages = {
   thermostat,
   level: {
     ...thermostat,
-    information: ['wifi', 'model', 'firmware'],
-    settings: [['led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
-    log: 'SheBeiCaoZuoJiDianQiRiZhiYeWeiDingZhiScreen',
-    records: 'SheBeiCaoZuoWenDu01RiZhiYeWeiDingZhiScreen',
+    productRows: ['wifi', 'model', 'firmware'],
+    settingCards: [['led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
+    logRoute: 'SheBeiCaoZuoJiDianQiRiZhiYeWeiDingZhiScreen',
+    recordsRoute: 'SheBeiCaoZuoWenDu01RiZhiYeWeiDingZhiScreen',
   },
   hygrostat: {
     ...thermostat,
-    information: [],
-    settings: [['mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
-    modes: ['0', '1'],
+    productRows: [],
+    settingCards: [['mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
+    modeValues: ['0', '1'],
     deletable: false,
   },
   page03: {
-    ...likeSupplies,
+    ...supplyStylePage,
     waitsForResult: true,
-    settings: [['unit', 'led', 'mode'], ['wechat'], ['log', 'frequency', 'records', 'share']],
-    closing: 'refDianYuanParam',
+    settingCards: [['unit', 'led', 'mode'], ['wechat'], ['log', 'frequency', 'records', 'share']],
+    closeEvent: 'refDianYuanParam',
   },
   page04: {
-    ...likeSupplies,
-    settings: [['frequency', 'records', 'share'], ['notices']],
+    ...supplyStylePage,
+    settingCards: [['frequency', 'records', 'share'], ['notices']],
     recordsUnit: 'C',
-    closing: undefined,
+    closeEvent: undefined,
   },
 } satisfies Record<string, ThermostatPage>;

@@ -1,72 +1,72 @@
 /** The page of a thermostat that runs a program of three segments by itself. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { chinese } from '../../../shell/i18n';
+import { keepChinese } from '../../../shell/i18n';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
-import { places } from '../../kit/readings/places';
+import { statusPositions } from '../../kit/readings/statusPositions';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';
 import { Fields, valueField } from '../controls/Fields';
 import { Switches } from '../controls/Switches';
 import { Timers } from '../controls/Timers';
-import { shortDelay, type ValueName, Values } from '../controls/Values';
-import { bareIfNumber, type Dialect, ThermostatLine } from '../line/ThermostatLine';
+import { threeDigitDelay, type ValueName, Values } from '../controls/Values';
+import { quoteUnlessNumber, type Dialect, ThermostatLink } from '../link/ThermostatLink';
 import { Program, type SegmentField } from './Program';
 
 const dialect: Dialect = {
-  value: bareIfNumber,
+  formatValue: quoteUnlessNumber,
   lan: 'thermostatVariant',
-  keepsAddress: true,
-  modelAt: places.thermostat.model,
-  firmwareAt: places.thermostat.firmware,
-  hasKinds: true,
-  rules: {
-    calibration: { C: 50, F: 90 },
-    setPointTitle: { fixed: chinese('目标') },
-    hysteresisTitle: { fixed: chinese('回差') },
+  hidesLanAddress: true,
+  modelAt: statusPositions.thermostat.model,
+  firmwareAt: statusPositions.thermostat.firmware,
+  usesModelRules: true,
+  ruleOverrides: {
+    maxOffset: { C: 50, F: 90 },
+    setPointTitle: { fixed: keepChinese('目标') },
+    hysteresisTitle: { fixed: keepChinese('回差') },
   },
   isSensorFault: code => code === 1,
 };
 
 const isSegmentField = (key: string): key is SegmentField => /\d$/.test(key);
 
-export class IndexWenDuZiZhu extends Screen<DeviceParams> {
+export class ProgramThermostat extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
   readonly device = deviceOf(this);
-  readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
-    program: param => this.program.reported(param),
-    lacks: () => !this.program.state.sanDuanWenDuShuJu,
+  readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect, {
+    onProgram: param => this.program.applyReport(param),
+    needsData: () => !this.program.state.sanDuanWenDuShuJu,
   });
-  readonly program = new Program(this.line);
-  readonly switches = new Switches(this, this.line);
-  readonly values = new Values(this, this.line, { delay: shortDelay });
+  readonly program = new Program(this.link);
+  readonly switches = new Switches(this, this.link);
+  readonly values = new Values(this, this.link, { delay: threeDigitDelay });
   readonly fields = new Fields<ValueName | SegmentField>(this, key =>
     isSegmentField(key)
-      ? this.program.fieldOf(key)
-      : valueField(this.line, this.values, key, key === 'hysteresis' ? 'sending' : undefined),
+      ? this.program.configOf(key)
+      : valueField(this.link, this.values, key, key === 'hysteresis' ? 'sending' : undefined),
   );
-  readonly calibration = new Calibration(this.line);
+  readonly calibration = new Calibration(this.link);
   readonly history = new StorageChartHistory(this, this.device, {
     days: 7,
-    inFahrenheit: () => this.line.state.status?.unit === 'F',
+    usesFahrenheit: () => this.link.state.status?.unit === 'F',
   });
 
-  protected override open() {
-    const { place, line, device, history } = this;
+  protected override onOpen() {
+    const { navigation, link, device, history } = this;
     this.fields.edit.open();
-    place.setParams({
-      navigateCaoZuoPress: () => place.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', line.settingsParams()),
+    navigation.setParams({
+      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.settingsParams()),
     });
     void history.chaXunShuJu();
-    new Timers(this, device, line).open();
-    line.open();
+    new Timers(this, device, link).open();
+    link.open();
     new DeviceBinding(this, device).open();
     this.listen('refWenDuParam', () => void history.chaXunShuJu());
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 }

@@ -2,53 +2,57 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
-import { chinese, t } from '../../../shell/i18n';
+import { createScreen } from '../../../navigation/createScreen';
+import { keepChinese, t } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Pill } from '../../../widgets/marks/Pill';
-import { Card, CardHead, Page, Row } from '../../../widgets/Page';
+import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
-import { BusyCover } from '../../kit/line/BusyCover';
-import { LoadingCover } from '../line/LoadingCover';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { LoadingOverlay } from '../link/LoadingOverlay';
 import { WhileOnline } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
-import { labelOf } from '../line/models';
-import type { ThermostatStatus } from '../line/status';
-import { Current, Direction, NowRow, RelayWork } from '../panels/AutoPanel';
-import { CalibrationDialog, StopQuestion } from '../panels/dialogs';
+import { customLabelOf } from '../link/models';
+import type { ThermostatStatus } from '../link/status';
+import { CurrentReading, DirectionSelector, CurrentStateRow, RelayStateIndicator } from '../panels/AutoPanel';
+import { CalibrationDialog, EmergencyStopDialog } from '../panels/dialogs';
 import { ProductLabel } from '../panels/Reading';
-import { StopRow } from '../panels/ThresholdCard';
-import { TypedValue } from '../panels/TypedValue';
+import { EmergencyStopRow } from '../panels/ThresholdCard';
+import { KeyboardInput } from '../panels/KeyboardInput';
 import { ValueRow } from '../panels/ValueRow';
 import { convertMinutesToHoursAndMinutes } from './durations';
 import { type Segment, segments, segmentTitles } from './Program';
-import { IndexWenDuZiZhu } from './ProgramThermostat';
+import { ProgramThermostat } from './ProgramThermostat';
 
-type Props = { screen: IndexWenDuZiZhu; status: ThermostatStatus };
+type Props = { screen: ProgramThermostat; status: ThermostatStatus };
 
 /** By the sensor's code. */
-const badges: Record<number, string> = { 2: chinese('温度过高'), 3: chinese('温度过低') };
-const runningTitles: Record<number, string> = { 0: chinese('未开始'), ...segmentTitles };
+const sensorBadges: Record<number, string> = { 2: keepChinese('温度过高'), 3: keepChinese('温度过低') };
+const runningTitles: Record<number, string> = { 0: keepChinese('未开始'), ...segmentTitles };
 
-const StatusCard = observer(({ screen: { line, switches, values, fields, calibration }, status }: Props) => {
-  const value = { values, box: (name: ValueName) => <TypedValue fields={fields} name={name} /> };
-  const badge = badges[status.sensor];
+const StatusCard = observer(({ screen: { link, switches, values, fields, calibration }, status }: Props) => {
+  const inputProps = { values, box: (name: ValueName) => <KeyboardInput fields={fields} name={name} /> };
+  const badgeText = sensorBadges[status.sensor];
   return (
     <Card>
-      <CardHead title={t('SC1000233')}>
-        {line.rules.hasDirection ? <Direction line={line} switches={switches} /> : null}
-      </CardHead>
-      <NowRow work={<RelayWork line={line} />}>
+      <CardHeader title={t('SC1000233')}>
+        {link.rules.hasDirection ? <DirectionSelector link={link} switches={switches} /> : null}
+      </CardHeader>
+      <CurrentStateRow workState={<RelayStateIndicator link={link} />}>
         {[0, 1, 2, 3].includes(status.sensor) ? (
-          <Current line={line} calibration={calibration} mark={badge && <Pill text={badge} tone="bad" />} />
+          <CurrentReading
+            link={link}
+            calibration={calibration}
+            badge={badgeText && <Pill text={badgeText} tone="bad" />}
+          />
         ) : null}
-      </NowRow>
-      <ValueRow {...value} name="setPoint" />
-      <ValueRow {...value} name="hysteresis" />
-      <ValueRow {...value} name="preAlarm" last />
+      </CurrentStateRow>
+      <ValueRow {...inputProps} name="setPoint" />
+      <ValueRow {...inputProps} name="hysteresis" />
+      <ValueRow {...inputProps} name="preAlarm" last />
     </Card>
   );
 });
@@ -57,12 +61,12 @@ const RunCard = observer(({ screen, status: { running } }: Props) => {
   const { hours, minutes } = convertMinutesToHoursAndMinutes(running.minutesLeft);
   return (
     <Card>
-      <CardHead title={Number.isNaN(running.segment) ? '--' : (runningTitles[running.segment] ?? '')}>
+      <CardHeader title={Number.isNaN(running.segment) ? '--' : (runningTitles[running.segment] ?? '')}>
         <Text style={styles.left} testID="time-left">
-          {chinese(`剩余时间 ${hours} 时 ${minutes} 分钟`)}
+          {keepChinese(`剩余时间 ${hours} 时 ${minutes} 分钟`)}
         </Text>
-      </CardHead>
-      <StopRow switches={screen.switches} runningPicture="play" />
+      </CardHeader>
+      <EmergencyStopRow switches={screen.switches} runningIcon="play" />
     </Card>
   );
 });
@@ -71,21 +75,21 @@ const SegmentCard = observer(({ screen: { program, fields }, status, segment }: 
   const enabled = program.enabled[segment];
   return (
     <Card>
-      <CardHead title={segmentTitles[segment]}>
+      <CardHeader title={segmentTitles[segment]}>
         <Switch label={segmentTitles[segment]} on={enabled} onPress={() => program.flip(segment)} />
-      </CardHead>
-      <Row label={chinese('每')} value={<TypedValue fields={fields} name={`minutes${segment}`} />} />
+      </CardHeader>
+      <Row label={keepChinese('每')} value={<KeyboardInput fields={fields} name={`minutes${segment}`} />} />
       <Row
-        label={chinese(status.heats ? '温度增加' : '温度减少')}
-        value={<TypedValue fields={fields} name={`step${segment}`} />}
+        label={keepChinese(status.heats ? '温度增加' : '温度减少')}
+        value={<KeyboardInput fields={fields} name={`step${segment}`} />}
       />
-      <Row last label={chinese('工作时长')} value={<TypedValue fields={fields} name={`hours${segment}`} />} />
+      <Row last label={keepChinese('工作时长')} value={<KeyboardInput fields={fields} name={`hours${segment}`} />} />
     </Card>
   );
 });
 
 const Controls = observer(({ screen }: Pick<Props, 'screen'>) => {
-  const { status } = screen.line.state;
+  const { status } = screen.link.state;
   return status?.mode === 'A' ? (
     <>
       <StatusCard screen={screen} status={status} />
@@ -99,15 +103,15 @@ const Controls = observer(({ screen }: Pick<Props, 'screen'>) => {
 
 const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
   <Page>
-    <ProductLabel text={labelOf(screen.device)} />
-    <HistoryCard window={screen.history.window} Chart={TrendChart} plainSlider />
-    <WhileOnline online={screen.line.state.zaiXian}>
+    <ProductLabel text={customLabelOf(screen.device)} />
+    <HistoryCard window={screen.history.window} Chart={TrendChart} withoutSparkline />
+    <WhileOnline isOnline={screen.link.state.zaiXian}>
       <Controls screen={screen} />
     </WhileOnline>
     <CalibrationDialog calibration={screen.calibration} />
-    <StopQuestion switches={screen.switches} />
-    <BusyCover busy={screen.line.busy} />
-    <LoadingCover loading={screen.line.loading} />
+    <EmergencyStopDialog switches={screen.switches} />
+    <BusyOverlayView busy={screen.link.busy} />
+    <LoadingOverlay loading={screen.link.loading} />
   </Page>
 );
 
@@ -115,4 +119,4 @@ const styles = StyleSheet.create({
   left: { color: colors.quiet, fontSize: font.text, fontVariant: ['tabular-nums'] },
 });
 
-export default asScreen(IndexWenDuZiZhu, ProgramThermostatView);
+export default createScreen(ProgramThermostat, ProgramThermostatView);

@@ -1,10 +1,10 @@
 /** The page of a thermostat with one relay that keeps a record of its runs. */
-import { Screen, watched } from '../../../navigation/Screen';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import type { LogRecord } from '../../kit/history/cloudLog';
-import { logTime } from '../../kit/history/samples';
+import { formatLogTime } from '../../kit/history/samples';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
 import { numberOf } from '../../kit/readings/numberOf';
 import type { DeviceParams } from '../../record';
@@ -13,18 +13,18 @@ import { Fields, valueField } from '../controls/Fields';
 import { Switches } from '../controls/Switches';
 import { ThermostatInching } from '../controls/ThermostatInching';
 import { Timers } from '../controls/Timers';
-import { shortDelay, type ValueName, Values } from '../controls/Values';
-import { bareIfNumber, type Dialect, ThermostatLine } from '../line/ThermostatLine';
+import { threeDigitDelay, type ValueName, Values } from '../controls/Values';
+import { quoteUnlessNumber, type Dialect, ThermostatLink } from '../link/ThermostatLink';
 
 const dialect: Dialect = {
-  value: bareIfNumber,
-  spaced: true,
+  formatValue: quoteUnlessNumber,
+  hasSpaceBeforeTime: true,
   lan: 'modeThermostat',
   modelAt: 12,
   firmwareAt: 11,
-  modelOrSwitch: true,
-  hasKinds: true,
-  rules: { hasModes: false },
+  mayLackModel: true,
+  usesModelRules: true,
+  ruleOverrides: { hasModes: false },
   isSensorFault: code => code !== 0,
 };
 
@@ -37,46 +37,46 @@ export interface Period {
   minutes: number;
 }
 
-function periodOf({ __time__: at, bt, rl }: LogRecord): Period | [] {
+function parsePeriod({ __time__: unixTime, bt, rl }: LogRecord): Period | [] {
   const state = runStates[numberOf(bt)];
-  const time = Number.isFinite(numberOf(at)) ? logTime(numberOf(at)) : '--';
+  const time = Number.isFinite(numberOf(unixTime)) ? formatLogTime(numberOf(unixTime)) : '--';
   return state ? { state, time, minutes: numberOf(rl) } : [];
 }
 
-export class IndexWenDu04 extends Screen<DeviceParams> {
+export class RelayThermostat extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
   /** The periods of the last days, newest first. */
-  readonly state = watched({ ytlLog: [] as readonly Period[] });
+  readonly state = observableState({ ytlLog: [] as readonly Period[] });
   readonly device = deviceOf(this);
-  readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
-    inching: (...setting) => this.inching.reported(...setting),
+  readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect, {
+    onInching: (...setting) => this.inching.applyReport(...setting),
   });
-  readonly switches = new Switches(this, this.line);
-  readonly values = new Values(this, this.line, { delay: shortDelay });
+  readonly switches = new Switches(this, this.link);
+  readonly values = new Values(this, this.link, { delay: threeDigitDelay });
   readonly fields = new Fields<ValueName>(this, name =>
-    valueField(this.line, this.values, name, name === 'hysteresis' ? 'sending' : 'typing'),
+    valueField(this.link, this.values, name, name === 'hysteresis' ? 'sending' : 'typing'),
   );
-  readonly calibration = new Calibration(this.line);
-  readonly inching = new ThermostatInching(this, this.line);
-  readonly timers = new Timers(this, this.device, this.line, { listsGetNumber: true });
+  readonly calibration = new Calibration(this.link);
+  readonly inching = new ThermostatInching(this, this.link);
+  readonly timers = new Timers(this, this.device, this.link, { listsGetChannelAsIs: true });
   readonly history = new StorageChartHistory(this, this.device, {
     days: 7,
-    coloured: true,
-    failed: error => alert('', error),
+    colouredByState: true,
+    onError: error => alert('', error),
   });
 
-  protected override open() {
-    const { place, line } = this;
+  protected override onOpen() {
+    const { navigation, link } = this;
     this.fields.edit.open();
-    place.setParams({
-      navigateCaoZuoPress: () => place.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', line.settingsParams()),
+    navigation.setParams({
+      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.settingsParams()),
     });
     void this.history.chaXunShuJu().then(() => this.getYLTLog());
     this.timers.open();
-    line.open();
+    link.open();
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
@@ -84,7 +84,7 @@ export class IndexWenDu04 extends Screen<DeviceParams> {
   private async getYLTLog() {
     if (!this.isOpen) return;
     const periods: Period[] = [];
-    await this.history.readLog('YLT', this.history.startTime, records => periods.push(...records.flatMap(periodOf)));
+    await this.history.readLog('YLT', this.history.startTime, records => periods.push(...records.flatMap(parsePeriod)));
     this.state.ytlLog = periods;
   }
 }

@@ -1,21 +1,21 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
-import type { Place, Screen } from '../../../navigation/Screen';
+import type { ScreenNavigation, Screen } from '../../../navigation/Screen';
 import { alerts } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
-import { speak } from '../../../shell/i18n';
+import { setLanguage } from '../../../shell/i18n';
 import { TemperatureLogDb } from '../../../shell/temperatureLog';
-import { brokerSteps, testBackEnd, testBroker, testKeyboard, testPlace } from '../../../testing/desk';
-import { testLan } from '../../../testing/radios';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockKeyboard, mockNavigation } from '../../../testing/mocks';
+import { mockLan } from '../../../testing/radios';
 import { toasts } from '../../../widgets/overlay/overlays';
 import type { DeviceParams } from '../../record';
 import type { Fields } from '../controls/Fields';
 import type { ValueName } from '../controls/Values';
-import { IndexWenDuYeWeiDingZhi as Level } from '../Thermostat';
-import { runtimeOf } from './durations';
-import { IndexWenDu03 as HeatCool } from './HeatCool';
-import { IndexWenDuZiZhu as Programmed } from './ProgramThermostat';
-import { IndexWenDu04 as Relay } from './RelayThermostat';
+import { LevelController as Level } from '../Thermostat';
+import { formatRuntime } from './durations';
+import { HeatCoolThermostat as HeatCool } from './HeatCoolThermostat';
+import { ProgramThermostat as Programmed } from './ProgramThermostat';
+import { RelayThermostat as Relay } from './RelayThermostat';
 
 const mac = 'A4:C1:38:00:00:1B';
 const time = 1_700_000_000;
@@ -24,28 +24,28 @@ const healthy = [0, 'A', 2, 21.25, 'C', 'H', 25, 2, -0.5, 30, 0, 60, 1, 5, 1, 0,
 const program = '{"method":"rTempList","param":[[1,2,30,15],[0,0,0,0],[1,1,10,5]]}';
 const [hot, startStop, fahrenheit] = [{ 24: 21505 }, { 24: 20481 }, { 4: 'F' }];
 type Changes = Record<number, unknown>;
-type Class<S> = new (place: Place<DeviceParams>) => S;
+type Class<S> = new (navigation: ScreenNavigation<DeviceParams>) => S;
 const statusText = (changes: Changes = {}) =>
   JSON.stringify({ MAC: mac, ERR: 0, param: Object.assign([...healthy], changes) });
 
-let broker: ReturnType<typeof testBroker>;
-let network: ReturnType<typeof testLan>;
-let backEnd: ReturnType<typeof testBackEnd>;
+let broker: ReturnType<typeof mockBroker>;
+let network: ReturnType<typeof mockLan>;
+let backEnd: ReturnType<typeof mockBackEnd>;
 let hideKeyboard: () => void;
-const opened: Pick<Screen, 'end'>[] = [];
+const opened: Pick<Screen, 'unmount'>[] = [];
 beforeEach(() => {
   vi.useFakeTimers({ now: time * 1000 });
-  speak('en');
+  setLanguage('en');
   toasts.top = undefined;
   alerts.clear();
-  [broker, network, hideKeyboard] = [testBroker(), testLan(), testKeyboard()];
-  backEnd = testBackEnd({ '/api/device/getAllDingShi': { result: [] } });
+  [broker, network, hideKeyboard] = [mockBroker(), mockLan(), mockKeyboard()];
+  backEnd = mockBackEnd({ '/api/device/getAllDingShi': { result: [] } });
   vi.spyOn(TemperatureLogDb, 'queryTemperatureByRange').mockResolvedValue([]);
   vi.spyOn(TemperatureLogDb, 'batchInsertTemperature').mockResolvedValue(true);
 });
-afterEach(() => opened.splice(0).forEach(screen => screen.end()));
+afterEach(() => opened.splice(0).forEach(screen => screen.unmount()));
 
-const say = (verb: string, text: string) => broker.say(verb + mac, text);
+const say = (verb: string, text: string) => broker.deliver(verb + mac, text);
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 function open<S extends Screen<DeviceParams>>(Class: Class<S>) {
@@ -57,11 +57,11 @@ function open<S extends Screen<DeviceParams>>(Class: Class<S>) {
     productBusinessId: 'p1',
     productClassifyBusinessId: 'class',
   };
-  const place = testPlace<DeviceParams>({ shebeiValue, fname: '', title: 'Shed' });
-  const screen = new Class(place);
-  screen.begin();
+  const navigation = mockNavigation<DeviceParams>({ shebeiValue, fname: '', title: 'Shed' });
+  const screen = new Class(navigation);
+  screen.mount();
   opened.push(screen);
-  return Object.assign(screen, { at: place });
+  return Object.assign(screen, { at: navigation });
 }
 
 /** A screen whose device has reported, with nothing sent since. */
@@ -70,7 +70,7 @@ function running<S extends Screen<DeviceParams>>(Class: Class<S>, changes?: Chan
   say('returnisonline', '{"isOnLine":true,"version":"V1.3.3"}');
   say('PROWT', statusText(changes));
   say('PROWT', program);
-  brokerSteps(mac);
+  takeBrokerCalls(mac);
   return screen;
 }
 
@@ -114,11 +114,11 @@ describe.each([
     backEnd.answers['/logstores/wenshidu'] = [];
     open(Any);
     const topics = ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'].map(verb => `+${verb} 0`);
-    expect(brokerSteps(mac)).toEqual([...topics, ...queries]);
+    expect(takeBrokerCalls(mac)).toEqual([...topics, ...queries]);
     emit('mqttChongLian');
-    expect(brokerSteps(mac)).toEqual([...topics, ...queries]);
+    expect(takeBrokerCalls(mac)).toEqual([...topics, ...queries]);
     await pass();
-    const asked = backEnd.asked.some(({ path }) => path.endsWith('ShareUsers'));
+    const asked = backEnd.requests.some(({ path }) => path.endsWith('ShareUsers'));
     expect(asked ? (alerts.length ? 'alert' : 'quiet') : 'none').toBe(shares);
   });
 
@@ -127,7 +127,7 @@ describe.each([
     const comes = (isOnLine: boolean) => (
       vi.advanceTimersByTime(2000),
       say('returnisonline', `{"isOnLine":${isOnLine}}`),
-      brokerSteps(mac).filter(step => step.startsWith('APPWT')).length
+      takeBrokerCalls(mac).filter(step => step.startsWith('APPWT')).length
     );
     const questions = Class === Programmed ? 2 : 1;
     comes(false);
@@ -139,20 +139,20 @@ describe.each([
   });
 
   test('follows datagrams while they come, outlives bad reports, and hands over to its settings', async () => {
-    const { line, at } = running(Any);
+    const { link, at } = running(Any);
     await pass();
-    network.say(statusText({ 3: 30 }));
-    network.say(statusText({ 3: 99 }).replace(mac, 'A4:00'));
+    network.deliver(statusText({ 3: 30 }));
+    network.deliver(statusText({ 3: 99 }).replace(mac, 'A4:00'));
     for (const text of ['{', '[1]', '{"param":7}']) say('PROWT', text);
-    expect(line.reading).toBe(30);
+    expect(link.reading).toBe(30);
     at.params.navigateCaoZuoPress?.();
-    const [route, params] = at.opened[0]!;
-    const { chanPinXingHao, chanPinGuJianVersion, daoChuData } = line.settingsParams();
+    const [route, params] = at.openedRoutes[0]!;
+    const { chanPinXingHao, chanPinGuJianVersion, daoChuData } = link.settingsParams();
     expect([route, chanPinXingHao, chanPinGuJianVersion, 'remoteIP' in params!]).toEqual(page);
     expect(daoChuData).toHaveLength(rows);
     say('PROWT', '{"param":[0,"A",0,12]}');
     await pass(15_000);
-    expect(line.reading).toBe(12);
+    expect(link.reading).toBe(12);
   });
 });
 
@@ -161,13 +161,15 @@ test.each([
   ['the low alarm, on', { 11: 60, 12: 1 }, [null, null]],
   ['the low alarm, off', { 11: 60, 12: 0 }, [null, null]],
 ])('a relay thermostat tells its firmware behind %s', (_, changes, told) => {
-  const { chanPinXingHao, chanPinGuJianVersion } = running(Relay, changes).line.settingsParams();
+  const { chanPinXingHao, chanPinGuJianVersion } = running(Relay, changes).link.settingsParams();
   expect([chanPinXingHao, chanPinGuJianVersion]).toEqual(told);
 });
 
 /** What goes out, without its time; or the toast. */
 function outcome() {
-  const sent = brokerSteps(mac).map(step => /"method":"(\w+)","param":(.*), ?"time"/.exec(step)?.slice(1).join(' '));
+  const sent = takeBrokerCalls(mac).map(step =>
+    /"method":"(\w+)","param":(.*), ?"time"/.exec(step)?.slice(1).join(' '),
+  );
   return [toasts.top?.text.replace(/ +/g, ' '), ...sent].filter(Boolean).join(' | ');
 }
 
@@ -203,9 +205,9 @@ test.each<[Class<HeatCool | Programmed | Relay>, Changes, string, string | undef
   [Relay, startStop, 'hysteresis', '', 'Cannot be empty'],
 ])('typed, sample %#: %o %j, %s "%s" gives %s', (Class, changes, key, text, result) => {
   const fields = running(Class, changes).fields as Fields<string>;
-  fields.edit.focus(key, fields.reported(key));
+  fields.edit.focus(key, fields.reportedText(key));
   if (text !== undefined) fields.edit.type(key, text);
-  expect(brokerSteps(mac)).toEqual([]);
+  expect(takeBrokerCalls(mac)).toEqual([]);
   hideKeyboard();
   hideKeyboard();
   expect(outcome()).toBe(result);
@@ -217,7 +219,7 @@ test.each([
 ])('a typed point stays only on an ordinary model: %j', (changes, shown) => {
   const { edit } = running(HeatCool, changes).fields;
   edit.type('setPoint', '25.');
-  expect(edit.shown('setPoint', undefined)).toBe(shown);
+  expect(edit.textFor('setPoint', undefined)).toBe(shown);
 });
 
 const refused = 'In alarm or emergency stop state, the relay cannot be operated';
@@ -235,16 +237,16 @@ test('each dialect writes its commands to the byte, and no report that was under
   const twice = (tap: () => void) => [tap(), say('PROWT', statusText()), say('PROWT', program), tap()];
   const relays = running(HeatCool).switches;
   twice(() => relays.switchRelay('hot_relay'));
-  expect(brokerSteps(mac)).toEqual([command('hot_relay', '"close"'), command('hot_relay', '"open"')]);
+  expect(takeBrokerCalls(mac)).toEqual([command('hot_relay', '"close"'), command('hot_relay', '"open"')]);
   const segments = running(Programmed).program;
   twice(() => segments.flip(3));
-  expect(brokerSteps(mac)).toEqual([command('WListEnable', '[3,0]'), command('WListEnable', '[3,1]')]);
+  expect(takeBrokerCalls(mac)).toEqual([command('WListEnable', '[3,0]'), command('WListEnable', '[3,1]')]);
   const { switches } = running(Relay);
   switches.setPowerOn('1');
   switches.flip('mode');
-  expect(brokerSteps(mac)).toEqual([command('poweron', '1', ' '), command('mode', '"C"', ' ')]);
+  expect(takeBrokerCalls(mac)).toEqual([command('poweron', '1', ' '), command('mode', '"C"', ' ')]);
   running(Level).switches.setBaudRate('9600');
-  expect(brokerSteps(mac)).toEqual([command('rate', '"9600"')]);
+  expect(takeBrokerCalls(mac)).toEqual([command('rate', '"9600"')]);
 });
 
 test.each<[ValueName, string, string]>([
@@ -271,17 +273,21 @@ test.each<[Class<HeatCool | Programmed | Relay | Level>, Changes, string]>([
 });
 
 test('a program is no status, and nothing of it acts before it has come', () => {
-  const { line, program: segments, fields } = open(Programmed);
-  brokerSteps(mac);
+  const { link, program: segments, fields } = open(Programmed);
+  takeBrokerCalls(mac);
   say('PROWT', '{"method":"rTempList","param":[[1,1,1,1],7,[]]}');
   segments.flip(1);
   fields.edit.type('hours1', '3');
   hideKeyboard();
-  expect([fields.reported('hours1'), brokerSteps(mac)]).toEqual([undefined, []]);
-  line.busy.hold();
+  expect([fields.reportedText('hours1'), takeBrokerCalls(mac)]).toEqual([undefined, []]);
+  link.busy.showWithoutTimeout();
   say('PROWT', program);
-  expect([fields.reported('step1'), fields.reported('minutes3'), segments.enabled[2]]).toEqual(['1.5', '10', false]);
-  expect([line.state.status, line.loading.state.jiaZaiZhong, line.busy.state.kaiGuanZheZhao]).toEqual([
+  expect([fields.reportedText('step1'), fields.reportedText('minutes3'), segments.enabled[2]]).toEqual([
+    '1.5',
+    '10',
+    false,
+  ]);
+  expect([link.state.status, link.loading.state.jiaZaiZhong, link.busy.state.kaiGuanZheZhao]).toEqual([
     undefined,
     true,
     false,
@@ -291,12 +297,12 @@ test('a program is no status, and nothing of it acts before it has come', () => 
 test.each([true, false])('a segment written during an outage goes out once or never: %s', async reachable => {
   const screen = running(Programmed);
   await pass();
-  Object.assign(broker, { up: false, reachable });
+  Object.assign(broker, { isUp: false, isReachable: reachable });
   screen.program.flip(2);
   await pass();
-  broker.up = true;
+  broker.isUp = true;
   emit('mqttChongLian');
-  expect(brokerSteps(mac).filter(step => step.includes('WList'))).toHaveLength(Number(reachable));
+  expect(takeBrokerCalls(mac).filter(step => step.includes('WList'))).toHaveLength(Number(reachable));
 });
 
 test.each([
@@ -310,7 +316,7 @@ test.each([
   timers.stop.openTimers();
   timers.openSchedule();
   const device = { businessId: 'b1', macAddress: mac };
-  expect(at.opened).toEqual([
+  expect(at.openedRoutes).toEqual([
     ['JiDianQiYanShiScreen', { ...device, fenLu: 1 }],
     ['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'b1', fenLu: '1' }],
     ['JiDianQiDingShiScreen', { ...device, fenLu: '3', productClassifyBusinessId: 'class' }],
@@ -330,5 +336,5 @@ test('the record of runs is loaded behind a chart that broke off', async () => {
 });
 
 test('runtimes are rounded to minutes', () => {
-  expect([89, 90, 7230, NaN].map(runtimeOf)).toEqual(['0小时1分钟', '0小时2分钟', '2小时1分钟', '--']);
+  expect([89, 90, 7230, NaN].map(formatRuntime)).toEqual(['0小时1分钟', '0小时2分钟', '2小时1分钟', '--']);
 });

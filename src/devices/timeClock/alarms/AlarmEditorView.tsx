@@ -1,35 +1,35 @@
 /** What the editor of one alarm shows. */
-import { asScreen } from '../../../navigation/asScreen';
+import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { BusyCover } from '../../kit/line/BusyCover';
-import { Repeatability, Section, TimeBox, Week } from '../../kit/page/editorCards';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { RepeatCard, SectionCard, TimeBox, WeekdaysCard } from '../../kit/page/editorCards';
 import { AlarmEditor } from './AlarmEditor';
 import { timeText } from './alarms';
 
 const AlarmEditorView = ({ screen }: { screen: AlarmEditor }) => {
   const { state } = screen;
   return (
-    <Page fixed={<Button text={t('SC100019')} onPress={() => screen.saveDingShi()} />}>
-      <Repeatability once={!state.repeats} onChoice={once => (state.repeats = !once)} />
-      <Section title={t('SC10006')}>
+    <Page footer={<Button text={t('SC100019')} onPress={() => screen.saveDingShi()} />}>
+      <RepeatCard isOnce={!state.isRepeating} onChoice={once => (state.isRepeating = !once)} />
+      <SectionCard title={t('SC10006')}>
         <TimeBox label={t('SC10006')} value={timeText(screen.time)} onPress={() => screen.pickTime()} testID="time" />
-      </Section>
-      {state.repeats ? <Week days={state.days} onToggle={day => screen.changeXingQi(day)} /> : null}
-      {state.picking ? (
+      </SectionCard>
+      {state.isRepeating ? <WeekdaysCard days={state.days} onToggle={day => screen.changeXingQi(day)} /> : null}
+      {state.pickerDate ? (
         <DateTimePicker
           show
           mode="time"
-          value={state.picking}
-          onChange={instant => screen.picked(instant)}
-          closeEvent={() => screen.picked()}
+          value={state.pickerDate}
+          onChange={instant => screen.onTimePicked(instant)}
+          closeEvent={() => screen.onTimePicked()}
         />
       ) : null}
-      <BusyCover busy={screen.busy} firm />
+      <BusyOverlayView busy={screen.busy} notDismissible />
     </Page>
   );
 };
 
-export default asScreen(AlarmEditor, AlarmEditorView);
+export default createScreen(AlarmEditor, AlarmEditorView);

@@ -1,57 +1,57 @@
 /** A time clock's alarms. The slots are the clock's: none is added or removed here. */
-import { Screen, watched } from '../../../navigation/Screen';
+import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { Busy } from '../../kit/line/Busy';
-import { DeviceLink } from '../../kit/line/DeviceLink';
-import { ListWait } from '../../kit/lists/ListWait';
+import { BusyOverlay } from '../../kit/link/BusyOverlay';
+import { DeviceLink } from '../../kit/link/DeviceLink';
+import { ListRequest } from '../../kit/lists/ListRequest';
 import type { AlarmEditorParams } from './AlarmEditor';
-import { type ClockAlarmRecord, dayText, readAlarms, toggled, writeAlarm } from './alarms';
+import { type ClockAlarmRecord, formatDayFlags, parseAlarms, createToggledAlarm, sendAlarm } from './alarms';
 
 export class AlarmList extends Screen<{ businessId: string; macAddress: string }> {
   readonly mac = this.params.macAddress;
-  readonly state = watched({
+  readonly state = observableState({
     /** Nothing until the clock has told them. */
     alarms: undefined as ClockAlarmRecord[] | undefined,
   });
-  readonly wait = new ListWait(this, () => this.link.command(() => this.find()));
-  readonly busy = new Busy(this, { toast: true });
+  readonly listRequest = new ListRequest(this, () => this.link.command(() => this.find()));
+  readonly busy = new BusyOverlay(this, { toast: true });
 
   readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refNaoZhongLieBiao'],
+    reconnectOn: ['refNaoZhongLieBiao'],
     connectQjMqtt: () => {
       this.link.subscribe(`ReturnAlarm${this.mac}`, 0);
       this.find();
     },
-    reports: {
+    reportHandlers: {
       [`ReturnAlarm${this.mac}`]: ({ method, alarm }) => {
-        this.busy.answered();
+        this.busy.hide();
         if (method !== 'find' && method !== 'add') return;
         // A clock without alarms may leave the list out; one that is known stays.
-        this.state.alarms = Array.isArray(alarm) ? readAlarms(alarm) : (this.state.alarms ?? []);
-        this.wait.came();
+        this.state.alarms = Array.isArray(alarm) ? parseAlarms(alarm) : (this.state.alarms ?? []);
+        this.listRequest.finish();
       },
     },
   });
 
-  protected override open() {
+  protected override onOpen() {
     this.link.open();
-    this.wait.begin();
+    this.listRequest.start();
   }
 
   private find() {
     this.link.publish(`Alarm${this.mac}`, `{method: "find",MAC:"${this.mac}"}`);
   }
 
-  protected override close() {
+  protected override onClose() {
     emit('refSheBeiZaiXian');
   }
 
   toggle(alarm: ClockAlarmRecord) {
-    writeAlarm(this, toggled(alarm));
+    sendAlarm(this, createToggledAlarm(alarm));
   }
 
-  edit(value: ClockAlarmRecord) {
-    const params: Partial<AlarmEditorParams> = { value, macAddress: this.mac, xingQi: dayText(value[2]) };
-    this.place.navigate('SheBeiCaoZuoShouShiNaoZhongTianJiaScreen', params);
+  openEditor(value: ClockAlarmRecord) {
+    const params: Partial<AlarmEditorParams> = { value, macAddress: this.mac, xingQi: formatDayFlags(value[2]) };
+    this.navigation.navigate('SheBeiCaoZuoShouShiNaoZhongTianJiaScreen', params);
   }
 }

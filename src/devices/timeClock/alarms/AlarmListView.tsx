@@ -1,16 +1,16 @@
 /** What the list of a time clock's alarms shows. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
-import { joined, t } from '../../../shell/i18n';
+import { createScreen } from '../../../navigation/createScreen';
+import { joinTexts, t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
+import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { BusyCover } from '../../kit/line/BusyCover';
-import { ListState } from '../../kit/lists/ListState';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { AlarmList } from './AlarmList';
 import { type ClockAlarmRecord, repeatText, timeText } from './alarms';
 
@@ -20,17 +20,17 @@ function AlarmRow({ list, alarm }: { list: AlarmList; alarm: ClockAlarmRecord })
   return (
     <Card>
       <View style={styles.row} testID={`alarm-${id}`}>
-        <Touch label={name} onPress={() => list.edit(alarm)} style={styles.words}>
+        <Touch label={name} onPress={() => list.openEditor(alarm)} style={styles.words}>
           <Text style={styles.repeat}>{repeatText(weekMask)}</Text>
           <Text style={[styles.time, enabled !== 1 && styles.off]}>{timeText(time)}</Text>
         </Touch>
         <Switch on={enabled === 1} label={name} onPress={() => list.toggle(alarm)} />
         <Touch
-          label={joined(t('SHEBEICAOZUO修改'), timeText(time))}
-          onPress={() => list.edit(alarm)}
+          label={joinTexts(t('SHEBEICAOZUO修改'), timeText(time))}
+          onPress={() => list.openEditor(alarm)}
           style={styles.arrow}
         >
-          <Picture name="forward" size={20} color={colors.faint} />
+          <Icon name="forward" size={20} color={colors.faint} />
         </Touch>
       </View>
     </Card>
@@ -43,17 +43,17 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
       // oxlint-disable-next-line react/no-array-index-key -- the slots are the clock's, and may repeat
       <AlarmRow key={n} list={screen} alarm={alarm} />
     ))}
-    <ListState
+    <ListPlaceholder
       list={screen.state.alarms}
-      isLost={screen.wait.state.isLost}
-      onRetry={() => screen.wait.retry()}
-      lines={[t('SC100027'), t('SC100028')]}
+      isLost={screen.listRequest.state.isLost}
+      onRetry={() => screen.listRequest.retry()}
+      emptyTexts={[t('SC100027'), t('SC100028')]}
     />
-    <BusyCover busy={screen.busy} firm />
+    <BusyOverlayView busy={screen.busy} notDismissible />
   </Page>
 );
 
-export default asScreen(AlarmList, AlarmListView);
+export default createScreen(AlarmList, AlarmListView);
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },

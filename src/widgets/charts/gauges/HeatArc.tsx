@@ -6,8 +6,8 @@ import Svg, { Circle, Defs, LinearGradient, Path, RadialGradient, Stop } from 'r
 import { colors } from '../../theme';
 
 /** Degrees, clockwise from twelve o'clock. */
-const [firstAngle, sweep] = [240, 240];
-const shades = [
+const [startAngle, sweepAngle] = [240, 240];
+const gradientStops = [
   [0, '#2060ff'],
   [0.35, '#9b40ff'],
   [0.55, '#ff86c8'],
@@ -15,30 +15,30 @@ const shades = [
   [1, '#ff4000'],
 ] as const;
 const knobColor = '#BC15CB';
-const glow = 20;
+const glowRadius = 20;
 
 interface HeatArcProps {
   size: number;
   /** As `arcShare` gives it. */
-  share: number;
+  fraction: number;
   thickness: number;
 }
 
-export const HeatArc = memo(function Drawing({ size, share, thickness }: HeatArcProps) {
+export const HeatArc = memo(function Drawing({ size, fraction, thickness }: HeatArcProps) {
   // Covered screens stay drawn, and an id counts for the whole page.
   const id = useId().replace(/\W/g, '');
-  const middle = size / 2;
-  const radius = middle - 16 - thickness / 2;
-  const pointAt = (along: number) => {
-    const turn = ((firstAngle + along * sweep - 90) * Math.PI) / 180;
-    return { cx: middle + radius * Math.cos(turn), cy: middle + radius * Math.sin(turn) };
+  const center = size / 2;
+  const radius = center - 16 - thickness / 2;
+  const pointAt = (position: number) => {
+    const radians = ((startAngle + position * sweepAngle - 90) * Math.PI) / 180;
+    return { cx: center + radius * Math.cos(radians), cy: center + radius * Math.sin(radians) };
   };
-  const [from, to, knob] = [pointAt(0), pointAt(1), pointAt(share)];
+  const [start, end, knob] = [pointAt(0), pointAt(1), pointAt(fraction)];
   return (
     <Svg width={size} height={size} style={StyleSheet.absoluteFill}>
       <Defs>
         <LinearGradient id={`arc${id}`} x1="0" y1="0" x2="1" y2="0">
-          {shades.map(([offset, color]) => (
+          {gradientStops.map(([offset, color]) => (
             <Stop key={color} offset={offset} stopColor={color} />
           ))}
         </LinearGradient>
@@ -48,21 +48,21 @@ export const HeatArc = memo(function Drawing({ size, share, thickness }: HeatArc
         </RadialGradient>
       </Defs>
       <Circle
-        cx={middle}
-        cy={middle}
+        cx={center}
+        cy={center}
         r={radius - 6 - thickness / 2}
         fill="none"
         stroke={colors.line}
         strokeWidth={1.2}
       />
       <Path
-        d={`M${from.cx} ${from.cy}A${radius} ${radius} 0 1 1 ${to.cx} ${to.cy}`}
+        d={`M${start.cx} ${start.cy}A${radius} ${radius} 0 1 1 ${end.cx} ${end.cy}`}
         fill="none"
         stroke={`url(#arc${id})`}
         strokeWidth={thickness}
         strokeLinecap="round"
       />
-      <Circle {...knob} r={glow} fill={`url(#glow${id})`} />
+      <Circle {...knob} r={glowRadius} fill={`url(#glow${id})`} />
       <Circle {...knob} r={8} fill={knobColor} stroke={colors.card} strokeWidth={2} />
     </Svg>
   );

@@ -4,15 +4,15 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Path, Text as SvgText, type TextProps } from 'react-native-svg';
 
 import { DateUtils } from '../../../shell/dates';
-import { chinese, t } from '../../../shell/i18n';
-import { Picture } from '../../Picture';
+import { keepChinese, t } from '../../../shell/i18n';
+import { Icon } from '../../Icon';
 import { Text } from '../../Text';
-import { colors, drawingFont, font, gutter } from '../../theme';
+import { colors, svgFontFamily, font, gutter } from '../../theme';
 import { Touch } from '../../Touch';
-import type { Point } from '../curve';
-import { FingerArea } from '../../FingerArea';
+import type { Point } from '../smoothCurve';
+import { TouchArea } from '../../TouchArea';
 import { getScaleFunctions, type Quantity, type Sample, type Scales, type Trace } from './liveTrace';
-import { useColumn } from '../../column';
+import { usePageSize } from '../../usePageSize';
 
 export interface VoltAmpChartProps {
   /** Grown by `pushData`, which also takes how much it holds. */
@@ -49,14 +49,14 @@ export interface VoltAmpChartProps {
   legendMarginBottom?: number;
 }
 
-const lines = {
-  voltage: { legend: '输出电压', name: '电压', unit: 'V', edge: 0, away: -1, anchor: 'end' },
-  current: { legend: '输出电流', name: '电流', unit: 'A', edge: 1, away: 1, anchor: 'start' },
+const lineStyles = {
+  voltage: { legend: '输出电压', name: '电压', unit: 'V', axisPosition: 0, labelDirection: -1, anchor: 'end' },
+  current: { legend: '输出电流', name: '电流', unit: 'A', axisPosition: 1, labelDirection: 1, anchor: 'start' },
 } as const;
 const quantities = ['voltage', 'current'] as const;
 
-const sharesOf = (count: number) => Array.from({ length: count + 1 }, (_, n) => n / count);
-const timeOf = (ms: number) => DateUtils.formatDate(new Date(ms), 'hh:mm:ss');
+const gridFractions = (count: number) => Array.from({ length: count + 1 }, (_, n) => n / count);
+const formatTime = (ms: number) => DateUtils.formatDate(new Date(ms), 'hh:mm:ss');
 
 export function VoltAmpChart({
   trace,
@@ -84,42 +84,42 @@ export function VoltAmpChart({
   xLabelBottomPadding = 3,
   legendMarginBottom = 0,
 }: VoltAmpChartProps) {
-  const [measured, setMeasured] = useState(0);
-  const expected = useColumn().width - 2 * gutter;
-  const width = measured > 0 ? measured : expected;
+  const [measuredWidth, setMeasuredWidth] = useState(0);
+  const expectedWidth = usePageSize().width - 2 * gutter;
+  const width = measuredWidth > 0 ? measuredWidth : expectedWidth;
   const padding = { left: paddingLeft, right: paddingRight, top: paddingTop, bottom: paddingBottom };
   const scales = getScaleFunctions(trace, width, padding);
-  const shown = { voltage: showVoltage, current: showCurrent };
+  const isShown = { voltage: showVoltage, current: showCurrent };
   const toggles = { voltage: onToggleVoltage, current: onToggleCurrent };
-  const hues = { voltage: voltageColor, current: currentColor };
-  const units = { voltage: paddingLeft / 2 + 10, current: width - paddingRight / 2 - 10 };
-  const drawn = quantities.filter(quantity => shown[quantity]);
-  const textOf = (sample: Sample, quantity: Quantity) =>
-    `${formats[quantity](sample[quantity])} ${lines[quantity].unit}`;
+  const lineColors = { voltage: voltageColor, current: currentColor };
+  const unitPositions = { voltage: paddingLeft / 2 + 10, current: width - paddingRight / 2 - 10 };
+  const visibleQuantities = quantities.filter(quantity => isShown[quantity]);
+  const formatReading = (sample: Sample, quantity: Quantity) =>
+    `${formats[quantity](sample[quantity])} ${lineStyles[quantity].unit}`;
   const latest = trace.dataList.at(-1);
   return (
-    <View onLayout={({ nativeEvent }) => setMeasured(nativeEvent.layout.width)} testID="live-chart">
+    <View onLayout={({ nativeEvent }) => setMeasuredWidth(nativeEvent.layout.width)} testID="live-chart">
       <View style={[styles.legend, { marginBottom: legendMarginBottom }]}>
         {quantities.map(quantity => {
-          const color = hues[quantity];
+          const color = lineColors[quantity];
           return (
             <Touch
               key={quantity}
               role="switch"
-              on={shown[quantity]}
+              on={isShown[quantity]}
               onPress={toggles[quantity]}
-              style={styles.entry}
+              style={styles.legendEntry}
               testID={`legend-${quantity}`}
             >
-              <View style={[styles.square, { backgroundColor: color }]} />
-              <Text style={styles.name}>{t(lines[quantity].legend)}</Text>
-              <Text style={[styles.latest, { color }]}>{latest ? textOf(latest, quantity) : '--'}</Text>
+              <View style={[styles.colorSquare, { backgroundColor: color }]} />
+              <Text style={styles.name}>{t(lineStyles[quantity].legend)}</Text>
+              <Text style={[styles.latest, { color }]}>{latest ? formatReading(latest, quantity) : '--'}</Text>
             </Touch>
           );
         })}
         {daoChuShuJu ? (
-          <Touch label={t('SC1000335')} onPress={daoChuShuJu} reach={8} style={styles.export}>
-            <Picture name="download" size={20} color={colors.accentDeep} />
+          <Touch label={t('SC1000335')} onPress={daoChuShuJu} hitSlop={8} style={styles.export}>
+            <Icon name="download" size={20} color={colors.accentDeep} />
           </Touch>
         ) : null}
       </View>
@@ -129,36 +129,36 @@ export function VoltAmpChart({
             <Grid
               scales={scales}
               {...{ xTickCount, xGridCount, yTickCount, labelFontSize }}
-              drop={xLabelOffsetY - xLabelBottomPadding}
+              labelOffset={xLabelOffsetY - xLabelBottomPadding}
             />
-            {drawn.map(quantity => (
+            {visibleQuantities.map(quantity => (
               <Fragment key={quantity}>
                 {showUnit ? (
-                  <Words
-                    x={units[quantity]}
+                  <ChartText
+                    x={unitPositions[quantity]}
                     y={paddingTop - topUnitMargin}
                     fontSize={labelFontSize + 1}
                     textAnchor="middle"
-                    fill={hues[quantity]}
+                    fill={lineColors[quantity]}
                   >
-                    {lines[quantity].unit}
-                  </Words>
+                    {lineStyles[quantity].unit}
+                  </ChartText>
                 ) : null}
                 <Curve
                   {...{ scales, quantity, yTickCount, labelFontSize, yLabelMargin }}
                   smooth={smoothEnable}
-                  color={hues[quantity]}
+                  color={lineColors[quantity]}
                   format={formats[quantity]}
                 />
               </Fragment>
             ))}
             {latest ? null : (
-              <Words x={scales.xAt(0.5)} y={scales.yAt(0.5) + 5} fontSize={font.small} textAnchor="middle">
+              <ChartText x={scales.xAt(0.5)} y={scales.yAt(0.5) + 5} fontSize={font.small} textAnchor="middle">
                 {t('暂无数据')}
-              </Words>
+              </ChartText>
             )}
           </Svg>
-          <Tooltip {...{ scales, drawn, hues, textOf }} />
+          <Tooltip {...{ scales, visibleQuantities, lineColors, formatReading }} />
         </View>
       ) : (
         <View style={styles.loading}>
@@ -169,33 +169,39 @@ export function VoltAmpChart({
   );
 }
 
-const Words = memo(function Words(props: TextProps) {
-  return <SvgText fontFamily={drawingFont} fill={colors.quiet} {...props} />;
+const ChartText = memo(function ChartText(props: TextProps) {
+  return <SvgText fontFamily={svgFontFamily} fill={colors.quiet} {...props} />;
 });
 
 interface GridProps extends Record<'xTickCount' | 'xGridCount' | 'yTickCount' | 'labelFontSize', number> {
   scales: Scales;
   /** From the plot down to the times. */
-  drop: number;
+  labelOffset: number;
 }
 
 function Grid({
-  scales: { known, xAt, yAt, timeAt },
+  scales: { hasValues, xAt, yAt, timeAt },
   xTickCount,
   xGridCount,
   yTickCount,
   labelFontSize,
-  drop,
+  labelOffset,
 }: GridProps) {
-  const upright = sharesOf(xGridCount).map(share => `M ${xAt(share)} ${yAt(0)} V ${yAt(1)}`);
-  const across = sharesOf(yTickCount).map(share => `M ${xAt(0)} ${yAt(share)} H ${xAt(1)}`);
+  const verticalLines = gridFractions(xGridCount).map(fraction => `M ${xAt(fraction)} ${yAt(0)} V ${yAt(1)}`);
+  const horizontalLines = gridFractions(yTickCount).map(fraction => `M ${xAt(0)} ${yAt(fraction)} H ${xAt(1)}`);
   return (
     <>
-      <Path d={[...upright, ...across].join(' ')} stroke={colors.line} fill="none" />
-      {(known ? sharesOf(xTickCount) : []).map(share => (
-        <Words key={share} x={xAt(share)} y={yAt(0) + drop} fontSize={labelFontSize} textAnchor="middle">
-          {timeOf(timeAt(share))}
-        </Words>
+      <Path d={[...verticalLines, ...horizontalLines].join(' ')} stroke={colors.line} fill="none" />
+      {(hasValues ? gridFractions(xTickCount) : []).map(fraction => (
+        <ChartText
+          key={fraction}
+          x={xAt(fraction)}
+          y={yAt(0) + labelOffset}
+          fontSize={labelFontSize}
+          textAnchor="middle"
+        >
+          {formatTime(timeAt(fraction))}
+        </ChartText>
       ))}
     </>
   );
@@ -210,21 +216,21 @@ interface CurveProps extends Record<'yTickCount' | 'labelFontSize' | 'yLabelMarg
 }
 
 function Curve({ scales, quantity, smooth, color, format, yTickCount, labelFontSize, yLabelMargin }: CurveProps) {
-  const { edge, away, anchor } = lines[quantity];
+  const { axisPosition, labelDirection, anchor } = lineStyles[quantity];
   const path = scales.buildLinePath(quantity, smooth);
   return (
     <>
-      {(scales.known ? sharesOf(yTickCount) : []).map(share => (
-        <Words
-          key={share}
-          x={scales.xAt(edge) + away * yLabelMargin}
-          y={scales.yAt(share) + 4}
+      {(scales.hasValues ? gridFractions(yTickCount) : []).map(fraction => (
+        <ChartText
+          key={fraction}
+          x={scales.xAt(axisPosition) + labelDirection * yLabelMargin}
+          y={scales.yAt(fraction) + 4}
           fontSize={labelFontSize}
           textAnchor={anchor}
           fill={color}
         >
-          {format(scales.valueAt(quantity, share))}
-        </Words>
+          {format(scales.valueAt(quantity, fraction))}
+        </ChartText>
       ))}
       {path ? <Path d={path} stroke={color} strokeWidth={2} fill="none" testID={`line-${quantity}`} /> : null}
     </>
@@ -233,29 +239,32 @@ function Curve({ scales, quantity, smooth, color, format, yTickCount, labelFontS
 
 interface TooltipProps {
   scales: Scales;
-  drawn: Quantity[];
-  hues: Record<Quantity, string>;
-  textOf: (sample: Sample, quantity: Quantity) => string;
+  visibleQuantities: Quantity[];
+  lineColors: Record<Quantity, string>;
+  formatReading: (sample: Sample, quantity: Quantity) => string;
 }
 
-function Tooltip({ scales, drawn, hues, textOf }: TooltipProps) {
-  const [finger, setFinger] = useState<Point>();
-  const probe = finger && scales.probe(finger.x);
+function Tooltip({ scales, visibleQuantities, lineColors, formatReading }: TooltipProps) {
+  const [touchPosition, setTouchPosition] = useState<Point>();
+  const nearest = touchPosition && scales.probe(touchPosition.x);
   return (
     <>
-      <FingerArea
+      <TouchArea
         aria-label={t('实时曲线')}
         onStart={() => undefined}
-        onMove={setFinger}
-        onEnd={() => setFinger(undefined)}
+        onMove={setTouchPosition}
+        onEnd={() => setTouchPosition(undefined)}
       />
-      {probe ? (
+      {nearest ? (
         // Below the chart the next card would lie over it.
-        <View style={[styles.tip, { left: probe.left, top: Math.min(finger.y - 10, scales.height - 66) }]} testID="tip">
-          <Text style={styles.tipText}>{chinese('时间：') + timeOf(probe.sample.timestamp)}</Text>
-          {drawn.map(quantity => (
-            <Text key={quantity} style={[styles.tipText, { color: hues[quantity] }]}>
-              {`${t(lines[quantity].name)}：${textOf(probe.sample, quantity)}`}
+        <View
+          style={[styles.tooltip, { left: nearest.left, top: Math.min(touchPosition.y - 10, scales.height - 66) }]}
+          testID="tip"
+        >
+          <Text style={styles.tooltipText}>{keepChinese('时间：') + formatTime(nearest.sample.timestamp)}</Text>
+          {visibleQuantities.map(quantity => (
+            <Text key={quantity} style={[styles.tooltipText, { color: lineColors[quantity] }]}>
+              {`${t(lineStyles[quantity].name)}：${formatReading(nearest.sample, quantity)}`}
             </Text>
           ))}
         </View>
@@ -266,13 +275,13 @@ function Tooltip({ scales, drawn, hues, textOf }: TooltipProps) {
 
 const styles = StyleSheet.create({
   legend: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingLeft: 12, paddingRight: 8 },
-  entry: { height: 46, flexDirection: 'row', alignItems: 'center', gap: 4 },
-  square: { width: 8, height: 8, borderRadius: 2 },
+  legendEntry: { height: 46, flexDirection: 'row', alignItems: 'center', gap: 4 },
+  colorSquare: { width: 8, height: 8, borderRadius: 2 },
   name: { color: colors.quiet, fontSize: font.small },
   latest: { fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
   export: { marginLeft: 'auto', padding: 5, borderRadius: 10, backgroundColor: colors.accentSoft },
   loading: { minHeight: 180, alignItems: 'center', justifyContent: 'center' },
-  tip: {
+  tooltip: {
     position: 'absolute',
     minWidth: 110,
     padding: 7,
@@ -281,5 +290,5 @@ const styles = StyleSheet.create({
     boxShadow: '0 2px 10px rgba(31,35,41,0.25)',
     pointerEvents: 'none',
   },
-  tipText: { fontSize: font.small, lineHeight: 17, fontVariant: ['tabular-nums'] },
+  tooltipText: { fontSize: font.small, lineHeight: 17, fontVariant: ['tabular-nums'] },
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { emptyTrace, getScaleFunctions, pushData } from './liveTrace';
 
-const traceOf = (...samples: [voltage: number, current: number, timestamp?: number][]) =>
+const createTrace = (...samples: [voltage: number, current: number, timestamp?: number][]) =>
   samples.reduce(
     (trace, [voltage, current, timestamp], n) =>
       pushData(trace, { voltage, current, timestamp: timestamp ?? n * 1000 }),
@@ -11,7 +11,7 @@ const traceOf = (...samples: [voltage: number, current: number, timestamp?: numb
 const padding = { left: 46, right: 44, top: 10, bottom: 24 };
 /** The plot is then 300 wide. */
 const width = 300 + padding.left + padding.right;
-const steady = Array.from({ length: 25 }, (): [number, number] => [12, 1]);
+const steadySamples = Array.from({ length: 25 }, (): [number, number] => [12, 1]);
 
 // prettier-ignore
 test.each<[[number, number][], number[]]>([
@@ -20,35 +20,39 @@ test.each<[[number, number][], number[]]>([
   [[[0, 0], [0, 0]], [0, 1, 0, 1]],
   [[[12, 1], [12, 1]], [11.5, 14.4, 0.5, 1.2]],
   [[[12, 1], [12, 1], [5, 2]], [3.6, 14.4, 0.5, 2.4]],
-  [[[12, 1], [5, 2], ...steady], [3.6, 14.4, 0.5, 2.4]],
-])('the scales only widen, also for samples that have gone: case %#', (samples, ends) => {
-  const trace = traceOf(...samples);
+  [[[12, 1], [5, 2], ...steadySamples], [3.6, 14.4, 0.5, 2.4]],
+])('the scales only widen, also for samples that have gone: case %#', (samples, expectedBounds) => {
+  const trace = createTrace(...samples);
   const { valueAt } = getScaleFunctions(trace, width, padding)!;
-  expect([valueAt('voltage', 0), valueAt('voltage', 1), valueAt('current', 0), valueAt('current', 1)]).toEqual(ends);
+  expect([valueAt('voltage', 0), valueAt('voltage', 1), valueAt('current', 0), valueAt('current', 1)]).toEqual(expectedBounds);
   expect(trace.dataList).toHaveLength(Math.min(samples.length, 20));
 });
 
 test('another chart may hold fewer samples, and leave less room around their values', () => {
   const trace = [12, 12, 5].reduce(
-    (before, voltage, timestamp) =>
-      pushData(before, { voltage, current: 1, timestamp }, { maxDataCount: 2, voltagePaddingRatio: 0.05 }),
+    (previousTrace, voltage, timestamp) =>
+      pushData(previousTrace, { voltage, current: 1, timestamp }, { maxDataCount: 2, voltagePaddingRatio: 0.05 }),
     emptyTrace,
   );
   expect([trace.dataList.length, trace.bounds?.voltage]).toEqual([2, [4.5, 14.4]]);
 });
 
 test('samples stand by their time, and a finger finds the nearest', () => {
-  const { buildLinePath, probe } = getScaleFunctions(traceOf([1, 1, 0], [2, 1, 1000], [3, 1, 3000]), width, padding)!;
-  const xs = (path: string) =>
+  const { buildLinePath, probe } = getScaleFunctions(
+    createTrace([1, 1, 0], [2, 1, 1000], [3, 1, 3000]),
+    width,
+    padding,
+  )!;
+  const findXs = (path: string) =>
     path.match(/[\d.]+/g)!.flatMap((number, n) => (n % 2 ? [] : Number(number) - padding.left));
-  expect(xs(buildLinePath('voltage', true))).toEqual([0, 50, 50, 100, 200, 200, 300]);
-  const found = [-99, 50, 51, 999].map(x => probe(padding.left + x)!);
-  expect(found.map(({ sample, left }) => `${sample.voltage} ${left - padding.left}`).join()).toBe(
+  expect(findXs(buildLinePath('voltage', true))).toEqual([0, 50, 50, 100, 200, 200, 300]);
+  const probedSamples = [-99, 50, 51, 999].map(x => probe(padding.left + x)!);
+  expect(probedSamples.map(({ sample, left }) => `${sample.voltage} ${left - padding.left}`).join()).toBe(
     '1 12,1 62,2 63,3 180',
   );
 
-  expect(xs(getScaleFunctions(traceOf([1, 1, 5], [2, 1, 5]), width, padding)!.buildLinePath('current', true))).toEqual([
-    0, 0, 0, 0,
-  ]);
+  expect(
+    findXs(getScaleFunctions(createTrace([1, 1, 5], [2, 1, 5]), width, padding)!.buildLinePath('current', true)),
+  ).toEqual([0, 0, 0, 0]);
   expect(getScaleFunctions(emptyTrace, 60, padding)).toBeUndefined();
 });

@@ -33,18 +33,18 @@ export function pushData(
 ): Trace {
   const dataList = [...trace.dataList, sample].slice(-maxDataCount);
   if (dataList.length < 2) return { dataList };
-  const widened = (quantity: Quantity, paddingRatio: number): Bounds => {
-    const values = dataList.map(one => one[quantity]);
-    const [lo, hi] = [Math.min(...values), Math.max(...values)];
-    const margin = (hi - lo) * paddingRatio;
-    const bottom = Math.max(0, lo - Math.max(margin, 0.5));
-    const top = hi + Math.max(margin, hi * 0.2);
+  const widenBounds = (quantity: Quantity, paddingRatio: number): Bounds => {
+    const values = dataList.map(item => item[quantity]);
+    const [lowest, highest] = [Math.min(...values), Math.max(...values)];
+    const margin = (highest - lowest) * paddingRatio;
+    const bottom = Math.max(0, lowest - Math.max(margin, 0.5));
+    const top = highest + Math.max(margin, highest * 0.2);
     const [oldBottom, oldTop] = trace.bounds?.[quantity] ?? [Infinity, -Infinity];
     return [Math.min(bottom, oldBottom), Math.max(top > bottom ? top : bottom + 1, oldTop)];
   };
   const bounds = {
-    voltage: widened('voltage', voltagePaddingRatio),
-    current: widened('current', currentPaddingRatio),
+    voltage: widenBounds('voltage', voltagePaddingRatio),
+    current: widenBounds('current', currentPaddingRatio),
   };
   return { dataList, bounds };
 }
@@ -64,38 +64,38 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
   const height = 0.4 * width;
   const [innerWidth, innerHeight] = [width - padding.left - padding.right, height - padding.top - padding.bottom];
   if (innerWidth <= 0 || innerHeight <= 0) return undefined;
-  const start = bounds ? dataList[0]!.timestamp : 0;
-  const length = (bounds && dataList.at(-1)!.timestamp - start) || 1;
-  const xAt = (share: number) => padding.left + share * innerWidth;
-  const yAt = (share: number) => padding.top + (1 - share) * innerHeight;
-  const timeAt = (share: number) => start + share * length;
+  const startTime = bounds ? dataList[0]!.timestamp : 0;
+  const duration = (bounds && dataList.at(-1)!.timestamp - startTime) || 1;
+  const xAt = (fraction: number) => padding.left + fraction * innerWidth;
+  const yAt = (fraction: number) => padding.top + (1 - fraction) * innerHeight;
+  const timeAt = (fraction: number) => startTime + fraction * duration;
   const boundsOf = (quantity: Quantity): Bounds => bounds?.[quantity] ?? [0, 1];
   return {
     height,
     /** There are values to stand at the axes. */
-    known: bounds !== undefined,
+    hasValues: bounds !== undefined,
     xAt,
     yAt,
     timeAt,
-    valueAt(quantity: Quantity, share: number) {
+    valueAt(quantity: Quantity, fraction: number) {
       const [bottom, top] = boundsOf(quantity);
       // A label is cut, and 1.2 must not come out as 1.1999.
-      return Number((bottom + share * (top - bottom)).toPrecision(12));
+      return Number((bottom + fraction * (top - bottom)).toPrecision(12));
     },
     /** A smooth curve's two handles stand halfway between its samples, so that it never overshoots them. */
     buildLinePath(quantity: Quantity, smooth: boolean): string {
       if (!bounds) return '';
       const [bottom, top] = bounds[quantity];
       const points = dataList.map(sample => ({
-        x: xAt((sample.timestamp - start) / length),
+        x: xAt((sample.timestamp - startTime) / duration),
         y: yAt((sample[quantity] - bottom) / (top - bottom || 1)).toFixed(2),
       }));
       return points
-        .map(({ x, y }, at) => {
-          const before = points[at - 1];
-          if (!before || !smooth) return `${before ? 'L' : 'M'} ${x.toFixed(2)} ${y}`;
-          const middle = ((before.x + x) / 2).toFixed(2);
-          return `C ${middle} ${before.y} ${middle} ${y} ${x.toFixed(2)} ${y}`;
+        .map(({ x, y }, index) => {
+          const previous = points[index - 1];
+          if (!previous || !smooth) return `${previous ? 'L' : 'M'} ${x.toFixed(2)} ${y}`;
+          const middle = ((previous.x + x) / 2).toFixed(2);
+          return `C ${middle} ${previous.y} ${middle} ${y} ${x.toFixed(2)} ${y}`;
         })
         .join(' ');
     },
@@ -105,7 +105,9 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
       const x = clamp(fingerX, xAt(0), xAt(1));
       const time = timeAt((x - padding.left) / innerWidth);
       const distance = ({ timestamp }: Sample) => Math.abs(timestamp - time);
-      const sample = dataList.reduce((best, one) => (distance(one) < distance(best) ? one : best));
+      const sample = dataList.reduce((nearest, otherSample) =>
+        distance(otherSample) < distance(nearest) ? otherSample : nearest,
+      );
       return { sample, left: x + 12 > width - 120 ? x - 120 : x + 12 };
     },
   };

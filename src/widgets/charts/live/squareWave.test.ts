@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { generateSegments } from './squareWave';
 
-const waveOf = (dutyCycle: number, phase: number, width = 300) =>
+const segmentsOf = (dutyCycle: number, phase: number, width = 300) =>
   generateSegments(width, { dutyCycle, phase, periodCount: 3, height: 80, lineWidth: 2 });
 
 test.each([
@@ -17,12 +17,12 @@ test.each([
   // Too short for a bar of its own, but both its edges are there.
   [0.4, 0, '0L 100L 200L', 5],
 ])('duty %d at %d° is %s', (duty, phase, bars, edges) => {
-  const { horizontal, vertical } = waveOf(duty, phase);
+  const { horizontal, vertical } = segmentsOf(duty, phase);
   expect(horizontal.map(({ x, y }) => Math.round(x) + { 0: 'H', 78: 'L' }[y]!).join(' ')).toBe(bars);
   expect(horizontal.at(-1)!.x + horizontal.at(-1)!.w).toBeCloseTo(300);
   expect(vertical.map(({ y, h }) => [y, h])).toEqual(Array.from({ length: edges }, () => [0, 80]));
 });
 
 test('without a width there is no wave', () => {
-  expect(waveOf(50, 0, 0)).toEqual({ horizontal: [], vertical: [] });
+  expect(segmentsOf(50, 0, 0)).toEqual({ horizontal: [], vertical: [] });
 });

@@ -12,41 +12,42 @@ export interface Wave {
 }
 
 /** A bar's `y` is its upper edge. */
-export interface Segments {
+export interface WaveSegments {
   horizontal: { x: number; y: number; w: number }[];
   vertical: { x: number; y: number; h: number }[];
 }
 
 /** The level holds from `x` to the next point. */
-interface Point {
+interface LevelChange {
   x: number;
-  high: boolean;
+  isHigh: boolean;
 }
 
-const hair = 0.001;
+const epsilon = 0.001;
 
-function edgesOf(width: number, { dutyCycle, phase, periodCount }: Wave): Point[] {
-  if (dutyCycle <= 0 || dutyCycle >= 100) return [{ x: 0, high: dutyCycle >= 100 }];
+function findLevelChanges(width: number, { dutyCycle, phase, periodCount }: Wave): LevelChange[] {
+  if (dutyCycle <= 0 || dutyCycle >= 100) return [{ x: 0, isHigh: dutyCycle >= 100 }];
   const period = width / periodCount;
-  const highFor = (dutyCycle / 100) * period;
+  const highWidth = (dutyCycle / 100) * period;
   const offset = (((clamp(phase, -360, 720) + 360) % 360) / 360) * period;
-  let high = offset < highFor;
-  let x = (high ? highFor : period) - offset;
-  const points = x > hair ? [{ x: 0, high }] : [];
-  if (x <= hair) x = 0;
-  for (; x < width - hair; x += high ? highFor : period - highFor) points.push({ x, high: (high = !high) });
-  return points;
+  let isHigh = offset < highWidth;
+  let x = (isHigh ? highWidth : period) - offset;
+  const changes = x > epsilon ? [{ x: 0, isHigh }] : [];
+  if (x <= epsilon) x = 0;
+  for (; x < width - epsilon; x += isHigh ? highWidth : period - highWidth)
+    changes.push({ x, isHigh: (isHigh = !isHigh) });
+  return changes;
 }
 
-export function generateSegments(width: number, wave: Wave): Segments {
-  const segments: Segments = { horizontal: [], vertical: [] };
+export function generateSegments(width: number, wave: Wave): WaveSegments {
+  const segments: WaveSegments = { horizontal: [], vertical: [] };
   if (width <= 0) return segments;
-  const points = edgesOf(width, wave);
-  points.forEach(({ x, high }, n) => {
-    const next = points[n + 1];
-    const w = (next?.x ?? width) - x;
-    if (w > 0.5) segments.horizontal.push({ x, y: high ? 0 : wave.height - wave.lineWidth, w });
-    if (next) segments.vertical.push({ x: next.x, y: 0, h: wave.height });
+  const changes = findLevelChanges(width, wave);
+  changes.forEach(({ x, isHigh }, n) => {
+    const nextChange = changes[n + 1];
+    const w = (nextChange?.x ?? width) - x;
+    if (w > 0.5) segments.horizontal.push({ x, y: isHigh ? 0 : wave.height - wave.lineWidth, w });
+    if (nextChange) segments.vertical.push({ x: nextChange.x, y: 0, h: wave.height });
   });
   return segments;
 }

@@ -1,0 +1,83 @@
+/** The weather of any city: made up from its name and the date, so that it stays the same all day. */
+import { createHash } from 'node:crypto';
+
+import type { Endpoints } from '../endpoints.mts';
+
+type Translations = [english: string, chinese: string];
+type Sky = [code: string, ...Translations];
+
+const dryWeather: Sky[] = [
+  ['100', 'Sunny', '晴'],
+  ['100', 'Sunny', '晴'],
+  ['101', 'Cloudy', '多云'],
+  ['103', 'Partly cloudy', '晴间多云'],
+  ['104', 'Overcast', '阴'],
+  ['501', 'Fog', '雾'],
+];
+const mildWeather: Sky[] = [
+  ...dryWeather,
+  ['300', 'Shower', '阵雨'],
+  ['302', 'Thundershower', '雷阵雨'],
+  ['305', 'Light rain', '小雨'],
+  ['306', 'Moderate rain', '中雨'],
+];
+const frostyWeather: Sky[] = [
+  ...dryWeather,
+  ['400', 'Light snow', '小雪'],
+  ['401', 'Moderate snow', '中雪'],
+  ['404', 'Sleet', '雨夹雪'],
+];
+const winds: Translations[] = [
+  ['N', '北风'],
+  ['NE', '东北风'],
+  ['E', '东风'],
+  ['SE', '东南风'],
+  ['S', '南风'],
+  ['SW', '西南风'],
+  ['W', '西风'],
+  ['NW', '西北风'],
+];
+
+/** Always the same whole number below `count` for the same words. */
+const pseudoRandom = (count: number, ...keys: unknown[]) =>
+  createHash('sha1').update(keys.join()).digest().readUInt16BE() % count;
+
+function createWeather(day: number, city: string, language: 0 | 1) {
+  const pickNumber = (count: number, key: string) => pseudoRandom(count, city, day, key);
+  const high = pseudoRandom(30, city) - 2 + pickNumber(6, 'high');
+  const low = high - 5 - pickNumber(5, 'low');
+  const skies = high < 3 ? frostyWeather : mildWeather;
+  const [code, ...info] = skies[pickNumber(skies.length, 'sky')]!;
+  const [wind, level, aqi] = [
+    pickNumber(winds.length, 'wind'),
+    1 + pickNumber(3, 'level'),
+    18 + pickNumber(110, 'air'),
+  ];
+  const commonFields = { info: info[language], code, wdir: winds[wind]![language] };
+  return {
+    day: { ...commonFields, temph: `${high}`, templ: `${low}`, wlv: `${level}-${level + 1}` },
+    now: {
+      ...commonFields,
+      temp: `${high - 2}`,
+      hr: `${(Number(code) >= 300 ? 72 : 35) + pickNumber(25, 'humidity')}`,
+      aqi: `${aqi}`,
+      pm10: `${Math.round(aqi * 0.9)}`,
+      pm25: `${Math.round(aqi * 0.6)}`,
+      wcode: `${wind * 45}`,
+      wlv: `${level}`,
+    },
+  };
+}
+
+export const weatherEndpoints: Endpoints = {
+  anyone: {
+    '/api/weather/getWeatherInfo3'({ query, success, clock }) {
+      const { cityName, lang } = query('cityName', 'lang');
+      if (!cityName.trim()) return success(null);
+      const now = clock.now();
+      const today = Math.floor((now - new Date(now).getTimezoneOffset() * 60_000) / 864e5);
+      const week = Array.from({ length: 7 }, (_, i) => createWeather(today + i, cityName, lang === 'zh' ? 1 : 0));
+      return success({ '7dayList': week.map(({ day }) => day), cityName, now: week[0]!.now });
+    },
+  },
+};

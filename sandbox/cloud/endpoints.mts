@@ -1,0 +1,96 @@
+/** What an endpoint of the back end is: what it is given, what it answers, and what it can say to the user. */
+import type { Clock } from '../clock.mts';
+import type { Account, Store } from './store.mts';
+
+/** All texts that the back end says to users, in English and in Chinese. */
+export const messages = {
+  done: ['Successful', '操作成功'],
+  codeSent: ['The verification code has been sent', '验证码已发送'],
+  registered: ['Registered', '注册成功'],
+  passwordChanged: ['The password has been changed', '密码修改成功'],
+  accountChanged: ['The account has been changed', '账号更换成功'],
+  added: ['The device has been added', '设备添加成功'],
+  shared: ['The device has been shared', '设备分享成功'],
+  moved: ['Moved', '移动成功'],
+  deleted: ['Deleted', '删除成功'],
+  renamed: ['The name has been changed', '名称修改成功'],
+  saved: ['Saved', '保存成功'],
+  thanks: ['Thank you for your message', '留言成功，感谢您的反馈'],
+
+  signInAgain: ['Please login again', '请重新登录'],
+  visitor: ['Please register to do this', '请注册账号后再操作'],
+  unreadable: ['The request cannot be read', '请求参数无法读取'],
+  missing: ['The request is incomplete', '请求参数不完整'],
+  wrongPassword: ['Wrong account or password', '账号或密码错误'],
+  wrongOldPassword: ['The old password is wrong', '旧密码错误'],
+  emptyPassword: ['The password must not be empty', '密码不能为空'],
+  unequalPasswords: ['The passwords are not the same', '两次密码输入不一致'],
+  wrongCode: ['The verification code is wrong', '验证码错误'],
+  noAccount: ['The account does not exist', '账号不存在'],
+  taken: ['The account already exists', '账号已存在'],
+  lettersOnly: ['The account may only hold letters', '账号只能由字母构成'],
+  emptyName: ['The name must not be empty', '名称不能为空'],
+  noDevice: ['The device does not exist', '设备不存在'],
+  noRecord: ['The record does not exist', '记录不存在'],
+  boundBefore: ['The device already belongs to an account', '该设备已被绑定'],
+  notForSale: ['This is not for sale', '该产品不存在'],
+  noPhoneNumber: ['This is no phone number', '电话号码格式不正确'],
+  noMailbox: ['This is no e-mail address', '邮箱格式不正确'],
+  listedBefore: ['This receiver is already on the list', '该接收人已存在'],
+  noCategory: ['The category does not exist', '分类不存在'],
+  lastCategory: ['Move the devices first: this is the last category', '这是最后一个分类，请先移走设备'],
+  notYours: ['Only the owner can do this', '只有设备所有者可以操作'],
+  ownClock: ['You cannot pair with yourself', '不能与自己配对'],
+  noClock: ['This account has no such clock', '对方账号下没有此类设备'],
+  pairedBefore: ['One of the clocks is already paired', '设备已存在互动关系'],
+  ownAccount: ['You cannot share with yourself', '不能分享给自己'],
+  sharedBefore: ['The device is already shared with this account', '该设备已分享给此账号'],
+} satisfies Record<string, [english: string, chinese: string]>;
+
+export type MessageKey = keyof typeof messages;
+
+/** Ends a call with the text of its refusal. */
+export class Refusal extends Error {
+  constructor(readonly messageKey: MessageKey) {
+    super(messageKey);
+  }
+}
+
+/** What the back end works with. */
+export interface Services {
+  store: Store;
+  clock: Clock;
+  publish(topic: string, text: string): void;
+  /** Prints a line for the person at the sandbox. */
+  print(line: string): void;
+}
+
+interface Call extends Services {
+  token: string;
+  /** Else the caller reads Chinese. */
+  isEnglish: boolean;
+  /** Named values of the query. A missing one is refused, here and in `given`. */
+  query<K extends string>(...keys: K[]): Record<K, string>;
+  /** A value of the query that may be left out. */
+  optionalQuery(key: string): string | undefined;
+  /** Named members of the deciphered parameter text, as texts. */
+  params<K extends string>(...keys: K[]): Record<K, string>;
+  /** The parameter text as it was meant: an object or a list. */
+  allParams(): unknown;
+  /** The form that nearly every answer has. */
+  success(result?: unknown, messageKey?: MessageKey): object;
+}
+
+/** A call of somebody who is signed in. */
+export interface SignedInCall extends Call {
+  account: Account;
+}
+
+/** Endpoints by path, with the method before it where that is not POST. */
+export interface Endpoints {
+  /** No login needed. A stale token does no harm here: its owner must be able to recover a password. */
+  anyone?: Record<string, (call: Call) => unknown>;
+  signedIn?: Record<string, (call: SignedInCall) => unknown>;
+  /** Signed in, and not as the visitor. */
+  members?: Record<string, (call: SignedInCall) => unknown>;
+}

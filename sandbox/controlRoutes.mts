@@ -1,0 +1,121 @@
+/** The control interface: what the app said, and how a test or a person moves what surrounds the app. */
+import { Hono, type Context } from 'hono';
+
+import type { BrokerTrouble } from './cloud/broker.mts';
+import { validateLoss } from './devices/parts/loss.mts';
+import type { Sandbox } from './server.mts';
+import { toDeviceRecord } from './cloud/store.mts';
+import type { SandboxDevice, VirtualDevice } from './types.mts';
+
+type DeviceControls = Partial<
+  Pick<VirtualDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer' | 'losesUpgradeFrom'>
+> & {
+  upgradeRestsAt?: VirtualDevice['upgradeRestsAt'] | null;
+  publish?: { topic: string; text: string; retain?: boolean };
+};
+
+/** Serves everything under "/sandbox/". */
+export function createControlRoutes(sandbox: Sandbox) {
+  const app = new Hono().onError((error, c) => c.json({ error: error.message }, 400));
+  const respondDone = (c: Context) => c.json({ done: true });
+
+  app.get('/log', c => c.json(sandbox.log.read()));
+  app.delete('/log', c => {
+    sandbox.log.clear();
+    return respondDone(c);
+  });
+
+  app.get('/devices', c => {
+    const { devices, store } = sandbox.simulation;
+    const [main] = store.accounts;
+    return c.json(
+      devices.map((device): SandboxDevice => {
+        const binding = store.bindings.find(b => b.device === device && b.category.owner === main);
+        const { mac, role, category, online } = device;
+        const record = binding ? toDeviceRecord(binding) : { ...device.record, businessId: '' };
+        return { mac, role, category, online, record };
+      }),
+    );
+  });
+  app.get('/device/:mac/files', c => {
+    const files = sandbox.simulation.devices.find(d => d.mac === c.req.param('mac'))?.files();
+    if (!files) return c.json({ error: 'no such device' }, 404);
+    return c.json(Object.fromEntries(Object.entries(files).map(([name, file]) => [name, file.toString('base64')])));
+  });
+  app.post('/device/:mac', async c => {
+    const device = sandbox.simulation.devices.find(d => d.mac === c.req.param('mac'));
+    if (!device) return c.json({ error: 'no such device' }, 404);
+    const { publish, online, silent, fail, misses, losesAnswer, losesUpgradeFrom, upgradeRestsAt, ...familyControls } =
+      await c.req.json<DeviceControls>();
+    if (silent !== undefined) device.silent = silent;
+    if (online !== undefined) device.online = online;
+    if (fail) device.fail = fail;
+    if (losesUpgradeFrom !== undefined) device.losesUpgradeFrom = losesUpgradeFrom;
+    if (upgradeRestsAt !== undefined) device.upgradeRestsAt = upgradeRestsAt ?? undefined;
+    if (misses) device.misses = validateLoss(misses);
+    if (losesAnswer) device.losesAnswer = validateLoss(losesAnswer);
+    for (const [name, value] of Object.entries(familyControls)) device.applyControl(name, value);
+    if (publish) {
+      const { topic, text, retain } = publish;
+      if (!/^[^+#]+$/.test(topic ?? '') || typeof text !== 'string')
+        throw new Error('"publish" needs "topic" and "text"');
+      sandbox.simulation.broker.publish(topic, text, retain);
+    }
+    return respondDone(c);
+  });
+
+  app.post('/answer', async c => {
+    sandbox.requests.addOverride(await c.req.json());
+    return respondDone(c);
+  });
+  app.post('/broker', async c => {
+    const { down, trouble } = await c.req.json<{ down?: number; trouble?: BrokerTrouble | null }>();
+    if (trouble !== undefined) sandbox.simulation.broker.trouble = trouble ?? undefined;
+    if (down !== undefined) sandbox.disconnectBroker(down);
+    return respondDone(c);
+  });
+  app.post('/clock', async c => {
+    const { minutes = 0, seconds = 0 } = await c.req.json<{ minutes?: number; seconds?: number }>();
+    const ms = minutes * 60_000 + seconds * 1000;
+    if (!(ms >= 0 && ms <= 31 * 864e5)) throw new Error('the clock moves ahead only, by a month at most');
+    sandbox.simulation.clock.advance(ms);
+    return c.json({ now: sandbox.simulation.clock.now() });
+  });
+  app.get('/phone', c => c.json(sandbox.simulation.phone.getAppUsage()));
+  app.post('/credits', async c => {
+    const { mac, type = 1, count } = await c.req.json<{ mac: string; type?: number; count: number }>();
+    const { devices, store } = sandbox.simulation;
+    const product = devices.find(d => d.mac === mac)?.record.productBusinessId;
+    if (!product || !Number.isInteger(count)) throw new Error('"credits" needs the "mac" of a device and a "count"');
+    const main = store.accounts[0]!;
+    store.ledger.addCredits(main, type, product, count - store.ledger.getBalance(main, type, product));
+    return respondDone(c);
+  });
+  app.post('/phone', async c => {
+    sandbox.simulation.phone.control(await c.req.json());
+    return respondDone(c);
+  });
+  app.post('/reset', async c => {
+    await sandbox.reset();
+    return respondDone(c);
+  });
+
+  /** The last verification code sent to an account, named with or without its dial code. */
+  app.get('/code/:account', c => {
+    const account = c.req.param('account');
+    const sentCode = [...sandbox.simulation.store.codes].findLast(
+      ([to]) => to === account || to.endsWith(`-${account}`),
+    );
+    return sentCode ? c.text(sentCode[1]) : c.text('no code was sent', 404);
+  });
+  /** The link that the maker's service account sends to a follower: it joins the follower's two WeChat ids. */
+  app.get('/follow/:account', c => {
+    const account = sandbox.simulation.store.findAccount(c.req.param('account'));
+    if (!account) return c.text('no such account', 404);
+    account.gzhOpenId = `service-${account.id}`;
+    return c.text('Linked');
+  });
+  // Else the app itself would answer.
+  app.all('*', c => c.json({ error: `no such control: ${c.req.method} ${c.req.path}` }, 404));
+  return app;
+}

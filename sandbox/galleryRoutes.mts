@@ -1,0 +1,23 @@
+/** Serves the developers' gallery of widgets beside the app. */
+import { Hono } from 'hono';
+
+const page = `<!doctype html>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width,initial-scale=1">
+<link rel="icon" href="data:,">
+<title>Gallery</title>
+<style>html,body{height:100%;margin:0;overflow:hidden}#root{display:flex;height:100%}</style>
+<div id="root"></div>
+<script src="page.js"></script>`;
+
+export function createGalleryRoutes() {
+  const app = new Hono();
+  app.get('/gallery', c => c.redirect('/gallery/'));
+  app.get('/gallery/', c => c.html(page));
+  // Bundled anew at each call, by tools that nothing else here needs.
+  app.get('/gallery/page.js', async c => {
+    const { makeGallery } = await import('../gallery/makeGallery.mjs');
+    return c.body(await makeGallery(), 200, { 'Content-Type': 'text/javascript', 'Cache-Control': 'no-store' });
+  });
+  return app;
+}

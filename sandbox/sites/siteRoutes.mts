@@ -1,0 +1,84 @@
+/** The maker's web sites that the app shows or links to, and WeChat's open API. */
+import { Hono, type Context } from 'hono';
+
+import { settings } from '../../src/shell/settings.ts';
+import { clockFiles } from './clockFiles.mts';
+import * as pages from './pages.mts';
+import { chapters, maker } from './texts.mts';
+
+const manualTitle = ['Product manual', '产品说明书'] as const;
+const noticesTitle = ['Notices', '公告'] as const;
+
+/** The language in the address, or the reader's own. */
+const getLanguage = (c: Context) =>
+  c.req.query('lang') ?? (/^zh/i.test(c.req.header('accept-language') ?? '') ? 'zh' : 'en');
+
+const site = new Hono()
+  .basePath('/site')
+  .use(async (c, next) => {
+    const variant = c.req.query('variant');
+    if (variant === 'fail') return c.text('The page failed, as asked', 500);
+    await next();
+    // Its beginning arrives, its end never does.
+    if (variant === 'hang') {
+      const pageStart = (await c.res.text()).split('</main>')[0]!;
+      const endless = new ReadableStream({ start: stream => stream.enqueue(new TextEncoder().encode(pageStart)) });
+      c.res = new Response(endless, { headers: { 'content-type': 'text/html; charset=utf-8' } });
+    }
+  })
+  .get('/notice', c => c.html(pages.renderPage('zh', noticesTitle, pages.noticePage)))
+  .get('/notice/col.jsp', c =>
+    c.req.query('id') === '110' ? c.html(pages.renderPage('en', noticesTitle, pages.noticePage)) : c.notFound(),
+  )
+  .get('/manual', c => c.html(pages.renderPage(getLanguage(c), manualTitle, pages.manualPage)))
+  .get('/manual/:chapter', c => {
+    const chapter = chapters.find(({ path }) => path === c.req.param('chapter'));
+    return chapter ? c.html(pages.renderPage(getLanguage(c), chapter.title, pages.chapterPage(chapter))) : c.notFound();
+  })
+  .get('/product-manual', c => c.html(pages.renderPage(getLanguage(c), manualTitle, pages.wholeManualPage)))
+  .get('/store/o/simple.jsp', c =>
+    c.req.query('pkgname') === 'com.kopr'
+      ? c.html(pages.renderPage(getLanguage(c), maker.name, pages.storePage))
+      : c.notFound(),
+  )
+  .get('/maker', c => c.html(pages.renderPage(getLanguage(c), maker.name, pages.makerPage)))
+  .get('/short-video', c => c.html(pages.renderPage(getLanguage(c), maker.name, pages.filmsPage)))
+  .route('/maker', clockFiles)
+  // Else the app itself would show up inside its web view.
+  .get('*', c => c.text('There is no such page', 404));
+
+/**
+ * The three questions that follow a user's consent in WeChat. The code that the phone gave decides how they go:
+ * "no-refresh-token", "no-openid" and "no-unionid" leave that out; any other code binds without trouble.
+ */
+const wechat = new Hono()
+  .basePath('/wechat-api/sns')
+  .get('/oauth2/access_token', c => {
+    const { appid, secret, code, grant_type: grant } = c.req.query();
+    if (appid !== settings.wechat.appId) return c.json({ errcode: 40013, errmsg: 'invalid appid' });
+    if (secret !== settings.wechat.appSecret) return c.json({ errcode: 40125, errmsg: 'invalid appsecret' });
+    if (!code || grant !== 'authorization_code') return c.json({ errcode: 40029, errmsg: 'invalid code' });
+    const refresh = code !== 'no-refresh-token' && { refresh_token: `refresh.${code}` };
+    return c.json({ access_token: `access.${code}`, openid: `open.${code}`, ...refresh });
+  })
+  .get('/oauth2/refresh_token', c => {
+    const { appid, refresh_token: token, grant_type: grant } = c.req.query();
+    const code = /^(?:refresh|access)\.(.+)$/.exec(token ?? '')?.[1];
+    if (appid !== settings.wechat.appId) return c.json({ errcode: 40013, errmsg: 'invalid appid' });
+    if (!code || grant !== 'refresh_token') return c.json({ errcode: 40030, errmsg: 'invalid refresh_token' });
+    return c.json({ access_token: `access.${code}`, openid: `open.${code}` });
+  })
+  .get('/userinfo', c => {
+    const { access_token: token, openid } = c.req.query();
+    const code = /^access\.(.+)$/.exec(token ?? '')?.[1];
+    if (!code || openid !== `open.${code}`) return c.json({ errcode: 40003, errmsg: 'invalid openid' });
+    const union = code !== 'no-unionid' && { unionid: `union.${code}` };
+    return c.json({ openid: code === 'no-openid' ? '' : openid, ...union });
+  });
+
+/** Everything that the maker's and WeChat's servers answer; mounted at the root. */
+export const createSiteRoutes = () =>
+  new Hono()
+    .get('/velmconfig/default.json', c => c.json({}))
+    .route('/', site)
+    .route('/', wechat);

@@ -1,0 +1,56 @@
+// @vitest-environment node
+import { expect, test } from 'vitest';
+
+import { settings } from '../../src/shell/settings.ts';
+import { createSiteRoutes } from './siteRoutes.mts';
+
+const site = createSiteRoutes();
+const get = (url: string) => site.request(url);
+
+test.each([
+  ['notices in Chinese', `${settings.noticeSite}?p=1`, 'zh', '公告'],
+  ['notices in English', `${settings.noticeSite}/col.jsp?id=110&p=1`, 'en', 'Notices'],
+  ['manual in Chinese', `${settings.manualSite}?lang=zh&p=1`, 'zh', '产品说明书'],
+  ['manual in English', `${settings.manualSite}?lang=en&p=1`, 'en', 'Product manual'],
+  ['store page', `${settings.storePage}/o/simple.jsp?pkgname=com.kopr`, 'en', 'Install'],
+  ['maker', settings.makerSite, 'en', 'Velmorax'],
+  ['whole manual', settings.productManualPage, 'en', 'Thermostats'],
+  ['short videos', settings.shortVideoPage, 'en', 'Official account'],
+])('%s', async (_, url, language, text) => {
+  const page = await get(url);
+  expect(page.status).toBe(200);
+  const words = await page.text();
+  expect(words).toContain(`<html lang="${language}">`);
+  expect(words).toContain(text);
+});
+
+test('every link of the manual leads to a page in the same language', async () => {
+  const start = await (await get(`${settings.manualSite}?lang=zh`)).text();
+  const links = [...start.matchAll(/href="([^"]+)"/g)].map(([, link]) => link!);
+  expect(links.length).toBeGreaterThan(1);
+  for (const link of links) expect(await (await get(link)).text()).toContain('<html lang="zh">');
+});
+
+test('a page can fail, or never end', async () => {
+  expect((await get(`${settings.noticeSite}?variant=fail`)).status).toBe(500);
+  const reader = (await get(`${settings.noticeSite}?variant=hang`)).body!.getReader();
+  expect(new TextDecoder().decode((await reader.read()).value)).toContain('公告');
+  const later = new Promise(done => setTimeout(done, 50, 'still loading'));
+  expect(await Promise.race([reader.read(), later])).toBe('still loading');
+});
+
+test.each([
+  ['sandbox-code', { openid: 'open.sandbox-code', unionid: 'union.sandbox-code' }],
+  ['no-refresh-token', { openid: 'open.no-refresh-token', unionid: 'union.no-refresh-token' }],
+  ['no-openid', { openid: '', unionid: 'union.no-openid' }],
+  ['no-unionid', { openid: 'open.no-unionid' }],
+])('WeChat binds with the code "%s"', async (code, user) => {
+  const ask = async (path: string, query: Record<string, string>) =>
+    (await get(`${settings.wechat.api}/sns/${path}?${new URLSearchParams(query)}`)).json();
+  const { appId: appid, appSecret: secret } = settings.wechat;
+  const given = await ask('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
+  const token = given.refresh_token ?? given.access_token;
+  const renewed = await ask('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
+  const { access_token, openid } = renewed;
+  expect(await ask('userinfo', { access_token, openid })).toEqual(user);
+});

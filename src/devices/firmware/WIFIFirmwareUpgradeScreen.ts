@@ -1,0 +1,42 @@
+/** New firmware for a device's Wi-Fi module, followed until the module restarts on it. */
+import { t } from '../../shell/i18n';
+import type { Report } from '../../shell/links/report';
+import { hasFailed, progressPercent, wifiUpgradeCodes, wifiUpgradeCommand } from '../kit/firmware/firmware';
+import { queryModuleVersion, wifiUpgradeTimeout } from '../kit/firmware/Upgrade';
+import { UpgradeRun } from './UpgradeRun';
+import { numberOf } from '../kit/readings/numberOf';
+import { textOf } from '../kit/readings/readings';
+import { UpgradeScreen } from './UpgradeScreen';
+
+const { downloading, finished, downloadFailed } = wifiUpgradeCodes;
+
+export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
+  readonly run = new UpgradeRun(this, this.firmware, { reportTimeout: wifiUpgradeTimeout, closesWhenDone: true });
+  readonly currentVersion = this.params.guJianVersion || '--';
+  readonly latestVersion = this.params.guJianBanBen ?? '--';
+  protected readonly confirmationText = 'DIANYUAN确定要升级WIFI固件吗';
+  protected readonly reportMethod = 'update';
+
+  protected upgradeCommand(): string | undefined {
+    const { guJianDownLoadUrl: url } = this.params;
+    return this.macAddress && url ? wifiUpgradeCommand(this.macAddress, url) : undefined;
+  }
+
+  protected parseVersion({ version }: Report) {
+    return textOf(version);
+  }
+
+  protected queryVersion() {
+    queryModuleVersion(this.macAddress);
+  }
+
+  protected applyReport(report: Report): void {
+    const code = numberOf(report.code);
+    if (hasFailed(report)) {
+      const { code: at = '--', err = '--' } = report;
+      this.run.fail(t('升级失败'), `${String(at)}-${String(err)}`);
+    } else if (code === downloading) this.run.showProgress({ percent: progressPercent(report) });
+    else if (code === finished) this.run.finish();
+    else if (code === downloadFailed) this.run.fail(t('下载失败'));
+  }
+}

@@ -1,0 +1,33 @@
+/** A row whose tick switches on the value that stands at its end. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { colors } from '../../../widgets/theme';
+import { Checkbox } from '../../../widgets/entry/Checkbox';
+
+export interface CheckboxRowProps {
+  /** Nothing until the device has told. */
+  on: boolean | undefined;
+  text: string;
+  onPress: () => void;
+  children: ReactNode;
+}
+
+export const CheckboxRow = ({ children, ...checkboxProps }: CheckboxRowProps) => (
+  <View style={styles.row}>
+    <Checkbox {...checkboxProps} style={styles.checkbox} />
+    {children}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 54,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.line,
+  },
+  checkbox: { flex: 1, paddingHorizontal: 0 },
+});

@@ -1,0 +1,17 @@
+/** What a thermostat or a channel is doing, as a picture that breathes while it is at work. */
+import { Pulse } from '../../../platform/display/Pulse';
+import { Icon } from '../../../widgets/Icon';
+import { colors } from '../../../widgets/theme';
+import type { WorkState } from '../readings/workStates';
+
+const iconColors = { warm: colors.bad, cool: colors.cool, rest: colors.faint };
+
+export function WorkStateIcon({
+  icon,
+  activity,
+  size,
+  color,
+}: Omit<WorkState, 'text'> & { size: number; color?: string }) {
+  const iconElement = <Icon name={icon} size={size} color={color ?? iconColors[activity ?? 'rest']} />;
+  return activity ? <Pulse>{iconElement}</Pulse> : iconElement;
+}

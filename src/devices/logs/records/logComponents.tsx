@@ -1,0 +1,107 @@
+/** What the log pages are put together from: the range bar, the chart's card, the note and the table's head. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { DateUtils } from '../../../shell/dates';
+import { I18n, t, type TextKey } from '../../../shell/i18n';
+import { Button } from '../../../widgets/buttons/Button';
+import { type ChartOption, ChartWebView } from '../../../widgets/charts/ChartWebView';
+import { WaitModal } from '../../../widgets/overlay/dialogs';
+import { Card, Row } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors, font, cardPadding } from '../../../widgets/theme';
+import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
+import { type Column, TableHead } from '../../kit/lists/TableRow';
+import type { LogExport } from './LogExport';
+import type { Edge, LogRange } from './LogRange';
+
+const edges: [Edge, TextKey][] = [
+  ['startTime', 'WENDURIZHI开始'],
+  ['endTime', 'WENDURIZHI结束'],
+];
+
+interface RangeBarProps {
+  range: LogRange;
+  onQuery: () => void;
+  /** Of a screen that exports. */
+  onExport?: () => void;
+  logExport?: LogExport;
+}
+
+export const RangeBar = observer(({ range, onQuery, onExport, logExport }: RangeBarProps) => {
+  const { state } = range;
+  return (
+    <Card style={styles.bar}>
+      {edges.map(([edge, label]) => (
+        <Row
+          key={edge}
+          label={t(label)}
+          value={<Text style={styles.time}>{DateUtils.formatDate(state[edge], 'yyyy-MM-dd HH:mm')}</Text>}
+          onPress={() => range.openPicker(edge)}
+          last={edge === 'endTime'}
+          testID={edge}
+        />
+      ))}
+      <View style={styles.buttons}>
+        <Button text={t('WENDURIZHI查询')} onPress={onQuery} style={styles.button} />
+        {onExport ? (
+          <Button text={t('DIANYUAN数据导出')} tone="quiet" onPress={onExport} style={styles.button} />
+        ) : null}
+      </View>
+      {logExport ? <ExportProgress logExport={logExport} /> : null}
+    </Card>
+  );
+});
+
+export const RangeDialogs = observer(({ range }: { range: LogRange }) => {
+  const { picker } = range.state;
+  return picker ? (
+    <DateTimePicker
+      show
+      mode={picker.step}
+      value={range.state[picker.edge]}
+      locale={I18n.locale}
+      onChange={picked => range.confirm(picked)}
+      closeEvent={() => range.dismiss()}
+    />
+  ) : null;
+});
+
+/** The only thing that is drawn anew with each page of an export. */
+const ExportProgress = observer(({ logExport: { state } }: { logExport: LogExport }) =>
+  state.waitModalShow ? (
+    <Text style={styles.progress} testID="progress">
+      {`${t('WENDURIZHI已导出')}：${state.exportSize}`}
+    </Text>
+  ) : null,
+);
+
+export const ExportWait = observer(({ logExport }: { logExport: LogExport }) => (
+  <WaitModal modalShow={logExport.state.waitModalShow} onClose={() => logExport.hide()} />
+));
+
+export const LogChart = ({ option }: { option: ChartOption }) => (
+  <Card style={styles.chart}>
+    <ChartWebView option={option} height={110} backgroundColor={colors.card} testID="chart" />
+  </Card>
+);
+
+export const RetentionNote = () => <Text style={styles.note}>{t('WENDURIZHI注意云端记录最多保留15天数据')}</Text>;
+
+export const LogTableHead = (props: { columns: readonly Column[]; cells: readonly ReactNode[] }) => (
+  <View style={styles.head}>
+    <TableHead {...props} />
+  </View>
+);
+
+const styles = StyleSheet.create({
+  bar: { paddingBottom: cardPadding },
+  time: { fontSize: font.text, fontVariant: ['tabular-nums'] },
+  buttons: { flexDirection: 'row', gap: 10, paddingTop: 2 },
+  button: { flexGrow: 1, height: 44, paddingHorizontal: 8 },
+  progress: { marginTop: 12, color: colors.quiet, fontSize: font.small, textAlign: 'center' },
+  chart: { paddingHorizontal: 4, paddingTop: 10, paddingBottom: 6 },
+  note: { marginHorizontal: 4, color: colors.bad, fontSize: font.small },
+  head: { paddingTop: 8 },
+});

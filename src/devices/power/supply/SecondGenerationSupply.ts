@@ -1,0 +1,192 @@
+/** The second generation of DC power supplies: one form of text, over the broker, Bluetooth or the LAN. */
+import { observableState } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
+import { emit } from '../../../shell/events';
+import type { ConnType } from '../../../shell/links/LanLink';
+import type { Report } from '../../../shell/links/report';
+import { settings } from '../../../shell/settings';
+import { findCommand } from '../../kit/link/commandTexts';
+import { incrementMacAddressLastByte } from '../../kit/link/BluetoothConnector';
+import { MultiTransportLink } from '../../kit/link/MultiTransportLink';
+import { numberOf } from '../../kit/readings/numberOf';
+import { itemAt } from '../../kit/readings/readings';
+import { registerDecimals, registerValue, registers } from '../../kit/readings/registers';
+import { baudRates } from '../../kit/settings/modbus';
+import type { Cell } from '../CellBar';
+import type { SecondGenerationSettingsParams, SupplySubpageParams } from '../params';
+import { cells } from './cells';
+import { OwnReportFilter } from './OwnReportFilter';
+import { type BusSettings, SupplyScreen } from './SupplyScreen';
+
+type Address = number | null;
+
+const getTimeStamp = DateUtils.getTimeStamp;
+const commandTexts = {
+  command: (method: string, value: number, add: Address) =>
+    `{"method":"${method}","param":${value},"add":${add},"time":${getTimeStamp()}}`,
+  AiStatus: (mac: string, add: Address) => `{"method":"AiStatus","MAC":"${mac}","add":${add},"time":${getTimeStamp()}}`,
+};
+
+export class SecondGenerationSupply extends SupplyScreen {
+  readonly baudRates = [...baudRates, 2400, 4800];
+  protected readonly placeholderStatus = [...Array<string>(36).fill('--'), 0, 0];
+  /** Of the supply's own program: 0 while none runs. */
+  readonly program = observableState({ status: 0 });
+  private hasChangedBusSettings = false;
+  /** The supply's place on a master's bus. */
+  private get addr(): Address {
+    return numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
+  }
+  private readonly reportFilter = new OwnReportFilter(this.addr, Boolean(this.params.addr), () => {
+    this.link.send(findCommand(this.addr));
+  });
+  readonly hasWeather =
+    this.device.productBusinessId === settings.products.displayPowerSupplyProductId && !this.params.fromQunKong;
+
+  private readonly link: MultiTransportLink = new MultiTransportLink(this, 'power', {
+    macAddress: this.mac,
+    addr: () => this.addr,
+    connectQjMqtt: () => this.connectQjDyMqtt(),
+    needsData: () => !this.hasReported,
+    reportHandlers: this.moduleReportHandlers,
+    onReport: (report, transport) => this.applyReport(report, transport),
+    onBluetoothSubscribed: () => {
+      const { link } = this.link.bluetooth;
+      link.runAfter(1000, () => {
+        void link.write(findCommand(this.addr));
+        void link.write(commandTexts.command('AutoRsp', 1, this.addr));
+      });
+    },
+  });
+
+  get statusCells(): Cell[] {
+    return [cells.battery(this, () => this.openBattery()), cells.alarm(this), cells.buzzer(this), cells.lock(this)];
+  }
+  get tiles(): Cell[] {
+    return [
+      cells.input(this),
+      cells.mppt(this, () => this.openMppt()),
+      cells.ai(this.program.status !== 0, () => this.openPrograms()),
+      cells.group(this),
+    ];
+  }
+  get currentSetpointText() {
+    return registerValue(this.state.supply, 'I-SET') ?? '--';
+  }
+  /** An older firmware's array ends before it. */
+  get hasProbeLimit() {
+    return this.powerReadParam.length > registers['S-ETP'].at;
+  }
+
+  protected override onOpen() {
+    this.busy.caoZuoZhongEnable();
+    this.listen('refDianYuanParam', () => this.find());
+    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.link.open();
+  }
+
+  protected override onClose() {
+    this.link.close();
+    emit(this.addr === null ? 'refSheBeiFenLei' : 'refChuMoPingLieBiao');
+  }
+
+  private connectQjDyMqtt(): void {
+    const { mac, addr } = this;
+    const { broker, lan } = this.link;
+    broker.subscribe(`PROWT${mac}`, 0);
+    broker.publish(`APPWT${mac}`, findCommand(addr), 0);
+    broker.subscribe(`returnisonline${mac}`, 0);
+    for (const topic of ['returnversion', 'returnupdate', 'PowerRead', 'returnport']) broker.subscribe(topic + mac, 1);
+    broker.publish(`findport${mac}`, lan.findText());
+    broker.subscribe(`wifimodulereturn${mac}`, 1);
+    broker.publish(`APPWT${mac}`, commandTexts.AiStatus(mac, addr), 0);
+  }
+
+  private applyReport(report: Report, transport: ConnType): void {
+    const { method, param } = report;
+    const status = numberOf(itemAt(param, 0));
+    if (method === 'AiStatus' && transport === 1 && !Number.isNaN(status)) this.program.status = status;
+    if (!this.reportFilter.acceptReport(report)) return;
+    const supply = this.applyStatus(report, transport, this.link.lan.udpIsConnect);
+    if (!this.reportFilter.isChangingAddress) this.busy.hide();
+    const { SlaveAdd } = supply ?? {};
+    const { addr, title } = this.params;
+    // This page has given the slave another address, and from now on its master reaches it there.
+    if (addr && SlaveAdd && SlaveAdd !== addr)
+      this.navigation.setParams({ addr: SlaveAdd, title: title?.replace(/\d+/, String(SlaveAdd).padStart(3, '0')) });
+    // Over the LAN only the supply's word on a change is wanted: it may have missed it.
+    if (transport !== 3 || this.hasChangedBusSettings) this.applyBusSettings(supply?.BaudRate, supply?.SlaveAdd);
+    if (this.alertModbusError(report) && transport === 3) this.link.changeConnType(1);
+  }
+
+  private send(getText: () => string): void {
+    this.busy.command(this.link, () => this.link.send(getText()));
+  }
+
+  commonSingleMessage(method: string, value: number): void {
+    this.send(() => commandTexts.command(method, value, this.addr));
+  }
+
+  private find(): void {
+    this.send(() => findCommand(this.addr));
+  }
+
+  /** They wait for the broker, whichever way they then take. */
+  protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
+    this.hasChangedBusSettings = true;
+    this.busy.caoZuoZhongEnable();
+    this.link.broker.command(() => {
+      const { boTeLv, sheBeiDiZhi } = getSettings();
+      if (boTeLv !== undefined) this.commonSingleMessage('BaudRate', boTeLv);
+      if (sheBeiDiZhi === undefined) return;
+      this.reportFilter.expectAddress(sheBeiDiZhi);
+      this.commonSingleMessage('SlaveAdd', sheBeiDiZhi);
+    });
+  }
+
+  gengDuoCaoZuo(): void {
+    const { link, addr } = this;
+    const route =
+      addr === null ? 'SheBeiCaoZuoIndexDianYuanCaoZuo02Screen' : 'SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing';
+    this.navigation.navigate(route, {
+      ...this.settingsParams,
+      ...link.toRouteParams(),
+      changeConnType: link.changeConnType,
+      monitor: id => void link.bluetooth.monitor(id),
+      powerReadParam: this.powerReadParam,
+      targetAddress: incrementMacAddressLastByte(this.mac),
+      addr,
+      addValue: this.params.addr ?? null,
+    } satisfies SecondGenerationSettingsParams);
+  }
+
+  private get subpageParams(): SupplySubpageParams {
+    const { mac, addr, statusParams, link } = this;
+    return { macAddress: mac, addr, ...statusParams, connType: link.connType, bleName: link.bluetooth.bluetoothName };
+  }
+
+  openBattery(): void {
+    this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen', this.subpageParams);
+  }
+
+  openMppt(): void {
+    this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen', this.subpageParams);
+  }
+
+  openPrograms(): void {
+    const fixNumber = 10 ** registerDecimals(this.state.supply, 'current');
+    this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen', { ...this.subpageParams, fixNumber });
+  }
+
+  openDataGroups(): void {
+    const { bleName: _, ...params } = this.subpageParams;
+    this.navigation.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen', params);
+  }
+
+  openWeather(): void {
+    this.navigation.navigate('SheBeiCaoZuoIndexWeather2Screen', {
+      shebeiValue: this.device,
+      title: this.device.nickName,
+    });
+  }
+}

@@ -1,0 +1,87 @@
+/** The phrases of cards and the lines of forms that several kinds have. */
+import { DateUtils } from '../../../shell/dates';
+import { keepChinese, t } from '../../../shell/i18n';
+import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
+import { shiftAndRound } from '../../kit/readings/decimals';
+import type { Rule } from '../numbers/rules';
+import type { ExecuteOptions, FormCell, FormLine, LabelledText } from './ProgramKind';
+import type { NumberSlot, Program } from './program';
+
+export const aiListMethods = (write: string) => ({ read: 'rAiList', write, remove: 'dAiList' });
+
+export const aiStartOptions = (type: number, options: Omit<ExecuteOptions, 'start'>): ExecuteOptions => ({
+  start: id => ['AiStart', [type, id]],
+  ...options,
+});
+
+export const textOrDashes = (value: number | string | undefined): string => String(value ?? '--');
+
+/** A supply's whole number with its decimals. */
+export const formatRaw = (value: number | undefined, decimals: number | undefined): string =>
+  textOrDashes(decimals === undefined ? undefined : shiftAndRound(value, decimals, decimals));
+
+export const formatTimeOfDay = (seconds = 0, withSeconds = false): string =>
+  DateUtils.formatDate(new Date(seconds * 1000), withSeconds ? 'hh:mm:ss' : 'hh:mm');
+
+export const programTitle = ({ id, customName }: Program): string => `${id}.${customName}`;
+
+export const startTimeText = ({ executionTime }: Program, withSeconds?: true): LabelledText => [
+  t('SC10006'),
+  formatTimeOfDay(executionTime, withSeconds),
+];
+
+const dayCharacters = keepChinese('日一二三四五六');
+
+export function repeatText({ weekMask }: Program, translated?: true): LabelledText {
+  const days = daysFromMask(weekMask);
+  const names = days.map(day => (translated ? weekdayName(day) : keepChinese('周') + dayCharacters.charAt(day)));
+  const everyDay = translated ? t('WEATHER每天') : keepChinese('每日');
+  return [t('DIANYUANAI重复模式'), days.length === 7 ? everyDay : names.join('、') || t('DIANYUANAI单次')];
+}
+
+export const loopCountText = ({ loopCount }: Program): LabelledText => [
+  t('DIANYUANAI循环次数'),
+  `${textOrDashes(loopCount)} ${t('ALISLSINDEX次')}`,
+];
+
+export const loopIntervalText = (interval: number | string | undefined, unit: string): LabelledText => [
+  t('DIANYUANAI循环间隔'),
+  `${textOrDashes(interval)} ${unit}`,
+];
+
+/** How the cards of scans and curves begin. */
+export const loopedCardText = (
+  program: Program,
+  interval: number | string | undefined,
+  unit: string,
+  lines: LabelledText[][],
+) => ({
+  title: programTitle(program),
+  lines: [
+    [startTimeText(program)],
+    [repeatText(program)],
+    [loopCountText(program), loopIntervalText(interval, unit)],
+    ...lines,
+  ],
+});
+
+export const actionText = (text: string): LabelledText => [t('DIANYUANAI执行动作'), text];
+
+export const loopFields = (count: Rule, interval: Rule, hint?: string) => ({
+  loopCount: { label: t('DIANYUANAI循环次数'), rule: count },
+  loopInterval: { label: t('DIANYUANAI循环间隔'), hint, rule: interval },
+});
+
+export const numberLine = (slot: NumberSlot): FormCell => ({ type: 'number', slot });
+
+export const startTimeLine = {
+  type: 'time',
+  slot: 'executionTime',
+  label: 'DIANYUANAI执行时间',
+} as const satisfies FormLine;
+
+/** How the forms of sequences, scans and curves begin. */
+export const nameAndLoopCards: FormLine[][] = [
+  [{ type: 'name' }, startTimeLine, { type: 'week' }],
+  [numberLine('loopCount'), numberLine('loopInterval')],
+];

@@ -1,0 +1,22 @@
+/** The settings page of a multi-channel controller: its rows, and the dialog for a channel's name. */
+import { createScreen } from '../../../navigation/createScreen';
+import { NameDialog } from '../../kit/binding/RenameDialog';
+import { SettingsPage } from '../../kit/settings/SettingsPage';
+import { MultiChannelSettings } from './MultiChannelSettings';
+
+const IndexDuoLuView = ({ screen }: { screen: MultiChannelSettings }) => {
+  const { rows, info, link, state } = screen;
+  return (
+    <SettingsPage rows={rows} info={info} deletable busy={link.busy} upgrades={link.upgrades}>
+      <NameDialog
+        visible={state.nowUpdateTongDao !== undefined}
+        name={state.nowUpdateSheBeiNickName}
+        onChange={name => (state.nowUpdateSheBeiNickName = name)}
+        onConfirm={() => void screen.xiuGaiTongDaoNickName()}
+        onPressOutside={() => (state.nowUpdateTongDao = undefined)}
+      />
+    </SettingsPage>
+  );
+};
+
+export default createScreen(MultiChannelSettings, IndexDuoLuView);

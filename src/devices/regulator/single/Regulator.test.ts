@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest';
+
+import { addListener, emit } from '../../../shell/events';
+import { openScreen, takeToast } from '../../../testing/mocks';
+import {
+  childDevice,
+  command,
+  mocks,
+  enterValue,
+  openers,
+  mac,
+  openSingle,
+  advanceTime,
+  program,
+  deviceReport,
+  sendReport,
+  takeCommands,
+  setUpRegulatorTests,
+  time,
+} from '../../../testing/regulator';
+import { Regulator, type RegulatorParams } from './Regulator';
+
+setUpRegulatorTests();
+
+const countsQuery = (of = mac) => `0 {"method":"rAiTotal","param":[1],"MAC":"${of}","time":${time}}`;
+
+test.each([
+  [mac, '', ['refSheBeiFenLei', 'refDuoLuGaiLanParam']],
+  [`${mac}_2`, '_2', ['refDuoLuGaiLanParam']],
+])('opens, asks for the counts when it is in front again, and closes as %s', (macAddress, ch, events) => {
+  const shebeiValue = { ...childDevice, macAddress };
+  const screen = openScreen<Regulator, RegulatorParams>(Regulator, { shebeiValue, isDuoLu: ch !== '' });
+  expect(takeCommands()).toEqual([
+    '+returnisonline 0',
+    ...['PROWT', 'returnport', 'ClientProducerToServer'].map(verb => `+${verb}${ch} 0`),
+    `APPWT${ch} 1 {"method":"find","param":"","time":${time}}`,
+    `findport${ch} 1 {method:"find",mac:"${macAddress}",commandContent:""}`,
+    `APPWT${ch} ${countsQuery(macAddress)}`,
+  ]);
+  mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":true,"version":"V1.3.3"}');
+  screen.params.navigateCaoZuoPress!();
+  expect(screen.navigation.openedRoutes).toMatchObject([
+    [
+      'SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen',
+      { macAddress, zaiXian: true, guJianVersion: 'V1.3.3', wenDuParam: [], chanPinXingHao: null, isDuoLu: !!ch },
+    ],
+  ]);
+  screen.navigation.setCovered(true);
+  screen.navigation.setCovered(false);
+  expect(takeCommands()).toEqual([`APPWT${ch} ${countsQuery(macAddress)}`]);
+  const emittedEvents: string[] = [];
+  const listeners = (['refSheBeiFenLei', 'refDuoLuGaiLanParam'] as const).map(name =>
+    addListener(name, () => emittedEvents.push(name)),
+  );
+  screen.unmount();
+  listeners.forEach(listener => listener.remove());
+  expect(emittedEvents).toEqual(events);
+});
+
+test('sends only what is the user’s own choice until the device has reported', () => {
+  const screen = openSingle();
+  const useAllControls = () => {
+    for (const name of ['shutdown', 'lowOn', 'highOn'] as const) screen.toggleAlarmSwitch(name);
+    screen.offset.confirm();
+    screen.setPower(0);
+    enterValue('low', '-2')(screen.panel);
+    enterValue('high', '40.5')(screen.panel);
+    return takeCommands();
+  };
+  const userChoices = [command('e_stop', '0'), command('ltp', '-2'), command('otp', '40.5')];
+  takeCommands();
+  expect([useAllControls(), takeToast()]).toEqual([userChoices, 'Cannot be empty']);
+  sendReport(deviceReport());
+  const switches = [command('alaoff', '1'), command('sw_ltp', '1'), command('sw_otp', '0')];
+  expect(useAllControls()).toEqual([...switches, command('fix', '-0.5'), ...userChoices]);
+});
+
+test('a typed offset hides the device’s own until it is confirmed or given up', () => {
+  const { screen, report } = openers.single();
+  const { offset } = screen;
+  offset.open();
+  offset.changeOffset('-');
+  offset.confirm();
+  expect([takeCommands(), offset.state.isShowJiaoZheng]).toEqual([[], true]);
+  offset.changeOffset('-1.25');
+  report();
+  offset.confirm();
+  expect([takeCommands(), offset.state.isShowJiaoZheng]).toEqual([[command('fix', '-1.2')], false]);
+  offset.open();
+  expect(offset.form.values.jiaoZhengWenDu).toBe('-0.5');
+});
+
+test('a datagram is a status, but leaves cover, inching and offset to the broker', async () => {
+  const screen = openSingle();
+  const { panel, busy, offset } = screen;
+  await advanceTime();
+  const shownState = () => [
+    panel.status.reading,
+    panel.programTime.text,
+    busy.state.kaiGuanZheZhao,
+    panel.inching.form.values.baoChiShiJian,
+  ];
+  screen.setPower(1);
+  mocks.network.deliver(JSON.stringify({ ...deviceReport({ reading: 5, ...program(9) }), method: 'any' }));
+  mocks.network.deliver(JSON.stringify({ ...deviceReport({ reading: 6 }), MAC: 'another' }));
+  mocks.network.deliver(JSON.stringify({ MAC: mac, param: 'x' }));
+  sendReport({ method: 'tm_return' });
+  expect([...shownState(), offset.form.values.jiaoZhengWenDu]).toEqual(['5', '00:00:09', true, undefined, '']);
+  sendReport(deviceReport());
+  expect(shownState()).toEqual(['21.25', undefined, false, '1.5']);
+  screen.unmount();
+  expect(mocks.network.sockets.size).toBe(0);
+});
+
+test('the inching dialog asks the device, and an upgrade’s result is shown', () => {
+  const screen = openSingle();
+  takeCommands();
+  screen.panel.inching.open();
+  expect(takeCommands()).toEqual(['APPWT 1 {"method":"rself","param":"0"}']);
+  screen.setPower(1);
+  sendReport({ method: 'rself', param: [1, 725] });
+  expect([screen.panel.inching.form.values.baoChiShiJian, screen.busy.state.kaiGuanZheZhao]).toEqual(['72.5', false]);
+  sendReport({ method: 'upload', param: 7 });
+  expect(takeToast()).toBe('upgrade fails, error code: 7');
+});
+
+test('keeps its first counts until six have come, and two tiles wait for the loop query', async () => {
+  mocks.backEnd.answers['/api/device/getAllDingShi'] = () => undefined;
+  const { screen, panel } = openers.single();
+  sendReport({ method: 'rAiTotal', param: [1, 2, 3, 4, 5].map(n => [n, 20]) });
+  await advanceTime();
+  for (const list of ['loops', 'intervals', 'curves', 'timers'] as const) panel.openList(list);
+  expect(takeToast()).toBe('Failed to get circular information ');
+  expect(screen.navigation.openedRoutes).toMatchObject(
+    [10, 0].map(current => [expect.anything(), { count: { current } }]),
+  );
+  expect(mocks.backEnd.requests.map(({ text }) => text)).toEqual(['{userDeviceBusinessId:"b1",type:"3",fenLu:1}']);
+  mocks.backEnd.answers['/api/device/getAllDingShi'] = { result: [] };
+  emit('refSheBeiXunHuan');
+  await advanceTime();
+  panel.openList('loops');
+  expect(screen.navigation.openedRoutes).toHaveLength(3);
+});

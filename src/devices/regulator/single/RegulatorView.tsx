@@ -1,0 +1,79 @@
+/** What a regulator's page shows. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { createScreen } from '../../../navigation/createScreen';
+import { t } from '../../../shell/i18n';
+import { ValueDialog } from '../../../widgets/overlay/valueDialogs';
+import { Card, Page } from '../../../widgets/Page';
+import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
+import { cardPadding } from '../../../widgets/theme';
+import { KeypadView } from '../../kit/entry/KeypadView';
+import { HistoryCard } from '../../kit/history/HistoryCard';
+import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
+import { PanelDialogs } from '../panel/PanelDialogs';
+import { PanelView } from '../panel/PanelView';
+import { AlarmCard } from './AlarmCard';
+import type { History } from './History';
+import { Regulator } from './Regulator';
+import { offsetTitle, RingCard } from './RingCard';
+
+interface Props {
+  screen: Regulator;
+}
+
+const Chart = observer(({ history }: { history: History }) => {
+  const { selectDateList, dangQianXuanZhong } = history.state;
+  const chips = selectDateList.map(({ day }) => ({ label: day, value: day }));
+  return (
+    <HistoryCard window={history.window} withoutSlider={!chips.length}>
+      {chips.length ? (
+        <View style={styles.chips}>
+          <SegmentedControl
+            small
+            label={chips.map(({ label }) => label).join(' ')}
+            choices={chips}
+            selected={dangQianXuanZhong}
+            onChoice={day => history.selectDay(day)}
+          />
+        </View>
+      ) : null}
+    </HistoryCard>
+  );
+});
+
+const OffsetDialog = observer(({ screen: { offset, panel } }: Props) => (
+  <ValueDialog
+    visible={offset.state.isShowJiaoZheng}
+    title={offsetTitle(panel.status.unit)}
+    field={{
+      label: t('SC1000255'),
+      value: offset.form.values.jiaoZhengWenDu,
+      onChangeText: text => offset.changeOffset(text),
+    }}
+    onConfirm={() => offset.confirm()}
+    onClose={() => (offset.state.isShowJiaoZheng = false)}
+  />
+));
+
+const RegulatorView = ({ screen }: Props) => (
+  <Page testID="regulator">
+    <RingCard screen={screen} />
+    <Card style={styles.modes}>
+      <PanelView panel={screen.panel} isOffline={screen.state.zaiXian === false} />
+    </Card>
+    <AlarmCard screen={screen} />
+    <Chart history={screen.history} />
+    <BusyOverlayView busy={screen.busy} />
+    <OffsetDialog screen={screen} />
+    <PanelDialogs panel={screen.panel} />
+    <KeypadView keypad={screen.keypad} />
+  </Page>
+);
+
+const styles = StyleSheet.create({
+  modes: { paddingTop: cardPadding },
+  chips: { alignItems: 'center', paddingTop: 2, paddingBottom: 8 },
+});
+
+export default createScreen(Regulator, RegulatorView);

@@ -1,0 +1,23 @@
+/** The box of a number that is typed. */
+import { observer } from 'mobx-react-lite';
+
+import { ValueBox } from '../../../widgets/entry/NumberField';
+import { PendingField } from '../../kit/entry/PendingField';
+import type { Fields } from '../controls/Fields';
+import { inputSize } from './ValueRow';
+
+export const KeyboardInput = observer(<Key extends string>({ fields, name }: { fields: Fields<Key>; name: Key }) => {
+  const { title, unit, value, isWhole, decimals } = fields.configOf(name);
+  const inputProps = { label: title, unit, testID: name, style: inputSize };
+  return value === undefined ? (
+    <ValueBox {...inputProps} value={undefined} disabled />
+  ) : (
+    <PendingField
+      {...inputProps}
+      {...(isWhole && decimals === 0 && { keyboardType: 'number-pad' })}
+      edit={fields.edit}
+      field={name}
+      reported={fields.reportedText(name)}
+    />
+  );
+});

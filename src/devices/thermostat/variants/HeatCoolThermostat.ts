@@ -1,0 +1,55 @@
+/** The page of a thermostat with a heating and a cooling relay. */
+import { Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { deviceOf } from '../../kit/binding/deviceOf';
+import { DeviceBinding } from '../../kit/binding/DeviceBinding';
+import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
+import { statusPositions } from '../../kit/readings/statusPositions';
+import type { DeviceParams } from '../../record';
+import { Calibration } from '../controls/Calibration';
+import { Fields, valueField } from '../controls/Fields';
+import { Switches } from '../controls/Switches';
+import { Timers } from '../controls/Timers';
+import { threeDigitDelay, type ValueName, Values } from '../controls/Values';
+import { quoteUnlessNumber, type Dialect, ThermostatLink } from '../link/ThermostatLink';
+
+const dialect: Dialect = {
+  formatValue: quoteUnlessNumber,
+  lan: 'thermostatVariant',
+  exportsBrokerReportsOnly: true,
+  modelAt: statusPositions.thermostat.model,
+  firmwareAt: statusPositions.thermostat.firmware,
+  usesModelRules: true,
+  ruleOverrides: { setPointTitle: 'DIANRETAN设定温度', hysteresisTitle: 'INDEXWENDU01回差温度', hasDirection: false },
+  isSensorFault: code => code !== 0,
+};
+
+export class HeatCoolThermostat extends Screen<DeviceParams> {
+  protected override readonly toastPlace = 'top';
+  readonly device = deviceOf(this);
+  readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect);
+  readonly switches = new Switches(this, this.link);
+  readonly values = new Values(this, this.link, { delay: threeDigitDelay });
+  readonly fields = new Fields<ValueName>(this, name =>
+    valueField(this.link, this.values, name, name === 'hysteresis' ? undefined : 'typing'),
+  );
+  readonly calibration = new Calibration(this.link);
+  readonly history = new SqliteChartHistory(this, this.device, () => this.link.state.status?.unit === 'F');
+
+  protected override onOpen() {
+    const { navigation, link, device, history } = this;
+    this.fields.edit.open();
+    navigation.setParams({
+      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.settingsParams()),
+    });
+    new Timers(this, device, link).open();
+    link.open();
+    new DeviceBinding(this, device, { alertsOnFailure: { shares: true } }).open();
+    this.listen('refWenDuParam', () => void history.chaXunShuJu());
+    void history.chaXunShuJu();
+  }
+
+  protected override onClose() {
+    emit('refSheBeiFenLei');
+  }
+}

@@ -1,0 +1,15 @@
+/** The phone's own page for a radio or the location. An iPhone lets an app open only the app's own page. */
+import { Linking, Platform } from 'react-native';
+
+import type { OpenNetworkSettings } from './openNetworkSettings';
+
+const settingsIntents = {
+  wifi: 'android.settings.WIFI_SETTINGS',
+  bluetooth: 'android.settings.BLUETOOTH_SETTINGS',
+  location: 'android.settings.LOCATION_SOURCE_SETTINGS',
+};
+
+export const openNetworkSettings: OpenNetworkSettings = page => {
+  const opening = Platform.OS === 'android' ? Linking.sendIntent(settingsIntents[page]) : Linking.openSettings();
+  opening.catch((error: unknown) => console.log('network settings', error));
+};

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { phoneKinds, leaveAppFor } from '../testing/leaveApp';
+import { startTimeout, delayCommand } from './timers';
+
+beforeEach(() => void vi.useFakeTimers());
+const advanceSeconds = (count: number) => vi.advanceTimersByTime(count * 1000);
+const night = 8 * 3_600_000;
+
+test.each(phoneKinds)('%s: what was ordered goes out before the phone sleeps, and once', phone => {
+  const send = vi.fn<() => void>();
+  delayCommand(1500, send);
+  delayCommand(1500, send)();
+  advanceSeconds(1);
+  leaveAppFor(phone, night, () => expect(send).toHaveBeenCalledTimes(1));
+  advanceSeconds(10);
+  expect(send).toHaveBeenCalledTimes(1);
+});
+
+test('an order that an answer brings while the phone is away waits for no timer', async () => {
+  const send = vi.fn<() => void>();
+  leaveAppFor('Android', 1000, () => delayCommand(300, send));
+  await Promise.resolve();
+  expect(send).toHaveBeenCalledTimes(1);
+});
+
+test.each(phoneKinds)(
+  '%s: who waited over night gives up soon after the return, and not before the line has spoken',
+  phone => {
+    const giveUp = vi.fn<() => void>();
+    const cancelFirst = startTimeout(300_000, giveUp);
+    startTimeout(300_000, giveUp);
+    advanceSeconds(100);
+    leaveAppFor(phone, night);
+    advanceSeconds(9);
+    expect(giveUp).not.toHaveBeenCalled();
+    cancelFirst();
+    advanceSeconds(1);
+    expect(giveUp).toHaveBeenCalledTimes(1);
+    // One that begins after the return has its own time alone.
+    startTimeout(2000, giveUp);
+    advanceSeconds(2);
+    expect(giveUp).toHaveBeenCalledTimes(2);
+  },
+);
+
+test.each(phoneKinds)('%s: a short way to another app takes nothing from a long limit, and adds nothing', phone => {
+  const giveUp = vi.fn<() => void>();
+  startTimeout(60_000, giveUp);
+  leaveAppFor(phone, 20_000);
+  advanceSeconds(39);
+  expect(giveUp).not.toHaveBeenCalled();
+  advanceSeconds(1);
+  expect(giveUp).toHaveBeenCalledTimes(1);
+});
+
+test('a clock that is set back locks nothing', () => {
+  const giveUp = vi.fn<() => void>();
+  startTimeout(60_000, giveUp);
+  vi.setSystemTime(Date.now() - night);
+  advanceSeconds(60);
+  expect(giveUp).toHaveBeenCalledTimes(1);
+});

@@ -1,3 +1,0 @@
-/** Errors that nobody caught. A phone would end the app; so each becomes one line on the console, and the app goes on. */
-export const survive = (): void =>
-  ErrorUtils.setGlobalHandler((error: unknown) => console.log('uncaught:', String(error)));

@@ -1,2 +1,0 @@
-/** Errors that nobody caught. A browser writes them to its console by itself, and goes on. */
-export const survive = (): void => undefined;

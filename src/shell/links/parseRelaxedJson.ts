@@ -1,0 +1,162 @@
+/**
+ * Reads what devices send: JSON, and besides it bare or single-quoted keys, single-quoted strings and trailing commas.
+ * Anything else fails with a SyntaxError: a bare word as a value, an expression, text after the value.
+ */
+export function parseRelaxedJson(text: string): unknown {
+  try {
+    // Most devices send strict JSON, which the engine reads faster than any code of ours.
+    return JSON.parse(text) as unknown;
+  } catch {
+    return parseRelaxed(text);
+  }
+}
+
+const numberPattern = /-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/y;
+const namePattern = /[\p{L}_$][\p{L}\p{Nd}_$]*/uy;
+const whitespace = /\s*/y;
+const escapes: Record<string, string> = { n: '\n', r: '\r', t: '\t', b: '\b', f: '\f', v: '\v', 0: '\0', '\n': '' };
+/** Deeper than any device nests, and far from the end of the engine's stack. */
+const maxDepth = 500;
+
+const [doubleQuote, singleQuote, comma, colon, openList, closeList, openRecord, closeRecord] = Array.from(
+  `"',:[]{}`,
+  character => character.charCodeAt(0),
+);
+
+// Character codes and slices instead of patterns wherever most of the text goes through.
+function parseRelaxed(text: string): unknown {
+  let position = 0;
+  let depth = 0;
+
+  const fail = (): never => {
+    throw new SyntaxError(`unreadable at ${position}`);
+  };
+  const match = (pattern: RegExp): string => {
+    pattern.lastIndex = position;
+    const found = pattern.exec(text)?.[0] ?? '';
+    position += found.length;
+    return found;
+  };
+  /** The code of the next character that is no white space; NaN at the end. */
+  const peek = (): number => {
+    let code = text.charCodeAt(position);
+    while (code === 32 || code === 10 || code === 13 || code === 9) code = text.charCodeAt(++position);
+    if (code < 32 || code >= 128) {
+      match(whitespace);
+      code = text.charCodeAt(position);
+    }
+    return code;
+  };
+  /** After an element: true when another follows. */
+  const hasNextElement = (end: number | undefined): boolean => {
+    const code = peek();
+    if (code !== comma && code !== end) fail();
+    position++;
+    if (code === end) return false;
+    if (peek() !== end) return true;
+    position++;
+    return false;
+  };
+
+  function readValue(): unknown {
+    const code = peek();
+    if ((code >= 48 && code <= 57) || code === 45) return readNumber();
+    if (code === doubleQuote || code === singleQuote) return readString(code);
+    if (code === openRecord || code === openList) {
+      if (++depth > maxDepth) fail();
+      position++;
+      const inner = code === openRecord ? readRecord() : readList();
+      depth--;
+      return inner;
+    }
+    const word = match(namePattern);
+    return word === 'true' ? true : word === 'false' ? false : word === 'null' ? null : fail();
+  }
+
+  function readNumber(): number {
+    const start = position;
+    let code = text.charCodeAt(position);
+    let whole = 0;
+    while (code >= 48 && code <= 57) {
+      whole = whole * 10 + code - 48;
+      code = text.charCodeAt(++position);
+    }
+    // Short and whole: nearly all of what devices send.
+    if (position > start && position - start < 16 && code !== 46 && (code | 32) !== 101) return whole;
+    position = start;
+    return Number(match(numberPattern) || fail());
+  }
+
+  function readString(quote: number): string {
+    const end = text.indexOf(quote === doubleQuote ? '"' : "'", ++position);
+    if (end < 0) fail();
+    const plain = text.slice(position, end);
+    if (plain.includes('\\')) return readEscapedString(quote);
+    position = end + 1;
+    return plain;
+  }
+
+  function readEscapedString(quote: number): string {
+    let result = '';
+    for (;;) {
+      const character = text[position++];
+      if (character === undefined) fail();
+      if (character !== '\\') {
+        if (character!.charCodeAt(0) === quote) return result;
+        result += character;
+        continue;
+      }
+      const letter = text[position++] ?? fail();
+      if (letter !== 'u' && letter !== 'x') {
+        result += escapes[letter] ?? letter;
+        continue;
+      }
+      const digits = text.slice(position, (position += letter === 'u' ? 4 : 2));
+      if (!/^(?:[\da-f]{4}|[\da-f]{2})$/i.test(digits)) fail();
+      result += String.fromCharCode(parseInt(digits, 16));
+    }
+  }
+
+  function readKey(): string {
+    const code = peek();
+    if (code === doubleQuote || code === singleQuote) return readString(code);
+    const start = position;
+    let letter = code;
+    while ((letter >= 97 && letter <= 122) || (letter >= 65 && letter <= 90)) letter = text.charCodeAt(++position);
+    if (letter === colon && position > start) return text.slice(start, position);
+    position = start;
+    return match(namePattern) || fail();
+  }
+
+  function readRecord(): Record<string, unknown> {
+    const result: Record<string, unknown> = {};
+    if (peek() === closeRecord) {
+      position++;
+      return result;
+    }
+    do {
+      const name = readKey();
+      if (peek() !== colon) fail();
+      position++;
+      const inner = readValue();
+      // Plain data, also under the one name that an assignment would take for the prototype.
+      if (name === '__proto__')
+        Object.defineProperty(result, name, { value: inner, enumerable: true, configurable: true, writable: true });
+      else result[name] = inner;
+    } while (hasNextElement(closeRecord));
+    return result;
+  }
+
+  function readList(): unknown[] {
+    const result: unknown[] = [];
+    if (peek() === closeList) position++;
+    else
+      do result.push(readValue());
+      while (hasNextElement(closeList));
+    return result;
+  }
+
+  const result = readValue();
+  if (!Number.isNaN(peek())) fail();
+  return result;
+}

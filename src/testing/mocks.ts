@@ -1,0 +1,207 @@
+/** What a test of a screen's class puts around it: a place in the tree, a broker and a back end, all in its hands. */
+import { onTestFinished, vi } from 'vitest';
+
+import type { DeviceParams, DeviceRecord } from '../devices/record';
+import type { ScreenNavigation, Screen } from '../navigation/Screen';
+import { files } from '../platform/storage/files';
+import { keyboard } from '../platform/input/keyboard';
+import { secrets } from '../platform/storage/secrets';
+import { CryptoHelper } from '../shell/backEnd/CryptoHelper';
+import { currentRollback } from '../shell/links/optimistic';
+import { mqttClient } from '../shell/links/mqtt';
+import { hasNoWildcards } from '../shell/links/MqttConnection';
+import type { ApiResult } from '../shell/backEnd/rest';
+import { toasts } from '../widgets/overlay/overlays';
+
+/** Notes what the screen asks of its place. */
+export function mockNavigation<Params extends object>(params: Partial<Params> = {}) {
+  const listeners = new Set<(inFront: boolean) => void>();
+  let isCurrentlyFocused = true;
+  const navigation = {
+    key: 'test',
+    params,
+    openedRoutes: [] as [route: string, params?: object][],
+    closeCount: 0,
+    navigate: (route: string, routeParams?: object) => void navigation.openedRoutes.push([route, routeParams]),
+    replace(route: string, routeParams?: object) {
+      navigation.close();
+      navigation.navigate(route, routeParams);
+    },
+    setParams: (changes: Partial<Params>) => void Object.assign(params, changes),
+    close: () => void navigation.closeCount++,
+    popToTop: () => void navigation.closeCount++,
+    isFocused: () => isCurrentlyFocused,
+    isLeaving: (): boolean => navigation.closeCount > 0,
+    onFocusChange(listener: (isFocused: boolean) => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    /** The test lays another screen on top, or takes it away. */
+    setCovered(covered: boolean) {
+      isCurrentlyFocused = !covered;
+      for (const listener of listeners) listener(isCurrentlyFocused);
+    },
+  };
+  return navigation satisfies ScreenNavigation<Params>;
+}
+
+/** Stands in for the connection: `up` and `reachable` are the test's to switch. */
+export function mockBroker() {
+  const broker = {
+    isUp: true,
+    /** Whether a connect succeeds. */
+    isReachable: true,
+    sentMessages: [] as { topic: string; text: string; qos: number; retained: boolean }[],
+    subscribed: [] as [topic: string, qos: number][],
+    /** The broker delivers a text to every handler. */
+    deliver(topic: string, text: string, retained = false) {
+      const client = mqttClient as unknown as {
+        onMessage(topic: string, payload: Uint8Array, retained: boolean): void;
+      };
+      client.onMessage(topic, new TextEncoder().encode(text), retained);
+    },
+  };
+  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => broker.isUp);
+  vi.spyOn(mqttClient, 'connect').mockImplementation(async () => {
+    if (!broker.isReachable) throw new Error('no broker');
+    await Promise.resolve();
+    broker.isUp = true;
+  });
+  vi.spyOn(mqttClient, 'publish').mockImplementation((topic, text, qos, retained) => {
+    const isSent = broker.isUp && hasNoWildcards(topic);
+    if (isSent) broker.sentMessages.push({ topic, text, qos, retained });
+    else currentRollback()?.();
+    return isSent;
+  });
+  vi.spyOn(mqttClient, 'subscribe').mockImplementation((topic, qos) => {
+    if (!broker.isUp) throw new Error('not connected to the broker');
+    broker.subscribed.push([topic, qos]);
+  });
+  return broker;
+}
+
+/** What went to the broker since the last look, in its order: topics without the device's address, subscriptions with a plus. */
+export function takeBrokerCalls(mac: string) {
+  const { publish, subscribe } = vi.mocked(mqttClient);
+  const calls = [
+    ...publish.mock.calls.flatMap(([topic, text, qos, retained], n) =>
+      publish.mock.results[n]!.value
+        ? {
+            at: publish.mock.invocationCallOrder[n]!,
+            step: `${topic.replace(mac, '')} ${qos}${retained ? ' retained' : ''} ${text}`,
+          }
+        : [],
+    ),
+    ...subscribe.mock.calls.map(([topic, qos], n) => ({
+      at: subscribe.mock.invocationCallOrder[n]!,
+      step: `+${topic.replace(mac, '')} ${qos}`,
+    })),
+  ];
+  publish.mockClear();
+  subscribe.mockClear();
+  return calls.sort((a, b) => a.at - b.at).map(({ step }) => step);
+}
+
+/** A device's own page with what the list hands it, open until the test ends. */
+export function openDevicePage<S extends Screen, Params extends DeviceParams>(
+  Class: new (navigation: ScreenNavigation<Params>) => S,
+  record: Partial<DeviceRecord> & { macAddress: string },
+) {
+  const ids = { businessId: 'b1', controllerURL: '', productClassifyBusinessId: '', productBusinessId: '' };
+  const shebeiValue: DeviceRecord = { ...ids, nickName: 'Device', ...record };
+  return openScreen(Class, { shebeiValue, fname: '', title: 'Device' } as Partial<Params>);
+}
+
+/** Any screen, open until the test ends. */
+export function openScreen<S extends Screen, Params extends object>(
+  Class: new (navigation: ScreenNavigation<Params>) => S,
+  params: Partial<Params>,
+) {
+  const navigation = mockNavigation<Params>(params);
+  const screen = new Class(navigation) as S & { navigation: typeof navigation };
+  screen.mount();
+  onTestFinished(() => screen.unmount());
+  return screen;
+}
+
+/** The toast in the middle of the screen, once. */
+export function takeToast() {
+  const text = toasts.middle?.text;
+  toasts.middle = undefined;
+  return text;
+}
+
+/** An `ApiResult` that went well, with these fields; or any other record. A list or `null` goes as it is, and a promise is late. */
+type Answer = Partial<ApiResult> | object | null | ((request: BackEndRequest) => object | null | undefined);
+export interface BackEndRequest {
+  path: string;
+  query: Record<string, string>;
+  token: string | undefined;
+  /** Name and deciphered text of the one form field. */
+  field?: string;
+  text?: string;
+}
+
+const rejectOnAbort = (signal: AbortSignal | null | undefined) =>
+  new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(new TypeError('given up'))));
+
+/** Answers by path; a path without an answer, or an answer of `undefined`, is a request that fails. */
+export function mockBackEnd(answers: Record<string, Answer> = {}) {
+  const requests: BackEndRequest[] = [];
+  /** Method, path and query of each request, as they were written. */
+  const addresses: string[] = [];
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
+    const { pathname: path, searchParams } = new URL(address, 'http://desk');
+    const [field, value] = init.body instanceof FormData ? ([...init.body.entries()][0] ?? []) : [];
+    const request: BackEndRequest = {
+      path,
+      query: Object.fromEntries(searchParams),
+      token: (init.headers as Record<string, string> | undefined)?.xAuthToken,
+      field,
+      text: typeof value !== 'string' ? undefined : /^[\w+/=]+$/.test(value) ? CryptoHelper.decrypt(value) : value,
+    };
+    requests.push(request);
+    addresses.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
+    const answer = answers[path];
+    const result =
+      typeof answer === 'function' ? (answer as (asked: BackEndRequest) => object | null | undefined)(request) : answer;
+    const body: unknown = result instanceof Promise ? await Promise.race([result, rejectOnAbort(init.signal)]) : result;
+    if (body === undefined) throw new TypeError('no answer');
+    if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
+    return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
+  });
+  return { requests, addresses, answers };
+}
+
+/** The phone's keyboard. Gives a function that makes it go. */
+export function mockKeyboard() {
+  const listeners = new Set<() => void>();
+  vi.spyOn(keyboard, 'onHidden').mockImplementation(listener => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  });
+  const hide = () => listeners.forEach(listener => listener());
+  vi.spyOn(keyboard, 'dismiss').mockImplementation(hide);
+  return hide;
+}
+
+/** The downloads folder and the share sheet: `writable` is the test's to switch. */
+export function mockFiles() {
+  const folder = { isWritable: true, saved: new Map<string, string>(), shared: [] as string[] };
+  vi.spyOn(files, 'save').mockImplementation(async (name, text) => {
+    if (!folder.isWritable) throw new Error('no room');
+    folder.saved.set(name, text);
+    return name;
+  });
+  vi.spyOn(files, 'share').mockImplementation(address => void folder.shared.push(address));
+  return folder;
+}
+
+/** The secure store, which a test's browser lacks. */
+export function mockSecrets() {
+  const storedSecrets = new Map<string, string>();
+  vi.spyOn(secrets, 'get').mockImplementation(async key => storedSecrets.get(key) ?? null);
+  vi.spyOn(secrets, 'set').mockImplementation(async (key, text) => void storedSecrets.set(key, text));
+  vi.spyOn(secrets, 'remove').mockImplementation(async key => void storedSecrets.delete(key));
+  return storedSecrets;
+}

@@ -1,0 +1,38 @@
+/** What the tests of the speakers' screens share: a radio, a clock in their hands, and a look at the console. */
+import { format } from 'node:util';
+
+import { vi } from 'vitest';
+
+import { alerts } from '../shell/alerts';
+import type { BleModule } from '../shell/links/BleModule';
+import type { Peripheral } from '../shell/links/BleCentral';
+import { setLanguage } from '../shell/i18n';
+import { mockBluetooth } from './radios';
+
+export function setUpSpeakerTest(module: BleModule<Peripheral>) {
+  vi.useFakeTimers({ now: 1_700_000_000_000 });
+  setLanguage('en');
+  const radio = mockBluetooth(module);
+  const loggedLines: string[] = [];
+  for (const level of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation((...args) => void loggedLines.push(format(...args)));
+  return {
+    radio,
+    loggedText: () => loggedLines.join('\n'),
+    /** What was written since the last look. */
+    takeSentTexts: () => radio.writes.splice(0).map(([, text]) => text),
+    /** The names of all that is still going on. */
+    leftovers() {
+      const { scanning, links, notifyingIds } = radio;
+      const counts = {
+        scanning,
+        links: links.size,
+        notifying: notifyingIds.size,
+        listeners: radio.listeners(),
+        timers: vi.getTimerCount(),
+        alerts: alerts.length,
+      };
+      return Object.entries(counts).flatMap(([name, count]) => (count ? name : []));
+    },
+  };
+}

@@ -1,0 +1,269 @@
+/** What a Bluetooth search shows: a radar with every found device as a spot to tap, and a signal meter for lists. */
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
+import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-native-svg';
+
+import { nativeDriver } from '../../platform/display/nativeDriver';
+import { t } from '../../shell/i18n';
+import { BluetoothIcon, parseRssi, rssiLevel, SignalIcon } from './BleIcons';
+import { nameGap, nameHeight, nameMargins, radarLayout, type ScanDevice, spotSize, spotTop } from './radarLayout';
+import { usePageSize } from '../usePageSize';
+import { useRecentlyMoved } from '../useRecentlyMoved';
+import { TapGuardedRow } from '../TapGuardedRows';
+import { Text } from '../Text';
+import { colors, font, cardPadding } from '../theme';
+
+const { accent } = colors;
+/** The radar is drawn in this size, and shrinks on a narrow phone. */
+const designSize = 340;
+const centre = designSize / 2;
+const viewBox = `0 0 ${designSize} ${designSize}`;
+
+export interface RadarScanProps {
+  /** In the order of discovery. */
+  devices?: readonly ScanDevice[];
+  /** The device that is being connected to; no spot can be tapped meanwhile. */
+  connectingId?: string;
+  scanning?: boolean;
+  /** What stands below the radar when a search has found nothing. */
+  emptyText?: string;
+  onPressDevice?: (device: ScanDevice) => void;
+}
+
+const noDevices: readonly ScanDevice[] = [];
+
+export function RadarScan({
+  devices = noDevices,
+  connectingId = '',
+  scanning = false,
+  emptyText = '',
+  onPressDevice,
+}: RadarScanProps) {
+  const radarSize = Math.min(usePageSize().width - 2 * cardPadding, designSize);
+  const { labelWidth, spots } = radarLayout(devices, radarSize);
+  const disc = [styles.disc, { width: radarSize, height: radarSize }];
+  // One more moves all others.
+  const recentlyMoved = useRecentlyMoved([{ id: 'all', top: 0, column: devices.length }], devices.length);
+  return (
+    <TapGuardedRow ignoresTaps={recentlyMoved.size > 0} style={styles.radar}>
+      <View style={[disc, styles.raised]}>
+        <View style={[disc, styles.clipped]}>
+          <Rings radarSize={radarSize} />
+          <Sweep radarSize={radarSize} />
+        </View>
+        {devices.map((device, n) => (
+          <DeviceSpot
+            key={device.id}
+            device={device}
+            {...spots[n]!}
+            labelWidth={labelWidth}
+            radarSize={radarSize}
+            connecting={connectingId === device.id}
+            disabled={connectingId !== ''}
+            onPress={() => onPressDevice?.(device)}
+          />
+        ))}
+        <View style={styles.centre}>
+          <BluetoothIcon size={22} color={accent} />
+        </View>
+      </View>
+      {scanning || devices.length === 0 ? (
+        <View role="status" style={styles.status}>
+          {scanning ? <View style={styles.dot} /> : null}
+          <Text style={styles.statusText}>{scanning ? t('正在发现设备') : emptyText}</Text>
+        </View>
+      ) : null}
+    </TapGuardedRow>
+  );
+}
+
+const Rings = ({ radarSize }: { radarSize: number }) => (
+  <Svg width={radarSize} height={radarSize} viewBox={viewBox} style={styles.layer}>
+    {[0.33, 0.66].map(fraction => (
+      <Circle key={fraction} cx={centre} cy={centre} r={fraction * centre} {...ringStyle} />
+    ))}
+    <Circle cx={centre} cy={centre} r={centre - 8} {...ringStyle} strokeDasharray="4 7" />
+    <Line x1={0.06 * centre} x2={1.94 * centre} y1={centre} y2={centre} {...ringStyle} />
+    <Line y1={0.06 * centre} y2={1.94 * centre} x1={centre} x2={centre} {...ringStyle} />
+  </Svg>
+);
+const ringStyle = { stroke: accent, strokeOpacity: 0.28, fill: 'none' };
+
+/** A sector that ends at the sweep's edge and begins so many degrees before it. */
+function sectorPath(degrees: number) {
+  const angle = (-degrees * Math.PI) / 180;
+  const [x, y] = [centre + centre * Math.sin(angle), centre - centre * Math.cos(angle)];
+  return `M${centre} ${centre}L${x} ${y}A${centre} ${centre} 0 0 1 ${centre} 0Z`;
+}
+
+function Sweep({ radarSize }: { radarSize: number }) {
+  const [rotation] = useState(() => new Animated.Value(0));
+  useEffect(() => {
+    const animation = Animated.loop(
+      Animated.timing(rotation, {
+        toValue: 1,
+        duration: 3600,
+        easing: Easing.linear,
+        useNativeDriver: nativeDriver,
+        isInteraction: false,
+      }),
+    );
+    animation.start();
+    return () => animation.stop();
+  }, [rotation]);
+  const rotate = rotation.interpolate({ inputRange: [0, 1], outputRange: ['0deg', '360deg'] });
+  return (
+    <Animated.View style={[styles.layer, { width: radarSize, height: radarSize, transform: [{ rotate }] }]}>
+      <Svg width={radarSize} height={radarSize} viewBox={viewBox}>
+        <Defs>
+          <LinearGradient id="radar-tail" x1="0" y1="1" x2="1" y2="0">
+            <Stop offset="0" stopColor={accent} stopOpacity={0} />
+            <Stop offset="1" stopColor={accent} stopOpacity={0.3} />
+          </LinearGradient>
+        </Defs>
+        <Path d={sectorPath(54)} fill="url(#radar-tail)" />
+        <Path d={sectorPath(30)} fill={accent} fillOpacity={0.08} />
+        <Path d={sectorPath(14)} fill={accent} fillOpacity={0.12} />
+        <Line x1={centre} y1={centre} x2={centre} y2={8} stroke={accent} strokeOpacity={0.8} strokeWidth={2} />
+      </Svg>
+    </Animated.View>
+  );
+}
+
+interface DeviceSpotProps {
+  device: ScanDevice;
+  left: `${string}%`;
+  top: `${string}%`;
+  labelWidth: number;
+  /** Of the radar. */
+  radarSize: number;
+  connecting: boolean;
+  disabled: boolean;
+  onPress: () => void;
+}
+
+function DeviceSpot({ device, left, top, labelWidth, radarSize, connecting, disabled, onPress }: DeviceSpotProps) {
+  const [{ scale, opacity, ping }] = useState(() => ({
+    scale: new Animated.Value(0.5),
+    opacity: new Animated.Value(0),
+    ping: new Animated.Value(0),
+  }));
+  useEffect(() => {
+    const entryConfig = { toValue: 1, useNativeDriver: nativeDriver, isInteraction: false };
+    const animation = Animated.parallel([
+      Animated.spring(scale, { ...entryConfig, friction: 6, tension: 90 }),
+      Animated.timing(opacity, { ...entryConfig, duration: 220 }),
+      Animated.timing(ping, { ...entryConfig, duration: 1500, easing: Easing.out(Easing.quad) }),
+    ]);
+    animation.start();
+    return () => animation.stop();
+  }, [scale, opacity, ping]);
+  return (
+    <Animated.View
+      style={[
+        styles.spot,
+        { left, top, width: labelWidth, marginLeft: -labelWidth / 2, opacity, transform: [{ scale }] },
+        // On a crowded radar the nearest device, most likely the wanted one, is never the one beneath.
+        { zIndex: Math.max(0, Math.round(parseRssi(device.rssi)) + 128 || 0) },
+      ]}
+    >
+      <Animated.View
+        style={[
+          styles.ping,
+          {
+            opacity: ping.interpolate({ inputRange: [0, 0.12, 1], outputRange: [0, 0.5, 0] }),
+            transform: [{ scale: ping.interpolate({ inputRange: [0, 1], outputRange: [1, 2.2] }) }],
+          },
+        ]}
+      />
+      <Pressable
+        role="button"
+        aria-label={device.name ?? device.id}
+        aria-busy={connecting}
+        disabled={disabled}
+        onPress={onPress}
+        style={({ pressed }) => [styles.target, pressed && { opacity: 0.7 }]}
+      >
+        <View style={[styles.circle, connecting && { borderColor: accent }]}>
+          {connecting ? <ActivityIndicator size="small" color={accent} /> : <BluetoothIcon size={20} color={accent} />}
+        </View>
+        {device.name ? (
+          <Text numberOfLines={2} style={[styles.name, nameMargins({ left, top }, labelWidth, radarSize)]}>
+            {device.name}
+          </Text>
+        ) : null}
+      </Pressable>
+    </Animated.View>
+  );
+}
+
+export function SignalStrength({ rssi, size = 17 }: { rssi?: number | string | null; size?: number }) {
+  const dBm = parseRssi(rssi);
+  return (
+    <View style={styles.meter}>
+      <SignalIcon size={size} level={rssiLevel(rssi)} />
+      <Text style={styles.dBm}>{Number.isNaN(dBm) ? '--' : String(Math.round(dBm))}</Text>
+      <Text style={styles.unit}>dBm</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  radar: { alignItems: 'center', gap: 18 },
+  disc: { borderRadius: centre, backgroundColor: colors.card },
+  raised: { boxShadow: '0 8px 28px rgba(232,137,27,0.16)' },
+  clipped: { overflow: 'hidden', borderWidth: 1, borderColor: 'rgba(254,162,54,0.3)' },
+  layer: { position: 'absolute', left: -1, top: -1, pointerEvents: 'none' },
+  centre: {
+    position: 'absolute',
+    left: '50%',
+    top: '50%',
+    margin: -22,
+    width: 44,
+    height: 44,
+    borderRadius: 22,
+    borderWidth: 3,
+    borderColor: '#FFE9CF',
+    backgroundColor: colors.card,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  spot: { position: 'absolute', marginTop: spotTop, alignItems: 'center' },
+  target: { alignItems: 'center', gap: nameGap },
+  circle: {
+    width: spotSize,
+    height: spotSize,
+    borderRadius: spotSize / 2,
+    borderWidth: 2,
+    borderColor: '#FFDFB8',
+    backgroundColor: colors.card,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  ping: {
+    position: 'absolute',
+    top: 0,
+    width: spotSize,
+    height: spotSize,
+    borderRadius: spotSize / 2,
+    borderWidth: 2,
+    borderColor: accent,
+    pointerEvents: 'none',
+  },
+  name: {
+    fontSize: font.tiny,
+    lineHeight: nameHeight / 2,
+    textAlign: 'center',
+    paddingHorizontal: 4,
+    borderRadius: 6,
+    overflow: 'hidden',
+    backgroundColor: 'rgba(255,255,255,0.92)',
+  },
+  status: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8, minHeight: 20 },
+  dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: accent },
+  statusText: { flexShrink: 1, lineHeight: 20, color: colors.quiet, fontSize: font.small },
+  meter: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  dBm: { minWidth: 20, textAlign: 'right', fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  unit: { color: colors.quiet, fontSize: font.tiny },
+});

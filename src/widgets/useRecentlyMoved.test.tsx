@@ -1,0 +1,57 @@
+import { act, fireEvent, render, renderHook, screen as page } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { userInput } from '../platform/input/userInput';
+import { ScrollOffset, useRecentlyMoved } from './useRecentlyMoved';
+import { TapGuardedRows } from './TapGuardedRows';
+
+test('of rows that come one by one, as at a start, each rests only for its own moment', () => {
+  vi.useFakeTimers();
+  const positionsOf = (ids: string) => ids.split('').map((id, top) => ({ id, top }));
+  const { result, rerender } = renderHook(ids => useRecentlyMoved(positionsOf(ids), ids.length, 'home'), {
+    initialProps: 'adef',
+  });
+  const blockedIds = (ids: string, ms = 200) => {
+    act(() => void vi.advanceTimersByTime(ms));
+    rerender(ids);
+    return [...result.current.keys()].toSorted().join('');
+  };
+  expect(blockedIds('abdef')).toBe('bde');
+  expect(blockedIds('abcdef')).toBe('bcde');
+  expect(blockedIds('abcdef')).toBe('cde');
+  expect(blockedIds('abcdef')).toBe('');
+});
+
+test('of a plain list what an answer has moved rests, all of it where the page is drawn back, and nothing that a tap has moved', () => {
+  vi.useFakeTimers();
+  const scrollOffset = { current: 0 };
+  const list = (ids: string) => (
+    <ScrollOffset value={scrollOffset}>
+      <TapGuardedRows>
+        {ids.split('').map(id => (
+          <p key={id}>{id}</p>
+        ))}
+      </TapGuardedRows>
+    </ScrollOffset>
+  );
+  const { rerender } = render(list('abcde'));
+  const blockedTexts = (ids: string) => {
+    act(() => void vi.advanceTimersByTime(400));
+    rerender(list(ids));
+    return page.queryAllByText(/./, { selector: 'p:not(:last-child)' }).map(({ textContent }) => textContent);
+  };
+  expect(blockedTexts('acde')).toEqual(['c', 'd', 'e']);
+  const onClick = vi.fn();
+  page.getByText('c').addEventListener('click', onClick);
+  // The finger is lifted when the cover has gone.
+  fireEvent.mouseDown(page.getByText('c').nextElementSibling!);
+  fireEvent.click(page.getByText('c'));
+  expect(onClick).not.toHaveBeenCalled();
+  expect(blockedTexts('acdef')).toEqual([]);
+  scrollOffset.current = 120;
+  expect(blockedTexts('acef')).toEqual(['a', 'c', 'e', 'f']);
+  expect(blockedTexts('acef')).toEqual([]);
+  userInput.onInput();
+  rerender(list('fc'));
+  expect(page.queryAllByText(/./, { selector: 'p:not(:last-child)' })).toEqual([]);
+});
