@@ -1,10 +1,7 @@
-/**
- * Adds to app.json what only code can say: an iPhone's words for each permission, two parts of Android's manifest, and a line of
- * its build.
- */
+/** Adds to `app.json` what needs code: the permission texts for iOS, and changes to Android's manifest and build. */
 const { withAndroidManifest, withProjectBuildGradle } = require('expo/config-plugins');
 
-/** Key, English, Chinese. */
+/** The key of each permission, and the text that explains it in English and Chinese. */
 const permissionTexts = [
   [
     'NSBluetoothAlwaysUsageDescription',
@@ -32,16 +29,19 @@ const permissionTexts = [
 const english = Object.fromEntries(permissionTexts.map(([key, text]) => [key, text]));
 const chinese = Object.fromEntries(permissionTexts.map(([key, , text]) => [key, text]));
 
-/** Google's store takes each permission for a need, and hides the app from devices that lack what it guards. */
-const notNeeded = ['bluetooth', 'camera', 'camera.autofocus', 'location', 'wifi'];
+/**
+ * Hardware that the app can do without. Google Play otherwise concludes from the permissions that the app needs it, and hides the
+ * app from devices that don't have it.
+ */
+const optionalFeatures = ['bluetooth', 'camera', 'camera.autofocus', 'location', 'wifi'];
 
-const withOwnManifest = config =>
+const withManifestChanges = config =>
   withAndroidManifest(config, android => {
     const { manifest } = android.modResults;
-    manifest['uses-feature'] = notNeeded.map(name => ({
+    manifest['uses-feature'] = optionalFeatures.map(name => ({
       $: { 'android:name': `android.hardware.${name}`, 'android:required': 'false' },
     }));
-    // Without this word a search finds nothing until the user has allowed the exact location, and switched it on.
+    // Without this flag, a Bluetooth scan finds nothing until the user switches on location and allows the exact position.
     const search = manifest['uses-permission'].find(
       ({ $ }) => $['android:name'] === 'android.permission.BLUETOOTH_SCAN',
     );
@@ -49,8 +49,11 @@ const withOwnManifest = config =>
     return android;
   });
 
-/** The Bluetooth library knows the version to compile against by another name, and would take an older one than all others. */
-const withOneSdk = config =>
+/**
+ * The Bluetooth library reads the SDK version from `compileSdk` instead of `compileSdkVersion`. Without this line, it would be
+ * compiled with an older SDK than the rest of the app.
+ */
+const withSameCompileSdk = config =>
   withProjectBuildGradle(config, gradle => {
     const { modResults } = gradle;
     modResults.contents = modResults.contents.replace(
@@ -61,8 +64,8 @@ const withOneSdk = config =>
   });
 
 module.exports = ({ config }) =>
-  withOneSdk(
-    withOwnManifest({
+  withSameCompileSdk(
+    withManifestChanges({
       ...config,
       ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
       locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },

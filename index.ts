@@ -1,7 +1,7 @@
 import { registerRootComponent } from 'expo';
 
 import { App } from './src/App';
-// Also from here: an edit of what the start stands on then starts the app anew, in place of half of it.
+// `App` imports this too. Because of this import, an edit of a module that `start.ts` uses restarts the whole app.
 import './src/start';
 
 registerRootComponent(App);

@@ -1,12 +1,15 @@
 const { getDefaultConfig } = require('expo/metro-config');
 
-const { missingSettings } = require('./scripts/missingSettings.cjs');
+const { findMissingSettings, findUnencryptedSettings } = require('./scripts/buildSettings.cjs');
 
-const missing = missingSettings(process.env);
+const missing = findMissingSettings(process.env);
 if (missing.length) throw new Error(`A build for a real back end also needs ${missing.join(', ')}. See .env.example.`);
+const unencrypted = findUnencryptedSettings(process.env);
+if (unencrypted.length)
+  throw new Error(`${unencrypted.join(', ')} must start with https:// or wss://: the app sends secrets there.`);
 
 require('./chart-page/make').makeChartPage();
 
 const config = getDefaultConfig(__dirname);
-config.resolver.assetExts.push('wasm'); // expo-sqlite in browsers
+config.resolver.assetExts.push('wasm'); // expo-sqlite needs it in browsers
 module.exports = config;

@@ -7,10 +7,10 @@ import app from './package.json' with { type: 'json' };
 
 createRequire(import.meta.url)('./chart-page/make.js').makeChartPage();
 
-// A zone whose clocks change: a date that is right here is right everywhere.
+// A time zone with daylight saving time, so that the tests find mistakes with it.
 process.env.TZ = 'Europe/Berlin';
 
-// Marks worklets, in our files and in the libraries, as Metro's Babel preset does it.
+// Compiles worklets, which Reanimated needs, in the app and in libraries. In the app's builds, Metro's Babel preset does this.
 const worklets = {
   name: 'worklets',
   transform(code: string, id: string) {
@@ -33,17 +33,19 @@ const worklets = {
     return { code: out!.code!, map: out!.map as never };
   },
 };
-const pictures = {
-  name: 'pictures',
-  resolveId: (id: string) => (id.endsWith('.png') ? '\0picture' : undefined),
-  load: (id: string) => (id === '\0picture' ? 'export default 1' : undefined),
+// Replaces the PNG images of the libraries by a number, like Metro.
+const images = {
+  name: 'images',
+  resolveId: (id: string) => (id.endsWith('.png') ? '\0image' : undefined),
+  load: (id: string) => (id === '\0image' ? 'export default 1' : undefined),
 };
 const extensions = ['.web.tsx', '.web.ts', '.web.mjs', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
-// Bundled once into node_modules/.vite, in their browser form: no native module needs a mock.
-const phoneOnly =
+// Packages that unit tests don't load, because only phones or the build need them.
+const unusedPackages =
   /^(react-native|react-native-(ble-manager|permissions|webview)|expo-(build-properties|secure-store|splash-screen)|@expo\/.*)$/;
+// Vite bundles the browser versions of these packages once, into node_modules/.vite. So no native module needs a mock.
 const include = [
-  ...Object.keys(app.dependencies).filter(name => /react|expo|mobx/.test(name) && !phoneOnly.test(name)),
+  ...Object.keys(app.dependencies).filter(name => /react|expo|mobx/.test(name) && !unusedPackages.test(name)),
   'react-dom/client',
   'react/jsx-runtime',
   'react/jsx-dev-runtime',
@@ -65,7 +67,7 @@ export default defineConfig({
     environment: 'happy-dom',
     pool: 'threads',
     silent: 'passed-only',
-    // No test measures the machine: a busy one may take long over any of them.
+    // In ms. Long enough for a busy machine, because no test measures speed.
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 15_000 } },
@@ -78,7 +80,7 @@ export default defineConfig({
           include,
           extensions,
           rolldownOptions: {
-            plugins: [pictures, worklets],
+            plugins: [images, worklets],
             shimMissingExports: true,
             moduleTypes: { '.js': 'jsx' },
             resolve: { extensions },

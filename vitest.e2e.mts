@@ -1,29 +1,29 @@
 import { defineConfig } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 
-/** A walk that passes at its second try would keep to itself why the first one failed. */
-const firstTries: Reporter = {
-  onTestCaseResult(walk) {
-    const { state, errors = [] } = walk.result();
+/** Prints why the first try of a test failed if the second one passed. Vitest itself doesn't show this. */
+const retryReporter: Reporter = {
+  onTestCaseResult(testCase) {
+    const { state, errors = [] } = testCase.result();
     if (state === 'passed')
-      for (const { stack, diff = '' } of errors) console.log(`First try of "${walk.name}": ${stack}\n${diff}`);
+      for (const { stack, diff = '' } of errors) console.log(`First try of "${testCase.name}": ${stack}\n${diff}`);
   },
 };
 
-/** A person's ways through the app in a real browser, against sandboxes of their own. */
+/** Runs the browser tests. Each test opens the app in a real browser, with a sandbox of its own. */
 export default defineConfig({
-  // A walk reads the app's own tables.
+  // Some tests import files of the app, which need this constant.
   define: { __DEV__: 'false' },
   test: {
     globalSetup: 'scripts/prepare.mjs',
     include: ['e2e/**/*.e2e.mts'],
-    // Of a whole walk, beside many others on a busy machine. Each of its steps has a much shorter limit.
+    // In ms, for a whole test on a busy machine. Each step of a test has a much shorter timeout.
     testTimeout: 300_000,
-    // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
+    // On a busy machine, a test can fail although the app works. A real fault makes it fail twice.
     retry: 1,
-    reporters: ['default', firstTries],
+    reporters: ['default', retryReporter],
     hookTimeout: 60_000,
-    // Eight pages at a time: with more they starve each other, and none ends sooner.
+    // This runs eight tests at a time. More would only slow each other down.
     maxWorkers: 4,
     maxConcurrency: 2,
   },

@@ -1,6 +1,7 @@
 /**
- * Bundles `page.mts` into the one text that the web chart loads. Metro, Jest and Vitest each call it from their
- * configuration, so no step has to come before them.
+ * Bundles `page.mts` and ECharts into the HTML page of `ChartWebView`, and writes it to
+ * `src/widgets/charts/chartPage.js`. The configurations of Metro, Jest and Vitest call this function, so no separate
+ * build step is needed.
  */
 const { createHash } = require('node:crypto');
 const { existsSync, readFileSync, renameSync, writeFileSync } = require('node:fs');
@@ -9,7 +10,7 @@ const { join } = require('node:path');
 const source = join(__dirname, 'page.mts');
 const target = join(__dirname, '../src/widgets/charts/chartPage.js');
 
-const page = script => `<!doctype html>
+const renderPage = script => `<!doctype html>
 <meta charset="utf-8">
 <link rel="shortcut icon" href="data:image/x-icon;," type="image/x-icon">
 <meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1">
@@ -31,8 +32,11 @@ exports.makeChartPage = () => {
     target: 'es2018',
     write: false,
   });
-  // Tools that start side by side must not read half a file.
-  const fresh = join(__dirname, `../node_modules/.chart-page-${process.pid}`);
-  writeFileSync(fresh, `${stamp}export const HtmlWeb = () => ${JSON.stringify(page(outputFiles[0].text))};\n`);
-  renameSync(fresh, target);
+  // Write to a temporary file and rename it, so that another tool that starts now never reads half a page.
+  const temporaryFile = join(__dirname, `../node_modules/.chart-page-${process.pid}`);
+  writeFileSync(
+    temporaryFile,
+    `${stamp}export const HtmlWeb = () => ${JSON.stringify(renderPage(outputFiles[0].text))};\n`,
+  );
+  renameSync(temporaryFile, target);
 };

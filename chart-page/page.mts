@@ -1,4 +1,4 @@
-/** What runs inside the web chart's page: the parts of ECharts that our options use, and the one chart. */
+/** The script in the web chart's page. Registers the parts of ECharts that the app uses, and creates the chart. */
 import { LineChart } from 'echarts/charts';
 import {
   DataZoomInsideComponent,
@@ -26,19 +26,19 @@ register([
 
 const main = document.getElementById('main')!;
 const myChart = init(main, { textStyle: { fontFamily: 'system-ui, sans-serif' } });
-// The view may have no size yet when the page starts.
+// The web view may have no size yet when the page starts.
 new ResizeObserver(() => myChart.resize()).observe(main);
 
-/** What both platforms put into the page for its words to the app. */
+/** The phone's web view and the browser's frame both add this object to the page, for messages to the app. */
 interface Host {
   ReactNativeWebView?: { postMessage(text: string): void };
 }
 
 myChart.getZr().on('click', ({ offsetX, offsetY }) => {
-  const at = [offsetX, offsetY];
-  if (!myChart.containPixel('grid', at)) return;
-  const [x, y] = myChart.convertFromPixel('grid', at);
-  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- the app is no window
+  const position = [offsetX, offsetY];
+  if (!myChart.containPixel('grid', position)) return;
+  const [x, y] = myChart.convertFromPixel('grid', position);
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- the message goes to the app, not to a window
   (window as Host).ReactNativeWebView?.postMessage(JSON.stringify({ x, y }));
 });
 

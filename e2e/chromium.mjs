@@ -1,4 +1,4 @@
-// The browser that tests and benchmarks drive: the one that CHROMIUM names, or where systems put Chrome and its kin.
+// Finds the browser for tests and benchmarks.
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
@@ -20,4 +20,5 @@ const browserPaths = {
   ],
 };
 
+/** Returns the path in the environment variable CHROMIUM, or else of the first installed Chrome, Chromium or Edge. */
 export const findChromium = () => env.CHROMIUM || browserPaths[process.platform]?.find(path => existsSync(path));

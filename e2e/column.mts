@@ -1,8 +1,11 @@
-/** Runs in the page: all that is drawn, if only in part, beside the app's own column. */
+/**
+ * Runs in the browser page. The app is shown in a column in the middle of a wide window. Returns a description of each
+ * visible element that reaches beyond this column.
+ */
 export function besideColumn(): string[] {
   const column = document.querySelector('[data-testid=column]')!;
   const { left, right } = column.getBoundingClientRect();
-  /** What scrolls sideways goes on beyond its edges; but the pages of a pager must each fit. */
+  /** The nearest ancestor that scrolls horizontally. Its content may be wider than the column. */
   const findScrollContainer = (element: Element) => {
     for (let ancestor = element.parentElement!; ancestor !== column; ancestor = ancestor.parentElement!)
       if (/auto|scroll/.test(getComputedStyle(ancestor).overflowX) && ancestor.scrollWidth > ancestor.clientWidth)
@@ -12,9 +15,10 @@ export function besideColumn(): string[] {
     const box = element.getBoundingClientRect();
     if (!box.width || !box.height || !element.checkVisibility({ opacityProperty: true })) return [];
     const scrollContainer = findScrollContainer(element);
-    const isPage = getComputedStyle(element).scrollSnapAlign !== 'none';
+    // Each page of a horizontal pager must be as narrow as the pager.
+    const isPagerPage = getComputedStyle(element).scrollSnapAlign !== 'none';
     const fits = scrollContainer
-      ? !isPage || box.width < scrollContainer.clientWidth + 1
+      ? !isPagerPage || box.width < scrollContainer.clientWidth + 1
       : box.left > left - 1 && box.right < right + 1;
     const name = element.getAttribute('data-testid') ?? element.getAttribute('aria-label') ?? element.textContent;
     return fits ? [] : `${element.tagName} "${name?.slice(0, 40)}" from ${box.left} to ${box.right}`;

@@ -1,4 +1,4 @@
-/** One person's desk: a sandbox of its own, a browser at phone size with the app in it, and the sandbox's controls. */
+/** Opens the app in a browser page and starts a sandbox for it. Browser tests and benchmarks use this. */
 import { fileURLToPath } from 'node:url';
 
 import { buildSync } from 'esbuild';
@@ -8,29 +8,30 @@ import { startSandbox } from '../sandbox/server.mts';
 import type { SandboxDevice } from '../sandbox/types.mts';
 import type { RouteName } from '../src/navigation/routes.ts';
 import { CryptoHelper } from '../src/shell/backEnd/CryptoHelper.ts';
-import { inPage } from '../src/testing/reactPrivates.ts';
+import { functionSources } from '../src/testing/reactInternals.ts';
 import { findChromium } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 export interface DeskOptions {
-  /** Signed in from the start, without a walk through the sign-in screen. */
+  /** The account that is signed in when the app starts. With `null`, the app starts with the sign-in screen. */
   account?: keyof typeof accounts | null;
   language?: 'en' | 'zh';
-  /** So many relays in one more category. */
+  /** Adds a category with this many relays. */
   load?: number;
-  /** Folder of the app's export. */
+  /** The folder with the app's web build. */
   webRoot?: string;
-  /** Another person's desk: both meet in its sandbox. */
+  /** Uses the sandbox at this URL, usually the one of another desk, for example to simulate a second phone. */
   beside?: { url: string };
   width?: number;
   height?: number;
-  /** Where the phone is; otherwise where this machine is. */
+  /** The time zone of the browser page. By default, the time zone of this machine. */
   timezone?: string;
-  /** What the page must have before it loads anything. */
+  /** Runs before the browser page loads anything. */
   prepare?: (page: Page) => Promise<unknown>;
 }
 
+/** The phone number or e-mail address of each account in the sandbox, and its password. */
 const accounts = {
   main: ['13800138000', '123456'],
   second: ['13800138001', '123456'],
@@ -38,7 +39,7 @@ const accounts = {
   abroad: ['owner@example.com', '123456'],
 } as const;
 
-/** The app's own secure store, as a script for the page: what it writes is what the app reads. */
+/** Bundles the app's secure storage as a script for the browser page. `signIn` uses it to save a login for the app. */
 const buildSecretStoreScript = () =>
   buildSync({
     entryPoints: [`${root}src/platform/storage/secrets.ts`],
@@ -50,8 +51,9 @@ const buildSecretStoreScript = () =>
 
 let browser: Promise<Browser> | undefined;
 const cleanups: (() => Promise<unknown>)[] = [];
-/** The open pages, with what each has complained of. */
+/** All open browser pages, with the errors that occurred in each. */
 const errorsByPage = new Map<Page, string[]>();
+/** Closes all desks that this process has opened, and the browser. */
 export async function closeDesks() {
   errorsByPage.clear();
   for (const cleanup of cleanups.splice(0).toReversed()) await cleanup();
@@ -59,7 +61,10 @@ export async function closeDesks() {
   browser = undefined;
 }
 
-/** A step that times out says only what it missed. Walks run side by side, so all pages of the file are shown. */
+/**
+ * Logs the errors of all open browser pages and saves screenshots of them. Tests run concurrently, so some of the pages
+ * may belong to other tests.
+ */
 async function logOpenPages(testId: string) {
   for (const [n, [page, errors]] of [...errorsByPage].entries()) {
     if (page.isClosed()) continue;
@@ -69,13 +74,14 @@ async function logOpenPages(testId: string) {
   }
 }
 
-// A benchmark opens a desk too, and closes it by itself.
+// Benchmarks also use this file, but they run without Vitest and call `closeDesks` themselves.
 if (process.env.VITEST) {
   const { afterAll, afterEach } = await import('vitest');
   afterEach(({ task }) => (task.result?.state === 'fail' ? logOpenPages(task.id) : undefined));
   afterAll(closeDesks);
 }
 
+/** Signs in at the back end, and saves the login in the browser page, where the app finds it when it starts. */
 async function signIn(page: Page, url: string, account: keyof typeof accounts) {
   const [phone, password] = accounts[account];
   const form = new FormData();
@@ -85,15 +91,16 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
       `{dianHuaQuHao:"${phone.includes('@') ? '+1' : '+86'}",phone:"${phone}",password:"${password}",locale:"en_US"}`,
     ),
   );
-  const answer = (await (await fetch(`${url}/api/user/login?lang=en_US`, { method: 'POST', body: form })).json()) as {
+  const response = (await (await fetch(`${url}/api/user/login?lang=en_US`, { method: 'POST', body: form })).json()) as {
     result: { phone: string; appLoginToken: string };
   };
-  const record = { phone: answer.result.phone, loginToken: answer.result.appLoginToken };
-  const stored = JSON.stringify({ data: record, until: Date.now() + 864e8 });
+  const savedLogin = { phone: response.result.phone, loginToken: response.result.appLoginToken };
+  const storedText = JSON.stringify({ data: savedLogin, until: Date.now() + 864e8 });
+  // Any page of the sandbox gives access to the app's storage. This one doesn't start the app.
   await page.goto(`${url}/sandbox/devices`);
   await page.evaluate(`(async () => {
     ${buildSecretStoreScript()}
-    for (const key of ['submitLogin', 'lastLoginUser']) await store.secrets.set(key, ${JSON.stringify(stored)});
+    for (const key of ['submitLogin', 'lastLoginUser']) await store.secrets.set(key, ${JSON.stringify(storedText)});
   })()`);
 }
 
@@ -101,13 +108,18 @@ interface Navigation {
   navigate: (name: string, params: object) => void;
   dispatch: (action: { type: string; payload?: object }) => void;
 }
-/** What the tabs were drawn with, and a screen of the app would use. */
+/** Returns the `navigation` prop of the tab bar, with which a test can open and close screens. */
 async function getNavigation(page: Page) {
   await page.locator('[role=tab]').first().waitFor({ state: 'attached' });
-  return page.evaluateHandle<Navigation>(`${inPage.propAbove}(document.querySelector('[role=tab]'), 'navigation')`);
+  return page.evaluateHandle<Navigation>(
+    `${functionSources.findAncestorProp}(document.querySelector('[role=tab]'), 'navigation')`,
+  );
 }
 
-/** Runs in the page, and tells what a toast or a cover says: by the time that a busy machine looks, it may have gone. */
+/**
+ * Runs in the browser page. Reports the text of each toast and busy overlay to the test. On a busy machine, these may
+ * disappear before the test could look for them.
+ */
 function watchToastsAndOverlays() {
   const { passed } = globalThis as unknown as { passed: (kind: string, text: string) => void };
   const selector = '[data-testid=toast], [data-testid=busy]';
@@ -127,8 +139,10 @@ function watchToastsAndOverlays() {
   }).observe(document, { subtree: true, childList: true, characterData: true });
 }
 
+/** Something that has reached the sandbox. Which of the fields exist depends on `kind`. */
 interface LogEntry {
   kind: string;
+  /** In ms since 1970. */
   at: number;
   method?: string;
   path?: string;
@@ -151,6 +165,10 @@ async function startOwnSandbox(webRoot: string, load?: number) {
   return sandbox;
 }
 
+/**
+ * Opens the app in a browser page of the size of a phone. Returns a "desk": an object with the browser page, and with
+ * functions that control the app and the sandbox. `docs/sandbox.md` explains the sandbox's controls.
+ */
 export async function openDesk({
   account = 'main',
   language = 'en',
@@ -168,7 +186,7 @@ export async function openDesk({
     await browser
   ).newContext({
     viewport: { width, height },
-    // Without a graphics card every pixel costs processor time, and a walk looks at none of them.
+    // Without a graphics card, each pixel costs processor time, and tests don't need sharp images.
     deviceScaleFactor: process.env.VITEST ? 1 : 2,
     hasTouch: true,
     locale: language === 'zh' ? 'zh-CN' : 'en-US',
@@ -176,18 +194,18 @@ export async function openDesk({
   });
   cleanups.push(() => context.close());
   const page = await context.newPage();
-  // A step that fails does so for good; a browser that others starve only takes its time.
+  // In ms. Long enough for a busy machine, on which the browser is slow.
   page.setDefaultTimeout(40_000);
-  // Several walks load the app at the same moment, which a busy machine takes long over.
+  // Longer, because several tests load the app at the same time.
   page.setDefaultNavigationTimeout(60_000);
-  /** What the page complained of; a good walk leaves it empty. */
+  /** Uncaught exceptions, and errors in the browser's console. */
   const errors: string[] = [];
   errorsByPage.set(page, errors);
   page.on('pageerror', error => errors.push(String(error.stack ?? error)));
   page.on('console', message => {
     if (message.type() === 'error') errors.push(message.text());
   });
-  /** All that toasts and covers have said, in its order. */
+  /** The texts of all toasts and busy overlays that have appeared, the oldest first. */
   const said = { toast: [] as string[], busy: [] as string[] };
   await page.exposeFunction('passed', (kind: keyof typeof said, text: string) => said[kind].push(text));
   await page.addInitScript(watchToastsAndOverlays);
@@ -209,53 +227,65 @@ export async function openDesk({
     page,
     errors,
     said,
-    /** Straight to a screen whose way in belongs to another walk. */
+    /** Opens a screen directly, without the taps that lead to it. */
     open: async (route: RouteName, params: object) =>
       (await getNavigation(page)).evaluate(
         (navigation, [name, routeParams]) => navigation.navigate(name, routeParams),
         [route, params] as const,
       ),
+    /** Closes the topmost screen. */
     closeOne: async () =>
       (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP', payload: { count: 1 } })),
-    /** Closes all that lies above the tabs. */
+    /** Closes all screens above the tabs. */
     closeAll: async () =>
       (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),
+    /** Returns what has reached the sandbox since the last `clearLog`, such as requests and MQTT messages. */
     log: async () => (await (await requestSandbox('GET', 'log')).json()) as LogEntry[],
-    /** Texts published to the topics that begin so, since the last clearing. */
+    /** Returns the messages to all topics with this prefix that clients have published since the last `clearLog`. */
     published: async (topic: string) =>
       ((await (await requestSandbox('GET', 'log')).json()) as LogEntry[])
         .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
         .map(entry => entry.text ?? ''),
-    /** All that are on the desk, also those that are in nobody's hands or in another's. */
+    /** Returns all simulated devices, including those of other accounts and new ones that no account has added. */
     devices: async () => (await (await requestSandbox('GET', 'devices')).json()) as SandboxDevice[],
     clearLog: () => requestSandbox('DELETE', 'log'),
+    /** Changes the state of a simulated device, or what happens to it. */
     device: (mac: string, patch: object) => requestSandbox('POST', `device/${mac}`, patch),
     /**
-     * The next command that bears one of the names, a method or a topic's word, does not reach the device, though the
-     * broker has taken it. Others, such as the page's own questions, do.
+     * Makes the device miss the next commands, although the broker accepts them. `times` is their number. `of` lists
+     * methods or topic names, such as "APPWT". All other messages, such as the screen's queries, still arrive.
      */
     misses: (mac: string, of: string[], times = 1) =>
       requestSandbox('POST', `device/${mac}`, { misses: { times, of } }),
-    /** The same for the answer: the device does as it was told, and nobody hears of it. */
+    /** Like `misses`, but the device executes the command, and only its reply is lost. */
     losesAnswer: (mac: string, of: string[], times = 1) =>
       requestSandbox('POST', `device/${mac}`, { losesAnswer: { times, of } }),
+    /** Changes or delays the next responses of the back end to the requests that `rule` describes. */
     answer: (rule: object) => requestSandbox('POST', 'answer', rule),
+    /** Disconnects all clients from the broker. It accepts no connections for this many seconds. */
     breakBroker: (seconds: number) => requestSandbox('POST', 'broker', { down: seconds }),
+    /**
+     * Makes the broker misbehave whenever a client subscribes: it closes the connection ("closes") or sends invalid
+     * data ("babbles").
+     */
     troubleBroker: (trouble: 'closes' | 'babbles') => requestSandbox('POST', 'broker', { trouble, down: 0 }),
+    /** Moves the clock of the sandbox ahead, but not the clock of the browser page. */
     moveClock: (duration: { minutes?: number; seconds?: number }) => requestSandbox('POST', 'clock', duration),
+    /** Sets how many log credits the main account has for a device's product. */
     setCredits: (mac: string, count: number) => requestSandbox('POST', 'credits', { mac, count }),
+    /** Changes the simulated phone, for example its Wi-Fi network or the modules in Bluetooth range. */
     phone: (patch: object) => requestSandbox('POST', 'phone', patch),
-    /** What the app has left open on the phone: links, ports, scans. */
+    /** Returns what the app currently uses of the simulated phone, such as Bluetooth connections, ports and scans. */
     phoneHolds: async () => (await (await requestSandbox('GET', 'phone')).json()) as object,
-    /** The page's complaints but those of a broker that is away. */
+    /** Returns `errors` without those that the browser logs for each failed connection to the broker. */
     faults: () => errors.filter(error => !error.includes('WebSocket')),
-    /** A picture to look at, in e2e/pictures. */
+    /** Saves a screenshot in `e2e/pictures`. No test compares it: it is for people to look at. */
     picture: (name: string) => page.screenshot({ path: `${root}e2e/pictures/${name}.png` }),
   };
 }
 export type Desk = Awaited<ReturnType<typeof openDesk>>;
 
-/** Tries again until it holds: what devices and pages do takes its time. */
+/** Repeats `check` until it throws no error. After `ms`, it throws the last error. */
 export async function soon(check: () => Promise<void> | void, ms = 30_000): Promise<void> {
   const deadline = Date.now() + ms;
   for (;;)
@@ -267,5 +297,5 @@ export async function soon(check: () => Promise<void> | void, ms = 30_000): Prom
     }
 }
 
-/** Where a tap opens a tile's device, clear of the tile's own controls. */
+/** Where to click on a tile of the device list to open the device. The tile's own buttons are elsewhere. */
 export const tileCorner = { position: { x: 20, y: 15 } };

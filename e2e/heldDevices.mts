@@ -1,21 +1,23 @@
-/** The devices in the main account's hands, and the way to their tiles on the list. */
+/** The devices of the main account, and their tiles in the device list. */
 import { RECEIVED_CATEGORY } from '../sandbox/cloud/store.mts';
 import type { SandboxDevice } from '../sandbox/types.mts';
 import { type Desk, soon } from './desk.mts';
 
+/** Returns the devices that the main account has added or received as shares. */
 export const heldDevices = async (desk: Desk) => (await desk.devices()).filter(({ record }) => record.businessId);
 
-/** The first device of each screen. */
+/** Returns one device for each device screen: the first one that uses the screen. */
 export const oneOfEachKind = (devices: SandboxDevice[]) =>
   devices.filter(
     device => devices.find(({ record }) => record.controllerURL === device.record.controllerURL) === device,
   );
 
+/** Opens the category of a device and returns the button of its tile, which opens the device. */
 export async function findTile({ page }: Desk, { mac, category }: SandboxDevice) {
   const receivedTab = page.getByRole('tab', { name: /^(device witch share to me|接收到的分享设备)$/ });
   await (category === RECEIVED_CATEGORY ? receivedTab : page.getByRole('tab', { name: category, exact: true })).click();
   const tile = page.getByTestId(`tile-${mac}`);
-  // A long category draws its further tiles only as they come near: down to its end, and then up.
+  // The list only draws tiles near the visible part, so scroll to the end of the category, and then back up.
   let lastEdgeId = '';
   let isScrollingUp = false;
   await soon(async () => {

@@ -1,6 +1,8 @@
-/** Runs in the page. */
-
-/** The texts and the switches of the screen in front. Those beneath it, down to the list's tiles, hear the device too. */
+/**
+ * Runs in the browser page. Returns the texts, the input values and the states of the switches on the topmost screen.
+ * Returns nothing if only the tabs are open. The screens below are left out, because they also show what the device
+ * reports.
+ */
 export function look(): string[] {
   const tabs = document.querySelector('[data-testid^=tab-]')?.closest('[aria-hidden=true]');
   if (!tabs) return [];

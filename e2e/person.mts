@@ -1,4 +1,4 @@
-/** A desk in the words of the person at it: what they tap and fill in, and what nobody else may read there. */
+/** Adds functions for user input and expectations to a desk, so that a test reads like what a user does and sees. */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { connectAsync } from 'mqtt';
@@ -7,15 +7,19 @@ import { expect } from 'vitest';
 
 import { type DeskOptions, openDesk, soon } from './desk.mts';
 
-/** It takes a person a moment to see it, and a switch that has just turned obeys nobody sooner. */
+/**
+ * Waits until a switch is on, or off, and then a little longer: the app ignores a tap that comes too soon after the
+ * last one.
+ */
 export const isOn = async (control: Locator, on = true) => {
   await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
   await pause(300);
 };
 
+/** Waits until an input contains exactly this text. */
 export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
 
-/** A text may be a part of what is read; several elements are read one after the other. */
+/** Waits until the elements contain this text. The texts of several elements are joined with spaces. */
 export const reads = (locator: Locator, text: string | RegExp, ms?: number) =>
   soon(async () => {
     const texts = await locator.allTextContents();
@@ -23,15 +27,15 @@ export const reads = (locator: Locator, text: string | RegExp, ms?: number) =>
     expect(texts.join(' ')).toMatch(text);
   }, ms);
 
-/** A tap without a connection has come to nothing: its user reads so, and puts the word away. */
+/** Waits for the alert that a command could not be sent, and closes it. */
 export async function readsOfLoss(page: Page) {
   await page.getByText(/Failed to send command|发送命令失败/).waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
 }
 
 /**
- * Takes a slider's thumb from the middle of its track, or from elsewhere, to a share of its width, and of its height
- * if that is given too. `meanwhile` happens before the hand lets go.
+ * Drags on a slider with the mouse, by default from its middle. `from`, `to` and `across` are fractions of the slider's
+ * width, and `down` is a fraction of its height. `meanwhile` runs before the mouse button is released.
  */
 export async function drag(
   slider: Locator,
@@ -49,19 +53,21 @@ export async function drag(
   await mouse.up();
 }
 
-/** A finger stays down for a moment, in which much can rise below it. */
+/** In ms. How long a finger stays on the screen during a tap. The screen may change below it in this time. */
 export const aTap = 60;
 
 interface Point {
   x: number;
   y: number;
 }
+/** The input device of a tap. */
 export type Hand = 'finger' | 'mouse';
 
+/** Opens a desk (see `openDesk`) with additional functions for user input and expectations. */
 export async function openPerson(options: DeskOptions = {}) {
   const desk = await openDesk(options);
   const { page, url } = desk;
-  /** All that the console shows, and the addresses that the page has had. */
+  /** Everything that was logged to the browser's console, and all URLs that the browser page has had. */
   const exposedTexts: string[] = [];
   page.on('console', message => exposedTexts.push(message.text()));
   page.on('framenavigated', frame => exposedTexts.push(frame.url()));
@@ -76,14 +82,15 @@ export async function openPerson(options: DeskOptions = {}) {
         cdp.send('Input.dispatchMouseEvent', { type, ...point, button: 'left', clickCount: 1, timestamp }),
       ),
   };
+  /** Waits until the element can be clicked, and returns where on the browser page to do that. */
   async function spotOf(target: Locator, position?: Point): Promise<Point> {
     await target.click({ trial: true, position });
     const { x, y, width, height } = (await target.boundingBox())!;
     return { x: x + (position?.x ?? width / 2), y: y + (position?.y ?? height / 2) };
   }
   /**
-   * One after the other, as a practised hand does it. Nothing waits for what a tap does. The times are the hand's: on a
-   * busy machine this program may be late for the second tap.
+   * Taps on one point after the other, `apart` ms between two taps, without waiting for the effect of a tap. The events
+   * have exact timestamps, because on a busy machine this function may send them too late.
    */
   async function tapAt(points: Point[], hand: Hand = 'finger', apart = 120) {
     const cdp = await page.context().newCDPSession(page);
@@ -96,7 +103,10 @@ export async function openPerson(options: DeskOptions = {}) {
     await Promise.all(pendingEvents);
   }
   const matchedCounts = { toast: 0, busy: 0 };
-  /** What was said since the last such word, also if it has gone by now. */
+  /**
+   * Waits until a toast or busy overlay with this text has appeared, even if it has already disappeared. Each one is
+   * found only once, so waiting for the same text again means a new toast or overlay.
+   */
   const waitForMessage = (kind: keyof typeof matchedCounts, text: string | RegExp) =>
     soon(() => {
       const newMessages = desk.said[kind].slice(matchedCounts[kind]);
@@ -114,7 +124,7 @@ export async function openPerson(options: DeskOptions = {}) {
     tap: (name: string) => button(name).click(),
     spotOf,
     tapAt,
-    /** Twice at the same spot, as hands do that are used to a mouse. */
+    /** Taps twice on the same point, like users who are used to double clicks. */
     async tapTwice(
       target: Locator,
       { hand, position, apart = 120 }: { hand?: Hand; position?: Point; apart?: number } = {},
@@ -123,18 +133,18 @@ export async function openPerson(options: DeskOptions = {}) {
       await tapAt([point, point], hand, apart);
     },
     fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
-    /** As a hand does it: one tap into the field, then the keys. What stood there must give way by itself. */
+    /** Taps on a field and types. The app itself must select the old text, so that it is replaced. */
     async typeInto(target: Locator, text: string) {
       await target.click({ delay: aTap });
       await page.keyboard.type(text, { delay: 40 });
     },
-    /** Types on the open keypad, and confirms. */
+    /** Taps on the keys of the open keypad, and then on "Confirm". */
     async keyIn(keys: Iterable<string>) {
       for (const key of [...keys, 'Confirm']) await button(key).click();
     },
-    /** One finger that comes down on the middle of something and goes so far. The page may take it for scrolling. */
+    /** Moves a finger by this many pixels, starting in the middle of an element. This can also scroll the screen. */
     async swipe(from: Locator, across: number, down: number) {
-      // No finger counts before the screen has come to rest.
+      // Waits for the end of the screen's opening animation. Until then, the app ignores touches.
       await from.click({ trial: true });
       const { x, y, width, height } = (await from.boundingBox())!;
       const cdp = await page.context().newCDPSession(page);
@@ -148,22 +158,28 @@ export async function openPerson(options: DeskOptions = {}) {
       await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
       await cdp.detach();
     },
-    /** Somebody else at home has the device in their hands too. */
+    /** Publishes a message as another phone would do it, for example a command to a device. */
     async order(topic: string, text: string) {
       const client = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
       await client.publishAsync(topic, text, { qos: 1 });
       await client.endAsync();
     },
+    /** Taps on the back arrow of the topmost screen. */
     back: () => page.getByTestId('back').last().click(),
+    /** Waits for a toast with this text. */
     toast: (text: string | RegExp) => waitForMessage('toast', text),
+    /** Waits for a busy overlay with this text. It blocks a screen while a command or an upgrade runs. */
     cover: (text: string | RegExp) => waitForMessage('busy', text),
-    /** The code that was sent to a number or address, as its owner reads it. */
+    /** Returns the last verification code that was sent to a phone number or e-mail address. */
     async codeOf(account: string) {
-      const answer = await fetch(`${url}/sandbox/code/${encodeURIComponent(account)}`);
-      expect(answer.ok).toBe(true);
-      return answer.text();
+      const response = await fetch(`${url}/sandbox/code/${encodeURIComponent(account)}`);
+      expect(response.ok).toBe(true);
+      return response.text();
     },
-    /** Nothing that somebody else could read holds one of these, or a login token. */
+    /**
+     * Expects that neither these secrets nor a login token appear in the console, in a URL, in the history state or,
+     * unencrypted, in the browser's storage.
+     */
     async keepsSecret(...secrets: string[]) {
       exposedTexts.push(
         page.url(),

@@ -1,7 +1,7 @@
 /**
- * A person who puts the phone away. On Android no timer runs until the app is back in front, while messages are heard as they
- * come; on an iPhone all that fell due meanwhile runs at once, and what was said is heard after it. The clock on the wall and
- * the devices' time go on in both.
+ * Simulates that the app is in the background for a long time. The clock and the devices go on meanwhile.
+ * - On Android, timers stand still until the app returns to the foreground. Messages arrive as usual.
+ * - On an iPhone, timers that became due run all at once when the app returns. Messages arrive only after that.
  */
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -11,15 +11,17 @@ import type { PhoneKind } from '../src/testing/leaveApp.ts';
 import type { DeskOptions } from './desk.mts';
 import { openPerson } from './person.mts';
 
-/** In ms: a broker hangs up on a phone that no longer pings. */
+/** In ms. The broker disconnects a phone that has sent no ping for this long. */
 const brokerTimeout = 90_000;
 
-/** One of the app's sockets: to the broker, or to the sandbox that plays the phone's radios. */
+/** A proxy for one of the app's WebSocket connections, either to the broker or to the simulated phone. */
 class AppSocket {
   readonly isBrokerSocket: boolean;
   private readonly serverSide: WebSocketRoute;
+  /** Whether messages are lost in both directions. */
   private isDead = false;
-  private isAsleep = false;
+  private isSuspended = false;
+  /** What the app will receive when it returns to the foreground. */
   private readonly queuedEvents: (() => void)[] = [];
 
   constructor(
@@ -38,11 +40,11 @@ class AppSocket {
   }
 
   private deliver(event: () => void): void {
-    if (this.isAsleep) this.queuedEvents.push(event);
+    if (this.isSuspended) this.queuedEvents.push(event);
     else if (!this.isDead) event();
   }
 
-  /** The phone goes on believing in it. */
+  /** Ends the connection to the sandbox, but the app isn't notified and still considers it open. */
   dropSilently(): void {
     this.isDead = true;
     void this.serverSide.close();
@@ -54,16 +56,19 @@ class AppSocket {
   }
 
   suspend(): void {
-    this.isAsleep = true;
+    this.isSuspended = true;
   }
 
   resume(): void {
-    this.isAsleep = false;
+    this.isSuspended = false;
     for (const event of this.queuedEvents.splice(0)) this.deliver(event);
   }
 }
 
-/** A moment ahead: the clock of a busy machine has gone on by the time that it is told. */
+/**
+ * Stops the clock of the browser page. Playwright can only stop it at a time in the future. On a busy machine, this
+ * time may have passed when the call arrives. Then this tries again with twice the `margin`, in ms.
+ */
 async function pauseClock(page: Page, margin = 300): Promise<void> {
   const now = await page.evaluate(() => Date.now());
   await page.clock.pauseAt(now + margin).catch(() => pauseClock(page, margin * 2));
@@ -76,6 +81,7 @@ const setVisibility = (page: Page, state: DocumentVisibilityState) =>
     return Date.now();
   }, state);
 
+/** Opens a desk (see `openPerson`) whose phone can lose its connection or put the app in the background. */
 export async function openSleeper(options: DeskOptions = {}) {
   const sockets = new Set<AppSocket>();
   const getBrokerSockets = () => [...sockets].filter(socket => socket.isBrokerSocket);
@@ -94,12 +100,15 @@ export async function openSleeper(options: DeskOptions = {}) {
   const { page } = desk;
   return {
     ...desk,
-    /** Until the next return nothing gets through to the broker or back, and nobody tells the phone. */
+    /**
+     * Until the end of the next `away`, no message reaches the broker or comes back. The app isn't notified, so its
+     * connections still seem to be open.
+     */
     loseCoverage() {
       hasCoverage = false;
       for (const socket of getBrokerSockets()) socket.dropSilently();
     },
-    /** `meanwhile` happens while the phone is away. */
+    /** Puts the app in the background for this many ms, of simulated time. `meanwhile` runs before it returns. */
     async away(phone: PhoneKind, ms: number, meanwhile: () => Promise<unknown> = () => pause(500)) {
       await pauseClock(page);
       const hiddenAt = await setVisibility(page, 'hidden');

@@ -1,4 +1,4 @@
-/** A person whose line to the broker takes its time, breaks, or dies without a word. */
+/** Simulates a bad connection to the broker. */
 import type { Page, WebSocketRoute } from 'playwright-core';
 
 import type { DeskOptions } from './desk.mts';
@@ -7,13 +7,18 @@ import { openPerson } from './person.mts';
 type Message = string | Buffer;
 
 interface Connection {
+  /** Whether messages are lost in both directions. */
   isDead: boolean;
   phoneSocket: WebSocketRoute;
   brokerSocket?: WebSocketRoute;
 }
 
+/** Opens a desk (see `openPerson`) whose connection to the broker can be slow, break or hang. */
 export async function openSlow(options: DeskOptions = {}) {
-  /** `each`: what a message needs for its way, in ms, there as well as back. */
+  /**
+   * The connection's properties, which a test can change. `each` is the delay of each message in ms, in both
+   * directions.
+   */
   const line = { each: 0 };
   const connections = new Set<Connection>();
   let reconnectDelay = 0;
@@ -21,6 +26,7 @@ export async function openSlow(options: DeskOptions = {}) {
     page.routeWebSocket(/mqtt/, phoneSocket => {
       const connection: Connection = { isDead: false, phoneSocket };
       const queuedMessages: Message[] = [];
+      /** Returns a function that delays messages by `line.each`, but keeps their order when the delay changes. */
       const delayInOrder = (send: (message: Message) => void) => {
         let lastDeliveryTime = 0;
         return (message: Message) => {
@@ -52,7 +58,7 @@ export async function openSlow(options: DeskOptions = {}) {
   return {
     ...desk,
     line,
-    /** The line breaks, and the next one needs so long to come up. */
+    /** Closes the connection. The next one takes this many ms until it reaches the broker. */
     async cut(ms: number) {
       reconnectDelay = ms;
       const oldConnections = [...connections];
@@ -61,7 +67,7 @@ export async function openSlow(options: DeskOptions = {}) {
         await phoneSocket.close();
       }
     },
-    /** What either side says on it is lost from now on, and neither knows; a new line works. */
+    /** From now on, all messages on the present connection are lost, but it stays open. A new connection works. */
     hang() {
       for (const connection of connections) connection.isDead = true;
     },

@@ -1,27 +1,32 @@
-/** Runs in the page: slips reports into the app's line to the broker, and watches what comes of them. */
+/**
+ * Runs in the browser page. Sends broken device reports to the app, as if they came from the broker, and finds invalid
+ * texts such as "NaN" on the screen.
+ */
 import { look } from './look.mts';
 
+/** An MQTT message from a device. */
 export interface Said {
   topic: string;
   text: string;
 }
-/** A good report, the same with one value changed, and what only the second puts on the screen. */
+/** Two valid reports that differ in one value. They prove that a screen still shows what its device reports. */
 export interface Telltale {
   usual: Said;
   changed: Said;
+  /** The texts that appear on the screen after `changed`, but not after `usual`. */
   shows: string[];
 }
 
 let broker: WebSocket | undefined;
 const rememberBrokerSocket = (socket: WebSocket) => socket.protocol === 'mqtt' && (broker = socket);
-// oxlint-disable-next-line typescript/unbound-method -- it is called on the socket again
+// oxlint-disable-next-line typescript/unbound-method -- it is called with the socket as `this` below
 const { send } = WebSocket.prototype;
 WebSocket.prototype.send = function (this: WebSocket, data) {
   rememberBrokerSocket(this);
   send.call(this, data);
 };
 
-/** Lets what is drawn later have its turn, without a timer's least delay. */
+/** Lets the browser run other tasks, such as delayed rendering. Faster than `setTimeout`, which has a minimum delay. */
 const yieldToEventLoop = () =>
   new Promise(resolve => {
     const { port1, port2 } = new MessageChannel();
@@ -32,8 +37,8 @@ const yieldToEventLoop = () =>
 
 let lastReport: Said | undefined;
 
-/** As one packet from the broker. The screen has been drawn when this is over. */
-async function feedReport(report: Said) {
+/** Sends a report to the app as an MQTT packet from the broker, and waits until the screen shows it. */
+async function sendReport(report: Said) {
   const [topic, text] = [report.topic, report.text].map(part => [...new TextEncoder().encode(part)]) as [
     number[],
     number[],
@@ -44,7 +49,7 @@ async function feedReport(report: Said) {
   const packet = Uint8Array.from([0x30, ...length, 0, topic.length, ...topic, ...text]);
   lastReport = report;
   broker!.dispatchEvent(new MessageEvent('message', { data: packet.buffer }));
-  // No timer gets between these: what has changed, this report has changed.
+  // React renders in microtasks. No timer runs between them, so all changes on the screen are due to this report.
   for (let microtask = 0; microtask < 5; microtask++) await Promise.resolve();
 }
 
@@ -61,18 +66,21 @@ new MutationObserver(changes => {
   }
 }).observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true });
 
-/** The value with each of its places in turn given to `change`, which tells what may stand there instead. */
-function* replaceEachValue(value: unknown, getReplacements: (value: unknown) => unknown[]): Generator {
+/**
+ * Generates copies of a value, each with a change in a single place. `getReplacements` is called for the value itself
+ * and everything inside it, and returns what to put there instead.
+ */
+function* generateVariants(value: unknown, getReplacements: (value: unknown) => unknown[]): Generator {
   yield* getReplacements(value);
   if (typeof value !== 'object' || !value) return;
-  // The rows of a list are alike.
+  // The rows of a list have the same format, so only the first two are changed.
   const fields = Object.entries(value).filter(([key, child]) => !(Number(key) > 1 && typeof child === 'object'));
   for (const [key, child] of fields)
-    for (const replacedChild of replaceEachValue(child, getReplacements))
+    for (const replacedChild of generateVariants(child, getReplacements))
       yield Object.assign(Array.isArray(value) ? [...value] : { ...value }, { [key]: replacedChild });
 }
 
-/** The same report, still known by its name and method, with this in place of all of its values. */
+/** Replaces all values of a report, except its address and method, without which the app would ignore it. */
 const replaceAllValues = (value: unknown, replacement: unknown, key?: string): unknown => {
   if (key === 'MAC' || key === 'method') return value;
   if (typeof value !== 'object' || !value) return replacement;
@@ -82,7 +90,7 @@ const replaceAllValues = (value: unknown, replacement: unknown, key?: string): u
   );
 };
 
-/** The last one can't even be made a text. */
+/** Converting the last one to a string throws an error. */
 const wrongValues: unknown[] = [
   undefined,
   null,
@@ -98,7 +106,10 @@ const wrongValues: unknown[] = [
 ];
 const invalidReports = ['', '{', 'null', '7', '"x"', '[]', '[null]', '[[{}]]', '{}'];
 
-/** Some reports come only when asked for. This one stands for them all: whichever field is read, it is wrong. */
+/**
+ * Creates a report that has every field the app may read, always with the same wrong value. So it also tests the
+ * formats of reports that the device sends only after a query. `JSON.parse` below adds the fields.
+ */
 const createReportWithWrongFields = (baseReport: object, wrongIndex: number) => ({
   ...baseReport,
   everyField: wrongIndex,
@@ -120,36 +131,38 @@ function createBrokenReports(goodReport: Record<string, unknown>, isThorough: bo
   return [
     ...wrongValues.map(wrongValue => replaceAllValues(goodReport, wrongValue)),
     ...wrongValues.map((_, n) => createReportWithWrongFields({ MAC, method }, n)),
-    ...replaceEachValue(goodReport, getListReplacements),
-    // One wrong value may hide another: a screen that knows no mode shows no set value.
-    ...(isThorough ? replaceEachValue(goodReport, () => [null, 'x', 1e308, wrongValues.at(-1)]) : []),
+    ...generateVariants(goodReport, getListReplacements),
+    // One wrong value can hide another: without a valid mode, for example, a screen shows no set point.
+    ...(isThorough ? generateVariants(goodReport, () => [null, 'x', 1e308, wrongValues.at(-1)]) : []),
   ];
 }
 
 const opposites: Record<string, string> = { open: 'close', close: 'open' };
-const getSimilarValues = (value: unknown): unknown[] => {
+const getOtherValidValues = (value: unknown): unknown[] => {
   if (typeof value === 'number') return [value === 1 ? 0 : value + 1];
   if (typeof value !== 'string') return [];
   return /^\d+(\.\d+)?$/.test(value) ? [String(Number(value) + 1)] : value in opposites ? [opposites[value]] : [];
 };
 
 async function findTextsShownOnlyBy(changed: Said, usual: Said): Promise<string[]> {
-  await feedReport(changed);
+  await sendReport(changed);
   const changedTexts = look();
-  await feedReport(usual);
+  await sendReport(usual);
   const usualTexts = look();
   return changedTexts.filter(text => text && !usualTexts.includes(text));
 }
 
+/** The functions that a test calls through `page.evaluate`. */
 export const spoiler = {
   look,
 
+  /** Sends valid reports to the app, and waits until the screen shows them. */
   async feedAll(reports: Said[]) {
-    for (const report of reports) await feedReport(report);
+    for (const report of reports) await sendReport(report);
     await yieldToEventLoop();
   },
 
-  /** What a report has raised, such as an error on the bus. */
+  /** Closes the alerts that reports have opened, for example about an error on the bus. */
   async answerAlerts() {
     for (let button; (button = document.querySelector<HTMLElement>('[role=alertdialog] [role=button]'));) {
       button.click();
@@ -157,21 +170,22 @@ export const spoiler = {
     }
   },
 
-  /** The page's clock goes ahead. */
+  /** Moves `Date.now()` ahead in the browser page. */
   passTime(ms: number) {
     const { now } = Date;
     Date.now = () => now() + ms;
   },
 
+  /** Changes the values of reports until one change is visible on the screen. */
   async findTelltale(goodReports: Said[]): Promise<Telltale | undefined> {
     if (!broker) return undefined;
     for (const usual of goodReports) {
-      await feedReport(usual);
-      for (const report of replaceEachValue(JSON.parse(usual.text), getSimilarValues)) {
+      await sendReport(usual);
+      for (const report of generateVariants(JSON.parse(usual.text), getOtherValidValues)) {
         const changed = { topic: usual.topic, text: JSON.stringify(report) };
         let shows = await findTextsShownOnlyBy(changed, usual);
         if (!shows.length) continue;
-        // What counts reports is new each time.
+        // Some texts change with every report, such as a counter of reports. They prove nothing.
         const textsShownAgain = await findTextsShownOnlyBy(changed, usual);
         shows = shows.filter(text => textsShownAgain.includes(text));
         if (shows.length) return { usual, changed, shows };
@@ -180,7 +194,10 @@ export const spoiler = {
     return undefined;
   },
 
-  /** Gives the nonsense that was on the page meanwhile, for however short a time. */
+  /**
+   * Sends broken versions of all reports to the app. Returns the invalid texts that appeared on the screen, even if
+   * only for a moment. `thorough` adds reports with a single wrong value.
+   */
   async spoil({ mac, topics, good, thorough }: { mac: string; topics: string[]; good: Said[]; thorough: boolean }) {
     const reports = [
       ...topics.flatMap(topic =>
@@ -197,11 +214,11 @@ export const spoiler = {
       ),
     ];
     for (const report of reports) {
-      await feedReport(report);
+      await sendReport(report);
       await yieldToEventLoop();
-      // A device that has been taken for offline would have nothing on its screen to spoil.
+      // If the app considers the device offline, the next reports wouldn't change the screen.
       if (report.topic.includes('isonline'))
-        for (const goodReport of good) if (goodReport.topic === report.topic) await feedReport(goodReport);
+        for (const goodReport of good) if (goodReport.topic === report.topic) await sendReport(goodReport);
     }
     const foundNonsense = [...nonsenseTexts.values()];
     nonsenseTexts.clear();

@@ -1,4 +1,4 @@
-/** The list of exhibits, the phone with the chosen one in it, and its options. */
+/** The gallery: the list of widgets on the left, the selected widget in a phone-sized area, and its options on the right. */
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -15,69 +15,69 @@ import { Text } from '../src/widgets/Text';
 import { colors, font, gutter, radius, cardPadding } from '../src/widgets/theme';
 import { Touch } from '../src/widgets/Touch';
 import {
-  exhibitAddress,
-  allVariantsAddress,
+  formatDemoAddress,
+  formatAllVariantsAddress,
   type Variant,
   listVariants,
-  goTo,
+  navigateTo,
   parseAddress,
   useAddress,
 } from './address';
-import type { ExhibitOptions, Exhibit } from './exhibit';
-import { IsShownAlone } from './owner';
-import { charts } from './rooms/charts';
-import { dialogs } from './rooms/dialogs';
-import { entry } from './rooms/entry';
-import { history } from './rooms/history';
-import { marks } from './rooms/marks';
-import { sliders } from './rooms/sliders';
-import { page } from './rooms/page';
+import type { DemoOptions, WidgetDemo } from './createDemo';
+import { IsShownAlone } from './simulatedScreen';
+import { charts } from './widgets/charts';
+import { dialogs } from './widgets/dialogs';
+import { inputs } from './widgets/inputs';
+import { historyCharts } from './widgets/historyCharts';
+import { indicators } from './widgets/indicators';
+import { sliders } from './widgets/sliders';
+import { screenParts } from './widgets/screenParts';
 
-const exhibitGroups = {
+const demoGroups = {
   Charts: charts,
-  History: history,
-  Entry: entry,
+  'History charts': historyCharts,
+  Inputs: inputs,
   Sliders: sliders,
   Dialogs: dialogs,
-  Page: page,
-  Marks: marks,
+  'Screen parts': screenParts,
+  Indicators: indicators,
 };
-const exhibits = Object.values(exhibitGroups).flat();
+const demos = Object.values(demoGroups).flat();
 
 const languages = [
   { label: 'English', value: 'en' },
   { label: '中文', value: 'zh' },
 ] as const;
 
-/** In the address too, but before the exhibit, so that it stays from one to the next. */
-const search = new URLSearchParams(window.location.search);
-setLanguage(search.get('language') === 'zh' ? 'zh' : 'en');
+/** The language is a URL parameter, not part of the hash, so it stays the same when another widget is selected. */
+const urlParams = new URLSearchParams(window.location.search);
+setLanguage(urlParams.get('language') === 'zh' ? 'zh' : 'en');
 
 export function Gallery() {
-  const { exhibit, showsAll, variant } = parseAddress(useAddress(), exhibits);
+  const { demo, showsAll, variant } = parseAddress(useAddress(), demos);
   const [language, setLanguageState] = useState(I18n.locale);
   const changeLanguage = (newLanguage: Language) => {
     setLanguage(newLanguage);
     setLanguageState(newLanguage);
     window.history.replaceState(null, '', `?language=${newLanguage}${window.location.hash}`);
   };
-  const variants = showsAll ? listVariants(exhibit) : [variant];
+  const variants = showsAll ? listVariants(demo) : [variant];
   return (
     <View style={styles.background}>
       <SidePanel>
-        <ExhibitList chosenExhibit={exhibit} showsAll={showsAll} />
+        <DemoList selectedDemo={demo} showsAll={showsAll} />
       </SidePanel>
       <View style={[styles.phone, clipStyle]}>
         <OverlayHost>
           <AppScrollView
-            key={`${exhibit.name} ${showsAll} ${language}`}
-            contentContainerStyle={styles.forms}
-            testID={`${showsAll ? 'all of ' : ''}${exhibit.name}`}
+            key={`${demo.name} ${showsAll} ${language}`}
+            contentContainerStyle={styles.variants}
+            testID={`${showsAll ? 'all of ' : ''}${demo.name}`}
           >
             {variants.map(shownVariant => (
               <VariantView
-                key={showsAll ? exhibitAddress(exhibit, shownVariant.changedOptions) : ''}
-                exhibit={exhibit}
+                key={showsAll ? formatDemoAddress(demo, shownVariant.changedOptions) : ''}
+                demo={demo}
                 variant={shownVariant}
                 showsAll={showsAll}
               />
@@ -88,15 +88,15 @@ export function Gallery() {
       <SidePanel>
         <SegmentedControl label="Language" choices={languages} selected={language} onChoice={changeLanguage} />
         <SegmentedControl
-          label="Forms"
+          label="Variants"
           choices={[
-            { label: 'One form', value: false },
-            { label: 'All forms', value: true },
+            { label: 'One variant', value: false },
+            { label: 'All variants', value: true },
           ]}
           selected={showsAll}
-          onChoice={selectsAll => goTo(selectsAll ? allVariantsAddress(exhibit) : exhibitAddress(exhibit))}
+          onChoice={selectsAll => navigateTo(selectsAll ? formatAllVariantsAddress(demo) : formatDemoAddress(demo))}
         />
-        {showsAll ? null : <OptionList exhibit={exhibit} variant={variant} />}
+        {showsAll ? null : <OptionList demo={demo} variant={variant} />}
       </SidePanel>
     </View>
   );
@@ -108,27 +108,25 @@ const SidePanel = ({ children }: { children: ReactNode }) => (
   </AppScrollView>
 );
 
-function ExhibitList({ chosenExhibit, showsAll }: { chosenExhibit: Exhibit; showsAll: boolean }) {
+function DemoList({ selectedDemo, showsAll }: { selectedDemo: WidgetDemo; showsAll: boolean }) {
   const [searchText, setSearchText] = useState('');
   return (
     <>
       <Field label="Search" hideLabel placeholder="Search" value={searchText} onChangeText={setSearchText} />
-      {Object.entries(exhibitGroups).map(([groupName, groupExhibits]) => {
-        const matches = groupExhibits.filter(({ name }) =>
-          name.toLowerCase().includes(searchText.trim().toLowerCase()),
-        );
+      {Object.entries(demoGroups).map(([groupName, groupDemos]) => {
+        const matches = groupDemos.filter(({ name }) => name.toLowerCase().includes(searchText.trim().toLowerCase()));
         return matches.length ? (
-          <View key={groupName} role="list" aria-label={groupName} style={styles.room}>
+          <View key={groupName} role="list" aria-label={groupName} style={styles.group}>
             <Text style={styles.heading}>{groupName}</Text>
-            {matches.map(exhibit => (
+            {matches.map(demo => (
               <Touch
-                key={exhibit.name}
+                key={demo.name}
                 role="link"
-                on={exhibit === chosenExhibit}
-                onPress={() => goTo(showsAll ? allVariantsAddress(exhibit) : exhibitAddress(exhibit))}
-                style={[styles.name, exhibit === chosenExhibit && styles.selected]}
+                on={demo === selectedDemo}
+                onPress={() => navigateTo(showsAll ? formatAllVariantsAddress(demo) : formatDemoAddress(demo))}
+                style={[styles.name, demo === selectedDemo && styles.selected]}
               >
-                <Text>{exhibit.name}</Text>
+                <Text>{demo.name}</Text>
               </Touch>
             ))}
           </View>
@@ -138,27 +136,28 @@ function ExhibitList({ chosenExhibit, showsAll }: { chosenExhibit: Exhibit; show
   );
 }
 
-const formatChoice = (choice: ExhibitOptions[string][number]) =>
-  choice === '' ? '""' : choice === undefined ? 'not given' : String(choice);
+const formatChoice = (choice: DemoOptions[string][number]) =>
+  choice === '' ? '""' : choice === undefined ? 'not set' : String(choice);
 
-function VariantView({ exhibit, variant, showsAll }: { exhibit: Exhibit; variant: Variant; showsAll: boolean }) {
+function VariantView({ demo, variant, showsAll }: { demo: WidgetDemo; variant: Variant; showsAll: boolean }) {
   const changes = Object.entries(variant.changedOptions).map(
     ([option, choice]) => `${option}: ${formatChoice(choice)}`,
   );
   return (
-    <View style={[showsAll && exhibit.small ? styles.small : styles.wide]}>
+    <View style={[showsAll && demo.small ? styles.small : styles.wide]}>
       {showsAll ? (
-        <Touch role="link" onPress={() => goTo(exhibitAddress(exhibit, variant.changedOptions))} style={styles.caption}>
-          <Text style={styles.quiet}>{changes.join() || 'as it is'}</Text>
+        <Touch
+          role="link"
+          onPress={() => navigateTo(formatDemoAddress(demo, variant.changedOptions))}
+          style={styles.caption}
+        >
+          <Text style={styles.quiet}>{changes.join() || 'default'}</Text>
         </Touch>
       ) : null}
-      <View style={!exhibit.hasOwnBackground && styles.card} testID="form">
+      <View style={!demo.hasOwnBackground && styles.card} testID="variant">
         <IsShownAlone value={!showsAll}>
-          <ErrorBoundary
-            name={exhibit.name}
-            fallback={() => <Text style={{ color: colors.bad }}>See the console.</Text>}
-          >
-            <ExhibitContent exhibit={exhibit} variant={variant} />
+          <ErrorBoundary name={demo.name} fallback={() => <Text style={{ color: colors.bad }}>See the console.</Text>}>
+            <DemoContent demo={demo} variant={variant} />
           </ErrorBoundary>
         </IsShownAlone>
       </View>
@@ -166,11 +165,11 @@ function VariantView({ exhibit, variant, showsAll }: { exhibit: Exhibit; variant
   );
 }
 
-const ExhibitContent = ({ exhibit, variant }: { exhibit: Exhibit; variant: Variant }) =>
-  exhibit.render(variant.chosenOptions as never);
+const DemoContent = ({ demo, variant }: { demo: WidgetDemo; variant: Variant }) =>
+  demo.render(variant.chosenOptions as never);
 
-const OptionList = ({ exhibit, variant }: { exhibit: Exhibit; variant: Variant }) =>
-  Object.entries(exhibit.options).map(([option, choices]) => (
+const OptionList = ({ demo, variant }: { demo: WidgetDemo; variant: Variant }) =>
+  Object.entries(demo.options).map(([option, choices]) => (
     <View key={option} role="radiogroup" aria-label={option}>
       <Text style={styles.heading}>{option}</Text>
       <View style={styles.choices}>
@@ -182,7 +181,7 @@ const OptionList = ({ exhibit, variant }: { exhibit: Exhibit; variant: Variant }
               key={formatChoice(choice)}
               role="radio"
               on={on}
-              onPress={() => goTo(exhibitAddress(exhibit, n ? { ...others, [option]: choice } : others))}
+              onPress={() => navigateTo(formatDemoAddress(demo, n ? { ...others, [option]: choice } : others))}
               style={[styles.choice, on && styles.selected]}
             >
               <Text style={styles.choiceText}>{formatChoice(choice)}</Text>
@@ -194,13 +193,13 @@ const OptionList = ({ exhibit, variant }: { exhibit: Exhibit; variant: Variant }
   ));
 
 const styles = StyleSheet.create({
-  // The phone stands in the middle, as the app's own column does: what lies above the screens counts on it.
+  // The phone must be in the middle of the window, like the app, because dialogs and other overlays are positioned there.
   background: { flex: 1, flexDirection: 'row', backgroundColor: colors.besidePage },
   phone: { flexGrow: 0, flexShrink: 1, flexBasis: maxPageWidth, backgroundColor: colors.page },
-  forms: { flexDirection: 'row', flexWrap: 'wrap', gap: gutter, padding: gutter },
+  variants: { flexDirection: 'row', flexWrap: 'wrap', gap: gutter, padding: gutter },
   side: { flex: 1 },
   sideContent: { padding: cardPadding, gap: cardPadding },
-  room: { gap: 2 },
+  group: { gap: 2 },
   heading: { color: colors.quiet, fontSize: font.small, marginBottom: 4 },
   name: { paddingVertical: 6, paddingHorizontal: 10, borderRadius: radius.field },
   selected: { backgroundColor: colors.card, borderColor: colors.accent },

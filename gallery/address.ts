@@ -1,9 +1,9 @@
-/** What is shown, kept in the page's address: `#WaveBar?dutyCycle=25` is one form, `#WaveBar/all` is each of them. */
+/** The URL's hash selects what the gallery shows: `#WaveBar?dutyCycle=25` is one variant, `#WaveBar/all` shows all. */
 import { useSyncExternalStore } from 'react';
 
-import type { ExhibitOptions, Exhibit } from './exhibit';
+import type { DemoOptions, WidgetDemo } from './createDemo';
 
-export type ChosenOptions = Record<string, ExhibitOptions[string][number]>;
+export type ChosenOptions = Record<string, DemoOptions[string][number]>;
 
 export interface Variant {
   /** The options that differ from their default. */
@@ -11,7 +11,7 @@ export interface Variant {
   chosenOptions: ChosenOptions;
 }
 
-const createVariant = ({ options }: Exhibit, changedOptions: ChosenOptions): Variant => ({
+const createVariant = ({ options }: WidgetDemo, changedOptions: ChosenOptions): Variant => ({
   changedOptions,
   chosenOptions: {
     ...Object.fromEntries(Object.entries(options).map(([option, [first]]) => [option, first])),
@@ -19,31 +19,31 @@ const createVariant = ({ options }: Exhibit, changedOptions: ChosenOptions): Var
   },
 });
 
-/** The defaults, then each other choice by itself. */
-export const listVariants = (exhibit: Exhibit): Variant[] => [
-  createVariant(exhibit, {}),
-  ...Object.entries(exhibit.options).flatMap(([option, [, ...others]]) =>
-    others.map(choice => createVariant(exhibit, { [option]: choice })),
+/** The widget with its default options, then a variant for each other choice of each option. */
+export const listVariants = (demo: WidgetDemo): Variant[] => [
+  createVariant(demo, {}),
+  ...Object.entries(demo.options).flatMap(([option, [, ...others]]) =>
+    others.map(choice => createVariant(demo, { [option]: choice })),
   ),
 ];
 
-export const exhibitAddress = ({ name }: Exhibit, changedOptions: ChosenOptions = {}): string => {
+export const formatDemoAddress = ({ name }: WidgetDemo, changedOptions: ChosenOptions = {}): string => {
   const query = new URLSearchParams(Object.entries(changedOptions).map(([option, choice]) => [option, String(choice)]));
   return `#${encodeURIComponent(name)}${query.size ? `?${query}` : ''}`;
 };
-export const allVariantsAddress = (exhibit: Exhibit): string => `${exhibitAddress(exhibit)}/all`;
+export const formatAllVariantsAddress = (demo: WidgetDemo): string => `${formatDemoAddress(demo)}/all`;
 
-/** An address that names nothing, or nothing that still exists, shows the first exhibit or the default. */
-export function parseAddress(address: string, exhibits: readonly Exhibit[]) {
+/** Names that don't exist are ignored: the first demo, or the default of an option, is selected instead. */
+export function parseAddress(address: string, demos: readonly WidgetDemo[]) {
   const [, name = '', allSuffix, query] = /^#?([^/?]*)(\/all)?\??(.*)/.exec(address)!;
-  const exhibit = exhibits.find(one => one.name === decodeURIComponent(name)) ?? exhibits[0]!;
+  const demo = demos.find(candidate => candidate.name === decodeURIComponent(name)) ?? demos[0]!;
   const changedOptions: ChosenOptions = {};
   for (const [option, choiceText] of new URLSearchParams(query)) {
-    const choices = exhibit.options[option] ?? [];
+    const choices = demo.options[option] ?? [];
     const choiceIndex = choices.findIndex(choice => String(choice) === choiceText);
     if (choiceIndex > 0) changedOptions[option] = choices[choiceIndex];
   }
-  return { exhibit, showsAll: allSuffix !== undefined, variant: createVariant(exhibit, changedOptions) };
+  return { demo, showsAll: allSuffix !== undefined, variant: createVariant(demo, changedOptions) };
 }
 
 const subscribeToAddress = (listener: () => void) => {
@@ -52,8 +52,8 @@ const subscribeToAddress = (listener: () => void) => {
 };
 export const useAddress = () => useSyncExternalStore(subscribeToAddress, () => window.location.hash);
 
-/** Without an entry in the browser's history: "back" belongs to the open dialog, as in the app. */
-export const goTo = (address: string): void => {
+/** Adds no entry to the browser's history, because the "back" button closes an open dialog, as in the app. */
+export const navigateTo = (address: string): void => {
   window.history.replaceState(null, '', address);
   window.dispatchEvent(new Event('hashchange'));
 };

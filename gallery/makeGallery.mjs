@@ -1,6 +1,6 @@
 /**
- * Bundles the gallery whenever its page is asked for: it takes a moment, so a reload shows what was changed, and nothing
- * has to be built before. Metro would take half a minute, and another entry might leak into the app's own bundles.
+ * Bundles the gallery each time the page is loaded, so a reload shows the latest changes. With esbuild, this takes only a
+ * moment. Metro would take half a minute, and a second entry point might affect the bundles of the app.
  */
 import { join } from 'node:path';
 
@@ -10,7 +10,7 @@ import { makeChartPage } from '../chart-page/make.js';
 
 const galleryFolder = import.meta.dirname;
 
-/** The page's script. Of a source that can't be bundled it tells why. */
+/** Returns the script of the page. If the code can't be bundled, the script shows the error message instead. */
 export async function makeGallery() {
   makeChartPage();
   try {
@@ -22,7 +22,7 @@ export async function makeGallery() {
       sourcesContent: false,
       target: 'es2022',
       jsx: 'automatic',
-      // With the warnings that only React's larger form gives.
+      // Use the development build of React, which also logs warnings.
       jsxDev: true,
       define: {
         __DEV__: 'true',
@@ -31,12 +31,12 @@ export async function makeGallery() {
         'process.env': '{}',
         global: 'window',
       },
-      // The app's own browser form.
+      // Like the app in a browser.
       alias: {
         'react-native': 'react-native-web',
         '@react-native/assets-registry/registry': 'react-native-web/dist/modules/AssetRegistry',
       },
-      // Libraries in their older form may lack a name that only phones have.
+      // Not "module": some libraries import names that only exist on phones, and esbuild refuses that in ES modules.
       mainFields: ['browser', 'main'],
       resolveExtensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
       loader: { '.js': 'jsx', '.png': 'dataurl' },

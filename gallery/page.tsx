@@ -1,4 +1,4 @@
-/** Draws the gallery into its page. */
+/** The entry point of the gallery's web page. */
 import { configure } from 'mobx';
 import { AppRegistry } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';

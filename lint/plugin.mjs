@@ -1,6 +1,9 @@
-/** The project's own rules for oxlint. */
-import { hermes } from './hermes.mjs';
-import { readers } from './readers.mjs';
-import { rooms } from './rooms.mjs';
+/** The project's own rules for oxlint. `.oxlintrc.json` says which folders each rule checks. */
+import { unsupportedOnPhones } from './unsupportedOnPhones.mjs';
+import { uncheckedCast } from './uncheckedCast.mjs';
+import { folderOrder } from './folderOrder.mjs';
 
-export default { meta: { name: 'house' }, rules: { hermes, readers, rooms } };
+export default {
+  meta: { name: 'house' },
+  rules: { 'folder-order': folderOrder, 'unchecked-cast': uncheckedCast, 'unsupported-on-phones': unsupportedOnPhones },
+};

@@ -1,4 +1,7 @@
-/** One project for each phone: the app's own JavaScript, above a played native side. An older Android asks otherwise. */
+/**
+ * Phone tests run the app's JavaScript as Android and iOS run it, with a mocked native side. There is one Jest project for each
+ * phone. One of them has an older Android version, which requires other permissions.
+ */
 const { readdirSync } = require('node:fs');
 const path = require('node:path');
 
@@ -14,21 +17,21 @@ const createProject = (platform, version, overrides) => {
     ...preset,
     rootDir: path.dirname(__dirname),
     roots: ['<rootDir>/phone'],
-    testMatch: ['<rootDir>/phone/*.walk.tsx'],
+    testMatch: ['<rootDir>/phone/*.test.tsx'],
     globals: { ...preset.globals, phoneVersion: version },
     testEnvironmentOptions: { ...preset.testEnvironmentOptions, globalsCleanup: 'off' },
     resolver: 'react-native-reanimated/jest/resolver',
-    // Metro turns `import()` into a `require`; here Babel has to.
+    // In the app's builds, Metro turns `import()` into `require`. Here, Babel has to do it.
     transform: {
       ...preset.transform,
       [scriptPattern]: [babel, { ...options, plugins: ['@babel/plugin-transform-dynamic-import'] }],
     },
-    // MobX hands a phone its ES module.
+    // Also compile MobX: phones load its ES module, which Jest can't run.
     transformIgnorePatterns: preset.transformIgnorePatterns.map(pattern => pattern.replace('(.pnpm|', '(mobx|')),
     setupFiles: [
       ...preset.setupFiles,
       'react-native-gesture-handler/jestSetup',
-      '<rootDir>/phone/oneLife.js',
+      '<rootDir>/phone/testingLibrarySetup.js',
       ...nativeMocks,
     ],
     ...overrides,
@@ -39,9 +42,9 @@ module.exports = {
   projects: [
     createProject('android', 34),
     createProject('ios', '18.0'),
-    createProject('android', 30, { displayName: 'Android 11', testMatch: ['<rootDir>/phone/facilities.walk.tsx'] }),
+    createProject('android', 30, { displayName: 'Android 11', testMatch: ['<rootDir>/phone/platform.test.tsx'] }),
   ],
-  // A worker leaves nothing open, but gives back the memory of whole apps, which takes longer than the usual half second.
+  // In ms. The default is half a second, but a worker needs longer to free the memory of several apps.
   workerGracefulExitTimeout: 30_000,
   testTimeout: 300_000,
 };

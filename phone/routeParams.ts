@@ -1,11 +1,12 @@
-/** What walks open a route with, where a device's record is not enough. */
+/** The parameters with which tests and benchmarks open the routes. */
+import type { TomatoStatus } from '../src/devices/clock/focus/plans';
 import type { DeviceRecord } from '../src/devices/record';
 import type { RouteName } from '../src/navigation/routes';
 
-/** The sandbox's first device whose own screen is this route. */
+/** Returns the record of the sandbox's first device that opens with this screen. */
 type FindDevice = (screen: RouteName) => DeviceRecord;
 
-/** What most screens of a device want: the record under its usual name, and spread out. */
+/** Most screens of a device expect its record as `shebeiValue`, and also the record's single fields. */
 export const deviceParams = (record: DeviceRecord) => ({
   ...record,
   shebeiValue: record,
@@ -13,7 +14,7 @@ export const deviceParams = (record: DeviceRecord) => ({
   title: record.nickName,
 });
 
-/** What a settings page hands to the screens of logs, credits and alarms. */
+/** What a settings page passes to the screens of logs, credits and alarms. `screen` is the device's own screen. */
 const settingsSubpageParams = (screen: RouteName, extraParams?: object) => (findDevice: FindDevice) => {
   const record = findDevice(screen);
   return { ...deviceParams(record), sheBeiBusinessId: record.businessId, ...extraParams };
@@ -25,7 +26,7 @@ const clockParams = (findDevice: FindDevice) => deviceParams(findDevice('SheBeiC
 const clockSubpageParams = (findDevice: FindDevice) => ({ params: clockParams(findDevice) });
 const alarmRow = [' ', 7, 30, 62, 1, 1, 0];
 
-/** What a device's screen hands to its settings page. */
+/** What a device's screen passes to its settings page. */
 const settingsParams = (screen: RouteName) => (findDevice: FindDevice) => {
   const record = findDevice(screen);
   return { ...deviceParams(record), sheBeiBusinessId: record.businessId, zaiXian: true, chanPinGuJianVersion: 109 };
@@ -48,13 +49,13 @@ const scheduleParams = (screen: RouteName) => (findDevice: FindDevice) => ({
   value: { orgin: [1, 0, 0, 250, 20, 62, 1], start: 0, mode: 0, first: 250, second: 20, weekMask: 62, enabled: true },
 });
 
-/** Devices that hold programs and run one, so that cards, rows and the moving bar are drawn. */
+/** These devices have stored programs and run one of them, so that the program screens aren't empty. */
 const supplyProgramParams = () => ({ macAddress: 'A4:C1:38:00:05:04', connType: 1, fixNumber: 1000 });
 const regulatorProgramParams = () => ({ macAddress: 'A4:C1:38:00:05:05', unit: 'C', fixNumber: 1 });
 
 /**
- * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
- * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
+ * The routes that need other parameters than `deviceParams`, in alphabetical order. Import only types from `src/` here:
+ * `src/shell/settings.ts` must not be loaded before the sandbox has an address.
  */
 const routeParams: Partial<Record<RouteName, (findDevice: FindDevice) => object>> = {
   BlueYinXiangControlScreen: speakerParams('A4:C1:38:00:F3:12'),
@@ -119,7 +120,15 @@ const routeParams: Partial<Record<RouteName, (findDevice: FindDevice) => object>
   SheBeiCaoZuoIndexWeatherThemeScreen: clockSubpageParams,
   SheBeiCaoZuoIndexWeatherTomatoClockScreen: findDevice => ({
     ...clockParams(findDevice),
-    data: { state: 'idle', resting: false, cycle: 0, plan: 0, length: 1500, left: 1500, heardAt: 0 },
+    data: {
+      state: 'idle',
+      isResting: false,
+      cycle: 0,
+      plan: 0,
+      periodSeconds: 1500,
+      secondsLeft: 1500,
+      reportedAt: 0,
+    } satisfies TomatoStatus,
   }),
   SheBeiCaoZuoIndexWeatherTomatoScreen: clockSubpageParams,
   SheBeiCaoZuoIndexWenDu04CaoZuoScreen: settingsParams('SheBeiCaoZuoWenDu04Screen'),
@@ -159,8 +168,10 @@ const routeParams: Partial<Record<RouteName, (findDevice: FindDevice) => object>
   XiuGaiWenKongYeWeiDingZhiScreen: scheduleParams('SheBeiCaoZuoYeWeiDingZhiScreen'),
 };
 
-/** What a route is opened with, for who has these devices. */
-export function paramsFor(route: RouteName, deviceRecords: readonly DeviceRecord[]): object {
+/**
+ * Returns the parameters for a route. By default, they describe the first device that opens with this screen, or else a relay.
+ */
+export function createRouteParams(route: RouteName, deviceRecords: readonly DeviceRecord[]): object {
   const records = deviceRecords.flatMap(record => [record, ...(record.childDevices ?? [])]);
   const findRecord = (screen: RouteName) => records.find(({ controllerURL }) => controllerURL === screen);
   const findDevice: FindDevice = screen => {

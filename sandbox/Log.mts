@@ -1,18 +1,18 @@
-/** All that reached the sandbox, in order; the oldest entries give way. */
+/** The log of everything that the app and other clients sent to the sandbox. `GET /sandbox/log` returns it. */
 
-/** A long test of a large home stays far below. */
+/** Above this number, the oldest entries are deleted. A long test of a large home stays far below it. */
 const MAX_ENTRIES = 200_000;
 
 export class Log {
   #entries: object[] = [];
 
   add(entry: object) {
-    // Cutting many at once keeps the cost of each entry small.
+    // Delete many old entries at once, so that adding an entry stays cheap.
     if (this.#entries.length >= MAX_ENTRIES * 1.1) this.#entries = this.#entries.slice(-MAX_ENTRIES);
     this.#entries.push({ ...entry, at: Date.now() });
   }
 
-  read() {
+  getEntries() {
     return this.#entries.slice(-MAX_ENTRIES);
   }
 

@@ -1,14 +1,16 @@
-/** The desk's time: short waits that run as they are, and one clock for all that is due at a time of day. */
+/** The clock of the simulated devices and back end. When a test moves it ahead, all tasks due by then run at once. */
 
+/** All functions that schedule a callback return a function that cancels it. */
 export interface Clock {
-  /** For what takes a moment, such as an answer. Gives a function that calls it off, as all of these do. */
+  /** Runs the callback once after a real delay, such as a device's reply time. Moving the clock has no effect on it. */
   runAfter(ms: number, callback: () => void): () => void;
+  /** Runs the callback repeatedly, in real time like `runAfter`. */
   runEvery(ms: number, callback: () => void): () => void;
-  /** Epoch milliseconds; ahead of the machine's by all that the clock was moved. */
+  /** The simulated time in epoch milliseconds: the real time plus the total by which the clock was moved ahead. */
   now(): number;
-  /** When the clock shows this time, whether it ran there or was moved. */
+  /** Runs the callback once when the clock reaches this time, by itself or because it was moved. */
   runAt(time: number, callback: () => void): () => void;
-  /** Whenever the clock passes a whole multiple of this span: 60,000 is every full minute. */
+  /** Runs the callback whenever the clock passes a multiple of `ms`: 60,000 means every full minute. */
   runAtMultiplesOf(ms: number, callback: () => void): () => void;
 }
 
@@ -16,7 +18,7 @@ export function startClock() {
   const stopFunctions = new Set<() => void>();
   const scheduledTasks = new Set<{ time: number; callback: () => void }>();
   let offset = 0;
-  /** While something due is done, the clock shows its time. */
+  /** While a scheduled task runs, `now` returns the time for which it was scheduled. */
   let taskTime: number | undefined;
 
   const trackTimer = (timer: NodeJS.Timeout) => {
@@ -78,12 +80,12 @@ export function startClock() {
 
   return {
     ...clock,
-    /** All that falls due on the way is done, in its order. */
+    /** Moves the clock ahead, and runs all tasks that are due by then in order of their time. */
     advance(ms: number) {
       offset += ms;
       runDueTasks();
     },
-    /** Everything ends with the desk. */
+    /** Cancels everything that was scheduled. */
     stop: () => stopFunctions.forEach(stop => stop()),
   };
 }

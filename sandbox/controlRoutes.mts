@@ -1,16 +1,19 @@
-/** The control interface: what the app said, and how a test or a person moves what surrounds the app. */
+/**
+ * The control endpoints of the sandbox. Tests and developers use them to see what the app has sent, and to control the
+ * simulated devices, services and phone.
+ */
 import { Hono, type Context } from 'hono';
 
 import type { BrokerTrouble } from './cloud/broker.mts';
-import { validateLoss } from './devices/parts/loss.mts';
+import { validateLoss } from './devices/parts/messageLoss.mts';
 import type { Sandbox } from './server.mts';
 import { toDeviceRecord } from './cloud/store.mts';
-import type { SandboxDevice, VirtualDevice } from './types.mts';
+import type { SandboxDevice, SimulatedDevice } from './types.mts';
 
 type DeviceControls = Partial<
-  Pick<VirtualDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer' | 'losesUpgradeFrom'>
+  Pick<SimulatedDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer' | 'losesUpgradeFrom'>
 > & {
-  upgradeRestsAt?: VirtualDevice['upgradeRestsAt'] | null;
+  upgradeRestsAt?: SimulatedDevice['upgradeRestsAt'] | null;
   publish?: { topic: string; text: string; retain?: boolean };
 };
 
@@ -19,7 +22,7 @@ export function createControlRoutes(sandbox: Sandbox) {
   const app = new Hono().onError((error, c) => c.json({ error: error.message }, 400));
   const respondDone = (c: Context) => c.json({ done: true });
 
-  app.get('/log', c => c.json(sandbox.log.read()));
+  app.get('/log', c => c.json(sandbox.log.getEntries()));
   app.delete('/log', c => {
     sandbox.log.clear();
     return respondDone(c);
@@ -38,7 +41,7 @@ export function createControlRoutes(sandbox: Sandbox) {
     );
   });
   app.get('/device/:mac/files', c => {
-    const files = sandbox.simulation.devices.find(d => d.mac === c.req.param('mac'))?.files();
+    const files = sandbox.simulation.devices.find(d => d.mac === c.req.param('mac'))?.getFiles();
     if (!files) return c.json({ error: 'no such device' }, 404);
     return c.json(Object.fromEntries(Object.entries(files).map(([name, file]) => [name, file.toString('base64')])));
   });
@@ -65,7 +68,7 @@ export function createControlRoutes(sandbox: Sandbox) {
   });
 
   app.post('/answer', async c => {
-    sandbox.requests.addOverride(await c.req.json());
+    sandbox.requestInterceptor.addOverride(await c.req.json());
     return respondDone(c);
   });
   app.post('/broker', async c => {
@@ -92,7 +95,7 @@ export function createControlRoutes(sandbox: Sandbox) {
     return respondDone(c);
   });
   app.post('/phone', async c => {
-    sandbox.simulation.phone.control(await c.req.json());
+    sandbox.simulation.phone.applyControl(await c.req.json());
     return respondDone(c);
   });
   app.post('/reset', async c => {
@@ -100,7 +103,7 @@ export function createControlRoutes(sandbox: Sandbox) {
     return respondDone(c);
   });
 
-  /** The last verification code sent to an account, named with or without its dial code. */
+  /** Returns the last verification code sent to an account. The account can be given with or without its dial code. */
   app.get('/code/:account', c => {
     const account = c.req.param('account');
     const sentCode = [...sandbox.simulation.store.codes].findLast(
@@ -108,14 +111,17 @@ export function createControlRoutes(sandbox: Sandbox) {
     );
     return sentCode ? c.text(sentCode[1]) : c.text('no code was sent', 404);
   });
-  /** The link that the maker's service account sends to a follower: it joins the follower's two WeChat ids. */
+  /**
+   * Simulates the link that the manufacturer's WeChat account sends to a new follower. Opening it stores the follower's
+   * WeChat id for that account.
+   */
   app.get('/follow/:account', c => {
     const account = sandbox.simulation.store.findAccount(c.req.param('account'));
     if (!account) return c.text('no such account', 404);
     account.gzhOpenId = `service-${account.id}`;
     return c.text('Linked');
   });
-  // Else the app itself would answer.
+  // Without this, an unknown path would return the app's index page.
   app.all('*', c => c.json({ error: `no such control: ${c.req.method} ${c.req.path}` }, 404));
   return app;
 }

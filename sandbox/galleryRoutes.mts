@@ -1,4 +1,4 @@
-/** Serves the developers' gallery of widgets beside the app. */
+/** Serves the gallery, a page on which developers see all widgets. */
 import { Hono } from 'hono';
 
 const page = `<!doctype html>
@@ -14,7 +14,7 @@ export function createGalleryRoutes() {
   const app = new Hono();
   app.get('/gallery', c => c.redirect('/gallery/'));
   app.get('/gallery/', c => c.html(page));
-  // Bundled anew at each call, by tools that nothing else here needs.
+  // Bundle the page again for each request. The bundler is only imported here, because nothing else needs it.
   app.get('/gallery/page.js', async c => {
     const { makeGallery } = await import('../gallery/makeGallery.mjs');
     return c.body(await makeGallery(), 200, { 'Content-Type': 'text/javascript', 'Cache-Control': 'no-store' });

@@ -1,4 +1,4 @@
-/** The sandbox: one server, at one address, that plays everything around the app and serves the app itself. */
+/** The sandbox server. At one address, it serves the app and simulates everything that the app talks to. */
 import { once } from 'node:events';
 import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -13,98 +13,104 @@ import { WebSocketServer } from 'ws';
 import { createControlRoutes } from './controlRoutes.mts';
 import { startSimulation, type Simulation } from './simulation.mts';
 import { Log } from './Log.mts';
-import { Requests, type Env } from './cloud/Requests.mts';
-import { createExportRoutes } from './exportRoutes.mts';
+import { RequestInterceptor, type Env } from './cloud/RequestInterceptor.mts';
+import { createWebAppRoutes } from './webAppRoutes.mts';
 import { createGalleryRoutes } from './galleryRoutes.mts';
 import { createSiteRoutes } from './sites/siteRoutes.mts';
-import { isOfThisMachine } from './isOfThisMachine.mts';
+import { isLocalRequest } from './isLocalRequest.mts';
 
-type Upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+type UpgradeHandler = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 
 interface Options {
-  /** So many relays fill one more category. */
+  /** Adds a category with this many relays, to test a large home. */
   load?: number;
-  /** Gets lines for the person at the sandbox, such as a verification code. */
-  tell?: (line: string) => void;
+  /** Prints a line for the user of the sandbox, such as a verification code. Without it, nothing is printed. */
+  print?: (line: string) => void;
 }
 
-/** Serves the app itself: whatever the sandbox does not know. */
+/** Serves the app. Gets all requests that the sandbox has no route for. */
 interface AppServer {
   fetch: (request: Request) => Response | Promise<Response>;
-  upgrade?: Upgrade;
+  upgrade?: UpgradeHandler;
 }
 
-/** What the control interface reaches. */
+/** The parts of the sandbox that the control endpoints use. */
 export interface Sandbox {
   readonly log: Log;
-  readonly requests: Requests;
+  readonly requestInterceptor: RequestInterceptor;
   simulation: Simulation;
   disconnectBroker(seconds: number): void;
   reset(): Promise<void>;
 }
 
-/** All but the address. */
-export async function openSandbox(appServer: AppServer, { load = 0, tell = () => {} }: Options = {}) {
+/** Creates a sandbox that doesn't listen at an address yet. */
+export async function openSandbox(appServer: AppServer, { load = 0, print = () => {} }: Options = {}) {
   const log = new Log();
-  const requests = new Requests(log);
-  const sockets = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
-  let brokerBackAt = 0;
+  const requestInterceptor = new RequestInterceptor(log);
+  const webSocketServer = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
+  let brokerDownUntil = 0;
   const sandbox: Sandbox = {
     log,
-    requests,
-    simulation: await startSimulation(requests, load, tell),
+    requestInterceptor,
+    simulation: await startSimulation(requestInterceptor, load, print),
     disconnectBroker(seconds) {
-      brokerBackAt = Date.now() + seconds * 1000;
+      brokerDownUntil = Date.now() + seconds * 1000;
       sandbox.simulation.broker.disconnectClients();
     },
     async reset() {
-      const newSimulation = await startSimulation(requests, load, tell);
+      const newSimulation = await startSimulation(requestInterceptor, load, print);
       const oldSimulation = sandbox.simulation;
       sandbox.simulation = newSimulation;
-      sandbox.requests.clearOverrides();
-      brokerBackAt = 0;
+      sandbox.requestInterceptor.clearOverrides();
+      brokerDownUntil = 0;
       await oldSimulation.close();
     },
   };
 
   const app = new Hono<Env>();
   app.use((c, next) =>
-    isOfThisMachine(c.req.header()) ? next() : Promise.resolve(c.text('for this machine only', 403)),
+    isLocalRequest(c.req.header()) ? next() : Promise.resolve(c.text('for this machine only', 403)),
   );
   app.use(cors());
   for (const path of ['/api/*', '/wechat-api/*', '/logstores/*', '/site/maker/:folder/*'])
-    app.use(path, sandbox.requests.handle);
+    app.use(path, sandbox.requestInterceptor.intercept);
   app.post('/api/user/setLanguage', async (c, next) => {
     setCookie(c, 'language', c.req.query('lang') ?? '', { path: '/api', httpOnly: true });
     await next();
   });
   app.all('/api/*', c => {
-    const { status, body } = sandbox.simulation.cloud.answer(c.get('asked'));
+    const { status, body } = sandbox.simulation.backEnd.handleRequest(c.get('backEndRequest'));
     return c.json(body as object, status);
   });
-  app.get('/logstores/:store', c => sandbox.simulation.logService.answer(c));
+  app.get('/logstores/:store', c => sandbox.simulation.logService.handleRequest(c));
   app.route('/sandbox', createControlRoutes(sandbox));
   app.route('/', createSiteRoutes());
   app.route('/', createGalleryRoutes());
 
   app.all('*', c => appServer.fetch(c.req.raw));
 
-  const upgrade: Upgrade = (request, socket, head) => {
+  const handleUpgrade: UpgradeHandler = (request, socket, head) => {
     const path = request.url?.split('?')[0] ?? '';
     const { broker, phone } = sandbox.simulation;
-    const endpoints = { '/mqtt': Date.now() < brokerBackAt ? undefined : broker.attach, '/phone': phone.attach };
-    const attach = endpoints[path as keyof typeof endpoints];
-    if (!isOfThisMachine(request.headers)) socket.destroy();
-    else if (attach) sockets.handleUpgrade(request, socket, head, attach);
+    const endpoints = {
+      '/mqtt': Date.now() < brokerDownUntil ? undefined : broker.handleConnection,
+      '/phone': phone.connectTab,
+    };
+    const handleConnection = endpoints[path as keyof typeof endpoints];
+    if (!isLocalRequest(request.headers)) socket.destroy();
+    else if (handleConnection) webSocketServer.handleUpgrade(request, socket, head, handleConnection);
     else if (appServer.upgrade && !(path in endpoints)) appServer.upgrade(request, socket, head);
     else socket.destroy();
   };
-  return { sandbox, fetch: app.fetch, upgrade, close: () => sandbox.simulation.close() };
+  return { sandbox, fetch: app.fetch, upgrade: handleUpgrade, close: () => sandbox.simulation.close() };
 }
 
 type OpenSandbox = Awaited<ReturnType<typeof openSandbox>>;
 
-/** Answers at an address with what `current` gives: while developing, one sandbox follows the other. Port 0 is any free one. */
+/**
+ * Listens at a port, and passes each request to the current sandbox. `npm run dev` replaces that sandbox when its code
+ * changes. Port 0 means any free port.
+ */
 export async function listen(port: number, getCurrentSandbox: () => Pick<OpenSandbox, 'fetch' | 'upgrade'>) {
   const server = createAdaptorServer({ fetch: (request, env) => getCurrentSandbox().fetch(request, env) }) as Server;
   server.on('upgrade', (...args) => getCurrentSandbox().upgrade(...args));
@@ -121,14 +127,14 @@ export async function listen(port: number, getCurrentSandbox: () => Pick<OpenSan
   };
 }
 
-/** `webRoot` is the folder of the app's export for browsers. */
+/** Starts the sandbox with the app's web export from the folder `webRoot`. */
 export async function startSandbox({ port, webRoot, ...options }: Options & { port: number; webRoot: string }) {
-  const open = await openSandbox(createExportRoutes(webRoot), options);
-  const { stop, ...address } = await listen(port, () => open);
+  const sandbox = await openSandbox(createWebAppRoutes(webRoot), options);
+  const { stop, ...address } = await listen(port, () => sandbox);
   return {
     ...address,
     async stop() {
-      await open.close();
+      await sandbox.close();
       await stop();
     },
   };

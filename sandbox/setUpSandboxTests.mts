@@ -1,22 +1,22 @@
-/** A whole sandbox for tests that go through several of its pieces: its controls, its back end and one tab on its phone. */
+/** Starts a complete sandbox for each test, with one tab connected to its simulated phone. */
 import { createCipheriv } from 'node:crypto';
 
 import { afterEach, beforeEach } from 'vitest';
 
-import type { PhoneCalls } from '../src/platform/phoneWire.ts';
+import type { PhoneCalls } from '../src/platform/phoneProtocol.ts';
 import { settings } from '../src/shell/settings.ts';
-import { MAIN } from './cloud/seed.mts';
-import { openTab } from './phone/testTab.mts';
+import { MAIN_ACCOUNT } from './cloud/seed.mts';
+import { connectToPhone } from './phone/connectToPhone.mts';
 import { startSandbox } from './server.mts';
 import type { SandboxDevice } from './types.mts';
 
-interface Answer {
+interface BackEndResponse {
   success: boolean;
   result: unknown;
   msg: string;
 }
 
-/** Called once in a file or group: each test begins with a fresh desk. */
+/** Call this once in a test file or `describe` block. Each test then gets a new sandbox. */
 export function setUpSandboxTests() {
   let stop: () => Promise<void>;
 
@@ -25,27 +25,27 @@ export function setUpSandboxTests() {
     const body = new FormData();
     body.set('params', cipher.update(params ?? '', 'utf8', 'base64') + cipher.final('base64'));
     const request = { method: 'POST', headers: { xAuthToken: token }, body: params ? body : undefined };
-    return (await (await fetch(`${sandbox.url}/api/${path}`, request)).json()) as Answer;
+    return (await (await fetch(`${sandbox.url}/api/${path}`, request)).json()) as BackEndResponse;
   }
 
   const sandbox = {
     url: '',
-    phoneTab: undefined as unknown as Awaited<ReturnType<typeof openTab>>,
-    async control(path: string, body: object) {
+    phoneTab: undefined as unknown as Awaited<ReturnType<typeof connectToPhone>>,
+    async postControl(path: string, body: object) {
       const answer = await fetch(`${sandbox.url}/sandbox/${path}`, { method: 'POST', body: JSON.stringify(body) });
       if (!answer.ok) throw new Error(await answer.text());
     },
     fetchState: async (path: string): Promise<unknown> => (await fetch(`${sandbox.url}/sandbox/${path}`)).json(),
-    devices: () => sandbox.fetchState('devices') as Promise<SandboxDevice[]>,
-    /** A call of the back end, signed in. */
-    async callBackEnd(path: string, { phone = MAIN.phone, params }: { phone?: string; params?: string } = {}) {
+    fetchDevices: () => sandbox.fetchState('devices') as Promise<SandboxDevice[]>,
+    /** Signs in and calls an endpoint of the back end. */
+    async callBackEnd(path: string, { phone = MAIN_ACCOUNT.phone, params }: { phone?: string; params?: string } = {}) {
       const [code, account] = phone.split('-');
-      const password = account === settings.visitorAccount ? settings.visitorPassword : MAIN.password;
+      const password = account === settings.visitorAccount ? settings.visitorPassword : MAIN_ACCOUNT.password;
       const login = `{dianHuaQuHao:"${code}",phone:"${account}",password:"${password}",locale:"zh_CN"}`;
       const { appLoginToken } = (await post('user/login', login)).result as { appLoginToken: string };
       return post(path, params, appLoginToken);
     },
-    /** Plain HTTP from the phone. */
+    /** Sends a plain HTTP request from the simulated phone. */
     async sendHttpRequest(url: string, options: Partial<PhoneCalls['http.request'][0]> = {}) {
       const { status, body } = await sandbox.phoneTab.call('http.request', { method: 'GET', url, ...options });
       return { status, body: Buffer.from(body, 'base64') };
@@ -53,7 +53,7 @@ export function setUpSandboxTests() {
   };
   beforeEach(async () => {
     ({ url: sandbox.url, stop } = await startSandbox({ port: 0, webRoot: '.' }));
-    sandbox.phoneTab = await openTab(`${sandbox.url.replace('http', 'ws')}/phone`);
+    sandbox.phoneTab = await connectToPhone(`${sandbox.url.replace('http', 'ws')}/phone`);
   });
   afterEach(() => stop());
   return sandbox;

@@ -1,36 +1,40 @@
-/** One freshly seeded desk: broker, back end, virtual devices, phone. A reset puts it away and opens another. */
+/** Everything that the sandbox simulates: broker, back end, devices and phone. A reset replaces it with a new one. */
 import { startClock } from './clock.mts';
-import { openBroker } from './cloud/broker.mts';
-import { Cloud } from './cloud/Cloud.mts';
-import { createPartners } from './cloud/credits/partners.mts';
+import { startBroker } from './cloud/broker.mts';
+import { BackEnd } from './cloud/BackEnd.mts';
+import { createPartnerCallbacks } from './cloud/credits/partnerCallbacks.mts';
 import { seedDevices } from './devices/seeds.mts';
-import type { Requests } from './cloud/Requests.mts';
+import type { RequestInterceptor } from './cloud/RequestInterceptor.mts';
 import { LogService } from './cloud/LogService.mts';
 import { simulatePhone } from './phone/phone.mts';
 import { seedStore } from './cloud/seed.mts';
-import type { VirtualDevice } from './types.mts';
+import type { SimulatedDevice } from './types.mts';
 
 export type Simulation = Awaited<ReturnType<typeof startSimulation>>;
 
-export async function startSimulation({ log, takeOverride }: Requests, load: number, print: (line: string) => void) {
-  let devices: VirtualDevice[] = [];
-  const broker = await openBroker(log, onPublish);
+export async function startSimulation(
+  { log, takeOverride }: RequestInterceptor,
+  load: number,
+  print: (line: string) => void,
+) {
+  let devices: SimulatedDevice[] = [];
+  const broker = await startBroker(log, handlePublish);
   const clock = startClock();
   const environment = { publish: broker.publish, ...clock };
   devices = seedDevices(environment, load);
   const store = seedStore(devices);
   const phone = simulatePhone({
     log: entry => log.add(entry),
-    partners: createPartners(store),
+    partners: createPartnerCallbacks(store),
     devices,
     environment,
     takeOverride,
-    isRegistered: device => store.isBound(device),
+    isRegistered: device => store.isInAnyAccount(device),
   });
 
-  function onPublish(topic: string, text: string) {
+  function handlePublish(topic: string, text: string) {
     for (const device of devices) device.receive(topic, text);
-    // For a device that is away the cloud answers; late enough for an app that subscribes after asking.
+    // The back end replies for an offline device. The delay is for screens that subscribe only after their query.
     const [, topicName, mac] = /^(findisonline)(.+)$/.exec(topic) ?? /^()(.+)\/findisonline$/.exec(topic) ?? [];
     const isOnline = () => devices.some(d => d.mac === mac && d.online);
     if (!mac || isOnline()) return;
@@ -45,7 +49,7 @@ export async function startSimulation({ log, takeOverride }: Requests, load: num
     store,
     phone,
     logService: new LogService(devices, clock),
-    cloud: new Cloud({ store, clock, publish: broker.publish, print }),
+    backEnd: new BackEnd({ store, clock, publish: broker.publish, print }),
     async close() {
       clock.stop();
       phone.stop();

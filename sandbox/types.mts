@@ -1,22 +1,23 @@
-/** What the pieces of the sandbox know of each other. */
+/** The types that several folders of the sandbox share. */
 import type { DeviceRecord } from '../src/devices/record.ts';
-import type { PaymentRequest } from '../src/platform/phoneWire.ts';
+import type { PaymentRequest } from '../src/platform/phoneProtocol.ts';
 import type { Clock } from './clock.mts';
-import type { Loss } from './devices/parts/loss.mts';
+import type { MessageLoss } from './devices/parts/messageLoss.mts';
 
-/** What the cloud lends to a virtual device. */
+/** What a simulated device needs from the sandbox: the clock and the broker. */
 export interface DeviceEnvironment extends Clock {
-  /** The device says a text on the broker; quality of service 1. */
+  /** Publishes a message to the broker, with quality of service 1. */
   publish(topic: string, text: string, retain?: boolean): void;
 }
 
-/** How a text reaches a device. */
+/** How a message reaches a device. */
 export type Transport = 'broker' | 'bluetooth' | 'lan';
 
-/** A request to a module's own small web server, and its answer. */
+/** A request to the web server that some devices run. */
 export interface HttpRequest {
   method: string;
   url: URL;
+  /** The `Content-Type` header. */
   type: string | undefined;
   body: Buffer;
 }
@@ -25,87 +26,95 @@ export interface HttpResponse {
   body: Buffer | string;
 }
 
-/** What the back end holds between two accounts' weather clocks; both clocks have the same record. */
-export interface Pairing {
+/** The pairing of two accounts' weather clocks, or the request for it. Both clocks refer to the same object. */
+export interface ClockPairing {
   id: string;
-  applicant: VirtualDevice;
-  recipient: VirtualDevice;
+  applicant: SimulatedDevice;
+  recipient: SimulatedDevice;
   status: 'pending' | 'accepted' | 'refused';
 }
 
-/** One entry of a device's operation log; `add` is a supply's address on its bus. */
+/** An entry in the log of a device's switched outputs. `devices/parts/switchLog.mts` lists the numbers. */
 export interface SwitchLogEntry {
   /** Epoch milliseconds. */
   time: number;
+  /** What made the device switch, such as a timer. */
   tp: number;
+  /** What the device did, such as switching a relay on. */
   cz: number;
   channel?: string;
+  /** The bus address of the power supply that switched. */
   add?: number;
 }
 
-/** One module on the desk. Its family decides what it hears and says. */
-export interface VirtualDevice {
+/** A simulated device. Its family defines which messages it understands and what it reports. */
+export interface SimulatedDevice {
   readonly mac: string;
-  /** The role it was seeded for, in plain words ("relay", "offline controller", "thermostat, second generation"). */
+  /** The kind of device in plain words, such as "relay" or "thermostat, second generation". */
   readonly role: string;
-  /** What the back end hands out of it, less the fields that belong to a binding (businessId, share, shareUserPhone). */
+  /** The device record that the back end returns, without the fields that differ between accounts. */
   readonly record: Omit<DeviceRecord, 'businessId' | 'share' | 'shareUserPhone'>;
-  /** In which seeded category the main account finds it; empty for a new one, which nobody has yet. */
+  /**
+   * The category that contains the device when the sandbox starts. Empty for a new device, which is in no account yet.
+   */
   readonly category: string;
-  /** Off: it hears nothing, and the cloud answers "isOnLine": false for it. Setting it makes the device say so. */
+  /** Whether the device is connected to the broker. Setting this also publishes the new value. */
   online: boolean;
-  /** On: it hears, acts and says nothing. */
+  /** Whether the device sends nothing. It still receives commands and carries them out. */
   silent: boolean;
-  /** What it does not hear, though the broker has taken it. */
-  misses?: Loss;
-  /** What it hears and does, while the answer is lost. What it says later, and by itself, arrives. */
-  losesAnswer?: Loss;
-  /** The next firmware upgrade ends at this stage (the report's `code`) with this error number; it uses this up. */
+  /** The messages that the device doesn't receive, though the broker has accepted them. */
+  misses?: MessageLoss;
+  /** The commands that the device carries out, but whose reply is lost. Its later reports arrive. */
+  losesAnswer?: MessageLoss;
+  /** Makes the next firmware upgrade fail at this stage (the `code` of its reports) with this error number. */
   fail?: { stage: number; err: number };
-  /** From this stage on nobody hears of the next upgrade, nor of its result. It goes on all the same, and uses this up. */
+  /** From this stage on, the reports of the next firmware upgrade are lost. The upgrade itself continues. */
   losesUpgradeFrom?: number;
-  /** Its upgrades stand still at this stage, and at this percentage in tenths if one is given. */
+  /** Firmware upgrades pause at this stage while this is set. `percent` counts in steps of 10 %: 4 means 40 %. */
   upgradeRestsAt?: { stage: number; percent?: number };
-  /** Its place on the phone's local network, if it has one. The device tells it on the broker when asked. */
+  /**
+   * The address on the phone's local network, if the device is there. The device reports it on the broker when queried.
+   */
   lan?: { IP: string; PORT: number };
-  /** Those who get its reports also while it is offline: linked to it over Bluetooth or the local network, or logging. */
+  /** Get every status report, even while the device is disconnected from the broker. */
   readonly reportListeners: Set<(report: string) => void>;
-  /** Where that goes which it says over Bluetooth alone, or over the local network alone. */
+  /** Send a text over Bluetooth only, or over the local network only. Missing while there is no such connection. */
   readonly transportSenders: Partial<Record<Transport, (text: string) => void>>;
   /**
-   * Every text that a client publishes, with the topic as sent; the device picks its own and ignores the rest. It
-   * hears what comes by another way than the broker also while it is offline. False: the text means nothing to it.
+   * Handles a message. Every device gets all published messages, and ignores those for other devices. While it is
+   * offline, it only handles messages over Bluetooth and the local network. Returns false for an ignored message.
    */
   receive(topic: string, text: string, transport?: Transport): boolean;
-  /** A phone on the local network calls for its reports. */
+  /** Runs when a phone on the local network sends its handshake, to which the device replies with reports. */
   onLanHandshake(): void;
-  /** The link over this way is a new one: what was asked for over the last one is forgotten. */
-  resetTransport(transport: Transport): void;
-  pairing?: Pairing;
-  /** Its own web server, if it has one. A silent module takes the request and gives nothing. */
+  /** Stops the repeated reports that a phone has requested over this transport. */
+  stopRepeatingReports(transport: Transport): void;
+  /** Only for weather clocks: the pairing with another user's clock, or the request for it. */
+  pairing?: ClockPairing;
+  /** The device's web server, if it has one. Returns `undefined` if there is no response. */
   readonly handleHttpRequest?: (request: HttpRequest) => HttpResponse | undefined;
-  /** The files that it keeps, by name. */
-  files(): Record<string, Buffer>;
-  /** What it has switched since the desk was opened, oldest first. */
+  /** The files that are stored on the device, by name. */
+  getFiles(): Record<string, Buffer>;
+  /** What the device has switched since the sandbox was started or reset, oldest first. */
   readonly switchLog: { entries: SwitchLogEntry[] };
-  /** Lets it report its whole state. */
-  reportState(): void;
-  /** Something happens at the device itself. Throws when its family knows no such thing. */
+  /** Sends the full status. */
+  reportStatus(): void;
+  /** Simulates an event at the device, such as a pressed key. Throws if the family doesn't support it. */
   applyControl(name: string, value: unknown): void;
 }
 
-/** One of those that `GET /sandbox/devices` tells of. */
-export interface SandboxDevice extends Pick<VirtualDevice, 'mac' | 'role' | 'category' | 'online'> {
-  /** As the main account has it, fit for a screen. What is not in its hands has an empty `businessId`. */
+/** A device in the response of `GET /sandbox/devices`. */
+export interface SandboxDevice extends Pick<SimulatedDevice, 'mac' | 'role' | 'category' | 'online'> {
+  /** The device record as the main account gets it. `businessId` is empty if that account doesn't have the device. */
   record: DeviceRecord;
 }
 
-/** What WeChat Pay and the ad network report to the back end. */
-export interface Partners {
-  /** False when the back end has no such unpaid order. */
+/** Notifications that the back end gets from WeChat Pay and from the ad network. */
+export interface PartnerCallbacks {
+  /** Returns false if the back end has no such unpaid order. */
   confirmPayment(request: PaymentRequest): boolean;
   onVideoWatched(userId: string, extra: string): void;
 }
 
-/** Everything that the seeded desk holds; called at each reset. `load` relays fill one more category. */
-export type SeedDevices = (environment: DeviceEnvironment, loadRelayCount: number) => VirtualDevice[];
+/** Creates the devices of a new sandbox. `loadRelayCount` adds a category with this many relays. */
+export type SeedDevices = (environment: DeviceEnvironment, loadRelayCount: number) => SimulatedDevice[];

@@ -1,16 +1,18 @@
-/** `npm run bench`: what must stay fast, each against something measured in the same run; medians of several. */
+/**
+ * `npm run bench` checks whether the app is still fast enough. Each file in `bench/` measures one part of the app. To run only
+ * some of them, add their names: `npm run bench start list`.
+ */
 import { readdirSync } from 'node:fs';
 
-import type { Measure } from './measure.mts';
-import { build } from './prepare.mjs';
+import type { Measurement } from './measurement.mts';
+import { buildWebApp } from './prepare.mjs';
 
-/** Each file there is a case; `npm run bench start list` runs those two. */
 const cases = readdirSync('scripts/bench').map(file => file.replace('.mts', ''));
 const selectedCases = process.argv.slice(2);
-await build();
+await buildWebApp();
 for (const name of cases) {
   if (selectedCases.length && !selectedCases.includes(name)) continue;
-  const { default: bench } = (await import(`./bench/${name}.mts`)) as { default: () => Promise<Measure[]> };
+  const { default: bench } = (await import(`./bench/${name}.mts`)) as { default: () => Promise<Measurement[]> };
   for (const { label, value, unit, target, isMinimum, note } of await bench()) {
     const isMet = isMinimum ? value >= target : value <= target;
     const goal = `aim ${isMinimum ? '≥' : '≤'} ${target}${unit}`;

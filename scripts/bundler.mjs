@@ -1,4 +1,4 @@
-// The bundler's own server, which `npm run dev` puts behind the sandbox's address.
+// Starts Expo's development server, which bundles the app for `npm run dev`. The sandbox passes the browser's requests on to it.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
@@ -8,9 +8,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 import { proxy } from 'hono/proxy';
 
-const errorPanelScript = readFileSync(join(import.meta.dirname, 'shownFaults.js'), 'utf8');
+const errorPanelScript = readFileSync(join(import.meta.dirname, 'errorPanel.js'), 'utf8');
 
-async function freePort() {
+async function findFreePort() {
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address();
@@ -19,16 +19,16 @@ async function freePort() {
 }
 
 export async function startBundler() {
-  const port = await freePort();
+  const port = await findFreePort();
   const address = `http://127.0.0.1:${port}`;
-  // On a build server it would not watch for edits.
+  // If `CI` is set, Expo doesn't watch the files for changes.
   const { CI: _, ...env } = process.env;
   const bundler = spawn(process.execPath, ['node_modules/expo/bin/cli', 'start', '--localhost', '--port', port], {
     env: { ...env, EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   process.on('exit', () => bundler.kill());
-  // Its address is not the user's, and what it has to say of an edit shows on the page.
+  // Print the output only if the bundler ends. Its address would confuse the user, and its error messages are shown on the page.
   let output = '';
   for (const stream of [bundler.stdout, bundler.stderr])
     stream.on('data', data => (output = (output + data).slice(-3000)));
@@ -55,7 +55,7 @@ export async function startBundler() {
       socket.on('error', () => connection.destroy());
       connection.on('error', () => socket.destroy());
     },
-    /** Translates every file once, so that no page has to wait for it. */
+    /** Bundles the whole app once, so that the first page loads quickly. */
     async warmUp() {
       const page = await (await fetch(address)).text();
       const [, entry] = /<script src="([^"]+)"/.exec(page);

@@ -1,25 +1,26 @@
-// `npm run dev`: the desk of `npm start` for somebody who edits. The open page follows what changes in `src/`, the sandbox what changes in its own folder.
+// `npm run dev`: like `npm start`, but for development. Changes in `src/` appear in the open page, and changes in `sandbox/` restart
+// the sandbox.
 import { readdirSync, watch } from 'node:fs';
 import { join } from 'node:path';
 
-import { install } from './prepare.mjs';
+import { installPackages } from './prepare.mjs';
 
-// However it ends, the bundler ends with it.
+// `startBundler` stops the bundler at the "exit" event, which these signals don't cause by themselves.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit());
 try {
-  await install();
-  await serve();
+  await installPackages();
+  await startDevServer();
 } catch (error) {
   console.error(`npm run dev: ${error.message}`);
   process.exit(1);
 }
 
-async function serve() {
+async function startDevServer() {
   await import('tsx');
   const { tsImport } = await import('tsx/esm/api');
   const { startBundler } = await import('./bundler.mjs');
   const { listenAtPort, sandboxOptions, printWelcome } = await import('./welcome.mjs');
-  /** Reads all files anew at each call. */
+  /** Loads all files of the sandbox again at each call. */
   const importSandbox = () => tsImport('../sandbox/server.mts', import.meta.url);
 
   const bundler = await startBundler();
@@ -30,12 +31,12 @@ async function serve() {
   await bundler.warmUp();
   await printWelcome(url);
 
-  // What an edited device does wrong may show long afterwards, and the next edit mends it.
+  // Keep running after an error in the sandbox: the next edit may fix it.
   process.on('uncaughtException', error => console.error(error));
-  runOnEdit('sandbox', async () => {
+  runOnFileChange('sandbox', async () => {
     const newSandbox = await (await importSandbox()).openSandbox(bundler, sandboxOptions);
     const oldSandbox = currentSandbox;
-    // The open page goes on: its user stays signed in.
+    // Keep the users signed in, so that the open page still works.
     const { store } = newSandbox.sandbox.simulation;
     for (const [token, { phone }] of oldSandbox.sandbox.simulation.store.tokens) {
       const account = store.findAccount(phone);
@@ -43,12 +44,12 @@ async function serve() {
     }
     currentSandbox = newSandbox;
     await oldSandbox.close();
-    console.log('The sandbox began anew.');
+    console.log('The sandbox has restarted.');
   });
 }
 
-/** Edits that come together count once. One that fails is told, and all stays as it was. */
-function runOnEdit(folder, run) {
+/** Calls `run` after files in the folder have changed. Several changes within 50 ms cause only one call. Prints the error if it fails. */
+function runOnFileChange(folder, run) {
   let [watchers, timer, lastRun] = [[], undefined, Promise.resolve()];
   const startRun = () => {
     lastRun = lastRun
@@ -60,7 +61,7 @@ function runOnEdit(folder, run) {
     clearTimeout(timer);
     timer = setTimeout(startRun, 50);
   };
-  // Folder by folder: a watch of a whole tree loses the files that an editor replaces.
+  // Watch each folder separately: a recursive watcher loses files that an editor replaces.
   function watchFolders() {
     for (const watcher of watchers) watcher.close();
     const folders = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isDirectory());

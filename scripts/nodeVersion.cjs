@@ -1,9 +1,10 @@
-// Says so when Node.js is too old, before the commands' own code is read, which an old one can't: hence the old words.
+// Prints a clear message if Node.js is too old. Runs before the other scripts, which an old version can't read. For the same reason,
+// this file uses only old syntax.
 var requiredRange = require('../package.json').engines.node;
 
 var current = process.versions.node.split('.').map(Number);
 var isSupported = false;
-/** "20.19" for "^20.19.0", "22.12 or later" for ">=22.12.0". */
+/** For example "20.19" for "^20.19.0", and "22.12 or later" for ">=22.12.0". */
 var supportedVersions = requiredRange.split(' || ').map(function (range) {
   var parts = /(\^|>=)(\d+)\.(\d+)/.exec(range);
   var major = Number(parts[2]);
@@ -13,7 +14,7 @@ var supportedVersions = requiredRange.split(' || ').map(function (range) {
 });
 if (!isSupported) {
   console.error(
-    'This needs Node.js ' + supportedVersions.join(', or ') + ', and here is ' + process.versions.node + '.',
+    'This project needs Node.js ' + supportedVersions.join(', or ') + '. You have ' + process.versions.node + '.',
   );
   process.exit(1);
 }

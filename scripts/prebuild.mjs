@@ -1,4 +1,5 @@
-// Generates both native projects in a folder of their own, and looks at what they ask of the user and of the phone: libraries add to it by themselves.
+// Generates the native projects for Android and iOS in a temporary folder, and checks their permissions and settings. Libraries add
+// their own, so an update of a library can change them.
 import { execFileSync } from 'node:child_process';
 import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -30,7 +31,7 @@ const chineseTexts = readIosFile('zh-Hans.lproj/InfoPlist.strings');
 const untranslated = infoPlist
   .match(/NS\w+UsageDescription(?=<)/g)
   .filter(key => !chineseTexts.includes(key))
-  .map(key => `${key}: give it a row in app.config.js, or switch it off at its plugin in app.json`);
+  .map(key => `${key}: add its text to app.config.js, or switch it off in the options of its plugin in app.json`);
 
 const { permissions } = JSON.parse(readGenerated('app.json')).expo.android;
 const unlisted = manifest
@@ -38,27 +39,27 @@ const unlisted = manifest
   .filter(tag => !tag.includes('tools:node="remove"'))
   .map(tag => /android:name="([^"]+)"/.exec(tag)[1])
   .filter(name => !permissions.includes(name))
-  .map(name => `${name}: list it in app.json, under "permissions" or "blockedPermissions"`);
+  .map(name => `${name}: add it to app.json, under "permissions" or "blockedPermissions"`);
 
 const missingEntries = [
-  [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds nothing over Bluetooth without the exact location'],
-  [manifest, /hardware\.camera" android:required="false"/, 'the store hides the app from devices without a camera'],
+  [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds no Bluetooth devices without the precise location'],
+  [manifest, /hardware\.camera" android:required="false"/, 'Google Play hides the app from devices without a camera'],
   [
     readGenerated('android/build.gradle'),
     /^ext\.compileSdk = /m,
-    'Android compiles the Bluetooth library against an old version',
+    'Android compiles the Bluetooth library with an old SDK',
   ],
-  [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
-  [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
+  [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, "iPhone users can't open exported files"],
+  [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, "iPhone users can't open exported files"],
   [
     readGenerated('android/app/src/main/res/values/colors.xml'),
     /splashscreen_background">#e98f36/,
-    'Android starts without the icon',
+    'the splash screen is missing on Android',
   ],
   [
     readIosFile('SplashScreen.storyboard'),
     /"backgroundColor" name="SplashScreenBackground"/,
-    'an iPhone starts without the icon',
+    'the splash screen is missing on iPhones',
   ],
 ]
   .filter(([text, pattern]) => !pattern.test(text))

@@ -1,4 +1,4 @@
-// What `npm start` and `npm test` need before they begin: the packages, and the app built for browsers.
+// Installs the packages, and builds the app for browsers. Most npm commands start with this.
 import { exec } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
@@ -14,43 +14,44 @@ import {
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 
-import { variables } from './missingSettings.cjs';
+import { variables } from './buildSettings.cjs';
 
 export const webRoot = 'dist-web';
 const installedLockFile = 'node_modules/.package-lock.json';
 const fingerprintFile = join(webRoot, '.built-from');
 
 process.chdir(join(import.meta.dirname, '..'));
-// All here is for the sandbox, also beside a `.env.local` for phones: what is set, even to nothing, is not read from there.
+// Build for the sandbox, even if `.env.local` has the settings of a real back end. Expo doesn't read a variable from that file if it
+// is set already, even to an empty text.
 for (const name of variables) process.env[name] = '';
 
-export async function install() {
+export async function installPackages() {
   if (existsSync(installedLockFile) && statSync(installedLockFile).mtimeMs >= statSync('package-lock.json').mtimeMs)
     return;
   console.log('Installing packages, which takes a minute …');
-  await run(
+  await runSilently(
     `npm ${existsSync(installedLockFile) ? 'install' : 'ci'} --include=dev --no-audit --no-fund`,
     'packages are missing',
   );
   utimesSync(installedLockFile, new Date(), new Date());
 }
 
-/** Before the walks, also one that is run by itself; WEB_ROOT names a build that exists. */
+/** Vitest calls this before the browser tests. To test an existing build, set WEB_ROOT to its folder. */
 export async function setup() {
-  if (!process.env.WEB_ROOT) await build();
+  if (!process.env.WEB_ROOT) await buildWebApp();
 }
 
-/** For browsers, unless nothing that it is made from has changed. */
-export async function build() {
-  // Metro would write it into `src` after the fingerprint is taken.
+/** Builds the app for browsers, unless nothing has changed since the last build. */
+export async function buildWebApp() {
+  // The build creates this file in `src/`. Create it before the fingerprint is computed, so that the next fingerprint is the same.
   (await import('../chart-page/make.js')).makeChartPage();
   const currentFingerprint = computeFingerprint();
   if (existsSync(fingerprintFile) && readFileSync(fingerprintFile, 'utf8') === currentFingerprint) return;
   console.log('Building the app, which takes half a minute …');
-  // A sandbox that still runs goes on serving the old build until the new one is whole.
+  // Build in another folder, so that a running sandbox can serve the old build until the new one is complete.
   const newWebRoot = `${webRoot}-${process.pid}`;
   try {
-    await run(`npx expo export --platform web --output-dir ${newWebRoot}`, 'the app cannot be built');
+    await runSilently(`npx expo export --platform web --output-dir ${newWebRoot}`, 'the app cannot be built');
     writeFileSync(join(newWebRoot, '.built-from'), currentFingerprint);
     rmSync(webRoot, { recursive: true, force: true });
     renameSync(newWebRoot, webRoot);
@@ -59,7 +60,7 @@ export async function build() {
   }
 }
 
-/** One text for everything that the build is made from. */
+/** Returns a hash of all files that the build depends on. */
 function computeFingerprint() {
   const hash = createHash('sha256');
   const files = ['src', 'modules', 'assets', 'public']
@@ -71,8 +72,8 @@ function computeFingerprint() {
   return hash.digest('hex');
 }
 
-/** Runs a command without a sound; if it fails, the first line that tells why becomes the error. */
-async function run(command, failure) {
+/** Runs a command without printing its output. If it fails, throws an error with the first output line that looks like the cause. */
+async function runSilently(command, failure) {
   const env = { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' };
   await promisify(exec)(command, { env, maxBuffer: Infinity }).catch(({ stdout, stderr }) => {
     const lines = `${stderr}\n${stdout}`.split('\n').filter(line => line.trim());

@@ -1,10 +1,10 @@
-/** `npm run showcase`: the README's picture, five screens of the running app side by side. */
+/** `npm run showcase` creates the picture in the README: five screens of the running app, side by side. */
 import { writeFileSync } from 'node:fs';
 
 import type { Locator, Page } from 'playwright-core';
 
-// First, since it decides what the others find in the settings.
-import { build } from './prepare.mjs';
+// Import this first, because it sets environment variables that the other modules read.
+import { buildWebApp } from './prepare.mjs';
 import { closeDesks, openDesk } from '../e2e/desk.mts';
 import { colors } from '../src/widgets/theme.ts';
 
@@ -12,7 +12,7 @@ const file = 'docs/app.png';
 const maxBytes = 400_000;
 const [width, height, gap] = [390, 800, 24];
 
-/** Each device by its name on the desk, and what its screen draws last. */
+/** The devices whose screens are shown: the name in the sandbox, and the element of the screen that appears last. */
 const showcasedDevices: [name: string, last: (page: Page) => Locator][] = [
   ['Bulb store', page => page.getByTestId('line-chart').locator('svg')],
   ['Lab supply', page => page.getByTestId('line-voltage')],
@@ -20,7 +20,7 @@ const showcasedDevices: [name: string, last: (page: Page) => Locator][] = [
   ['Photo clock', page => page.getByTestId('weather-today')],
 ];
 
-await build();
+await buildWebApp();
 const { page, devices } = await openDesk({ width, height });
 page.setDefaultTimeout(60_000);
 const allDevices = await devices();
@@ -28,7 +28,7 @@ const allDevices = await devices();
 const screenshots: string[] = [];
 async function takeScreenshot(lastElement: Locator) {
   await lastElement.first().waitFor({ state: 'attached' });
-  // Histories come in parts, and a live chart needs some reports before it is a line.
+  // Histories load in several parts, and a live chart shows a line only after some reports.
   await page.waitForTimeout(8000);
   screenshots.push((await page.screenshot()).toString('base64'));
 }
@@ -36,11 +36,11 @@ async function takeScreenshot(lastElement: Locator) {
 await takeScreenshot(page.getByTestId(/^toggle-/));
 for (const [name, findLastElement] of showcasedDevices) {
   const device = allDevices.find(({ record }) => record.nickName === name);
-  if (!device) throw new Error(`the desk has no "${name}"`);
+  if (!device) throw new Error(`the sandbox has no device "${name}"`);
   await page.getByRole('tab', { name: device.category, exact: true }).click();
   const tile = page.getByTestId(`tile-${device.mac}`);
   await page.mouse.move(width / 2, height / 2);
-  // The list draws only what is near its window.
+  // Scroll to the tile: the list renders only the tiles near the visible part.
   for (let turns = 0; turns < 30 && !(await tile.isVisible()); turns++) {
     await page.mouse.wheel(0, 300);
     await page.waitForTimeout(300);

@@ -1,10 +1,10 @@
-// `npm start`: installs what is missing, builds the app for browsers when it changed, and serves it with the sandbox.
-import { build, install, webRoot } from './prepare.mjs';
+// `npm start`: installs the packages, builds the app for browsers if it has changed, and starts the sandbox, which serves it.
+import { buildWebApp, installPackages, webRoot } from './prepare.mjs';
 import { listenAtPort, sandboxOptions, printWelcome } from './welcome.mjs';
 
 try {
-  await install();
-  await build();
+  await installPackages();
+  await buildWebApp();
   await import('tsx');
   const { startSandbox } = await import('../sandbox/server.mts');
   await printWelcome(await listenAtPort('npm start', port => startSandbox({ port, webRoot, ...sandboxOptions })));

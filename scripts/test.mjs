@@ -1,12 +1,13 @@
-// `npm test`: installs what is missing, then types, lint, unit tests, and the walks of phones and browsers.
+// `npm test`: installs the packages, checks types, lint rules and formatting, and runs the unit, phone and browser tests.
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { findChromium } from '../e2e/chromium.mjs';
-import { build, install } from './prepare.mjs';
+import { buildWebApp, installPackages } from './prepare.mjs';
 
-function hasBrowser() {
+/** Installs Chromium if there is no browser. Returns whether there is one now. */
+function ensureBrowser() {
   if (findChromium()) return true;
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get'))
     try {
@@ -15,29 +16,29 @@ function hasBrowser() {
       execFileSync('apt-get', ['update'], execOptions);
       execFileSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], execOptions);
     } catch {
-      // Then somebody has to do it by hand.
+      // The message at the end tells the user to install a browser.
     }
   return findChromium() !== undefined;
 }
 
-const count = { passed: 0, failed: 0 };
+const totals = { passed: 0, failed: 0 };
 
-/** Runs a step and gives its output when it ends, so that steps side by side don't mix their lines. */
+/** Runs a command, and prints its output only at the end, so that the lines of parallel steps don't mix. */
 const runStep = (name, command, args) =>
   new Promise((resolve, reject) => {
     const startTime = Date.now();
     const child = spawn(command, args, {
       env: { ...process.env, NO_COLOR: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],
-      // There a tool is a command file, which only a shell can run.
+      // On Windows, the tools are .cmd files, which only a shell can run.
       shell: process.platform === 'win32',
     });
     let output = '';
     for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (output += data));
     child.on('close', code => {
       const [, failed = 0, passed = 0] = /^ *Tests:? +(?:(\d+) failed(?: \||,) )?(?:(\d+) passed)?/m.exec(output) ?? [];
-      count.failed += Number(failed);
-      count.passed += Number(passed);
+      totals.failed += Number(failed);
+      totals.passed += Number(passed);
       console.log(
         `\n── ${name}: ${code ? 'failed' : 'passed'} in ${((Date.now() - startTime) / 1000).toFixed(0)} s\n${output.trim()}`,
       );
@@ -45,28 +46,30 @@ const runStep = (name, command, args) =>
       else resolve();
     });
   });
-const toolCommand = (name, ...args) => [join('node_modules/.bin', name), args];
+const getToolCommand = (name, ...args) => [join('node_modules/.bin', name), args];
 
-await install();
-const runsBrowserTests = hasBrowser();
+await installPackages();
+const runsBrowserTests = ensureBrowser();
 const results = await Promise.allSettled([
-  runStep('types', ...toolCommand('tsc', '--noEmit')),
-  runStep('lint', ...toolCommand('oxlint', '--type-aware', '--deny-warnings')),
-  runStep('format', ...toolCommand('oxfmt', '--check', '.')),
-  runStep('unit tests', ...toolCommand('vitest', 'run')),
-  build(),
+  runStep('types', ...getToolCommand('tsc', '--noEmit')),
+  runStep('lint', ...getToolCommand('oxlint', '--type-aware', '--deny-warnings')),
+  runStep('format', ...getToolCommand('oxfmt', '--check', '.')),
+  runStep('unit tests', ...getToolCommand('vitest', 'run')),
+  buildWebApp(),
 ]);
 const failed = results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason.message);
-await runStep('phones', ...toolCommand('jest', '--config', 'phone/jest.config.js')).catch(error =>
+await runStep('phone tests', ...getToolCommand('jest', '--config', 'phone/jest.config.js')).catch(error =>
   failed.push(error.message),
 );
-// After the others: browsers that wait for a busy machine fail for no fault of the app.
+// Run the browser tests last, because they can fail if other tests keep the machine busy.
 if (runsBrowserTests && results.at(-1).status === 'fulfilled')
-  await runStep('browser tests', ...toolCommand('vitest', 'run', '--config', 'vitest.e2e.mts')).catch(error =>
+  await runStep('browser tests', ...getToolCommand('vitest', 'run', '--config', 'vitest.e2e.mts')).catch(error =>
     failed.push(error.message),
   );
-console.log(`\n${count.passed} passed, ${count.failed} failed`);
+console.log(`\n${totals.passed} passed, ${totals.failed} failed`);
 if (failed.length) console.error(`\nfailed: ${failed.join(', ')}`);
 if (!runsBrowserTests)
-  console.error('\nnot run: browser tests. They need Chrome or Chromium: install it, or name its path in CHROMIUM.');
+  console.error(
+    '\nnot run: browser tests. They need Chrome or Chromium: install one of them, or set CHROMIUM to its path.',
+  );
 if (failed.length || !runsBrowserTests) process.exit(1);

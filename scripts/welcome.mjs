@@ -1,6 +1,7 @@
-// What `npm start` and `npm run dev` have in common: how their user sets the desk up, and what they tell of it.
-export const sandboxOptions = { load: Number(process.env.DEVICES ?? 0), tell: console.log };
+// What `npm start` and `npm run dev` share: the options from the environment, and the message after the start.
+export const sandboxOptions = { load: Number(process.env.DEVICES ?? 0), print: console.log };
 
+/** Calls `listen` with the port from the environment variable PORT, or with 8080. Resolves to the sandbox's address. */
 export async function listenAtPort(command, listen) {
   const port = Number(process.env.PORT ?? 8080);
   const { url } = await listen(port).catch(error => {
@@ -9,11 +10,11 @@ export async function listenAtPort(command, listen) {
   return url;
 }
 
-/** After `tsx`, which reads the sandbox's files. */
+/** Import `tsx` before calling this, because the sandbox is written in TypeScript. */
 export async function printWelcome(url) {
-  const { MAIN } = await import('../sandbox/cloud/seed.mts');
+  const { MAIN_ACCOUNT } = await import('../sandbox/cloud/seed.mts');
   console.log(`ready at ${url}`);
-  console.log(`Each widget by itself: ${url}/gallery/`);
-  // Without the country code, which has a row of its own.
-  console.log(`Sign in with ${MAIN.phone.split('-')[1]}, password ${MAIN.password}`);
+  console.log(`Gallery of all widgets: ${url}/gallery/`);
+  // Without the country code, which is a separate field of the sign-in screen.
+  console.log(`Sign in with ${MAIN_ACCOUNT.phone.split('-')[1]}, password ${MAIN_ACCOUNT.password}`);
 }

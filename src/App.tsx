@@ -1,14 +1,14 @@
-/** The root: the start-up cover, then the navigation tree, with everything that lies above it. */
+/** The root component: the start-up screen, then the navigation tree. `OverlayHost` shows dialogs and toasts above both. */
 import { observer } from 'mobx-react-lite';
 import { StatusBar } from 'expo-status-bar';
 import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
-import { getLoader } from './firstScreens';
+import { getScreenLoader } from './firstScreens';
 import { LazyScreen } from './navigation/LazyScreen';
 import { clipStyle } from './platform/display/clipStyle';
 import { t } from './shell/i18n';
-import { start, tree } from './start';
+import { appStart, loadNavigation } from './start';
 import { usePageSize, maxPageWidth } from './widgets/usePageSize';
 import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
@@ -17,13 +17,13 @@ import { Touch } from './widgets/Touch';
 import { VelmoraxLoading } from './widgets/brand/VelmoraxLoading';
 
 export const App = observer(() => {
-  const { bootCover, requestFail, signedIn, loginEpoch } = start.state;
-  // A tablet's own signs stand beside the column, on a light ground.
+  const { bootCover, requestFail, signedIn, loginEpoch } = appStart.state;
+  // In a window that is wider than the page, the status bar is above the light area beside the page.
   const { left } = usePageSize();
   return (
     <SafeAreaProvider>
       <StatusBar style={bootCover || left ? 'dark' : 'light'} />
-      {/* The keyboard takes its room from everything at once, so that no page hides its button behind it. */}
+      {/* When the keyboard opens, the whole app gets smaller, so that no button is behind the keyboard. */}
       <KeyboardAvoidingView behavior="padding" style={styles.ground}>
         <View style={[styles.column, clipStyle]} testID="column">
           <OverlayHost>
@@ -32,7 +32,7 @@ export const App = observer(() => {
                 <VelmoraxLoading />
               </View>
             ) : requestFail ? (
-              <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
+              <Touch onPress={() => appStart.retry()} style={styles.cover} testID="start-retry">
                 <Text numberOfLines={1} style={styles.failed}>
                   {t('WODESHEBEI网络错误点击重试')}
                 </Text>
@@ -42,7 +42,7 @@ export const App = observer(() => {
                 <VelmoraxLoading />
               </View>
             ) : (
-              <LazyScreen key={`${signedIn}_${loginEpoch}`} load={tree} props={{ getLoader }} />
+              <LazyScreen key={`${signedIn}_${loginEpoch}`} load={loadNavigation} props={{ getScreenLoader }} />
             )}
           </OverlayHost>
         </View>

@@ -1,20 +1,22 @@
-/** What begins with the app, before anything is drawn: the first answers are under way while the cover appears. */
+/** Starts the app before the first component renders, so that the first requests are sent as early as possible. */
 import { configure } from 'mobx';
 
-import { getLoader } from './firstScreens';
-import { preload } from './navigation/loadComponent';
+import { getScreenLoader } from './firstScreens';
+import { preloadComponent } from './navigation/loadComponent';
 import { logUncaughtErrors } from './platform/logUncaughtErrors';
 import { AppStart } from './shell/AppStart';
 import { startReconnectCheck } from './shell/links/mqtt';
 
 logUncaughtErrors();
-// Screens write their own state, one field at a time, wherever an answer finds them.
+// Screens change their state directly, without MobX actions.
 configure({ enforceActions: 'never' });
 startReconnectCheck();
 
-/** The tree's code comes while the network is waited for, so that the cover need not wait for it. */
-export const tree = () => import('./navigation/Navigation');
-preload(tree);
+/** Loaded while the app waits for the network, so that the start-up screen closes sooner. */
+export const loadNavigation = () => import('./navigation/Navigation');
+preloadComponent(loadNavigation);
 
-export const start = new AppStart(signedIn => preload(getLoader(signedIn ? 'WoDeSheBeiIndexScreen' : 'Login')));
-start.start();
+export const appStart = new AppStart(signedIn =>
+  preloadComponent(getScreenLoader(signedIn ? 'WoDeSheBeiIndexScreen' : 'Login')),
+);
+appStart.start();

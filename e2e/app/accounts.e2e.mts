@@ -1,10 +1,10 @@
-/** The ways into the app: visitor, sign-in, registration, a forgotten password, and what lies beside them. */
+/** Browser tests of the visitor login, the sign-in, the registration and the password recovery. */
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
 import { holds, openPerson } from '../person.mts';
 
-test('a new user looks around, registers with an e-mail address, and comes back after forgetting the password', async () => {
+test('a user can try the app as a visitor, register with an e-mail address, and replace a forgotten password', async () => {
   const {
     page,
     errors,
@@ -27,10 +27,10 @@ test('a new user looks around, registers with an e-mail address, and comes back 
     height: 640,
   });
   const email = 'new-user@home.example';
-  /** Only signed-in users see the tabs. */
+  /** Only signed-in users and visitors see the tabs. */
   const waitForSignIn = () => page.getByRole('tab', { name: 'Profile' }).waitFor();
 
-  // The consent comes first; reading a document to its tick is consent, too.
+  // The app first asks for consent to its legal documents. Checking the box below a document counts as consent, too.
   await page.getByRole('dialog').getByRole('link', { name: 'Privacy policy' }).click();
   await page.getByRole('checkbox').last().click();
   await back();
@@ -62,7 +62,8 @@ test('a new user looks around, registers with an e-mail address, and comes back 
   await page.keyboard.press('Enter');
   await toast('The verification code is wrong');
   await fill('Please enter verification code', await codeOf(email));
-  // Nothing seems to happen for a while, and the hand tries again.
+  // The response is late, so the user taps again and again. This may send only one request, in addition to the one with
+  // the wrong code.
   await answer({ path: '/api/user/register', delay: 1000 });
   const registerPoint = await spotOf(button('Register'));
   await tapAt([registerPoint, registerPoint, registerPoint, registerPoint], 'finger', 600);
@@ -95,14 +96,14 @@ test('a new user looks around, registers with an e-mail address, and comes back 
   await waitForSignIn();
   await keepsSecret('second');
 
-  // An expired sign-in leads back to the sign-in screen.
+  // When the login has expired, the app shows the sign-in screen.
   await answer({ path: '/api/user/getCurUserInfo', body: { success: false, errorMsg: ['Please login again'] } });
   await page.getByRole('tab', { name: 'Profile' }).click();
   await button('Login').waitFor();
   expect(errors).toEqual([]);
 });
 
-test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and the maker is introduced', async () => {
+test('in Chinese: the login button stays above the keyboard, the language can be changed, and "About us" opens the documents', async () => {
   const { page, errors, log, picture, button, tap, fill, toast } = await openPerson({
     account: null,
     language: 'zh',
@@ -115,7 +116,7 @@ test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and
   await page.getByRole('checkbox').click();
   await picture('sign-in');
 
-  // What a phone's keyboard leaves.
+  // The height that remains above a phone's keyboard.
   await page.setViewportSize({ width: 360, height: 380 });
   await fill('请输入登录账号', '13800138000');
   await page.keyboard.press('Enter');
@@ -158,7 +159,7 @@ test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and
   expect(errors).toEqual([]);
 });
 
-test.concurrent('who recovers a password is not sent back to the sign-in by a late refusal of a screen below', async () => {
+test.concurrent('the password recovery stays open when a late response for a screen below says that the login has expired', async () => {
   const { page, ...person } = await openPerson();
   const refusal = { success: false, errorMsg: ['Please login again'] };
   await person.answer({ path: '/api/user/getCurUserInfo', delay: 8000, times: 1, body: refusal });

@@ -1,4 +1,4 @@
-/** New firmware for Wi-Fi modules, power supplies and PWM generators, with devices that really take it. */
+/** Browser tests of firmware upgrades for Wi-Fi modules, power supplies and PWM generators. */
 import { connectAsync } from 'mqtt';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -9,7 +9,7 @@ const waitForUpgradePageToClose = (page: Page) => page.getByTestId('upgrade-page
 const supply = 'A4:C1:38:00:F1:3F';
 const generator = 'A4:C1:38:00:00:17';
 
-test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and comes back with the new version', async () => {
+test.concurrent('after a failed upgrade of a Wi-Fi module, a second try installs the new version', async () => {
   const { url, page, errors, picture, device, devices, open } = await openDesk();
   const { record } = (await devices()).find(({ mac }) => mac === supply)!;
   const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
@@ -35,7 +35,7 @@ test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and c
   expect(errors).toEqual([]);
 });
 
-test.concurrent('a power supply that falls silent keeps nobody; a generator is followed to its end', async () => {
+test.concurrent('the user can leave the upgrade of a silent power supply; the upgrade of a PWM generator is shown until its end', async () => {
   const { page, errors, picture, device, open } = await openDesk({ language: 'zh' });
   const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: '1.2.0' };
   const createFirmwareParams = (code: number) => ({

@@ -1,13 +1,13 @@
-/** The developers' gallery: each widget in all its forms. */
+/** Browser test of the gallery, a web page for developers that shows each widget in many variants. */
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
 import { openPerson } from '../person.mts';
 
-/** The forms in which nothing is to be seen: no words, no picture, no ground. */
-const findEmptyForms = (forms: Locator) =>
-  forms.evaluateAll(cards => {
+/** Returns the titles of the variants that show nothing: no text, no image and no background. */
+const findEmptyVariants = (variants: Locator) =>
+  variants.evaluateAll(cards => {
     const isVisible = (part: Element) => {
       const { width, height } = part.getBoundingClientRect();
       if (part.matches('svg *')) return width || height;
@@ -25,28 +25,28 @@ const findEmptyForms = (forms: Locator) =>
       .map(card => card.previousElementSibling?.textContent);
   });
 
-test('every widget of the gallery is drawn in all its forms, and none complains', async () => {
+test('the gallery shows every widget in all its variants, without errors or warnings', async () => {
   const { page, url, errors } = await openPerson({ account: null, width: 1280 });
   page.on('console', message => message.type() === 'warning' && errors.push(message.text()));
   await page.goto(`${url}/gallery/`);
   const widgetLinks = page.getByRole('list').getByRole('link');
-  await page.getByRole('radio', { name: 'All forms' }).click();
+  await page.getByRole('radio', { name: 'All variants' }).click();
   const widgetNames = await widgetLinks.allTextContents();
   for (const name of widgetNames) {
     await widgetLinks.getByText(name, { exact: true }).click();
-    const forms = page.getByTestId(`all of ${name}`).getByTestId('form');
-    await forms.first().waitFor();
-    await soon(async () => expect(await findEmptyForms(forms), name).toEqual([]));
-    // What lies above the screens is open where its form stands alone.
-    const dialogs = forms.filter({ has: page.getByTestId('opens') });
+    const variants = page.getByTestId(`all of ${name}`).getByTestId('variant');
+    await variants.first().waitFor();
+    await soon(async () => expect(await findEmptyVariants(variants), name).toEqual([]));
+    // Dialogs are closed in this list. A click on a variant's title shows the variant alone, with the dialog open.
+    const dialogs = variants.filter({ has: page.getByTestId('open-button') });
     for (let n = 0; n < (await dialogs.count()); n++) {
       await dialogs.nth(n).locator('xpath=preceding-sibling::*').click();
-      await page.locator('[aria-hidden=true]').getByTestId('form').waitFor({ state: 'attached' });
-      await page.getByRole('radio', { name: 'All forms' }).click();
+      await page.locator('[aria-hidden=true]').getByTestId('variant').waitFor({ state: 'attached' });
+      await page.getByRole('radio', { name: 'All variants' }).click();
     }
     expect(errors, name).toEqual([]);
   }
-  // The address keeps the choice.
+  // The URL contains the selected widget, so it is still selected after a reload.
   await page.reload();
   await page.getByTestId(`all of ${widgetNames.at(-1)}`).waitFor();
 });

@@ -1,15 +1,16 @@
-/** The home of the app: what a person sees of the devices and does to them from there, on good days and on bad ones. */
+/** Browser tests of the device list. */
 import { test } from 'vitest';
 
 import { type Desk, openDesk, soon } from '../desk.mts';
 import { heldDevices } from '../heldDevices.mts';
 
+/** MAC addresses of simulated devices. */
 const lamp = 'A4:C1:38:00:00:01';
 const meter = 'A4:C1:38:00:00:16';
 const getTiles = (desk: Desk) => desk.page.getByTestId(/^tile-/);
 const getCategoryTab = ({ page }: Desk, name: string) => page.getByRole('tab', { name, exact: true });
 
-/** A call of another phone with the same or another account. */
+/** Sends a request to the back end as another phone would do it. `token` is the login token of the phone's account. */
 async function requestFromOtherPhone({ url }: Desk, token: string, path: string, params: string) {
   const { CryptoHelper } = await import('../../src/shell/backEnd/CryptoHelper.ts');
   const form = new FormData();
@@ -18,7 +19,7 @@ async function requestFromOtherPhone({ url }: Desk, token: string, path: string,
   return ((await answer.json()) as { result: unknown }).result;
 }
 
-test.concurrent('every device has its tile and its way in; a tap switches; the menu filters; a search finds', async ({
+test.concurrent('every device has a tile that opens it, the list can be filtered and searched, and a lamp can be switched', async ({
   expect,
 }) => {
   const desk = await openDesk();
@@ -29,7 +30,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
     await getCategoryTab(desk, name).click();
     await soon(async () => expect(await page.getByRole('switch').count()).toBeGreaterThan(0));
     await picture(`list-${name.slice(0, 6)}`);
-    // A long category draws its further tiles only as they come near.
+    // The list only draws tiles near the visible part.
     const findUnseenDevices = async () => {
       for (const id of await getTiles(desk).evaluateAll(tiles => tiles.map(tile => tile.dataset.testid!)))
         seenMacs.add(id.slice(5));
@@ -78,7 +79,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   expect(errors).toEqual([]);
 });
 
-test.concurrent('the list stays right: quick fingers, no broker, no back end, others at work, another sign-in', async ({
+test.concurrent('the list stays correct after quick taps, failures of broker and back end, changes by others, and a new login', async ({
   expect,
 }) => {
   const desk = await openDesk();
@@ -89,15 +90,15 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await getCategoryTab(desk, 'Home').click();
   const lampSwitch = page.getByTestId(`toggle-${lamp}`);
   await lampSwitch.waitFor();
-  const homeDevices = (await heldDevices(desk)).filter(one => one.category === 'Home');
+  const homeDevices = (await heldDevices(desk)).filter(homeDevice => homeDevice.category === 'Home');
   expect(await getTiles(desk).count()).toBe(homeDevices.length);
 
-  // Ten seconds without the broker, and a lamp that is switched by hand meanwhile.
+  // The broker is unavailable for ten seconds. Meanwhile, the user taps on a lamp's switch, and the lamp goes offline.
   const before = await lampSwitch.getAttribute('aria-checked');
   await breakBroker(10);
   await lampSwitch.click();
   await page.getByText('Failed to send command, please check network connection').waitFor();
-  // Whoever reads it takes longer than between the taps of a double tap.
+  // The app ignores taps right after an alert appears. Users need more time than that to read it.
   await page.waitForTimeout(400);
   await page.getByRole('button', { name: 'OK' }).click();
   await device(lamp, { online: false });
@@ -107,7 +108,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await device(lamp, { online: true });
   await soon(async () => expect(await lampSwitch.getAttribute('aria-checked')).toBe(before));
 
-  // Another phone deletes a device, and a friend shares one.
+  // Another phone of this account deletes a device, and another account shares one.
   const [token] = (await log()).flatMap(({ token: used }) => used || []);
   const { businessId } = homeDevices.find(({ mac }) => mac === lamp)!.record;
   await requestFromOtherPhone(desk, token!, '/api/userDevice/deleteUserDevice', `{businessId:"${businessId}"}`);
@@ -132,8 +133,8 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
     `/api/userDevice/getDevicesByClassifyId?classifyId=${friendCategory!.businessId}`,
     '{}',
   )) as { businessId: string; nickName: string }[];
-  const summerHouse = friendDevices.find(({ nickName }) => nickName === 'Summer house pump');
-  const shareParams = `{businessId:"${summerHouse!.businessId}"`;
+  const summerHousePump = friendDevices.find(({ nickName }) => nickName === 'Summer house pump');
+  const shareParams = `{businessId:"${summerHousePump!.businessId}"`;
   const [shareUser] = (await requestFromOtherPhone(
     desk,
     friend.appLoginToken,
@@ -157,7 +158,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await page.getByText('Received new sharing devices').click();
   await soon(async () => expect(await getTiles(desk).count()).toBe(homeDevices.length - 1));
 
-  // The back end is away while a category is chosen, for longer than a few questions in a row; then it is back.
+  // The back end fails when the user opens a category, also for the first retries. Then it works again.
   await answer({ path: '/api/userDevice/getDevicesByClassifyId', times: 4, body: 'Bad gateway' });
   await getCategoryTab(desk, 'Workshop').click();
   await page.getByTestId('list-retry').waitFor();

@@ -1,4 +1,6 @@
-/** Cloud logs and their export, credits bought and earned, the upload frequency, and who is told of alarms. */
+/**
+ * Browser tests of the cloud logs and their export, credits, the upload frequency, and the recipients of alarm notices.
+ */
 import { readFile } from 'node:fs/promises';
 
 import { expect, test } from 'vitest';
@@ -11,25 +13,26 @@ const floorHeating = 'A4:C1:38:00:00:05';
 
 type Person = Awaited<ReturnType<typeof openPerson>>;
 
-/** Covered screens stay drawn: only what can be seen counts. */
-const getVisible = ({ page }: Person, id: string) => page.getByTestId(id).filter({ visible: true });
+/** Finds an element on the topmost screen. The screens below are still part of the browser page, but hidden. */
+const getVisibleElement = ({ page }: Person, id: string) => page.getByTestId(id).filter({ visible: true });
 
 async function openThermostatSettings(person: Person) {
   await person.page.getByTestId(`tile-${floorHeating}`).click();
-  await getVisible(person, 'reading').getByText(/\d/).first().waitFor();
-  await getVisible(person, 'header-button').click();
+  await getVisibleElement(person, 'reading').getByText(/\d/).first().waitFor();
+  await getVisibleElement(person, 'header-button').click();
 }
 
 async function openDeviceSettings(person: Person, category: string, macEnd: string) {
   const { page } = person;
   await page.getByRole('tab', { name: category }).click();
   await page.getByTestId(`tile-A4:C1:38:00:${macEnd}`).click(tileCorner);
-  await getVisible(person, 'back').waitFor();
-  // Some screens open their settings only once the device has reported. A page that comes late covers the button.
+  await getVisibleElement(person, 'back').waitFor();
+  // Some screens open their settings only after the device has reported, so this may have to click several times. If
+  // the settings open late, they cover the button, and the click fails.
   await soon(async () => {
-    if (!(await getVisible(person, 'settings-page').count()))
-      await getVisible(person, 'header-button').last().click({ timeout: 5000 });
-    await getVisible(person, 'settings-page').waitFor({ timeout: 3000 });
+    if (!(await getVisibleElement(person, 'settings-page').count()))
+      await getVisibleElement(person, 'header-button').last().click({ timeout: 5000 });
+    await getVisibleElement(person, 'settings-page').waitFor({ timeout: 3000 });
   });
 }
 
@@ -38,7 +41,7 @@ async function goBack(person: Person, testId: string) {
   await person.page.getByTestId(testId).first().waitFor({ state: 'detached' });
 }
 
-test.concurrent('a relay is switched, and its log shows that on top; a refused query is told', async () => {
+test.concurrent('the log of a relay starts with its latest action, and an error of the log service is shown', async () => {
   const person = await openPerson();
   const { page, tap } = person;
   await page.getByTestId(`tile-${lamp}`).click();
@@ -46,7 +49,7 @@ test.concurrent('a relay is switched, and its log shows that on top; a refused q
   await page.locator('[data-testid=relay][aria-checked=false]').waitFor();
   const switchedAt = Date.now();
   await tap('OP Log');
-  const [, time] = /^APP(.*)Relay OFF$/.exec((await getVisible(person, 'row').first().textContent())!)!;
+  const [, time] = /^APP(.*)Relay OFF$/.exec((await getVisibleElement(person, 'row').first().textContent())!)!;
   expect(Math.abs(new Date(time!).getTime() - switchedAt)).toBeLessThan(10_000);
   await person.picture('action-log');
 
@@ -58,31 +61,31 @@ test.concurrent('a relay is switched, and its log shows that on top; a refused q
   expect(person.errors).toEqual([]);
 });
 
-test.concurrent("a thermostat's samples are listed and exported, and the credits fall by the file's rows", async () => {
+test.concurrent("a thermostat's temperature log is listed and exported, and each exported row costs one credit", async () => {
   const person = await openPerson();
   const { page, tap } = person;
   await person.setCredits(floorHeating, 10_000);
   await openThermostatSettings(person);
-  await getVisible(person, 'records').click();
+  await getVisibleElement(person, 'records').click();
 
-  await getVisible(person, 'startTime').click();
+  await getVisibleElement(person, 'startTime').click();
   const lastYear = String(new Date().getFullYear() - 1);
   await page.getByTestId('wheel-year').getByText(lastYear).click();
   await page.locator(`[data-testid=wheel-year][aria-valuenow="${lastYear}"]`).waitFor();
   await tap('Ok');
   await page.getByTestId('wheel-hour').waitFor();
   await tap('Ok');
-  expect(await getVisible(person, 'startTime').textContent()).toContain(lastYear);
+  expect(await getVisibleElement(person, 'startTime').textContent()).toContain(lastYear);
   await tap('Query');
-  await soon(async () => expect(await getVisible(person, 'row').count()).toBe(20));
-  // Found again by its time: the present minute's sample may yet come on top.
+  await soon(async () => expect(await getVisibleElement(person, 'row').count()).toBe(20));
+  // By default, reads the first row. Later the test finds this row by its time, because new rows may appear above it.
   const readRowCells = (hasText?: string) =>
-    getVisible(person, 'row').filter({ hasText }).first().locator('[dir=auto]').allTextContents();
+    getVisibleElement(person, 'row').filter({ hasText }).first().locator('[dir=auto]').allTextContents();
   const [, time, celsius] = await readRowCells();
-  await getVisible(person, 'chart').frameLocator('iframe').getByText(time!.slice(11)).waitFor();
+  await getVisibleElement(person, 'chart').frameLocator('iframe').getByText(time!.slice(11)).waitFor();
   await person.picture('sample-log');
   await tap('Click load more');
-  await getVisible(person, 'row').nth(20).waitFor();
+  await getVisibleElement(person, 'row').nth(20).waitFor();
   await tap('Temp℃');
   await soon(async () => expect(Number((await readRowCells(time))[2])).toBeCloseTo(Number(celsius) * 1.8 + 32, 0));
 
@@ -96,12 +99,12 @@ test.concurrent("a thermostat's samples are listed and exported, and the credits
   expect(rows.length).toBeGreaterThan(72 * 60 - 1);
   await goBack(person, 'value-head');
   await soon(async () => expect((await person.log()).some(({ path }) => path?.includes('aliRiZhiCount'))).toBe(true));
-  await getVisible(person, 'frequency').click();
-  await reads(getVisible(person, 'credits').first(), RegExp(`^${10_000 - rows.length}$`));
+  await getVisibleElement(person, 'frequency').click();
+  await reads(getVisibleElement(person, 'credits').first(), RegExp(`^${10_000 - rows.length}$`));
   expect(person.errors).toEqual([]);
 });
 
-test.concurrent('without credits: buy some, watch a video, and change the interval of the living device', async () => {
+test.concurrent('a user without credits can buy some, earn more with a video, and change the upload interval', async () => {
   const person = await openPerson();
   const { page, tap } = person;
   await person.setCredits(floorHeating, 0);
@@ -109,39 +112,39 @@ test.concurrent('without credits: buy some, watch a video, and change the interv
   await person.answer({ path: '/api/guanggao/guangGaoInfoV2', body: { isopen: true, andorid: true } });
   await page.reload();
   await openThermostatSettings(person);
-  await getVisible(person, 'frequency').click();
-  await reads(getVisible(person, 'credits').first(), /^0$/);
+  await getVisibleElement(person, 'frequency').click();
+  await reads(getVisibleElement(person, 'credits').first(), /^0$/);
   await page.getByText("You don't have enough times left").waitFor();
 
   await tap('Buy now');
-  await getVisible(person, 'product').nth(1).click();
-  // A slow double tap pays once.
+  await getVisibleElement(person, 'product').nth(1).click();
+  // A slow double tap must pay only once.
   await person.tapTwice(person.button('Submit'), { apart: 400 });
   await person.button('Buy it again').waitFor();
   await goBack(person, 'product');
-  await reads(getVisible(person, 'credits').first(), /^120000$/);
-  await reads(getVisible(person, 'row').first(), /120000￥9.9Completed$/);
+  await reads(getVisibleElement(person, 'credits').first(), /^120000$/);
+  await reads(getVisibleElement(person, 'row').first(), /120000￥9.9Completed$/);
 
   await tap('Watch ads to earn turns');
   await tap('Watch ad video now');
   await person.button('Watch again for 1000 more').waitFor();
   await person.picture('rewarded-video');
   await goBack(person, 'watch');
-  await reads(getVisible(person, 'credits').first(), /^121000$/);
+  await reads(getVisibleElement(person, 'credits').first(), /^121000$/);
 
   const getIntervalCommands = async () =>
     (await person.published(`APPWT${floorHeating}`)).filter(text => text.includes('alilog'));
   await page.getByRole('radio', { name: 'sec' }).click();
-  await reads(getVisible(person, 'interval').first(), 'Every 60 sec');
+  await reads(getVisibleElement(person, 'interval').first(), 'Every 60 sec');
   await page.getByTestId('busy').waitFor({ state: 'detached' });
-  await getVisible(person, 'interval-slider').click();
+  await getVisibleElement(person, 'interval-slider').click();
   await soon(async () => expect(await getIntervalCommands()).toHaveLength(2));
   const [, seconds] = /^{"method":"alilog","param":\[(3[01]),0], "time":\d+}$/.exec((await getIntervalCommands())[1]!)!;
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   await person.picture('upload-frequency');
   await goBack(person, 'interval');
-  await getVisible(person, 'frequency').click();
-  await reads(getVisible(person, 'interval').first(), `Every ${seconds} sec`);
+  await getVisibleElement(person, 'frequency').click();
+  await reads(getVisibleElement(person, 'interval').first(), `Every ${seconds} sec`);
 
   const videos = JSON.stringify((await person.log()).filter(({ kind }) => kind === 'video'));
   expect(videos).toContain('jilishipin');
@@ -155,26 +158,29 @@ test.concurrent.each([
   ['Quiet supply', 'Workshop', '02:54'],
   ['Propagator', 'Greenhouse', '00:1D'],
   ['鲜切花冷库', 'Greenhouse', '00:21'],
-])('%s takes an interval in its own dialect, and the screens below bear its answers', async (_, category, macEnd) => {
-  const person = await openPerson();
-  const { page } = person;
-  await person.setCredits(`A4:C1:38:00:${macEnd}`, 5);
-  await openDeviceSettings(person, category, macEnd);
-  await getVisible(person, 'settings-page').getByTestId('frequency').click();
-  await page.getByText('Every 5 min').waitFor();
-  await page.getByRole('radio', { name: 'sec' }).click();
-  await page.getByText('Every 60 sec').waitFor();
-  await page.getByTestId('busy').waitFor({ state: 'detached' });
-  // One step, as a screen reader makes it.
-  await getVisible(person, 'interval-slider').press('ArrowLeft');
-  await soon(async () => expect((await person.published('')).join()).toContain('"param":[59,0]'));
-  await goBack(person, 'interval');
-  await goBack(person, 'settings-page');
-  expect(await page.locator('body').innerText()).not.toMatch(/NaN|undefined/);
-  expect(person.errors).toEqual([]);
-});
+])(
+  '%s accepts an upload interval, and its replies cause no invalid texts on the screens below',
+  async (_, category, macEnd) => {
+    const person = await openPerson();
+    const { page } = person;
+    await person.setCredits(`A4:C1:38:00:${macEnd}`, 5);
+    await openDeviceSettings(person, category, macEnd);
+    await getVisibleElement(person, 'settings-page').getByTestId('frequency').click();
+    await page.getByText('Every 5 min').waitFor();
+    await page.getByRole('radio', { name: 'sec' }).click();
+    await page.getByText('Every 60 sec').waitFor();
+    await page.getByTestId('busy').waitFor({ state: 'detached' });
+    // Moves the slider by one step, like a screen reader.
+    await getVisibleElement(person, 'interval-slider').press('ArrowLeft');
+    await soon(async () => expect((await person.published('')).join()).toContain('"param":[59,0]'));
+    await goBack(person, 'interval');
+    await goBack(person, 'settings-page');
+    expect(await page.locator('body').innerText()).not.toMatch(/NaN|undefined/);
+    expect(person.errors).toEqual([]);
+  },
+);
 
-test.concurrent("a supply's export waits for credits, which are bought from its alert", async () => {
+test.concurrent("without credits, the export of a supply's log offers to buy some, and works after that", async () => {
   const person = await openPerson();
   const { page, tap } = person;
   await person.answer({
@@ -183,10 +189,10 @@ test.concurrent("a supply's export waits for credits, which are bought from its 
     body: { success: true, result: 0 },
   });
   await openDeviceSettings(person, 'Workshop', '02:54');
-  await getVisible(person, 'records').click();
+  await getVisibleElement(person, 'records').click();
   await tap('Data export');
   await tap('Buy now');
-  await getVisible(person, 'product').first().click();
+  await getVisibleElement(person, 'product').first().click();
   await tap('Submit');
   await person.button('Buy it again').waitFor();
   await goBack(person, 'product');
@@ -198,21 +204,21 @@ test.concurrent("a supply's export waits for credits, which are bought from its 
   expect(person.errors).toEqual([]);
 });
 
-test.concurrent('receivers and ticks are there again at the next opening', async () => {
+test.concurrent('the recipients and the selected kinds of alarms are still there when their screens are opened again', async () => {
   const person = await openPerson();
   const { page, tap } = person;
   await openThermostatSettings(person);
-  if ((await getVisible(person, 'notice').getAttribute('aria-checked')) !== 'true')
-    await getVisible(person, 'notice').click();
+  if ((await getVisibleElement(person, 'notice').getAttribute('aria-checked')) !== 'true')
+    await getVisibleElement(person, 'notice').click();
 
-  await getVisible(person, 'emailNotice-icon').click();
+  await getVisibleElement(person, 'emailNotice-icon').click();
   for (const address of ['first@example.com', 'me+alarms@example.com']) {
-    await getVisible(person, 'add-receiver').click();
+    await getVisibleElement(person, 'add-receiver').click();
     await page.getByRole('textbox').fill(address);
     await tap('Ok');
-    await getVisible(person, 'receiver').getByText(address).waitFor();
+    await getVisibleElement(person, 'receiver').getByText(address).waitFor();
   }
-  await getVisible(person, 'receiver').filter({ hasText: 'first@' }).getByRole('button').click();
+  await getVisibleElement(person, 'receiver').filter({ hasText: 'first@' }).getByRole('button').click();
   await page.getByText('Confirm to delete first@example.com?').waitFor();
   await tap('Confirm to delete');
   await page.getByText('first@example.com').waitFor({ state: 'detached' });
@@ -220,16 +226,16 @@ test.concurrent('receivers and ticks are there again at the next opening', async
   await goBack(person, 'receiver');
 
   const checkedBox = page.getByRole('checkbox', { checked: true });
-  await getVisible(person, 'notice-icon').click();
+  await getVisibleElement(person, 'notice-icon').click();
   await page.getByRole('checkbox', { name: '低温报警 wechat' }).click();
   await checkedBox.waitFor();
   await goBack(person, 'mark');
-  await getVisible(person, 'notice-icon').click();
+  await getVisibleElement(person, 'notice-icon').click();
   expect(await checkedBox.getAttribute('aria-label')).toBe('低温报警 wechat');
   await goBack(person, 'mark');
 
-  await getVisible(person, 'emailNotice-icon').click();
-  await reads(getVisible(person, 'receiver').first(), 'me+alarms@example.com');
+  await getVisibleElement(person, 'emailNotice-icon').click();
+  await reads(getVisibleElement(person, 'receiver').first(), 'me+alarms@example.com');
   await person.keepsSecret('alarms@example.com', 'alarms%40example.com');
   expect(person.errors).toEqual([]);
 });

@@ -1,4 +1,4 @@
-/** Sharing devices with another account, and keeping devices and categories in order. */
+/** Browser tests of sharing devices, and of managing devices and categories. */
 import { expect, test } from 'vitest';
 
 import { CryptoHelper } from '../../src/shell/backEnd/CryptoHelper.ts';
@@ -8,7 +8,7 @@ import { openPerson } from '../person.mts';
 const getCategoryTab = (desk: Desk, name: string) => desk.page.getByRole('tab', { name, exact: true });
 const goBack = (desk: Desk) => desk.page.getByTestId('back').last().click();
 
-test('a shared device appears with its new user at once, and goes again', async () => {
+test('a shared device appears at once in the app of the recipient, and the owner can end the share', async () => {
   const owner = await openDesk();
   const friend = await openDesk({ account: 'second', language: 'zh', beside: owner });
   const { page } = owner;
@@ -34,7 +34,7 @@ test('a shared device appears with its new user at once, and goes again', async 
   expect([owner.errors, friend.errors]).toEqual([[], []]);
 });
 
-/** More categories than the screen can hold. */
+/** Creates categories directly at the back end. */
 async function addCategories(desk: Desk, names: string[]) {
   const token = (await desk.log()).find(entry => entry.token)!.token!;
   for (const name of names) {
@@ -48,7 +48,7 @@ async function addCategories(desk: Desk, names: string[]) {
   }
 }
 
-test('categories are put in order by mouse, finger and keys, also beyond the edge of the screen', async () => {
+test('categories can be reordered by mouse, touch and keyboard, also when the list is longer than the screen', async () => {
   const desk = await openDesk();
   const { page } = desk;
   await getCategoryTab(desk, 'Workshop').waitFor();
@@ -119,7 +119,7 @@ test('categories are put in order by mouse, finger and keys, also beyond the edg
   expect(desk.errors).toEqual([]);
 });
 
-test('on a slow back end an order is covered until its end, and what comes late moves no row back', async () => {
+test('with a slow back end, an overlay stays until the new order is saved, and late responses do not undo later changes', async () => {
   const desk = await openPerson();
   const { page, answer, button, tap } = desk;
   const delayAnswer = (call: string) => answer({ path: `/api/userDevice/${call}`, delay: 1500 });
@@ -153,7 +153,7 @@ test('on a slow back end an order is covered until its end, and what comes late 
   await desk.back();
   await page.getByRole('tab', { name: 'Workshop', exact: true }).click();
 
-  // Whoever no longer waits is asked nothing.
+  // When the user has closed the waiting overlay, the late response must not open a dialog.
   await delayAnswer('getAllUserDeviceClassify');
   const lateResponse = page.waitForResponse(/getAllUserDeviceClassify/);
   await page
@@ -168,7 +168,7 @@ test('on a slow back end an order is covered until its end, and what comes late 
   expect(desk.errors).toEqual([]);
 });
 
-test('a category is made, filled, renamed and deleted, and devices leave in one go', async () => {
+test('a category can be created, filled, renamed and deleted, and several devices can be deleted at once', async () => {
   const desk = await openDesk();
   const { page } = desk;
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -180,7 +180,7 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   await desk.answer({ path: '/api/userDevice/createUserDeviceClassify', drop: true });
   await button('Save').click();
   await page.getByText('ERR00019').waitFor();
-  // Whoever reads it takes longer than between the taps of a double tap.
+  // The app ignores taps right after an alert appears. Users need more time than that to read it.
   await page.waitForTimeout(300);
   await button('OK').click();
   expect(desk.errors.splice(0)).toEqual([expect.stringContaining('Failed to load resource')]);
@@ -224,11 +224,13 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   expect(desk.errors).toEqual([]);
 });
 
-test('whoever takes "waiting..." away goes on with what they see, and a late answer changes none of it', async () => {
+test('after the user has closed the waiting overlay, a late response does not change what the user has done since', async () => {
   const desk = await openPerson();
   const { page, button } = desk;
   let releaseAnswer = () => {};
-  /** The order is under way until `answered`, and its cover is taken away. */
+  /**
+   * Runs `act`, holds back the request that it sends until `releaseAnswer` is called, and closes the waiting overlay.
+   */
   const runAndCloseOverlay = async (path: string, act: () => Promise<unknown>) => {
     const answer = new Promise<void>(resolve => (releaseAnswer = resolve));
     await page.route(`**/${path}`, route => answer.then(() => route.continue()), { times: 1 });

@@ -1,4 +1,7 @@
-/** A page of every kind of device stays open on a phone in a pocket, while something happens at the device. */
+/**
+ * Opens the screen of every kind of device, puts the app in the background for a night, and changes the device's state
+ * meanwhile.
+ */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
@@ -10,8 +13,10 @@ import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import { look } from '../look.mts';
 import { openSleeper, type Sleeper } from '../sleeper.mts';
 
+/** Controls of the simulated device, or a command that is sent to it. */
 type Change = object | [topic: string, text: object];
 const readingChange: [Change, RegExp] = [{ reading: 77, hold: true }, /7[67]\b/];
+/** By route: what happens to the device, and what its screen shows afterwards. */
 const changes: Record<string, [Change, shows: RegExp]> = {
   SheBeiCaoZuo: [['ServerProducerToClient', { method: 'operate', switch: 'close' }], /Close: false/],
   SheBeiCaoZuoDianji: [['APPWT', { method: 'lock', param: 1 }], /Key Lock:: true/],
@@ -41,16 +46,24 @@ const changes: Record<string, [Change, shows: RegExp]> = {
   SheBeiCaoZuoYeWeiDingZhiScreen: [{ reading: 33, hold: true }, /(?<!:)33/],
 };
 
+/** Each number stands for one of the concurrent tests among which the devices are divided. */
 const shards = [0, 1, 2];
+/** In ms. */
 const night = 8 * 3_600_000;
 
-/** What the app itself has said since the log was cleared, but for what is new each time. */
+/**
+ * Returns what the app has published since the last `clearLog`. MAC addresses, times and ports are removed, so that
+ * equal messages can be recognized.
+ */
 const getSentMessages = async (desk: Sleeper) =>
   (await desk.log())
     .filter(({ kind, client }) => kind === 'publish' && client?.startsWith('app'))
     .map(({ topic, text = '' }) => `${topic} ${text}`.replace(/\w\w(:\w\w){5}|("?(time|PORT)"?: ?)[\d.]+/g, '$2'));
 
-/** `questions` are all that pages have put at their opening. */
+/**
+ * `openingMessages` collects the messages that the app sends whenever it opens a screen. After the night, the app may
+ * send these again, but no others.
+ */
 async function testDevice(desk: Sleeper, device: SandboxDevice, phone: PhoneKind, openingMessages: Set<string>) {
   const { page } = desk;
   const { mac, record } = device;
@@ -75,7 +88,7 @@ async function testDevice(desk: Sleeper, device: SandboxDevice, phone: PhoneKind
   };
 
   await openDevice();
-  // A history may still be loading.
+  // Loading the history of a device can take long.
   await waitForScreen(false, 60_000);
   await desk.away(phone, night, () =>
     Array.isArray(change) ? desk.order(`${change[0]}${mac}`, JSON.stringify(change[1])) : desk.device(mac, change),
@@ -85,7 +98,7 @@ async function testDevice(desk: Sleeper, device: SandboxDevice, phone: PhoneKind
   const unexpectedMessages = (await getSentMessages(desk)).filter(text => !openingMessages.has(text));
   await leaveDevice();
   if (!unexpectedMessages.length) return;
-  // On a busy machine a question of the opening may have come too late to be known.
+  // On a busy machine, `openDevice` may have missed a message that the screen sent when it opened. So open it again.
   await openDevice();
   await leaveDevice();
   expect(
@@ -95,7 +108,7 @@ async function testDevice(desk: Sleeper, device: SandboxDevice, phone: PhoneKind
 }
 
 test.concurrent.for(shards)(
-  'in the morning each page shows its device as it is, and has told it nothing (share %i of the kinds)',
+  'after a night in the background, a screen shows the new state of its device and has sent no commands (part %i of the kinds)',
   { timeout: 600_000 },
   async shard => {
     const desk = await openSleeper({ height: 2400 });

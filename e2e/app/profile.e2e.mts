@@ -1,4 +1,4 @@
-/** The profile tab and the account pages behind it. */
+/** Browser tests of the profile tab and the account screens that it opens. */
 import { expect, test } from 'vitest';
 
 import { type DeskOptions, soon } from '../desk.mts';
@@ -11,7 +11,7 @@ async function openProfile(options: DeskOptions = {}) {
   await page.getByTestId('row-feedback').waitFor();
   return {
     ...person,
-    /** Has a code sent, and reads it. */
+    /** Taps on one of the buttons that send a verification code, and returns the code that the account receives. */
     async requestCode(nth: number, account: string) {
       await page.getByTestId('code-button').nth(nth).click();
       await page.getByTestId('waiting').waitFor();
@@ -21,7 +21,7 @@ async function openProfile(options: DeskOptions = {}) {
   };
 }
 
-test.concurrent('a new password, a helper with two categories, and notices in WeChat', async () => {
+test.concurrent('the user can change the password, create a sub-account for two categories, and turn on notices in WeChat', async () => {
   const { page, url, errors, answer, picture, phone, tap, fill, back, toast, keepsSecret } = await openProfile();
   await picture('profile');
   await page.getByTestId('row-password').click();
@@ -68,7 +68,7 @@ test.concurrent('a new password, a helper with two categories, and notices in We
   await picture('wechat-done');
   await back();
 
-  // The sign-in has expired: the page that closes by itself is the one below the sign-in screen.
+  // The login has expired, so the sign-in screen opens above the feedback screen. Only the feedback screen may close.
   await answer({ path: '/api/user/createLiuYan', times: 1, body: { success: false, msg: '请重新登录' } });
   await page.getByTestId('row-feedback').click();
   await fill('Your contact information', 'x');
@@ -81,7 +81,7 @@ test.concurrent('a new password, a helper with two categories, and notices in We
   expect(errors).toEqual([]);
 });
 
-test.concurrent('a message to the maker, another number, and the way out', async () => {
+test.concurrent('the user can send feedback, change the phone number, and sign out', async () => {
   const { page, url, errors, log, picture, tap, fill, back, toast, requestCode, keepsSecret } = await openProfile();
   await page.getByTestId('row-feedback').click();
   await tap('Commit');
@@ -97,7 +97,7 @@ test.concurrent('a message to the maker, another number, and the way out', async
     yiJian: '很好! 100% + more?',
   });
 
-  // The page closes by itself.
+  // The feedback screen has closed itself.
   await page.getByTestId('account-settings').click();
   await tap('Change phone number');
   await fill('Please enter the new phone number', '13912345678');
@@ -110,7 +110,7 @@ test.concurrent('a message to the maker, another number, and the way out', async
   await page.getByTestId('submit').waitFor({ state: 'detached' });
   await back();
   await keepsSecret(...codes);
-  // Where the cloud now tells of new shares.
+  // New shares are now announced on the topic of the new number.
   await soon(async () => expect((await log()).map(({ topic }) => topic)).toContain('newshare13912345678'));
 
   await tap('Logout');
@@ -122,7 +122,7 @@ test.concurrent('a message to the maker, another number, and the way out', async
   expect(errors).toEqual([]);
 });
 
-test.concurrent('an address that changes, and an account that ends, in Chinese', async () => {
+test.concurrent('in Chinese: the user can change the e-mail address, and delete the account', async () => {
   const { page, errors, picture, tap, fill, toast, requestCode } = await openProfile({
     account: 'abroad',
     language: 'zh',
@@ -145,7 +145,7 @@ test.concurrent('an address that changes, and an account that ends, in Chinese',
   await fill('请输入您要注销的账号', 'new-owner@example.com');
   await page.getByRole('checkbox').click();
   await picture('cancel');
-  // Two taps within 300 ms are one, and no hand does all that in so short a time.
+  // The app treats two taps within 300 ms as one. No user fills in the form that fast.
   await page.waitForTimeout(300);
   await tap('确认');
   await picture('cancel-sure');

@@ -1,4 +1,4 @@
-/** The programs of supplies, regulators and channels: written, switched, started and deleted, and seen to work. */
+/** Browser tests of the programs that power supplies and regulators run by themselves. */
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
@@ -7,13 +7,16 @@ import { isOn, openPerson, reads } from '../person.mts';
 
 const waitForCount = (locator: Locator, count: number) => soon(async () => expect(await locator.count()).toBe(count));
 
+/**
+ * Opens a category of the device list. The returned functions are for the device whose MAC address ends with `macEnd`.
+ */
 async function openCategory(category: string, macEnd: string) {
   const desk = await openPerson();
   const { page, tap, fill } = desk;
   const mac = `A4:C1:38:00:${macEnd}`;
   const programCards = page.getByTestId('programs').getByTestId('program');
   const findListButton = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}.*\\d/\\d`) });
-  const confirm = () => page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
+  const confirmAlert = () => page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
   async function leaveScreen(screen: string, close: () => Promise<void> = desk.back) {
     await close();
     await page.getByTestId(screen).waitFor({ state: 'detached' });
@@ -25,7 +28,7 @@ async function openCategory(category: string, macEnd: string) {
     mac,
     programCards,
     findListButton,
-    confirm,
+    confirmAlert: confirmAlert,
     leaveScreen,
     saveProgram,
     openDevice: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
@@ -38,7 +41,10 @@ async function openCategory(category: string, macEnd: string) {
       for (const [n, value] of values.entries()) await fields.nth(n).fill(value);
       await tap(`Save ${row}`);
     },
-    /** One program's life in an empty list, and the count beneath it. `label` is a field that the card shows. */
+    /**
+     * Creates, disables, changes and deletes a program in an empty list, and checks the count on the button that opens
+     * the list. The change sets the field `label` to `value`, or selects the radio button `label` if `value` is empty.
+     */
     async testProgramLifecycle(
       listButton: Locator,
       [label, value, displayedValue]: [string, string, string],
@@ -48,7 +54,8 @@ async function openCategory(category: string, macEnd: string) {
       await listButton.click();
       await tap('Add');
       await beforeSave?.();
-      // A new program starts at the app's own start, and that must not come round during the walk.
+      // By default, a program runs at the time of day when the app was started. Selecting another weekday keeps it from
+      // running during the test.
       await page.getByTestId(`weekday-${(new Date().getDay() + 3) % 7}`).click();
       await saveProgram();
       await card.getByRole('switch', { checked: true }).click();
@@ -65,7 +72,7 @@ async function openCategory(category: string, macEnd: string) {
       await reads(card, displayedValue);
       await card.getByRole('switch', { checked: true }).waitFor();
       await card.getByRole('button', { name: 'Delete' }).click();
-      await confirm();
+      await confirmAlert();
       await page.getByTestId('programs').getByText('No Data').waitFor();
       await leaveScreen('programs');
       await reads(listButton, /\D0\/[12]0/);
@@ -73,7 +80,7 @@ async function openCategory(category: string, macEnd: string) {
   };
 }
 
-test.concurrent("a supply's three kinds over Bluetooth, while the broker is down", async () => {
+test.concurrent("all three kinds of a supply's programs can be edited over Bluetooth while the broker is unavailable", async () => {
   const desk = await openCategory('Workshop', 'F1:3F');
   const { page, findListButton, testProgramLifecycle } = desk;
   await desk.openDevice();
@@ -86,7 +93,7 @@ test.concurrent("a supply's three kinds over Bluetooth, while the broker is down
   expect(desk.faults()).toEqual([]);
 });
 
-test.concurrent('a sequence moves the voltage row by row, shows on the home, and is paused and stopped', async () => {
+test.concurrent('a sequence sets the voltage step by step, is shown as running, and can be paused and stopped', async () => {
   const desk = await openCategory('Workshop', 'F1:3F');
   const { page, tap, fill, findListButton, programCards, leaveScreen } = desk;
   const supply = page.getByTestId('supply');
@@ -101,7 +108,7 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await desk.addAction(2, '7', '2', '600');
   await desk.addAction(3, '9', '2', '600');
   await tap('Delete 2');
-  await desk.confirm();
+  await desk.confirmAlert();
   await waitForCount(page.getByTestId('action'), 2);
   await leaveScreen('actions');
   await desk.button('Sequence Action (2/20)').waitFor();
@@ -119,7 +126,7 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await programCards.getByRole('switch', { checked: true }).waitFor();
 
   await tap('Execute');
-  await leaveScreen('programs', desk.confirm);
+  await leaveScreen('programs', desk.confirmAlert);
   await reads(running, /：Two steps.*Sequence scanning.*2次/);
   await findListButton('AI Control').getByTestId('running-bar').waitFor();
   await reads(supply.getByTestId('V-SET'), '3.30');
@@ -137,7 +144,7 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   expect(desk.faults()).toEqual([]);
 });
 
-test.concurrent("a regulator's five kinds, and a timer that switches it at its time", async () => {
+test.concurrent("all five kinds of a regulator's programs can be edited, and a timer switches the output at its time", async () => {
   const desk = await openCategory('Greenhouse', '00:1D');
   const { page, tap, findListButton, testProgramLifecycle, programCards } = desk;
   const chooseMode = (name: string) => page.getByRole('radio', { name, exact: true }).click();
@@ -179,7 +186,7 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
   expect(desk.faults()).toEqual([]);
 });
 
-test.concurrent("a channel's list learns the count of its action rows, and hears only its channel", async () => {
+test.concurrent("a channel's program list shows the new number of actions, and ignores reports for other channels", async () => {
   const desk = await openCategory('Greenhouse', '05:07');
   const { page, tap, fill, programCards } = desk;
   const publish = (topic: string, text: string) => desk.device(desk.mac, { publish: { topic, text } });
@@ -208,7 +215,7 @@ test.concurrent("a channel's list learns the count of its action rows, and hears
   expect(desk.faults()).toEqual([]);
 });
 
-test.concurrent('two phones save a new program at the same moment: both are stored', async () => {
+test.concurrent('if two phones save a new program at the same moment, both programs are stored', async () => {
   const firstPhone = await openPerson();
   const secondPhone = await openPerson({ beside: firstPhone });
   const phones = [firstPhone, secondPhone];

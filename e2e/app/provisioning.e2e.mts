@@ -1,4 +1,7 @@
-/** Adding a device by each of the three ways, first with a wrong password and then with the right one. */
+/**
+ * Browser tests of adding a device by Touch, hotspot and Bluetooth, first with a wrong Wi-Fi password, then with the
+ * right one.
+ */
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
@@ -6,6 +9,7 @@ import { holds, isOn, openPerson } from '../person.mts';
 
 const wrongPassword = 'not "it" 错';
 const rightPassword = 'sé"cr\\et 密码&+';
+/** In ms, for steps that wait for a new device. */
 const longTimeout = { timeout: 60_000 };
 
 async function openList() {
@@ -28,7 +32,7 @@ async function openList() {
       await person.fill('PASSWORD:', password);
       await person.tap('Next step');
     },
-    async startWithName(name: string, newCategory?: string) {
+    async enterNameAndStart(name: string, newCategory?: string) {
       await person.fill('Custom device name', name);
       if (newCategory) {
         await page.getByTestId('category').click();
@@ -39,7 +43,7 @@ async function openList() {
       }
       await page.getByTestId('start').click();
     },
-    waitUntilPhoneIsFree: () =>
+    waitUntilConnectionsAreReleased: () =>
       soon(async () =>
         expect(await person.phoneHolds()).toMatchObject({ ssid: 'Home', bound: false, ports: [], links: [] }),
       ),
@@ -52,8 +56,8 @@ async function openList() {
       await relay.click();
       await soon(async () => expect(await relay.getAttribute('aria-checked')).not.toBe(before));
     },
-    /** What others could read of the passwords, and what the page complained of. */
-    async findLeaks() {
+    /** Returns the passwords that appear where others could read them, and all errors of the browser page. */
+    async findLeaksAndErrors() {
       const spellings = [wrongPassword, rightPassword].flatMap(password => [
         password,
         JSON.stringify(password).slice(1, -1),
@@ -72,75 +76,78 @@ async function openList() {
   };
 }
 
-test.concurrent('by Touch: no answer comes to a wrong password', async () => {
+test.concurrent('by Touch: with a wrong password, the search for the device times out', async () => {
   const person = await openList();
   await person.chooseMethod('touch');
   await person.confirmBlinkingLight();
   await person.enterPassword(wrongPassword);
-  await person.startWithName('Porch');
+  await person.enterNameAndStart('Porch');
   await person.page.getByText('Connection timed out').waitFor({ timeout: 90_000 });
-  await person.waitUntilPhoneIsFree();
-  expect(await person.findLeaks()).toEqual([]);
+  await person.waitUntilConnectionsAreReleased();
+  expect(await person.findLeaksAndErrors()).toEqual([]);
 });
 
-test.concurrent('by Touch: two devices in a new category, and the password is remembered', async () => {
+test.concurrent('by Touch: two devices can be added to a new category, and the app remembers the password', async () => {
   const person = await openList();
   const { page } = person;
   await person.chooseMethod('touch');
   await person.confirmBlinkingLight();
   await page.getByRole('checkbox', { name: 'Remember' }).click();
   await person.enterPassword(rightPassword);
-  await person.startWithName('Porch \\ 灯', 'The "yard"');
+  await person.enterNameAndStart('Porch \\ 灯', 'The "yard"');
   await person.button('Continue to add').click(longTimeout);
-  await person.startWithName('Gate');
+  await person.enterNameAndStart('Gate');
   await person.button('Back to home page').click(longTimeout);
   await person.testRelay('A4:C1:38:00:06:A1', 'Porch \\ 灯');
   await person.testRelay('A4:C1:38:06:01:A1', 'Gate');
   expect(await page.getByTestId(/^tile-/).count()).toBe(2);
-  await person.waitUntilPhoneIsFree();
+  await person.waitUntilConnectionsAreReleased();
 
   await page.reload();
   await person.chooseMethod('touch');
   await person.confirmBlinkingLight();
   await soon(async () => expect(await person.field('PASSWORD:').inputValue()).toBe(rightPassword));
-  expect(await person.findLeaks()).toEqual([]);
+  expect(await person.findLeaksAndErrors()).toEqual([]);
 });
 
-test.concurrent.for(['android', 'oldAndroid', 'iphone'])('through the hotspot, as %s', async system => {
-  const person = await openList();
-  const { page } = person;
-  const joinManually = async () => {
-    if (system !== 'oldAndroid') return;
-    await person.tap('copy pwd');
-    await person.toast('copy success');
-    await person.phone({ ssid: 'RavidoriVuzered' });
-  };
-  await person.phone({ system });
-  await person.chooseMethod('hotspot');
-  await person.tap('Next');
-  await person.confirmBlinkingLight();
-  await person.enterPassword(wrongPassword);
-  await person.startWithName('Pump');
-  await joinManually();
-  await person.toast('Failed pairing please confirm that the WIFI password is correct');
-  await person.back();
-  if (system === 'oldAndroid') await person.phone({ ssid: 'Home' });
-  await person.waitUntilPhoneIsFree();
-  await page.getByTestId('start').waitFor();
-  await person.back();
+test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
+  'through the hotspot, on %s: a device can be added after a try with a wrong password',
+  async system => {
+    const person = await openList();
+    const { page } = person;
+    const joinHotspotManually = async () => {
+      if (system !== 'oldAndroid') return;
+      await person.tap('copy pwd');
+      await person.toast('copy success');
+      await person.phone({ ssid: 'RavidoriVuzered' });
+    };
+    await person.phone({ system });
+    await person.chooseMethod('hotspot');
+    await person.tap('Next');
+    await person.confirmBlinkingLight();
+    await person.enterPassword(wrongPassword);
+    await person.enterNameAndStart('Pump');
+    await joinHotspotManually();
+    await person.toast('Failed pairing please confirm that the WIFI password is correct');
+    await person.back();
+    if (system === 'oldAndroid') await person.phone({ ssid: 'Home' });
+    await person.waitUntilConnectionsAreReleased();
+    await page.getByTestId('start').waitFor();
+    await person.back();
 
-  await person.enterPassword(rightPassword);
-  await holds(person.field('Custom device name'), 'Pump');
-  await person.startWithName('Pump', 'Pond');
-  await joinManually();
-  await page.getByTestId('hotspot-progress').waitFor();
-  await person.button('Back to home page').click(longTimeout);
-  await person.waitUntilPhoneIsFree();
-  await person.testRelay('A4:C1:38:00:06:A2', 'Pump');
-  expect(await person.findLeaks()).toEqual([]);
-});
+    await person.enterPassword(rightPassword);
+    await holds(person.field('Custom device name'), 'Pump');
+    await person.enterNameAndStart('Pump', 'Pond');
+    await joinHotspotManually();
+    await page.getByTestId('hotspot-progress').waitFor();
+    await person.button('Back to home page').click(longTimeout);
+    await person.waitUntilConnectionsAreReleased();
+    await person.testRelay('A4:C1:38:00:06:A2', 'Pump');
+    expect(await person.findLeaksAndErrors()).toEqual([]);
+  },
+);
 
-test.concurrent('over Bluetooth: refused, never online, and then a second module that is', async () => {
+test.concurrent('over Bluetooth: a device can be added after the module has refused the data, and after it has not come online', async () => {
   const person = await openList();
   const { page } = person;
   const waitForProgress = (mark: string, text: string) =>
@@ -148,20 +155,20 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   const chooseModule = async (...speakersBefore: string[]) => {
     await person.chooseMethod('bluetooth');
     await page.getByRole('radio', { name: 'List' }).click();
-    // A tap ends the search: what it has not found by then is not in the list.
+    // A tap on a module ends the search, so first wait until the list contains all modules.
     for (const name of ['velmorax-5c', ...speakersBefore]) await person.button(name).waitFor();
     for (const name of speakersBefore) {
       await person.tap(name);
       await person.button('Next track').waitFor(longTimeout);
       await person.back();
-      await person.waitUntilPhoneIsFree();
+      await person.waitUntilConnectionsAreReleased();
     }
     await person.tap('velmorax-5c');
   };
   await person.phone({ bluetooth: { recv: 0 } });
   await chooseModule();
   await person.enterPassword(wrongPassword);
-  await person.startWithName('Lost');
+  await person.enterNameAndStart('Lost');
   await waitForProgress('F', '1.Wi-Fi information sent to device');
   await person.phone({ bluetooth: { recv: 1 } });
   await person.back();
@@ -170,20 +177,20 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   await page.getByTestId('start').click();
   await waitForProgress('F', '3.Device network connection');
   await person.tap('Back to home page');
-  await person.waitUntilPhoneIsFree();
+  await person.waitUntilConnectionsAreReleased();
 
-  // The JSON speaker uses the modules' transport.
+  // First connects to two speakers, because the app uses the same Bluetooth client for new modules and JSON speakers.
   await chooseModule('Velmorax-App-12', 'Velmorax-App-26');
   await person.enterPassword(rightPassword);
-  await person.startWithName("Tom's lamp", "Tom's room");
+  await person.enterNameAndStart("Tom's lamp", "Tom's room");
   await waitForProgress('S', '3.Device network connection');
   await person.tap('Back to home page');
-  await person.waitUntilPhoneIsFree();
+  await person.waitUntilConnectionsAreReleased();
   await person.testRelay('A4:C1:38:06:01:5C', "Tom's lamp");
-  expect(await person.findLeaks()).toEqual([]);
+  expect(await person.findLeaksAndErrors()).toEqual([]);
 });
 
-test.concurrent('the screens that only their route opens', async () => {
+test.concurrent('the screens that no button opens work when their route is opened', async () => {
   const person = await openList();
   const { page } = person;
   await person.open('FirstPageTouchLanYaPeiZhiScreen', {});
@@ -197,13 +204,14 @@ test.concurrent('the screens that only their route opens', async () => {
   await person.tap('OK');
 
   await person.open('LianJieDiErBuBarCodeScreen', {});
-  await person.startWithName('Read');
+  await person.enterNameAndStart('Read');
   await person.tap('OK');
   await person.tap('Back to home page');
 
   await person.open('TianJiaSheBeiIndexScreen', {});
   await page.getByTestId('way-touch').waitFor();
   const registered = (await person.log()).find(({ path }) => path?.endsWith('/createUserDevice'));
+  /** The id of the category that contains the new device. */
   const fenLeiNumber = /"(.*?)"/.exec(registered!.text!)![1];
   await person.open('IosApScreenSecond', {
     fenLeiNumber,
@@ -214,6 +222,6 @@ test.concurrent('the screens that only their route opens', async () => {
   await person.tap('Start Connecting');
   await page.getByTestId('way-touch').waitFor({ state: 'detached' });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
-  await person.waitUntilPhoneIsFree();
+  await person.waitUntilConnectionsAreReleased();
   expect(person.errors).toEqual([]);
 });

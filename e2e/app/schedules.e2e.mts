@@ -1,4 +1,4 @@
-/** Timers, delays and loops, which the back end runs, and the schedules that devices keep in themselves. */
+/** Browser tests of timers, delays and loops, which the back end runs, and of the time slots that thermostats store. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
@@ -6,13 +6,16 @@ import { DateUtils } from '../../src/shell/dates.ts';
 import { soon } from '../desk.mts';
 import { openPerson } from '../person.mts';
 
+/** MAC addresses of simulated devices. */
 const lamp = 'A4:C1:38:00:00:01';
 const frostGuard = 'A4:C1:38:00:00:07';
 const modeThermostat = 'A4:C1:38:00:00:05';
 
 const getWheel = (page: Page, name: string) => page.getByTestId(`wheel-${name}`);
 
-/** The number that is really drawn in the middle of a wheel, and how far it is off. */
+/**
+ * Returns the text that is visible in the middle of a wheel, and how many pixels its row is away from the exact middle.
+ */
 const readMiddleRow = (page: Page, name: string) =>
   getWheel(page, name).evaluate(column => {
     const { x, y, width, height } = column.getBoundingClientRect();
@@ -20,7 +23,7 @@ const readMiddleRow = (page: Page, name: string) =>
     return [row.textContent, Math.abs(Math.round(row.getBoundingClientRect().y - y - height / 3))];
   });
 
-/** Never by whole rows: the wheel must find its row by itself. */
+/** Scrolls a wheel to a number. Doesn't scroll by whole rows, because the wheel itself must move to the nearest row. */
 async function turnWheel(page: Page, name: string, to: number) {
   const from = Number(await getWheel(page, name).getAttribute('aria-valuenow'));
   await getWheel(page, name).evaluate((column, rows) => {
@@ -43,13 +46,13 @@ async function openDevice(mac: string, category = 'Home') {
     ...person,
     entries,
     findEntry: (text: string) => entries.filter({ hasText: text }),
-    choose: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
+    chooseOption: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
     waitForRelay: (on: boolean) => page.locator(`[data-testid=relay][aria-checked=${on}]`).waitFor(),
   };
 }
 
-test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, switched and deleted', async () => {
-  const { page, tap, button, back, choose, findEntry, entries, waitForRelay, ...desk } = await openDevice(lamp);
+test.concurrent('a one-time timer switches a relay, and a weekly timer can be changed, disabled and deleted', async () => {
+  const { page, tap, button, back, chooseOption, findEntry, entries, waitForRelay, ...desk } = await openDevice(lamp);
   await waitForRelay(true);
   await tap('Timer 1');
   await tap('Add');
@@ -63,15 +66,15 @@ test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, 
   await turnWheel(page, 'hour', dueDate.getHours());
   await turnWheel(page, 'minute', dueDate.getMinutes());
   await tap('确定');
-  await choose('On');
+  await chooseOption('On');
   await tap('Save');
   await findEntry(DateUtils.formatDate(dueDate, 'yyyy-MM-dd hh:mm')).getByRole('button', { name: 'Edit' }).click();
-  await choose('Off');
+  await chooseOption('Off');
   await tap('Submit');
   await findEntry('Just the once').getByText('Off').waitFor();
 
   await tap('Add');
-  await choose('Repeat');
+  await chooseOption('Repeat');
   await page.getByTestId('weekday-3').click();
   await desk.answer({ path: '/api/device/createDingShi', times: 1, body: { success: false, errorMsg: ['No room'] } });
   await tap('Save');
@@ -98,12 +101,12 @@ test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, 
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('a delay and the loop of a relay', async () => {
-  const { page, tap, button, back, choose, findEntry, waitForRelay, ...desk } = await openDevice(lamp);
+test.concurrent('a delay and a loop can be edited, and switch a relay', async () => {
+  const { page, tap, button, back, chooseOption, findEntry, waitForRelay, ...desk } = await openDevice(lamp);
   await tap('Delay 1');
   await tap('Add');
-  await choose('Off');
-  // One press of the tab key leads from wheel to wheel.
+  await chooseOption('Off');
+  // The Tab key moves the focus from one wheel to the next.
   await getWheel(page, 'day').focus();
   await page.keyboard.press('Tab');
   await page.keyboard.press('ArrowUp');
@@ -126,9 +129,9 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await findEntry('0 Day 0 Hour 31 Minute').getByText('Completed').waitFor();
   await desk.picture('delays');
 
-  // Wheels that nobody touches report nothing: the run stays a minute after the start.
+  // If the user doesn't change the wheels, the delay lasts a minute, although the wheels show 0.
   await tap('Add');
-  await choose('Off');
+  await chooseOption('Off');
   await tap('Save');
   const [startTime = '', endTime] = (await findEntry('0 Day 0 Hour 0 Minute').innerText()).match(/\d\d:\d\d/g)!;
   expect(endTime).not.toBe(startTime);
@@ -146,13 +149,13 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await button('Delete').last().click();
   await tap('Confirm');
   await tap('Circle');
-  await choose('Off');
+  await chooseOption('Off');
   await page.getByTestId('zhouQi-hours').click();
-  await choose('01');
+  await chooseOption('01');
   await page.getByRole('switch', { name: 'Subsequent execution' }).click();
   await page.getByTestId('suiHou-minutes').click();
-  await choose('45');
-  await choose('On');
+  await chooseOption('45');
+  await chooseOption('On');
   await tap('Save');
   await back();
   await tap('Circle 1');
@@ -169,18 +172,18 @@ test.concurrent('a delay and the loop of a relay', async () => {
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('the two channels of a thermostat have their own commands and records', async () => {
-  const { page, tap, button, back, choose, entries, ...desk } = await openDevice(modeThermostat);
+test.concurrent('the timers for the emergency stop and for the relay of a thermostat have separate commands and lists', async () => {
+  const { page, tap, button, back, chooseOption, entries, ...desk } = await openDevice(modeThermostat);
   const commandOptions = page.getByRole('radiogroup', { name: 'Execution action' }).getByRole('radio');
   await tap('Timer');
   await tap('Add');
   await soon(async () => expect(await commandOptions.allInnerTexts()).toEqual(['E-stop', 'Release']));
-  await choose('Release');
+  await chooseOption('Release');
   await tap('Save');
   await entries.getByText('Release').waitFor();
   await back();
   await button('Timer 1').waitFor();
-  await choose('Manual');
+  await chooseOption('Manual');
   await tap('Timer');
   await tap('Add');
   await soon(async () => expect(await commandOptions.allInnerTexts()).toEqual(['On', 'Off']));
@@ -188,8 +191,8 @@ test.concurrent('the two channels of a thermostat have their own commands and re
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('a thermostat takes the values of a slot when that is due', async () => {
-  const { page, tap, back, choose, findEntry, ...desk } = await openDevice(frostGuard);
+test.concurrent('a thermostat uses the values of a time slot when the slot begins', async () => {
+  const { page, tap, back, chooseOption, findEntry, ...desk } = await openDevice(frostGuard);
   await page.getByTestId('setPoint').getByText('5.0').waitFor();
   await tap('Temp Reserve');
   await findEntry('FRI THU').getByRole('switch').click();
@@ -197,7 +200,7 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
   await desk.picture('slots');
 
   await findEntry('Every Day').getByRole('button', { name: 'Edit' }).click();
-  await choose('Cool');
+  await chooseOption('Cool');
   await page.getByTestId('value-0').fill('111');
   await tap('Submit');
   await desk.toast('Between  -40~110');
@@ -224,7 +227,7 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
 test.concurrent.each([
   ['Rain tank', '00:20', '液位预约', '50.5', '51%'],
   ['鲜切花冷库', '00:21', '定时', '-12.34', '-12.3℃'],
-])('%s keeps a slot in its own kind of values', async (_, macEnd, buttonName, typed, displayedValue) => {
+])('%s stores the value of a time slot in its own unit', async (_, macEnd, buttonName, typed, displayedValue) => {
   const { page, back, button, findEntry, ...desk } = await openDevice(`A4:C1:38:00:${macEnd}`, 'Greenhouse');
   await button(buttonName).click();
   await findEntry('FRI THU').getByRole('button', { name: 'Edit' }).click();

@@ -1,14 +1,14 @@
-/** The start of the app, and the frame around all screens. */
+/** Browser tests of the start of the app, its tabs, and its connection to the broker. */
 import { expect, test } from 'vitest';
 
 import { openDesk, soon } from '../desk.mts';
 
-test('nobody signed in: the sign-in screen alone, after every hitch of the start', async () => {
+test('without a login, the app shows only the sign-in screen, also when requests fail during the start', async () => {
   const { page, answer, errors, log, url } = await openDesk({ account: null });
   await page.getByTestId('visitor').waitFor();
   expect(await page.getByRole('tablist').count()).toBe(0);
 
-  // The back end is away, then an answer is lost.
+  // The back end is unavailable at first, and then another request fails.
   await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, status: 503 });
   await page.route('**/api/user/setLanguage*', route => route.abort(), { times: 1 });
   await page.reload();
@@ -27,17 +27,17 @@ test('nobody signed in: the sign-in screen alone, after every hitch of the start
   expect(await (await fetch(`${url}/sandbox/devices`)).json()).not.toHaveLength(0);
 });
 
-test('a request that hangs holds the start only until the next probe', async () => {
+test('when the first request hangs, the start continues with the next attempt', async () => {
   const { page, answer } = await openDesk({ account: null });
   await page.getByTestId('visitor').waitFor();
   await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, delay: 60_000 });
   await page.reload();
-  // The browser itself gives up waiting behind a hanging request after 20 s.
+  // The limit is below 20 s. For that long, the browser can delay a request because an identical one hangs.
   await page.getByTestId('visitor').waitFor({ timeout: 18_000 });
   expect(await page.getByTestId('boot-cover').count()).toBe(0);
 });
 
-test('signed in: five tabs, pages above them, and a connection that comes back', async () => {
+test('with a login, the app shows its tabs, opens screens above them, and reconnects to the broker', async () => {
   const { page, errors, breakBroker, log, clearLog, picture } = await openDesk();
   const loadedUrls: string[] = [];
   page.on('request', request => loadedUrls.push(request.url()));
@@ -56,7 +56,7 @@ test('signed in: five tabs, pages above them, and a connection that comes back',
   await page.getByTestId('back').click();
   await soon(async () => expect(await page.getByTestId('back').count()).toBe(0));
 
-  // The code of a screen comes when it is first opened.
+  // The code of a screen is loaded when the screen is first opened.
   const isAboutPageLoaded = () => loadedUrls.some(address => address.includes('/AboutPage-'));
   await getTab('Profile').click();
   await page.getByText('About us').first().waitFor();
@@ -74,7 +74,7 @@ test('signed in: five tabs, pages above them, and a connection that comes back',
   expect(errors.filter(text => !/WebSocket/.test(text))).toEqual([]);
 });
 
-test('a broker that closes the line at each subscription is left in peace', async () => {
+test('if the broker closes the connection after each subscription, the app reconnects less and less often', async () => {
   const { page, log, clearLog, troubleBroker } = await openDesk();
   const countLogEntries = async (kind: string) => (await log()).filter(entry => entry.kind === kind).length;
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
@@ -82,7 +82,7 @@ test('a broker that closes the line at each subscription is left in peace', asyn
   await troubleBroker('closes');
   await clearLog();
   await page.waitForTimeout(10_000);
-  // At 0, 1, 3 and 7 s, each time with the list's two calls.
+  // The app connects after 0, 1, 3 and 7 s. Each time, the device list sends two requests.
   expect(await countLogEntries('connect')).toBeGreaterThan(1);
   expect(await countLogEntries('connect')).toBeLessThan(6);
   expect(await countLogEntries('rest')).toBeLessThan(14);

@@ -1,4 +1,4 @@
-/** The web chart by itself, in a real browser. */
+/** Browser test of the web chart without the rest of the app. */
 import { buildSync } from 'esbuild';
 import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
@@ -18,7 +18,7 @@ const hostScript = `
     root.render(<ChartWebView option={trendOption(series, { pieces })} height={150} onPress={onPress} />);
 `;
 
-test('the web chart draws option after option on one page, and takes texts as texts', async () => {
+test('the web chart shows new data without reloading its page, and does not run HTML in labels', async () => {
   makeChartPage();
   const { outputFiles } = buildSync({
     stdin: { contents: hostScript, loader: 'tsx', resolveDir: process.cwd() },
@@ -61,7 +61,7 @@ test('the web chart draws option after option on one page, and takes texts as te
   await page.setViewportSize({ width: 280, height: 200 });
   const times = Array.from({ length: 200 }, (_, n) => `2026/12/23 09:27:${n}`);
   await showChart(times, Array<number>(200).fill(8.75), []);
-  for (const end of [times[0]!, times[199]!]) await waitForText(end);
+  for (const time of [times[0]!, times[199]!]) await waitForText(time);
 
   await showChart([], [], []);
   await chart.getByText('8.75').waitFor({ state: 'detached' });

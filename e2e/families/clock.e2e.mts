@@ -1,4 +1,4 @@
-/** The weather clock's screens against the sandbox's clocks, and two owners who chat through theirs. */
+/** Browser tests for weather clocks, including the chat between the owners of two clocks. */
 import { decode, encode } from 'jpeg-js';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -6,19 +6,19 @@ import { expect, test } from 'vitest';
 import { type DeskOptions, soon } from '../desk.mts';
 import { drag, isOn, openPerson, reads } from '../person.mts';
 
-const bedside = 'A4:C1:38:00:00:0C';
-const friends = 'A4:C1:38:00:06:01';
+const bedsideClock = 'A4:C1:38:00:00:0C';
+const friendsClock = 'A4:C1:38:00:06:01';
 const photoClock = 'A4:C1:38:00:06:02';
-const displaySupply = 'A4:C1:38:00:02:53';
+const supplyWithClock = 'A4:C1:38:00:02:53';
 
-async function openOwner(options: DeskOptions = {}) {
-  const person = await openPerson(options);
-  const { page, url } = person;
+async function openAppAsOwner(options: DeskOptions = {}) {
+  const desk = await openPerson(options);
+  const { page, url } = desk;
   const fetchFromSandbox = async <T,>(path: string) => (await (await fetch(`${url}/sandbox/${path}`)).json()) as T;
   return {
-    ...person,
+    ...desk,
     async openTile(mac: string) {
-      const { category } = (await person.devices()).find(one => one.mac === mac)!;
+      const { category } = (await desk.devices()).find(device => device.mac === mac)!;
       if (options.account !== 'second') await page.getByRole('tab', { name: category, exact: true }).click();
       const tile = page.getByTestId(`tile-${mac}`);
       await page
@@ -34,38 +34,38 @@ async function openOwner(options: DeskOptions = {}) {
     waitForText: (text: string | RegExp) =>
       page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor(),
     tapHeaderButton: () => page.getByTestId('header-button').last().click(),
-    /** Whether any code that the page has fetched so far holds this word. */
-    hasLoaded: (word: string) =>
+    /** Whether any script that the app has loaded so far contains this word. */
+    hasLoadedScriptContaining: (word: string) =>
       page.evaluate(async searchedWord => {
         const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'));
         const texts = await Promise.all(scripts.map(async ({ name }) => (await fetch(name)).text()));
         return texts.some(text => text.includes(searchedWord));
       }, word),
-    /** Without their time. */
-    getCommands: async (method: string, mac = bedside) =>
-      (await person.published(`APPWT${mac}`))
+    /** Returns the parameters of each command with this method, without its time. */
+    getCommandParams: async (method: string, mac = bedsideClock) =>
+      (await desk.published(`APPWT${mac}`))
         .filter(text => text.startsWith(`{"method":"${method}"`))
         .map(text => text.replace(/^.*?"param":|,"time":\d+}$/g, '')),
     readDeviceFile: async (mac: string, name: string) =>
       Buffer.from((await fetchFromSandbox<Record<string, string>>(`device/${mac}/files`))[name] ?? '', 'base64'),
   };
 }
-type Owner = Awaited<ReturnType<typeof openOwner>>;
+type Owner = Awaited<ReturnType<typeof openAppAsOwner>>;
 
-test.concurrent('weather, city and zone, night light and settings', async () => {
-  const { page, tap, back, waitForText, getCommands, ...desk } = await openOwner();
+test.concurrent('the city, the time zone, the night light and the settings of a clock can be changed', async () => {
+  const { page, tap, back, waitForText, getCommandParams, ...desk } = await openAppAsOwner();
   const weatherQuery = page.waitForRequest(/getWeatherInfo3/, { timeout: 30_000 });
-  await desk.openTile(bedside);
+  await desk.openTile(bedsideClock);
   await reads(page.getByTestId('weather-today'), 'aqi:');
   expect((await weatherQuery).headers()['content-type']).toBe('application/json');
   expect(await page.getByTestId('indoor-temp').innerText()).toMatch(/^\d+\.\d℃/);
   await desk.picture('clock');
-  const weather = await page.getByTestId('weather-days').innerText();
+  const initialForecast = await page.getByTestId('weather-days').innerText();
 
-  expect(await desk.hasLoaded('Paulo')).toBe(false);
+  expect(await desk.hasLoadedScriptContaining('Paulo')).toBe(false);
   await page.getByTestId('weather-city').click();
   await desk.fill('Search region', ' ');
-  expect(await desk.hasLoaded('Paulo')).toBe(true);
+  expect(await desk.hasLoadedScriptContaining('Paulo')).toBe(true);
   await page.getByTestId('city').first().hover();
   await page.mouse.wheel(0, 1e6);
   await waitForText('(Zimbabwe)');
@@ -74,7 +74,7 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await desk.fill('Search region', 'são paulo');
   await page.getByTestId('city').first().click();
   await reads(page.getByTestId('weather-city'), 'SãoPaulo');
-  await soon(async () => expect(await page.getByTestId('weather-days').innerText()).not.toBe(weather));
+  await soon(async () => expect(await page.getByTestId('weather-days').innerText()).not.toBe(initialForecast));
   await page.getByTestId('weather-zone').click();
   await page.getByRole('radio', { name: 'UTC-3', exact: true }).click();
   await reads(page.getByTestId('weather-zone'), 'UTC-3');
@@ -86,24 +86,24 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await page.getByRole('tab', { name: 'Weather 1' }).click();
   await page.getByTestId('weather-page-0').waitFor();
 
-  // A report in the middle of a drag leaves the thumb under the finger.
-  const report = { topic: `PROWT${bedside}`, text: '{"method":"light","param":[0,0,0,32,60,5]}' };
+  // A report that arrives during a drag doesn't move the thumb.
+  const report = { topic: `PROWT${bedsideClock}`, text: '{"method":"light","param":[0,0,0,32,60,5]}' };
   await drag(page.getByTestId('brightness'), 0.775, {
     async meanwhile() {
-      await desk.device(bedside, { publish: report });
+      await desk.device(bedsideClock, { publish: report });
       await isOn(page.getByRole('switch', { name: 'Night light' }), false);
     },
   });
-  await soon(async () => expect(await getCommands('lightlv')).toEqual([expect.stringMatching(/^(79|80|81)$/)]));
+  await soon(async () => expect(await getCommandParams('lightlv')).toEqual([expect.stringMatching(/^(79|80|81)$/)]));
 
   await tap('Night light');
   await page.getByRole('radio', { name: 'Breath' }).click();
   await isOn(page.getByRole('radio', { name: 'Breath' }));
-  expect(await getCommands('lightcolor')).toEqual([]);
+  expect(await getCommandParams('lightcolor')).toEqual([]);
   const { width } = (await page.getByTestId('wheel').boundingBox())!;
   await page.getByTestId('wheel').click({ position: { x: width / 2, y: width / 4 } });
   await soon(async () =>
-    expect(await getCommands('lightcolor')).toEqual([expect.stringMatching(/^\[(89|90),(49|50),/)]),
+    expect(await getCommandParams('lightcolor')).toEqual([expect.stringMatching(/^\[(89|90),(49|50),/)]),
   );
   await desk.picture('clock-light');
   await back();
@@ -127,9 +127,9 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('an alarm is changed, and a focus period runs, pauses and ends', async () => {
-  const { page, tap, back, waitForText, getCommands, ...desk } = await openOwner();
-  await desk.openTile(bedside);
+test.concurrent('an alarm can be edited, and a focus period can be paused, continued and ended', async () => {
+  const { page, tap, back, waitForText, getCommandParams, ...desk } = await openAppAsOwner();
+  await desk.openTile(bedsideClock);
   await tap('Alarm');
   await page.getByText('13:30').click();
   await page.getByRole('slider', { name: 'Hour' }).getByText('14', { exact: true }).click();
@@ -148,13 +148,13 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
   await desk.picture('clock-alarm');
   await tap('Save');
   await isOn(page.getByRole('switch', { name: '14:30' }));
-  expect(await getCommands('alarmset')).toEqual(['["Tea",14,30,65,1,5,1],"index":3']);
+  expect(await getCommandParams('alarmset')).toEqual(['["Tea",14,30,65,1,5,1],"index":3']);
   await desk.picture('clock-alarms');
   await back();
 
   await tap('Tomato');
   await page.getByText('Piano practice').click();
-  // A finger takes the slider while its number is still being typed.
+  // Swipe on the slider while the text field with the same value still has the focus.
   await desk.field('Focus').click();
   await desk.swipe(page.getByRole('slider', { name: 'Focus' }), 60, 5);
   await soon(async () => expect(Number(await desk.field('Focus').inputValue())).toBeGreaterThan(60));
@@ -173,7 +173,7 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
   await waitForText(/^0[67]:\d\d$/);
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await desk.picture('clock-focus');
-  await desk.device(bedside, { endPeriod: true });
+  await desk.device(bedsideClock, { endPeriod: true });
   await waitForText('At rest');
   await tap('Stop');
   await tap('Skip rest');
@@ -188,8 +188,11 @@ const [red, green, blue, yellow] = [
   [255, 255, 0],
 ];
 
-/** Upright it is 600 × 800, red and green above blue and yellow. It is stored on its side, as cameras do. */
-function createPortrait() {
+/**
+ * Creates a portrait photo of 600 × 800 pixels: red and green in the upper half, blue and yellow in the lower half.
+ * Like the photos of most cameras, it is stored in landscape format, and its EXIF data contain the rotation.
+ */
+function createTestPhoto() {
   const [width, height] = [800, 600];
   const data = Buffer.alloc(4 * width * height);
   for (let y = 0; y < height; y++)
@@ -200,18 +203,18 @@ function createPortrait() {
   return { name: 'portrait.jpg', mimeType: 'image/jpeg', buffer: encode(pixels, 95).data };
 }
 
-/** The colours near the four corners, each channel dark or bright. */
+/** Returns the colors near the four corners. Each color channel is rounded to 0 or 255. */
 const readCornerColors = (width: number, height: number, getPixel: (at: number) => Iterable<number>) =>
   [10, height - 10].flatMap(y =>
     [10, width - 10].map(x => Array.from(getPixel(y * width + x), channel => (channel > 127 ? 255 : 0))),
   );
 
-async function pickPortrait({ page, tap }: Owner) {
+async function pickTestPhoto({ page, tap }: Owner) {
   const fileChooser = page.waitForEvent('filechooser');
   await tap('Select photos from album');
-  await (await fileChooser).setFiles(createPortrait());
+  await (await fileChooser).setFiles(createTestPhoto());
   await page.getByTestId('crop-stage').locator('img').waitFor({ state: 'attached' });
-  // No finger counts before the screen has come to rest.
+  // Wait until the screen no longer moves. Touches that are sent over `cdp` don't wait for that.
   await page.getByTestId('crop-stage').click({ trial: true });
 }
 
@@ -222,51 +225,54 @@ async function cropAndUpload({ tap, waitForText, tapHeaderButton }: Owner) {
   await waitForText('Upload successful');
 }
 
-/** Selects a photo and taps one of its controls. Any report of the album ends the selection, so it may take two goes. */
-const openPhotoControl = ({ button }: Owner, slot: number, control: string, openedElement: Locator) =>
+/**
+ * Selects a photo, taps one of its buttons and waits for the element that opens. Repeats this if necessary, because
+ * every report about the album clears the selection.
+ */
+const tapPhotoButton = ({ button }: Owner, slot: number, buttonName: string, openedElement: Locator) =>
   soon(async () => {
     if (await button(`Photo ${slot}`).count()) await button(`Photo ${slot}`).click();
-    if (!(await openedElement.count())) await button(`${control} ${slot}`).click({ timeout: 5000 });
+    if (!(await openedElement.count())) await button(`${buttonName} ${slot}`).click({ timeout: 5000 });
     await openedElement.waitFor({ timeout: 3000 });
   });
 
-/** What the slot's page shows. */
-async function readShownColors({ page }: Owner) {
+/** Reads the corners of the photo on the screen of its slot. */
+async function readDisplayedColors({ page }: Owner) {
   const { width, height, data } = decode(await page.getByTestId('slot-photo').screenshot({ type: 'jpeg' }));
   return readCornerColors(width, height, at => data.subarray(4 * at, 4 * at + 3));
 }
 
-test.concurrent('a photo is framed with the fingers and arrives as pixels; fonts come both ways', async () => {
-  const owner = await openOwner();
-  const { page, tap, back, waitForText, readDeviceFile, getCommands } = owner;
-  await owner.openTile(bedside);
+test.concurrent('a cropped photo arrives as raw pixels, and fonts transfer with and without the LAN', async () => {
+  const owner = await openAppAsOwner();
+  const { page, tap, back, waitForText, readDeviceFile, getCommandParams } = owner;
+  await owner.openTile(bedsideClock);
   await tap('Topic');
   await tap('Add 4');
-  await pickPortrait(owner);
+  await pickTestPhoto(owner);
   const cdp = await page.context().newCDPSession(page);
-  async function touch(...moves: number[][][]) {
+  async function performGesture(...moves: number[][][]) {
     for (const [step, fingers] of moves.entries()) {
       const touchPoints = fingers.map(([x = 0, y = 0], id) => ({ x, y, id }));
       await cdp.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints });
     }
     await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   }
-  await touch(...[40, 60, 80].map(apart => [-apart, apart].map(x => [195 + x, 400])));
-  await touch(...[200, 300, 700].map(y => [[195, y]]));
+  await performGesture(...[40, 60, 80].map(distance => [-distance, distance].map(x => [195 + x, 400])));
+  await performGesture(...[200, 300, 700].map(y => [[195, y]]));
   await owner.picture('clock-crop');
   await cropAndUpload(owner);
-  const photoFile = await readDeviceFile(bedside, 'photo3');
+  const photoFile = await readDeviceFile(bedsideClock, 'photo3');
   const pixels = photoFile.subarray(-2 * 240 * 240);
   const toRgb = (value: number) => [(value >> 11) * 8, ((value >> 5) & 63) * 4, (value & 31) * 8];
   expect(readCornerColors(240, 240, at => toRgb(pixels.readUInt16BE(2 * at)))).toEqual([red, green, red, green]);
   await back();
   await page.getByTestId('slot-photo').waitFor({ state: 'detached' });
   await owner.picture('clock-theme');
-  await openPhotoControl(owner, 4, 'Replace photo', page.getByTestId('slot-photo'));
-  await soon(async () => expect(await readShownColors(owner)).toEqual([red, green, red, green]));
+  await tapPhotoButton(owner, 4, 'Replace photo', page.getByTestId('slot-photo'));
+  await soon(async () => expect(await readDisplayedColors(owner)).toEqual([red, green, red, green]));
   await owner.picture('clock-photo');
   await back();
-  await openPhotoControl(owner, 1, 'Delete', page.getByRole('dialog'));
+  await tapPhotoButton(owner, 1, 'Delete', page.getByRole('dialog'));
   await tap('Confirm');
   await owner.button('Add 1').waitFor();
 
@@ -277,32 +283,32 @@ test.concurrent('a photo is framed with the fingers and arrives as pixels; fonts
   await page.getByTestId('font').nth(1).click();
   await tap('OK');
   await waitForText('Operation success');
-  const font = await readDeviceFile(bedside, 'font6');
-  expect([font.length > 0, await getCommands('font_all')]).toEqual([true, []]);
+  const font = await readDeviceFile(bedsideClock, 'font6');
+  expect([font.length > 0, await getCommandParams('font_all')]).toEqual([true, []]);
   await owner.phone({ lan: { devices: [] } });
   await page.getByTestId('font').first().click();
   await tap('OK');
   await waitForText(/in progress \([2-6]\/7\)$/);
   await owner.picture('clock-fonts');
-  await soon(async () => expect((await readDeviceFile(bedside, 'font6')).equals(font)).toBe(false));
+  await soon(async () => expect((await readDeviceFile(bedsideClock, 'font6')).equals(font)).toBe(false));
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(owner.errors).toEqual([]);
 });
 
-test.concurrent('a JPEG slot shows the photo that replaced its former one', async () => {
-  const owner = await openOwner();
+test.concurrent('a slot of a clock that stores JPEG files shows the new photo after an upload', async () => {
+  const owner = await openAppAsOwner();
   await owner.openTile(photoClock);
   await owner.tap('Topic');
   const openSlot = async () => {
-    await openPhotoControl(owner, 1, 'Replace photo', owner.page.getByTestId('slot-photo'));
+    await tapPhotoButton(owner, 1, 'Replace photo', owner.page.getByTestId('slot-photo'));
     await owner.page.getByTestId('slot-photo').locator('img').waitFor({ state: 'attached' });
   };
   await owner.button('Photo 1').waitFor();
-  const hasLoadedCodec = () => owner.hasLoaded('maxResolutionInMP');
+  const hasLoadedCodec = () => owner.hasLoadedScriptContaining('maxResolutionInMP');
   expect(await hasLoadedCodec()).toBe(false);
   await openSlot();
   expect(await hasLoadedCodec()).toBe(true);
-  await pickPortrait(owner);
+  await pickTestPhoto(owner);
   await cropAndUpload(owner);
   const { width, height, data } = decode(await owner.readDeviceFile(photoClock, 'photo0'));
   expect([width, height]).toEqual([320, 240]);
@@ -310,13 +316,13 @@ test.concurrent('a JPEG slot shows the photo that replaced its former one', asyn
   await owner.back();
   await owner.page.getByTestId('slot-photo').waitFor({ state: 'detached' });
   await openSlot();
-  await soon(async () => expect(await readShownColors(owner)).toEqual([red, green, blue, yellow]));
+  await soon(async () => expect(await readDisplayedColors(owner)).toEqual([red, green, blue, yellow]));
   expect(owner.errors).toEqual([]);
 });
 
-test.concurrent("a power supply's clock display has the reduced screen", async () => {
-  const { page, tap, ...desk } = await openOwner();
-  await desk.openTile(displaySupply);
+test.concurrent("the screen of a power supply's clock display has no indoor climate and no night light", async () => {
+  const { page, tap, ...desk } = await openAppAsOwner();
+  await desk.openTile(supplyWithClock);
   await tap('Weather');
   await reads(page.getByTestId('weather-today'), 'aqi:');
   expect(await page.getByText(/Indoor|Night light/).count()).toBe(0);
@@ -334,9 +340,9 @@ test.concurrent("a power supply's clock display has the reduced screen", async (
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('two owners pair their clocks, chat through an outage and a restart, and part', async () => {
-  const anna = await openOwner();
-  const ben = await openOwner({ account: 'second', beside: anna });
+test.concurrent('two owners can pair their clocks, chat before and after a reconnect, and end the pairing', async () => {
+  const anna = await openAppAsOwner();
+  const ben = await openAppAsOwner({ account: 'second', beside: anna });
   const reopenChat = async ({ back, tap }: Owner) => {
     await back();
     await tap('Interact');
@@ -345,26 +351,26 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
     await fill('Message', text);
     await tap('Send');
   };
-  /** The list is drawn from its end. */
+  /** In the DOM, the newest message comes first. */
   const waitForMessages = ({ page }: Owner, ...texts: string[]) =>
     soon(async () => expect((await page.getByTestId('received').allInnerTexts()).toReversed()).toEqual(texts));
 
-  await anna.openTile(bedside);
+  await anna.openTile(bedsideClock);
   await anna.tap('Interact');
   await anna.fill('Please enter account', '13800138001');
   await anna.picture('clock-apply');
   await anna.tap('YES');
   await anna.waitForText(/^Already transferred to this account: \+86-13800138001/);
-  await ben.openTile(friends);
+  await ben.openTile(friendsClock);
   await ben.tap('Interact');
   await ben.waitForText(/Please operate on the device$/);
-  await ben.device(friends, { pairing: 'accept' });
+  await ben.device(friendsClock, { pairing: 'accept' });
   for (const owner of [anna, ben]) await reopenChat(owner);
 
   await anna.fill('Message', 'Good "morning"');
   await anna.page.keyboard.press('Enter');
   await waitForMessages(ben, 'Good "morning"');
-  // The next message needs no tap.
+  // The field still has the focus, so the user can type the next message at once.
   await anna.page.keyboard.type('Well?');
   await soon(async () => expect(await anna.field('Message').inputValue()).toBe('Well?'));
   await waitForMessages(anna, 'Read');
@@ -392,7 +398,7 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
   await anna.picture('clock-chat');
 
   await anna.page.reload();
-  await anna.openTile(bedside);
+  await anna.openTile(bedsideClock);
   await anna.tap('Interact');
   await anna.tap('Quick replies');
   await soon(async () => expect(await anna.field('Quick replies 3').inputValue()).toBe('On my way'));
@@ -404,6 +410,6 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
   await ben.button('YES').waitFor();
   await reopenChat(anna);
   await anna.button('YES').waitFor();
-  // The outage is a failed connection in the console.
+  // The browser logs an error when the connection to the broker fails.
   expect([...anna.errors, ...ben.errors].filter(error => !error.includes('WebSocket'))).toEqual([]);
 });

@@ -1,4 +1,4 @@
-/** A master and its slaves, from its tile to each control, over each of its ways. */
+/** Browser tests for a master with several power supplies as slaves, over the broker, Bluetooth and the LAN. */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
@@ -7,45 +7,51 @@ import { soon, tileCorner } from '../desk.mts';
 import { openPerson, reads } from '../person.mts';
 import { openSlow } from '../slowLine.mts';
 
-/** Slaves 1, 2 (two decimals), 3 (℉), 7, 5 (offline) and 12 (not offered); 20 is wired and not listed. */
+/**
+ * The master. Its slaves have the bus addresses 1, 2 (current with two decimals), 3 (in ℉), 5 (offline), 7 and 12
+ * (can't be chosen). Another supply with the address 20 is connected to the bus, but not in the master's list yet.
+ */
 const mac = 'A4:C1:38:00:F5:A1';
-/** It starts on the LAN and out of Bluetooth's range. */
+/** Removes the master from the LAN. At the start of a test, it is on the LAN and out of Bluetooth range. */
 const noLan = { lan: { devices: [] } };
 
-/** The window is high enough for all cards. */
-async function openMaster(radios: object) {
+/** Opens the master's screen in a window that is high enough for the cards of all slaves. */
+async function openMaster(phoneState: object) {
   const desk = await openPerson({ height: 2000 });
   const { page } = desk;
-  await desk.phone(radios);
+  await desk.phone(phoneState);
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
-  const getCard = (id: number) => page.getByTestId(`slave-${id}`);
-  await getCard(12).waitFor();
+  const getSlaveCard = (id: number) => page.getByTestId(`slave-${id}`);
+  await getSlaveCard(12).waitFor();
   const getBrokerCommands = async (method: string) =>
     (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
   let volts = 10;
   return {
     ...desk,
-    getCard,
+    getSlaveCard,
     getBrokerCommands,
     async enterNumber(id: string, keys: string) {
       await page.getByTestId(id).last().click();
       await desk.keyIn(keys);
     },
-    /** A change at a slave shows on its card, and its button switches it off and on. */
-    async testFirstSlave(ms = 20_000) {
+    /** Checks that the first slave's card shows a new voltage, and that its switch turns the output off and on. */
+    async testFirstSlave(timeout = 20_000) {
       await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * ++volts, 13: 5000 } } });
-      await reads(getCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
+      await reads(getSlaveCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), timeout);
       for (const checked of [true, false]) {
-        // A report may just have turned the switch, and nobody turns it back sooner.
+        // The app ignores a tap on a switch that a report has just changed.
         await pause(300);
-        await getCard(1).getByRole('switch', { checked }).click();
-        await getCard(1).getByRole('switch', { checked: !checked }).waitFor();
+        await getSlaveCard(1).getByRole('switch', { checked }).click();
+        await getSlaveCard(1).getByRole('switch', { checked: !checked }).waitFor();
       }
-      // The tap shows at once, also when its order is yet to arrive.
-      await reads(getCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
+      // The switch shows the tap before the slave gets the command. The voltage shows that it has switched.
+      await reads(getSlaveCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), timeout);
     },
-    /** On a busy machine the sheet may stand still half way up, and move on in the middle of a tap. */
+    /**
+     * Opens the sheet and waits for the end of its animation. On a busy machine, the animation may pause, and
+     * Playwright would then tap too early.
+     */
     async openBatchPanel() {
       await desk.tap('Batch Ctrl');
       const sheet = page.getByRole('dialog', { name: 'Batch Ctrl' });
@@ -66,17 +72,17 @@ async function openMaster(radios: object) {
   };
 }
 
-test.concurrent('over the broker: cards, dialogs, batch panel and data groups', async () => {
+test.concurrent('the cards, dialogs, batch control and data groups of a master work over the broker', async () => {
   const desk = await openMaster(noLan);
-  const { page, getCard, tap, enterNumber } = desk;
+  const { page, getSlaveCard, tap, enterNumber } = desk;
   await desk.testFirstSlave();
 
   await desk.device(mac, { slave: { address: 3, registers: { 15: 2 } } });
   await page.getByTestId('count-alarm').click();
-  await getCard(1).waitFor({ state: 'detached' });
+  await getSlaveCard(1).waitFor({ state: 'detached' });
   await tap('OCP');
   await tap('Confirm');
-  await getCard(3).waitFor({ state: 'detached' });
+  await getSlaveCard(3).waitFor({ state: 'detached' });
   await page.getByTestId('count-all').click();
 
   await tap('Add New Slave');
@@ -88,25 +94,25 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await tap('Confirm Modify');
   await tap('Slave 021');
   await tap('Homepage Device');
-  await getCard(21).getByTestId('home-slave').waitFor();
+  await getSlaveCard(21).getByTestId('home-slave').waitFor();
   await desk.fill('Search Slaves', '02');
-  await getCard(1).waitFor({ state: 'detached' });
+  await getSlaveCard(1).waitFor({ state: 'detached' });
   await tap('Slave 021');
   await tap('Delete Slave');
   await tap('Confirm Delete');
-  await getCard(21).waitFor({ state: 'detached' });
+  await getSlaveCard(21).waitFor({ state: 'detached' });
   await desk.fill('Search Slaves', '');
 
   for (const name of ['001', '002', '007']) await tap(`More Parameters Slave ${name}`);
   await desk.openBatchPanel();
   await enterNumber('setI', '1.25');
   await desk.toast('Command has been sent');
-  await reads(getCard(1).getByTestId('setI'), '1.250A');
-  await reads(getCard(2).getByTestId('setI'), '01.25A');
+  await reads(getSlaveCard(1).getByTestId('setI'), '1.250A');
+  await reads(getSlaveCard(2).getByTestId('setI'), '01.25A');
   await page.getByRole('radio', { name: 'More' }).click();
   await page.getByTestId('picker').getByText('Slave 007').click();
   await page.getByRole('checkbox', { name: 'OFF' }).click();
-  await reads(getCard(7).getByTestId('V'), '00.00V');
+  await reads(getSlaveCard(7).getByTestId('V'), '00.00V');
   expect((await desk.getBrokerCommands('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
   await page.getByTestId('sheet-close').click();
   await desk.visitSlave();
@@ -123,13 +129,13 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await desk.openBatchPanel();
   await page.getByTestId('dataGroup').click();
   await page.getByRole('radio', { name: 'M0' }).click();
-  await reads(getCard(2).getByTestId('setI'), '00.75A');
-  await reads(getCard(7).getByTestId('setI'), '0.750A');
+  await reads(getSlaveCard(2).getByTestId('setI'), '00.75A');
+  await reads(getSlaveCard(7).getByTestId('setI'), '0.750A');
   await tap('More Parameters');
   await enterNumber('overi', '0.5');
-  await getCard(2).getByText('OCP').waitFor();
+  await getSlaveCard(2).getByText('OCP').waitFor();
   await page.getByRole('checkbox', { name: 'Alarm' }).click();
-  await getCard(2).getByText('OCP').waitFor({ state: 'detached' });
+  await getSlaveCard(2).getByText('OCP').waitFor({ state: 'detached' });
   await page.getByTestId('sheet-close').click();
 
   await desk.leaveMaster();
@@ -139,12 +145,12 @@ test.concurrent.each([
   ['the broker', noLan, 'publish'],
   ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'heard'],
   ['the LAN', {}, 'datagram'],
-])("the master's programs, settings and weather, opened over %s", async (_, radios, logKind) => {
-  const desk = await openMaster(radios);
-  const { page, getCard, tap } = desk;
-  async function leaveScreen(screen: string) {
+])("a master's programs, settings and weather screens work over %s", async (_, phoneState, logKind) => {
+  const desk = await openMaster(phoneState);
+  const { page, getSlaveCard, tap } = desk;
+  async function leaveScreen(testId: string) {
     await desk.back();
-    await page.getByTestId(screen).waitFor({ state: 'detached' });
+    await page.getByTestId(testId).waitFor({ state: 'detached' });
   }
   await soon(
     async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(logKind))).toBe(true),
@@ -160,7 +166,7 @@ test.concurrent.each([
   await tap('Stop');
   await page.getByTestId('running').waitFor({ state: 'detached' });
   await leaveScreen('program-home');
-  await reads(getCard(2).getByTestId('V'), '00.00V');
+  await reads(getSlaveCard(2).getByTestId('V'), '00.00V');
 
   await page.getByTestId('header-button').last().click();
   const settings = page.getByTestId('settings-page');
@@ -174,18 +180,18 @@ test.concurrent.each([
   await page.getByTestId('weather-zone').getByText('UTC+7').waitFor();
   await leaveScreen('weather-pages');
 
-  await desk.getCard(1).getByRole('switch', { checked: false }).click();
+  await desk.getSlaveCard(1).getByRole('switch', { checked: false }).click();
   await desk.testFirstSlave();
   await desk.leaveMaster();
 });
 
-test.concurrent("over Bluetooth alone, also after a slave's screen; over the broker when the link is lost", async () => {
+test.concurrent('a master works over Bluetooth alone, and over the broker after Bluetooth disconnects', async () => {
   const desk = await openMaster({ ...noLan, scan: ['velmorax-a1'] });
   await soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true));
   await desk.breakBroker(3600);
   await desk.testFirstSlave();
   await desk.visitSlave();
-  // The slave's screen ends the link, and the list makes a new one.
+  // The slave's screen closes the Bluetooth connection, and the master's screen connects again.
   await soon(
     async () => expect((await desk.log()).filter(({ op }) => op === 'connect').length).toBeGreaterThan(1),
     30_000,
@@ -200,7 +206,7 @@ test.concurrent("over Bluetooth alone, also after a slave's screen; over the bro
   await desk.leaveMaster();
 });
 
-test.concurrent("over the LAN alone, also after a slave's screen; over the broker when it falls silent", async () => {
+test.concurrent('a master works over the LAN alone, and over the broker when no more datagrams arrive', async () => {
   const desk = await openMaster({});
   await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await desk.device(mac, { online: false });
@@ -218,7 +224,7 @@ test.concurrent("over the LAN alone, also after a slave's screen; over the broke
   await desk.leaveMaster();
 });
 
-test.concurrent('a data group keeps what another phone has saved, and what that one reads is passed over', async () => {
+test.concurrent("saving a data group keeps another phone's changes and ignores replies to its queries", async () => {
   const desk = await openSlow();
   const otherPhone = await openPerson({ beside: desk });
   const groupParams = { macAddress: mac, devices: [], firstOnLineDeviceId: 1 };
@@ -226,9 +232,10 @@ test.concurrent('a data group keeps what another phone has saved, and what that 
     await open('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', groupParams);
   const waitForVoltage = ({ page }: typeof otherPhone, text: string) =>
     page.getByTestId('V-SET').getByText(text).waitFor();
-  const chooseGroup = ({ page }: typeof otherPhone, name: string) => page.getByRole('radio', { name }).click();
+  const chooseDataGroup = ({ page }: typeof otherPhone, name: string) => page.getByRole('radio', { name }).click();
   await waitForVoltage(desk, '12.00');
-  // So long after its own question an answer may be for it, and it would read its group anew.
+  // For three seconds after its own query, the editor can't tell which reply is for this phone. It would read the group
+  // again if another reply arrived.
   await pause(3500);
   await desk.page.getByTestId('V-SET').click();
   await desk.keyIn('7.77');
@@ -242,14 +249,14 @@ test.concurrent('a data group keeps what another phone has saved, and what that 
   await desk.page.getByTestId('S-OVP').getByText('8.50').waitFor();
   await desk.cut(1500);
   await desk.page.getByTestId('submit').click();
-  await chooseGroup(desk, 'M3');
+  await chooseDataGroup(desk, 'M3');
   await desk.toast('Operation success');
   await waitForVoltage(desk, '09.00');
 
   await pause(3500);
-  await chooseGroup(otherPhone, 'M7');
+  await chooseDataGroup(otherPhone, 'M7');
   await waitForVoltage(otherPhone, '19.00');
-  await chooseGroup(otherPhone, 'M0');
+  await chooseDataGroup(otherPhone, 'M0');
   await waitForVoltage(otherPhone, '07.77');
   await waitForVoltage(desk, '09.00');
   const writeCommands = (await desk.published(`APPWT${mac}`)).filter(text => text.includes('gp_write'));

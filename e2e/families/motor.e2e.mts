@@ -1,4 +1,4 @@
-/** The motor controller, the remote receiver, the time clock and the fan, against the sandbox's devices. */
+/** Browser tests for the motor controller, the remote receiver, the time clock and the fan controller. */
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
@@ -6,13 +6,13 @@ import { drag, holds, isOn, openPerson, reads } from '../person.mts';
 
 const motor = 'A4:C1:38:00:00:10';
 const receiver = 'A4:C1:38:00:07:01';
-const clock = 'A4:C1:38:00:00:0B';
+const timeClock = 'A4:C1:38:00:00:0B';
 const fan = 'A4:C1:38:00:07:02';
 
-/** So high that every tile of a category is drawn. */
+/** In pixels. High enough to show all tiles of a category, because the list only renders visible tiles. */
 const height = 3200;
 
-test.concurrent('a motor: run, tuned by dialog, slider and field, and followed over the LAN', async () => {
+test.concurrent('a motor can be set with dialogs, sliders and fields, and reports over the LAN', async () => {
   const desk = await openPerson({ height });
   const { page, tap } = desk;
   const getElement = (name: string) => page.getByTestId(name);
@@ -96,7 +96,7 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   expect(desk.errors.filter(error => !error.includes('/mqtt'))).toEqual([]);
 });
 
-test.concurrent('a receiver: a tapped key runs, a held one is learned; its other pages, a new name, and the end', async () => {
+test.concurrent('a receiver sends a tapped key and learns a held key, and it can be renamed and deleted', async () => {
   const desk = await openPerson({ height });
   const { page, tap } = desk;
   const getKeyCommands = async () =>
@@ -157,11 +157,11 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned; its other
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes back edited', async () => {
+test.concurrent('the settings and alarms of a time clock can be changed, with the app in Chinese', async () => {
   const desk = await openPerson({ language: 'zh', height });
   const { page, tap } = desk;
   const getRadio = (name: string) => page.getByRole('radio', { name, exact: true });
-  await page.getByTestId(`tile-${clock}`).click();
+  await page.getByTestId(`tile-${timeClock}`).click();
   await getRadio('12h').click();
   await isOn(getRadio('12h'));
   await page.getByTestId('zone').click();
@@ -177,7 +177,7 @@ test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes
   await times.nth(0).fill('24');
   await times.nth(3).fill('30');
   await tap('确认');
-  await soon(async () => expect((await desk.published(`TimeSet${clock}`)).at(-1)).toContain('[1,7,0,8,22,30,1]'));
+  await soon(async () => expect((await desk.published(`TimeSet${timeClock}`)).at(-1)).toContain('[1,7,0,8,22,30,1]'));
 
   await tap('闹钟');
   const alarm = page.getByTestId('alarm-3');
@@ -205,7 +205,7 @@ test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('the fan: a duty by hand, and a curve typed key by key', async () => {
+test.concurrent("a fan's duty cycle and alarm limits can be set, and its edited curve is not saved", async () => {
   const desk = await openPerson({ height });
   const { page, field } = desk;
   await page.getByText('Workshop').click();

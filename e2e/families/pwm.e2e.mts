@@ -1,16 +1,16 @@
-/** Both PWM generators, from their tiles through every mode to their limits and settings, over each of their ways. */
+/** Browser tests for PWM generators with one and two channels, over the broker, Bluetooth and the LAN. */
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
 import { drag, isOn, reads } from '../person.mts';
 import { openSlow } from '../slowLine.mts';
 
-async function openWorkshop(macEnd: '17' | '18') {
+async function openWorkshopCategory(macEnd: '17' | '18') {
   const desk = await openSlow();
   const { page } = desk;
   const mac = `A4:C1:38:00:00:${macEnd}`;
   const getElement = (id: string) => page.getByTestId(id).last();
-  /** The generator's commands of one method that came over the broker. */
+  /** Returns the commands with this method that were sent to the generator over the broker. */
   const getBrokerCommands = async (method: string) =>
     (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
   await page.getByRole('tab', { name: 'Workshop' }).click();
@@ -24,21 +24,21 @@ async function openWorkshop(macEnd: '17' | '18') {
       await getElement(id).click();
       await desk.keyIn(keys);
     },
-    async toggle(...ids: string[]) {
+    async toggleControls(...ids: string[]) {
       for (const id of ids) {
         const wasOn = (await getElement(id).getAttribute('aria-checked')) === 'true';
         await getElement(id).click();
         await isOn(getElement(id), !wasOn);
       }
     },
-    /** The thumb falls back at the release, so only a report can put it there. */
+    /** After a drag, a slider returns to its old value until the generator reports the new one. */
     waitForSliderValue: (id: string, value: string) =>
       soon(async () => expect(await getElement(id).getAttribute('aria-valuetext')).toBe(value)),
     async leavePage(id: string) {
       await desk.back();
       await page.getByTestId(id).waitFor({ state: 'detached' });
     },
-    async waitUntilAllIsClosed() {
+    async waitUntilGeneratorIsClosed() {
       await page.getByTestId('generator').waitFor({ state: 'detached' });
       await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
       expect(desk.faults()).toEqual([]);
@@ -46,19 +46,19 @@ async function openWorkshop(macEnd: '17' | '18') {
   };
 }
 
-test.concurrent('two channels: every control of the three modes, and a limit that bounds slider and keypad', async () => {
-  const desk = await openWorkshop('17');
-  const { page, getElement, enterNumber, toggle, waitForSliderValue } = desk;
+test.concurrent('all controls of a two-channel generator work, and limits apply to slider and keypad', async () => {
+  const desk = await openWorkshopCategory('17');
+  const { page, getElement, enterNumber, toggleControls, waitForSliderValue } = desk;
   await desk.openGenerator();
   await reads(getElement('CH1-FREQ'), '20.0KHz');
   await desk.picture('pwm-dual');
   await desk.device(desk.mac, { lamps: [0, 1] });
   await page.getByRole('img', { name: 'K2 ON' }).waitFor();
 
-  await toggle('PON', 'PON', 'O1', 'O2', 'stop', 'start', 'DEVICE');
+  await toggleControls('PON', 'PON', 'O1', 'O2', 'stop', 'start', 'DEVICE');
   await getElement('start').click();
   await desk.toast('Cannot operate while powered off. Please turn on.');
-  await toggle('DEVICE', 'CH1-EN', 'CH2-EN', 'CH1-EN', 'CH1-FSW', 'CH2-FSW');
+  await toggleControls('DEVICE', 'CH1-EN', 'CH2-EN', 'CH1-EN', 'CH1-FSW', 'CH2-FSW');
   await reads(getElement('CH1-EN'), 'Preparing');
   await enterNumber('CH1-FREQ', '1', '.', '1', '3', '9');
   await reads(getElement('CH1-FREQ'), '1.13KHz');
@@ -69,7 +69,8 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
   await drag(getElement('CH2-DUTY-slider'), 1.05);
   await waitForSliderValue('CH2-DUTY-slider', '95');
 
-  // No report has told yet of what was ordered a moment ago: a finger that scrolls must not undo it, and a STOP counts.
+  // Over a slow connection, the reports about the last commands haven't arrived yet. Scrolling with the finger on a
+  // slider must not send the old value again, and every tap on STOP must send a command.
   await desk.clearLog();
   desk.line.each = 250;
   await desk.swipe(getElement('CH1-DUTY-slider'), -60, 0);
@@ -94,14 +95,14 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
   await enterNumber('CH2-FREQ', '9');
   await desk.toast('只能在10Hz与8KHz之间');
 
-  await toggle('mode-1', 'SWOFFSET');
+  await toggleControls('mode-1', 'SWOFFSET');
   await enterNumber('PHASEOFFSET', '9', '0');
   await reads(getElement('PHASEOFFSET'), '90°');
   await drag(getElement('CH2-PHASE-slider'), 1.05);
   await waitForSliderValue('CH2-PHASE-slider', '360');
   await enterNumber('CH1-DUTY', '1', '2', '.', '3');
   await reads(getElement('CH1-DUTY'), '12.3%');
-  await toggle('mode-2');
+  await toggleControls('mode-2');
   await enterNumber('DEADTIME', '5', '0', '0');
   await reads(getElement('DEADTIME'), '500ns');
 
@@ -115,25 +116,28 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
   await Promise.all([reads(getElement('DEADTIME'), '500ns'), isOn(getElement('O1'), true)]);
   await desk.device(desk.mac, { silent: false });
   await desk.back();
-  await desk.waitUntilAllIsClosed();
+  await desk.waitUntilGeneratorIsClosed();
 });
 
-test.concurrent('one channel over Bluetooth: the limit page goes on with the link, and gives it back', async () => {
-  const desk = await openWorkshop('18');
-  const { getElement, enterNumber, toggle, waitForSliderValue, getBrokerCommands } = desk;
-  /** The page above may begin to listen just before it closes: only what is heard behind a new link counts. */
-  const waitForNewLink = () =>
+test.concurrent("a generator's screen reconnects over Bluetooth after a visit to its subpages", async () => {
+  const desk = await openWorkshopCategory('18');
+  const { getElement, enterNumber, toggleControls, waitForSliderValue, getBrokerCommands } = desk;
+  /**
+   * Waits until the generator's main screen gets reports over a new connection. "heard" only counts after "connect",
+   * because a subpage may get its first report just before it closes.
+   */
+  const waitForNewBluetoothConnection = () =>
     soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*heard/));
   await desk.phone({ scan: ['velmorax-18'] });
   await desk.openGenerator();
   await reads(getElement('CH1-FREQ'), '500Hz');
-  await waitForNewLink();
+  await waitForNewBluetoothConnection();
   await enterNumber('CH1-DUTY', '2', '5');
   await reads(getElement('CH1-DUTY'), '25.0%');
-  await toggle('start', 'mode-1');
+  await toggleControls('start', 'mode-1');
   await drag(getElement('CH1-FREQ-slider'), 1.05);
   await waitForSliderValue('CH1-FREQ-slider', '4000');
-  await toggle('mode-2');
+  await toggleControls('mode-2');
   await enterNumber('N_PULSE', '1', '.', '0', '0', '1');
   await reads(getElement('N_PULSE'), '01.001秒');
 
@@ -145,7 +149,7 @@ test.concurrent('one channel over Bluetooth: the limit page goes on with the lin
   expect([await getBrokerCommands('MODE'), await getBrokerCommands('N_PULSE')]).toEqual([[], []]);
   await desk.clearLog();
   await desk.leavePage('limits');
-  await waitForNewLink();
+  await waitForNewBluetoothConnection();
   await drag(getElement('P_PULSE-slider'), 1.05);
   await waitForSliderValue('P_PULSE-slider', '2');
 
@@ -153,45 +157,45 @@ test.concurrent('one channel over Bluetooth: the limit page goes on with the lin
   await desk.phone({ scan: [], drop: true });
   await desk.device(desk.mac, { lamps: [1, 0] });
   await desk.page.getByRole('img', { name: 'K1 ON' }).waitFor();
-  await toggle('stop');
+  await toggleControls('stop');
   expect([(await getBrokerCommands('P_PULSE')).length, (await getBrokerCommands('ONOFF')).length]).toEqual([0, 1]);
 
   await getElement('header-button').click();
-  await toggle('LOCK');
+  await toggleControls('LOCK');
   await desk.phone({ scan: ['velmorax-18'] });
   await desk.page.getByText('connect success').waitFor();
   await desk.clearLog();
   await desk.leavePage('settings-page');
-  await waitForNewLink();
-  await toggle('O2');
+  await waitForNewBluetoothConnection();
+  await toggleControls('O2');
   expect(await getBrokerCommands('O2')).toEqual([]);
   await desk.back();
-  await desk.waitUntilAllIsClosed();
+  await desk.waitUntilGeneratorIsClosed();
 });
 
-test.concurrent('over the LAN: limits, every setting, both upgrades, a new name, and the end', async () => {
-  const desk = await openWorkshop('17');
-  const { page, getElement, enterNumber, toggle, tap, getBrokerCommands } = desk;
-  /** Tries until a command takes the LAN: the way changes with the first datagram. */
-  const waitForLan = () =>
+test.concurrent('a generator on the LAN can be set, upgraded, renamed and deleted', async () => {
+  const desk = await openWorkshopCategory('17');
+  const { page, getElement, enterNumber, toggleControls, tap, getBrokerCommands } = desk;
+  /** Repeats a command until it isn't sent over the broker. The app uses the LAN from the first datagram on. */
+  const waitUntilCommandsUseLan = () =>
     soon(async () => {
       await desk.clearLog();
-      await toggle('O1');
+      await toggleControls('O1');
       expect(await getBrokerCommands('O1')).toEqual([]);
     });
   await desk.phone({ lan: { devices: [{ mac: desk.mac, ip: '10.0.0.71', port: 5000 }] } });
   await desk.openGenerator();
-  await waitForLan();
+  await waitUntilCommandsUseLan();
   await getElement('limits-1').click();
   await enterNumber('dutyUpper', '6', '0');
   await reads(getElement('dutyUpper'), /^60$/);
   expect(await getBrokerCommands('CH1-SETTING')).toEqual([]);
   await desk.leavePage('limits');
   await reads(getElement('CH1-DUTY'), '60.0%');
-  await waitForLan();
+  await waitUntilCommandsUseLan();
 
   await getElement('header-button').click();
-  await toggle('OUTMODE', 'LOCK', 'BEEP', 'TIMECTL');
+  await toggleControls('OUTMODE', 'LOCK', 'BEEP', 'TIMECTL');
   await page.getByRole('radio', { name: 'Hold' }).click();
   await page.getByRole('radio', { name: 'Hold', checked: true }).waitFor();
   await drag(desk.getElement('BACKLIGHT'), -0.05);
@@ -219,6 +223,6 @@ test.concurrent('over the LAN: limits, every setting, both upgrades, a new name,
   await getElement(`tile-${desk.mac}`).getByText('Bench clock').waitFor({ state: 'attached' });
   await getElement('delete').click();
   await tap('Confirm');
-  await desk.waitUntilAllIsClosed();
+  await desk.waitUntilGeneratorIsClosed();
   await page.getByTestId(`tile-${desk.mac}`).waitFor({ state: 'detached' });
 });

@@ -1,4 +1,4 @@
-/** The device screens of relays, offline controllers and PC power-on sticks, against the sandbox's devices. */
+/** Browser tests for relays, offline controllers and PC power-on sticks. */
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
@@ -8,7 +8,7 @@ const lamp = 'A4:C1:38:00:00:01';
 const pcStick = 'A4:C1:38:00:00:04';
 const extractor = 'A4:C1:38:00:00:0E';
 
-test.concurrent('a relay: switched here and elsewhere, through an outage, renamed, deleted', async () => {
+test.concurrent('a relay can be switched, renamed and deleted, and no lost command is sent later', async () => {
   const desk = await openPerson();
   const { page, picture } = desk;
   await page.getByTestId(`tile-${lamp}`).click();
@@ -19,13 +19,13 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await isOn(relay);
   await picture('relay');
 
-  const reportSwitch = (state: string) =>
+  const publishSwitchReport = (state: string) =>
     desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"${state}"}` } });
-  await reportSwitch('close');
+  await publishSwitchReport('close');
   await isOn(relay, false);
   await page.getByRole('button', { name: 'Timer 1' }).click();
   await page.getByText('Timer list').waitFor();
-  await reportSwitch('open');
+  await publishSwitchReport('open');
   await page.keyboard.press('Escape');
   await isOn(relay);
 
@@ -46,7 +46,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await isOn(relay);
   await soon(async () => expect(await getOperateCommands()).not.toEqual([]));
 
-  // The way back stays free: the cover comes later.
+  // The overlay appears after a delay, so that the user can switch back at once.
   await desk.device(lamp, { silent: true });
   await desk.clearLog();
   await desk.tapTwice(relay, { apart: 700 });
@@ -65,7 +65,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await page.getByRole('textbox').press('Enter');
   await reads(page.getByTestId('device-card'), longName);
 
-  // The header takes the new name at the next opening, and the bin beside it stays within reach.
+  // The header shows the new name when the screen opens again. Even with a long name, the delete button stays visible.
   await page.keyboard.press('Escape');
   await page.getByTestId(`tile-${lamp}`).click(tileCorner);
   await page.getByRole('heading', { name: longName }).waitFor();
@@ -77,7 +77,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   expect(desk.errors.filter(error => !error.includes('/mqtt'))).toEqual([]);
 });
 
-test.concurrent('an offline controller, in Chinese: indicator and hold time', async () => {
+test.concurrent('the indicator lamp and the hold time of an offline controller can be set in Chinese', async () => {
   const desk = await openPerson({ language: 'zh' });
   const { page, picture } = desk;
   await page.getByText('Workshop').click();
@@ -101,7 +101,7 @@ test.concurrent('an offline controller, in Chinese: indicator and hold time', as
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('a power-on stick: starts its computer after a question, and takes new firmware', async () => {
+test.concurrent('a power-on stick starts its computer after a confirmation, and can be upgraded', async () => {
   const desk = await openPerson();
   const { page, picture } = desk;
   await page.getByTestId(`tile-${pcStick}`).click();

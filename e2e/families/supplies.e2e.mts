@@ -1,4 +1,4 @@
-/** Both generations of DC power supplies, from their tiles to the export, over each of their ways. */
+/** Browser tests for both generations of DC power supplies, over the broker, Bluetooth and the LAN. */
 import { readFile } from 'node:fs/promises';
 
 import { expect, test } from 'vitest';
@@ -6,14 +6,13 @@ import { expect, test } from 'vitest';
 import { soon, tileCorner } from '../desk.mts';
 import { openPerson, reads } from '../person.mts';
 
-const getMac = (macEnd: string) => `A4:C1:38:00:${macEnd}`;
+const buildMac = (macEnd: string) => `A4:C1:38:00:${macEnd}`;
 
-async function openWorkshop(macEnd: string) {
+async function openWorkshopCategory(macEnd: string) {
   const desk = await openPerson();
   const { page } = desk;
-  const mac = getMac(macEnd);
+  const mac = buildMac(macEnd);
   const getElement = (id: string) => page.getByTestId('supply').getByTestId(id);
-  /** A tap waits by itself for the cover to go. */
   async function enterNumber(id: string, ...keys: string[]) {
     await getElement(id).click();
     await desk.keyIn(keys);
@@ -25,10 +24,10 @@ async function openWorkshop(macEnd: string) {
     getElement,
     enterNumber,
     openSupply: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
-    /** The supply's commands of one method that came over the broker. */
+    /** Returns the commands with this method that were sent to the supply over the broker. */
     getBrokerCommands: async (method: string) =>
       (await desk.published(`APPWT${mac}`)).filter(text => text.includes(method)),
-    /** Nothing of the screen is left, and the tile below goes on following its supply. */
+    /** Closes the screen. Its connections must be closed then, and the tile in the list must show new reports. */
     async leaveSupply() {
       await desk.back();
       await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
@@ -38,16 +37,16 @@ async function openWorkshop(macEnd: string) {
     },
   };
 }
-type SupplyDesk = Awaited<ReturnType<typeof openWorkshop>>;
+type SupplyDesk = Awaited<ReturnType<typeof openWorkshopCategory>>;
 
-/** What both generations and both classes of models do alike. The readings prove that the supply obeyed. */
-async function testControls({ page, getElement, enterNumber, tap, device, mac }: SupplyDesk, amperes: RegExp) {
+/** Tests the controls that all supplies have. The readings show that the supply has applied the values. */
+async function testControls({ page, getElement, enterNumber, tap, device, mac }: SupplyDesk, expectedCurrent: RegExp) {
   await getElement('V-SET').click();
   await page.keyboard.type('12,5');
   await page.keyboard.press('Enter');
   await reads(getElement('voltage'), /12\.[45]\dV$/);
   await enterNumber('I-SET', '.', '5');
-  await reads(getElement('current'), amperes);
+  await reads(getElement('current'), expectedCurrent);
   await enterNumber('voltage', '3');
   await reads(getElement('alarm'), 'OVP');
   await reads(getElement('output'), 'OFF');
@@ -73,7 +72,10 @@ async function testControls({ page, getElement, enterNumber, tap, device, mac }:
   await reads(getElement('EXTRACT-M'), 'M0');
 }
 
-/** The other limits, and the counters. Each limit is read after later reports, so it is the supply's own. */
+/**
+ * Tests the other limits and the counters. The limits are only checked after further reports, so that the screen shows
+ * the values that the supply has stored.
+ */
 async function testLimitsAndCounters({ getElement, enterNumber, tap, moveClock }: SupplyDesk) {
   const limits = {
     'S-LVP': '7',
@@ -99,8 +101,8 @@ async function testLimitsAndCounters({ getElement, enterNumber, tap, moveClock }
   for (const [id, keys] of Object.entries(limits)) await reads(getElement(id), new RegExp(`^0?${keys}(\\.0+)?\\D*$`));
 }
 
-test.concurrent('a big classic supply: controls, bus, an absence, the export', async () => {
-  const desk = await openWorkshop('02:56');
+test.concurrent('a big classic supply can be controlled, goes offline and back, and exports its readings', async () => {
+  const desk = await openWorkshopCategory('02:56');
   const { page, getElement, mac } = desk;
   await desk.openSupply();
   await reads(getElement('V-SET'), '36.00');
@@ -140,8 +142,8 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   await desk.leaveSupply();
 });
 
-test.concurrent('over Bluetooth while the broker is down, then over the broker when the link is lost', async () => {
-  const desk = await openWorkshop('F1:3F');
+test.concurrent('a supply works over Bluetooth without the broker, and over the broker without Bluetooth', async () => {
+  const desk = await openWorkshopCategory('F1:3F');
   const { getElement } = desk;
   await desk.openSupply();
   await soon(async () => expect((await desk.log()).some(({ op }) => op === 'heard')).toBe(true), 20_000);
@@ -166,14 +168,14 @@ test.concurrent('over Bluetooth while the broker is down, then over the broker w
   await desk.leaveSupply();
 });
 
-test.concurrent('over the LAN, its chart, its clock; over the broker when the LAN falls silent', async () => {
-  const desk = await openWorkshop('02:53');
+test.concurrent('a supply works over the LAN, and over the broker when no more datagrams arrive', async () => {
+  const desk = await openWorkshopCategory('02:53');
   const { page, getElement } = desk;
   await desk.openSupply();
   await reads(getElement('V-SET'), '9.00');
   await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await desk.device(desk.mac, { online: false });
-  // Only the LAN can bring this.
+  // The device isn't connected to the broker, so this report can only arrive over the LAN.
   await desk.device(desk.mac, { registers: { 21: 5 } });
   await reads(getElement('EXTRACT-M'), 'M5');
   await desk.enterNumber('V-SET', '6');
@@ -217,8 +219,8 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
   await desk.leaveSupply();
 });
 
-test.concurrent('a big supply in standby is woken and worked; a small classic one too', async () => {
-  const bigSupply = await openWorkshop('F2:42');
+test.concurrent('a big supply in standby can be switched on, and a small classic supply can be controlled', async () => {
+  const bigSupply = await openWorkshopCategory('F2:42');
   await bigSupply.openSupply();
   await reads(bigSupply.getElement('output'), 'Power OFF');
   await bigSupply.getElement('output').click();
@@ -228,36 +230,39 @@ test.concurrent('a big supply in standby is woken and worked; a small classic on
   await testControls(bigSupply, /00\.(49|50|51)A$/);
   expect(bigSupply.errors).toEqual([]);
 
-  const smallSupply = await openWorkshop('02:52');
+  const smallSupply = await openWorkshopCategory('02:52');
   await smallSupply.openSupply();
   await reads(smallSupply.getElement('V-SET'), '12.00');
   await testControls(smallSupply, /0\.(49|50)\dA$/);
   await smallSupply.leaveSupply();
 });
 
-test.concurrent('two phones at one master: each page keeps to its own supply', async () => {
-  const mac = getMac('F5:A1');
-  async function openSlave(desk: Awaited<ReturnType<typeof openPerson>>, name: string, volts: string) {
+test.concurrent('two phones can show and control different slaves of the same master', async () => {
+  const mac = buildMac('F5:A1');
+  async function openSlave(desk: Awaited<ReturnType<typeof openPerson>>, name: string, expectedVoltage: string) {
     const { page } = desk;
     const getElement = (id: string) => page.getByTestId('supply').getByTestId(id);
     await page.getByRole('tab', { name: 'Workshop' }).click();
     await page.getByTestId(`tile-${mac}`).click(tileCorner);
     await desk.tap(`Details Slave ${name}`);
-    await reads(getElement('V-SET'), volts);
+    await reads(getElement('V-SET'), expectedVoltage);
     return getElement;
   }
   const firstPhone = await openPerson();
-  // Only a master on the broker tells both phones the same.
+  // Take the master off the LAN, because only the broker sends each report to both phones.
   await firstPhone.phone({ lan: { devices: [] } });
-  const getFirstElement = await openSlave(firstPhone, '002', '48.00');
-  const getSecondElement = await openSlave(await openPerson({ beside: firstPhone }), '007', '24.00');
-  await getSecondElement('lock').click();
-  await getFirstElement('I-SET').click();
+  const getElementOnFirstPhone = await openSlave(firstPhone, '002', '48.00');
+  const getElementOnSecondPhone = await openSlave(await openPerson({ beside: firstPhone }), '007', '24.00');
+  await getElementOnSecondPhone('lock').click();
+  await getElementOnFirstPhone('I-SET').click();
   await firstPhone.keyIn('1.5');
   await firstPhone.device(mac, { slave: { address: 2, registers: { 21: 4 } } });
   await firstPhone.device(mac, { slave: { address: 7, registers: { 21: 5 } } });
-  await Promise.all([reads(getFirstElement('EXTRACT-M'), 'M4'), reads(getSecondElement('EXTRACT-M'), 'M5')]);
-  await Promise.all([reads(getFirstElement('I-SET'), '1.50'), reads(getSecondElement('I-SET'), '1.500')]);
+  await Promise.all([
+    reads(getElementOnFirstPhone('EXTRACT-M'), 'M4'),
+    reads(getElementOnSecondPhone('EXTRACT-M'), 'M5'),
+  ]);
+  await Promise.all([reads(getElementOnFirstPhone('I-SET'), '1.50'), reads(getElementOnSecondPhone('I-SET'), '1.500')]);
   expect((await firstPhone.published(`APPWT${mac}`)).filter(text => text.includes('I-SET'))).toHaveLength(1);
   expect((await firstPhone.published(`APPWT${mac}`)).join()).toContain('"method":"I-SET","param":150,"add":2');
 });

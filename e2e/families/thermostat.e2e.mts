@@ -1,4 +1,4 @@
-/** The two pages of thermostats with one relay, against the sandbox's devices. */
+/** Browser tests for thermostats with one relay, which come in two families. */
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
@@ -8,13 +8,14 @@ const frostGuard = 'A4:C1:38:00:00:07';
 const floorHeating = 'A4:C1:38:00:00:05';
 const guestRoom = 'A4:C1:38:00:00:06';
 
-async function openThermostat(mac: string, initialState?: object) {
+async function prepareThermostat(mac: string, initialState?: object) {
   const desk = await openPerson({ height: 1400 });
   const { page } = desk;
+  /** For each script that the app has loaded: the position of the web chart's code, or -1 if there is none. */
   const webChartPositions: number[] = [];
-  page.on('response', answer => {
-    if (answer.url().endsWith('.js'))
-      void answer.text().then(
+  page.on('response', response => {
+    if (response.url().endsWith('.js'))
+      void response.text().then(
         text => webChartPositions.push(text.indexOf('myChart')),
         () => 0,
       );
@@ -25,23 +26,23 @@ async function openThermostat(mac: string, initialState?: object) {
     ...desk,
     webChartPositions,
     openScreen,
-    choose: (name: string) => page.getByRole('radio', { name, exact: true }).click(),
+    chooseOption: (name: string) => page.getByRole('radio', { name, exact: true }).click(),
     waitForControl: (role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) =>
       page.getByRole(role, { name, exact: true, checked }).waitFor(),
     async enterNumber(testID: string, text: string) {
       await page.getByTestId(testID).click();
       await desk.keyIn(text);
     },
-    getCommands: async (method: string) =>
+    getCommandParams: async (method: string) =>
       (await desk.published(`APPWT${mac}`))
         .filter(text => text.includes(`"${method}"`))
         .map(text => text.split(',')[1]),
   };
 }
 
-test.concurrent('a base thermostat: its bus is put right, then every control changes it', async () => {
-  const desk = await openThermostat(frostGuard);
-  const { page, enterNumber, tap, choose, waitForControl } = desk;
+test.concurrent('every control of a base thermostat works after its bus address is corrected', async () => {
+  const desk = await prepareThermostat(frostGuard);
+  const { page, enterNumber, tap, chooseOption, waitForControl } = desk;
   await desk.openScreen();
   await page.getByRole('alert').getByText('Modbus error').waitFor();
   await enterNumber('address', '2');
@@ -55,12 +56,12 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await desk.toast('Between -40~110');
   await enterNumber('setPoint', '-2.5');
   await reads(page.getByTestId('setPoint'), '-2.5');
-  expect(await desk.getCommands('stemp')).toEqual(['"param":"-2.5"']);
+  expect(await desk.getCommandParams('stemp')).toEqual(['"param":"-2.5"']);
   await enterNumber('hysteresis', '3');
   await reads(page.getByTestId('hysteresis'), '3.0');
   await enterNumber('delay', '1200');
   await reads(page.getByTestId('delay'), '1200');
-  await choose('Cool');
+  await chooseOption('Cool');
   await waitForControl('radio', 'Cool');
   for (const [role, name, checked] of [
     ['switch', 'Delay', true],
@@ -91,7 +92,7 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
 
-  await choose('Manual');
+  await chooseOption('Manual');
   await page.getByTestId('relay').waitFor();
   await page.getByRole('button', { name: /^Timer/ }).click();
   await page.getByText('Timer list').waitFor();
@@ -105,10 +106,10 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await desk.fill('Keep time: s', '5');
   await desk.picture('thermostat-inching');
   await tap('Confirm');
-  // It was cooling.
+  // The relay is still on, because the thermostat was cooling in automatic mode.
   await page.getByRole('switch', { name: 'Open', exact: true }).click();
   await page.getByRole('switch', { name: 'Close', exact: true }).click();
-  // The relay hears it a moment later, and holds from then on.
+  // The hold time only starts when the relay gets the command, so one jump of the clock may be too early.
   await soon(async () => {
     await desk.moveClock({ seconds: 66 });
     expect(await page.getByRole('switch', { name: 'Close', exact: true, checked: false }).count()).toBe(1);
@@ -123,10 +124,10 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
 
   await page.getByTestId('baudRate').click();
   await desk.picture('thermostat-baud');
-  await choose('56000');
+  await chooseOption('56000');
   await reads(page.getByTestId('baudRate'), '56000');
   await page.getByRole('alert').getByText('Modbus error').waitFor();
-  // Neither the start nor this page has loaded the web chart.
+  // Neither the start of the app nor this screen has loaded the code of the web chart.
   expect([desk.webChartPositions.length > 0, desk.webChartPositions.some(at => at >= 0), desk.errors]).toEqual([
     true,
     false,
@@ -134,17 +135,17 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   ]);
 });
 
-test.concurrent('the second family: its chart at two openings, the LAN, and an outage', async () => {
-  const desk = await openThermostat(floorHeating, { reading: 20 });
+test.concurrent('a second-family thermostat stores its chart, and works on the LAN and after a reconnect', async () => {
+  const desk = await prepareThermostat(floorHeating, { reading: 20 });
   const { page } = desk;
   const chart = page.getByTestId('line-chart');
   const readChartTimes = () => chart.getByText(/^\d+\/\d+ /).allTextContents();
   const logQueries: URLSearchParams[] = [];
   let emptyPages = 0;
-  page.on('response', answer => {
-    if (!answer.url().includes('/logstores/')) return;
-    logQueries.push(new URL(answer.url()).searchParams);
-    void answer.text().then(
+  page.on('response', response => {
+    if (!response.url().includes('/logstores/')) return;
+    logQueries.push(new URL(response.url()).searchParams);
+    void response.text().then(
       text => (emptyPages += Number(text === '[]')),
       () => 0,
     );
@@ -153,9 +154,9 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   await soon(() => expect(emptyPages).toBe(1));
   await desk.enterNumber('setPoint', '23.5');
   await reads(page.getByTestId('setPoint'), '23.5');
-  expect(await desk.getCommands('stemp')).toEqual(['"param":23.5']);
+  expect(await desk.getCommandParams('stemp')).toEqual(['"param":23.5']);
 
-  // The last pages are drawn only once they are stored; this draws them now.
+  // New samples are only drawn after they were stored. "Restore" draws them at once.
   await desk.tap('Restore');
   const allTimes = await readChartTimes();
   await page.getByTestId('range-slider').click({ position: { x: 70, y: 20 } });
@@ -171,7 +172,7 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   await desk.back();
   await chart.waitFor({ state: 'detached' });
   await desk.phone({ lan: { devices: [{ mac: floorHeating, ip: '10.0.0.77', port: 5000 }] } });
-  // The log holds its answer back: what is drawn now is the phone's own.
+  // Delay the response of the log service, so that the chart can only show samples that are stored on the phone.
   let releaseLog = () => {};
   const logReleased = new Promise<void>(resolve => (releaseLog = resolve));
   await page.route('**/logstores/**', route => logReleased.then(() => route.continue()));
@@ -182,7 +183,7 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   await soon(() => expect(emptyPages).toBe(2));
   expect(Number(logQueries[0]!.get('to')) - Number(logQueries[0]!.get('from'))).toBeLessThan(300);
 
-  // While datagrams come, a report on the broker changes everything but the reading.
+  // While datagrams arrive, a report over the broker changes everything except the reading.
   const param = [0, 'A', 0, 55, 'C', 'H', 31, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1, 0, 0];
   await soon(async () => {
     await desk.device(floorHeating, { reading: 26 });
@@ -195,18 +196,18 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
 
   await desk.clearLog();
   await desk.breakBroker(3600);
-  await desk.choose('Manual');
+  await desk.chooseOption('Manual');
   await readsOfLoss(page);
   await desk.breakBroker(0);
-  await soon(async () => expect(await desk.getCommands('find')).not.toEqual([]));
-  expect(await desk.getCommands('oprate')).toEqual([]);
-  await desk.choose('Manual');
+  await soon(async () => expect(await desk.getCommandParams('find')).not.toEqual([]));
+  expect(await desk.getCommandParams('oprate')).toEqual([]);
+  await desk.chooseOption('Manual');
   await page.getByTestId('relay').waitFor();
 });
 
-test.concurrent('with a log that refuses, each mode still counts the delays and the loop of its own channel', async () => {
-  const desk = await openThermostat(frostGuard, { bus: { address: 1 } });
-  const { page, tap, button, choose } = desk;
+test.concurrent('each mode shows its number of delays and loops, even if the log service fails', async () => {
+  const desk = await prepareThermostat(frostGuard, { bus: { address: 1 } });
+  const { page, tap, button, chooseOption } = desk;
   await desk.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
   await desk.openScreen();
   for (const [command, otherMode] of [
@@ -215,29 +216,29 @@ test.concurrent('with a log that refuses, each mode still counts the delays and 
   ] as const) {
     await tap('Delay');
     await tap('Add');
-    await choose(command);
+    await chooseOption(command);
     await tap('Save');
     await page.getByTestId('entry').waitFor();
     await desk.back();
     await button('Delay 1').waitFor();
 
     await tap('Circle');
-    await choose(command);
+    await chooseOption(command);
     await page.getByTestId('zhouQi-hours').click();
-    await choose('01');
+    await chooseOption('01');
     await tap('Save');
     await desk.toast(/./);
     await desk.back();
     await button('Circle 1').waitFor();
-    await choose(otherMode);
+    await chooseOption(otherMode);
     await desk.waitForControl('radio', otherMode);
   }
   await reads(page.getByTestId('line-chart'), /^--$/);
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('offline it shows its chart and leads to its settings; online and silent it closes', async () => {
-  const desk = await openThermostat(guestRoom);
+test.concurrent('an offline thermostat shows its chart, and the screen of a silent thermostat closes', async () => {
+  const desk = await prepareThermostat(guestRoom);
   const { page } = desk;
   await desk.openScreen();
   await page.getByTestId('high').click();

@@ -1,4 +1,4 @@
-/** The thermostats whose values are typed, the level controller and the heating pad, against the sandbox's devices. */
+/** Browser tests for heat-and-cool, program and relay thermostats, the level controller and the heating pad. */
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
@@ -16,8 +16,8 @@ async function openDevice(macEnd: string, category: string, initialState: object
     page.getByRole(role, { name, exact: true, checked });
   return {
     ...desk,
-    setDevice: (patch: object) => desk.device(mac, patch),
-    /** Taps a control, and waits for the device to say so. */
+    changeDevice: (patch: object) => desk.device(mac, patch),
+    /** Taps a control and waits until it has the new state. */
     async setControl(role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) {
       await getControl(role, name, !checked).click();
       await getControl(role, name, checked).waitFor();
@@ -29,7 +29,7 @@ async function openDevice(macEnd: string, category: string, initialState: object
     },
     getCommands: async (method: RegExp) =>
       (await desk.published(`APPWT${mac}`)).filter(text => method.test(text)).map(text => text.split(/, ?"time"/)[0]),
-    /** Saves a delay and a loop for the relay, and finds both counted. */
+    /** Adds a delay and a loop for the relay, and checks that their buttons show the new number. */
     async addDelayAndLoop() {
       await desk.tap('Delay');
       await desk.tap('Add');
@@ -47,8 +47,8 @@ async function openDevice(macEnd: string, category: string, initialState: object
       await desk.back();
       await desk.button('Circle 1').waitFor();
     },
-    /** The open dialog outlasts the device's absence, and is left by its cross. Back with the device, it is left by its cross. */
-    async testOutageDuringDialog() {
+    /** Checks that the open dialog stays open while the device is offline for a moment, and closes it. */
+    async testDialogWhileOffline() {
       await page.getByRole('dialog').waitFor();
       await desk.device(mac, { online: false });
       await page.getByText('The device is offline').waitFor();
@@ -64,19 +64,19 @@ async function openDevice(macEnd: string, category: string, initialState: object
   };
 }
 
-test.concurrent('heat and cool: a typed value goes out with the keyboard, or when the next field is typed in', async () => {
+test.concurrent('a heat-and-cool thermostat gets a typed value when the user leaves the field', async () => {
   const desk = await openDevice('00:1B', 'Greenhouse');
   const { page, setControl, enterText } = desk;
-  await desk.setDevice({ reading: 25 });
+  await desk.changeDevice({ reading: 25 });
   await reads(page.getByTestId('work-state'), '(In refrigeration)');
   await desk.typeInto(page.getByTestId('hysteresis'), '9');
   await desk.typeInto(page.getByTestId('setPoint'), '31。55');
-  await desk.setDevice({ reading: 18 });
+  await desk.changeDevice({ reading: 18 });
   await reads(page.getByTestId('reading'), '18.0℃');
-  const sent = ['{"method":"btemp","param":9', '{"method":"stemp","param":31.5'];
-  expect(await desk.getCommands(/temp/)).toEqual(sent.slice(0, 1));
+  const expectedCommands = ['{"method":"btemp","param":9', '{"method":"stemp","param":31.5'];
+  expect(await desk.getCommands(/temp/)).toEqual(expectedCommands.slice(0, 1));
   await page.getByText('Threshold').click();
-  await soon(async () => expect(await desk.getCommands(/temp/)).toEqual(sent));
+  await soon(async () => expect(await desk.getCommands(/temp/)).toEqual(expectedCommands));
   await holds(page.getByTestId('setPoint'), '31.5');
   await reads(page.getByTestId('work-state'), '(Heating)');
   await enterText('delay', '15');
@@ -84,7 +84,7 @@ test.concurrent('heat and cool: a typed value goes out with the keyboard, or whe
   await setControl('switch', 'LED:', false);
   await desk.tap('Temp offset');
   await desk.fill('Offset', '9');
-  await desk.testOutageDuringDialog();
+  await desk.testDialogWhileOffline();
   await desk.tap('Temp offset');
   await holds(desk.field('Offset'), '0');
   await desk.fill('Offset', '1.5');
@@ -96,26 +96,26 @@ test.concurrent('heat and cool: a typed value goes out with the keyboard, or whe
   await page.getByRole('switch', { name: 'Heat', exact: true }).click();
   await desk.toast(/In alarm or emergency stop state/);
   await desk.visitSettings();
-  expect([await desk.getCommands(/temp/), desk.errors]).toEqual([sent, []]);
+  expect([await desk.getCommands(/temp/), desk.errors]).toEqual([expectedCommands, []]);
 });
 
-test.concurrent('the program: its segments, its stop, and an outage', async () => {
+test.concurrent('the segments and the emergency stop of a program work, also after a reconnect', async () => {
   const desk = await openDevice('01:06', 'Greenhouse', { hold: true, online: false });
   const { page, setControl, enterText } = desk;
   await page.getByText('The device is offline').waitFor();
-  await desk.setDevice({ online: true });
+  await desk.changeDevice({ online: true });
   await holds(page.getByTestId('step1'), '1.5');
   await enterText('step2', '0.3');
   await enterText('hours2', '5');
   await enterText('minutes2', '45');
   await setControl('switch', '第二段');
   await enterText('preAlarm', '55', '55.0');
-  await desk.setDevice({ reading: 60 });
+  await desk.changeDevice({ reading: 60 });
   await page.getByText('温度过高').waitFor();
   await setControl('radio', 'Cool');
   await page.getByText('温度减少').first().waitFor();
   await page.getByTestId('stop').click();
-  await desk.testOutageDuringDialog();
+  await desk.testDialogWhileOffline();
   await page.getByTestId('stop').click();
   await desk.tap('Confirm');
   await reads(page.getByTestId('stop'), 'Stop work');
@@ -134,13 +134,13 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
   await desk.breakBroker(0);
   await soon(async () => expect(await desk.getCommands(/rTempList/)).not.toEqual([]), 20_000);
   expect(await desk.getCommands(/WListEnable/)).toEqual([]);
-  await desk.setDevice({ reading: 33 });
+  await desk.changeDevice({ reading: 33 });
   await reads(page.getByTestId('reading'), '33.0℃');
   await desk.back();
   await page.getByTestId('tile-A4:C1:38:00:01:06').getByText('33').waitFor();
 });
 
-test.concurrent('the relay thermostat: both modes, its doors, and the record of its runs', async () => {
+test.concurrent('a relay thermostat works in both modes, and shows when it was on and off', async () => {
   const desk = await openDevice('01:08', 'Greenhouse');
   const { page, setControl, enterText } = desk;
   await enterText('setPoint', '26', '26.0');
@@ -149,8 +149,8 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await desk.tap('Temp Reserve');
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
-  await desk.setDevice({ state: { 0: 0, 1: 'M' } });
-  // Whoever taps has seen that it is off now.
+  await desk.changeDevice({ state: { 0: 0, 1: 'M' } });
+  // The app ignores a tap on a switch that a report has just changed.
   await page.waitForTimeout(500);
   await page.getByTestId('relay').click();
   await page.getByRole('switch', { name: 'Open', exact: true, checked: true }).waitFor();
@@ -162,7 +162,7 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await page.getByRole('dialog').getByText('Open').click();
   await reads(page.getByTestId('power-on'), 'Open');
   await desk.tap('Inching');
-  await desk.testOutageDuringDialog();
+  await desk.testDialogWhileOffline();
   await desk.tap('Inching');
   await page.getByRole('switch', { name: 'Close/Open:' }).click();
   await desk.fill('Keep time: s', '5');
@@ -178,7 +178,7 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
     .getByText(/^\d{4}\/\d+\/\d+ /)
     .first()
     .waitFor();
-  // Older periods are drawn as they come near.
+  // The list only renders older periods when the user scrolls to them.
   const readLastPeriod = () => page.getByTestId('period').last().textContent();
   const before = await readLastPeriod();
   await soon(async () => {
@@ -188,17 +188,17 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('without the broker the reading of the LAN shows', async () => {
+test.concurrent('readings arrive over the LAN while the broker is down', async () => {
   const desk = await openDevice('01:08', 'Greenhouse', { hold: true }, '10.0.0.79');
   const reading = desk.page.getByTestId('reading');
   await reads(reading, /\d/);
   await soon(async () => expect(await desk.published('appport')).not.toEqual([]));
   await desk.breakBroker(60);
-  await desk.setDevice({ reading: 77 });
+  await desk.changeDevice({ reading: 77 });
   await reads(reading, '77.0℃');
 });
 
-test.concurrent('the level controller', async () => {
+test.concurrent('a level controller can be set, and has schedules, delays and loops', async () => {
   const desk = await openDevice('01:0B', 'Greenhouse', { hold: true, reading: 42.5 });
   const { page, setControl, tap } = desk;
   await reads(page.getByTestId('reading'), /^43%$/);
@@ -220,7 +220,7 @@ test.concurrent('the level controller', async () => {
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent('the heating pad still follows its device after a look at the zones', async () => {
+test.concurrent('a heating pad still shows new reports after a visit to the temperatures of its zones', async () => {
   const desk = await openDevice('00:0A', 'Home', { state: { 3: 0 } });
   const { page, setControl } = desk;
   await page.getByText('3th sensor not connected').waitFor();
@@ -233,7 +233,7 @@ test.concurrent('the heating pad still follows its device after a look at the zo
   await reads(page.getByTestId('zones'), /(\d+℃){7}/);
   await desk.back();
   for (const degrees of [45, 46]) {
-    await desk.setDevice({ state: { 2: degrees } });
+    await desk.changeDevice({ state: { 2: degrees } });
     await reads(page.getByTestId('temp-value'), `${degrees}℃`);
   }
   expect([await desk.getCommands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);

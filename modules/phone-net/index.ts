@@ -9,20 +9,28 @@ export interface Datagram {
 
 type Events = {
   onDatagram: (datagram: Datagram) => void;
-  /** The system has taken the socket, as iOS does from an app that sleeps. */
+  /** The system has closed the socket. iOS does this while the app is in the background. */
   onLost: (lost: { socket: number }) => void;
 };
 
 declare class PhoneNet extends NativeModule<Events> {
-  /** Port 0 takes any free one. An address binds the socket to that one of the phone's; only without one are broadcasts heard. */
+  /**
+   * Binds a UDP socket. Port 0 binds any free port. With an address, which must be one of the phone's own, the socket
+   * doesn't receive broadcasts.
+   */
   open(port: number, address: string | null): Promise<{ socket: number; port: number }>;
   send(socket: number, host: string, port: number, base64: string): Promise<void>;
-  /** Sends packets of these lengths in turn: the slow part of SmartConfig, which codes data in lengths. Fails once the socket closes. */
+  /**
+   * Sends one packet of each length, `gapMs` apart. SmartConfig transfers data in the lengths of packets. Fails if the
+   * socket is closed meanwhile.
+   */
   burst(socket: number, host: string, port: number, lengths: number[], gapMs: number): Promise<void>;
   close(socket: number): void;
-  /** Joins the network and sends all traffic there until `leave`. */
+  /** Joins a Wi-Fi network and, on Android, sends all traffic there until `leave`. */
   join(ssid: string, password: string | null): Promise<void>;
+  /** On Android, sends all traffic over the current Wi-Fi until `leave`, even if it has no internet access. */
   bindToWifi(): Promise<void>;
+  /** Ends `bindToWifi`, and leaves the network that `join` joined. */
   leave(): Promise<void>;
 }
 

@@ -1,5 +1,5 @@
-/** A radio that is on, and finds nobody. A device that is asked for by its id takes the link, and says nothing. */
-const { mockNativeModule } = require('../play');
+/** Mocks Bluetooth. It is on, and a scan finds nothing. Every connection succeeds, but the device never sends anything. */
+const { mockNativeModule } = require('../mockNativeModules');
 
 const addListener = () => ({ remove() {} });
 const disconnectListeners = new Set();

@@ -1,4 +1,4 @@
-/** What Node has and Hermes, the phones' engine, lacks. */
+/** Removes features that Node.js has, but Hermes, the phones' JavaScript engine, doesn't. */
 for (const [owner, names] of [
   [Array.prototype, 'toSorted'],
   [Object.getPrototypeOf(Uint8Array.prototype), 'toSorted toReversed with'],

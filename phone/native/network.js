@@ -1,4 +1,7 @@
-/** A phone's own WebSocket, FormData and fetch, above Node's sockets. */
+/**
+ * Replaces WebSocket, FormData and fetch of Node.js by those that run on phones. Their native side is mocked, and uses the sockets
+ * of Node.js.
+ */
 const http = require('node:http');
 
 const { DeviceEventEmitter, NativeModules } = require('react-native');

@@ -1,7 +1,7 @@
-/** The secure store, databases, and the ways out for files. */
+/** Mocks the secure storage, the databases, and the modules that share and save files. */
 const { Platform } = require('react-native');
 
-const { mockExpoModule } = require('../play');
+const { mockExpoModule } = require('../mockNativeModules');
 
 const secrets = new Map();
 jest.mock('expo-secure-store/build/ExpoSecureStore', () => globalThis.expo.modules.ExpoSecureStore);
@@ -10,7 +10,7 @@ mockExpoModule('ExpoSecureStore', {
   setValueWithKeyAsync: async (value, key) => void secrets.set(key, value),
   deleteValueWithKeyAsync: async key => void secrets.delete(key),
 });
-// Databases in memory. Every question for samples has the same few as its answer, so that charts have something to draw.
+// The databases are in memory. Every query for temperatures returns the same three samples, so that charts aren't empty.
 jest.mock('expo-sqlite', () => {
   const { Database } = jest.requireActual('node-sqlite3-wasm');
   const now = Math.floor(Date.now() / 1000);

@@ -1,7 +1,7 @@
-/** The system's version, its permissions, and the views that are native throughout. */
+/** Mocks the system's version, permissions, clipboard and location, and the libraries whose views are native. */
 const { Platform } = require('react-native');
 
-const { mockExpoModule, mockNativeModule } = require('../play');
+const { mockExpoModule, mockNativeModule } = require('../mockNativeModules');
 
 mockNativeModule('RNCWebViewModule', {});
 mockNativeModule('RNPermissions', {
@@ -20,5 +20,5 @@ mockExpoModule('ExpoLocation', {
 });
 Object.defineProperty(Platform, 'Version', { value: phoneVersion });
 jest.mock('react-native-safe-area-context', () => require('react-native-safe-area-context/jest/mock').default);
-// There is no second JavaScript runtime for gestures to bind to.
+// This file connects gestures to a second JavaScript runtime, which tests don't have.
 jest.mock('react-native-gesture-handler/lib/module/handlers/gestures/installUIRuntimeBindings');

@@ -1,5 +1,5 @@
-/** A phone in a Wi-Fi where no device answers. */
-const { mockExpoModule, mockNativeModule } = require('../play');
+/** Mocks a phone in a Wi-Fi network without any devices. */
+const { mockExpoModule, mockNativeModule } = require('../mockNativeModules');
 
 const wifi = { type: 'wifi', isConnected: true, details: { ssid: 'Home', frequency: 2412, ipAddress: '127.0.0.1' } };
 mockNativeModule('RNCNetInfo', {

@@ -19,15 +19,23 @@ beforeAll(async () => {
 });
 afterAll(() => sandbox.stop());
 
-/** Asks for a page of the last three days as an app does. */
-async function ask(nickName: string, more: Record<string, string | number> = {}, secret?: string) {
+/** Requests a page of log entries like the app, by default from the last three days. */
+async function fetchEntries(nickName: string, more: Record<string, string | number> = {}, secret?: string) {
   const { store = 'wenshidu', add = '', ...changed } = more;
   const source = devices.find(({ record }) => record.nickName === nickName)!.mac.replaceAll(':', '\\:');
   const search = `* and source: ${source}${add}`;
-  const usual = { from: now - 259_200, line: 100, offset: 0, query: search, reverse: 'false', to: now, topic: 'WSD' };
-  const query = Object.entries({ ...usual, type: 'log', ...changed });
-  const address = (write: (value: string | number) => string) =>
-    `/logstores/${store}?${query.map(([key, value]) => `${key}=${write(value)}`).join('&')}`;
+  const defaults = {
+    from: now - 259_200,
+    line: 100,
+    offset: 0,
+    query: search,
+    reverse: 'false',
+    to: now,
+    topic: 'WSD',
+  };
+  const query = Object.entries({ ...defaults, type: 'log', ...changed });
+  const createUrl = (formatValue: (value: string | number) => string) =>
+    `/logstores/${store}?${query.map(([key, value]) => `${key}=${formatValue(value)}`).join('&')}`;
   const date = new Date().toUTCString();
   const text = `GET
 
@@ -36,10 +44,10 @@ ${date}
 x-log-apiversion:0.6.0
 x-log-bodyrawsize:0
 x-log-signaturemethod:hmac-sha1
-${address(String)}`;
+${createUrl(String)}`;
   const key = secret ?? settings.logService.accessKeySecret;
   const signature = createHmac('sha1', key).update(text).digest('base64');
-  const answer = await fetch(sandbox.url + address(encodeURIComponent), {
+  const answer = await fetch(sandbox.url + createUrl(encodeURIComponent), {
     headers: {
       Authorization: `LOG ${settings.logService.accessKeyId}:${signature}`,
       'x-log-date': date,
@@ -53,25 +61,27 @@ ${address(String)}`;
   return (await answer.json()) as Entry[];
 }
 
-test('pages lead through three days, in either direction, and end with an empty one', async () => {
+test('three days of entries can be read page by page in both directions, and end with an empty page', async () => {
   const pages: Entry[][] = [];
-  do pages.push(await ask('客厅地暖', { offset: pages.length * 100 }));
+  do pages.push(await fetchEntries('客厅地暖', { offset: pages.length * 100 }));
   while (pages.at(-1)!.length);
   const entries = pages.flat();
   const times = entries.map(({ __time__: time }) => time);
   expect(times.length).toBeGreaterThanOrEqual(72 * 60);
   expect(times).toEqual([...new Set(times)].sort((a, b) => a - b));
 
-  expect(await ask('客厅地暖', { from: times[500]!, to: times[501]! })).toEqual(entries.slice(500, 502));
-  expect(await ask('客厅地暖', { reverse: 'true', line: 20, offset: 20 })).toEqual(entries.reverse().slice(20, 40));
+  expect(await fetchEntries('客厅地暖', { from: times[500]!, to: times[501]! })).toEqual(entries.slice(500, 502));
+  expect(await fetchEntries('客厅地暖', { reverse: 'true', line: 20, offset: 20 })).toEqual(
+    entries.reverse().slice(20, 40),
+  );
 });
 
 test.each([
   ['Germination chamber', 'WSD', 8],
   ['恒温水浴', 'YLT', 8],
   ['Orchid room', 'WSD', 3],
-])('%s has a past in %s of %i days', async (nickName, topic, days) => {
-  const [oldest] = await ask(nickName, { topic, from: 0 });
+])('the log of %s under %s goes back %i days', async (nickName, topic, days) => {
+  const [oldest] = await fetchEntries(nickName, { topic, from: 0 });
   expect((now - oldest!['__time__']) / 86_400).toBeCloseTo(days, 1);
 });
 
@@ -81,8 +91,8 @@ test.each([
   ['育苗棚三路控制器', '_1', 'WSD', 'SD'],
   ['育苗棚三路控制器', '_3', 'SD', 'WSD'],
 ])('the regulator %s%s logs under %s and not under %s', async (nickName, add, topic, other) => {
-  expect(await ask(nickName, { add, topic })).toHaveLength(100);
-  expect(await ask(nickName, { add, topic: other })).toEqual([]);
+  expect(await fetchEntries(nickName, { add, topic })).toHaveLength(100);
+  expect(await fetchEntries(nickName, { add, topic: other })).toEqual([]);
 });
 
 test.each([
@@ -94,24 +104,24 @@ test.each([
   ['Living room lamp', { topic: 'JDQ' }, { tp: /^[123]$/, cz: /^[01]$/ }],
   ['Rack supply 3', { topic: 'JDQ', add: ' and add:3' }, { tp: /^[123]$/, cz: /^[01]$/ }],
   ['Garage frost guard', { topic: 'YLT' }, { bt: /^[012]$/, rl: /^45$/ }],
-])('%s logs its own kind of entries: %o', async (nickName, more, fields) => {
-  const [entry] = await ask(nickName, more);
+])('%s with the query %o has log entries with its own fields', async (nickName, more, fields) => {
+  const [entry] = await fetchEntries(nickName, more);
   for (const [name, text] of Object.entries(fields)) expect(entry![name]).toMatch(text);
 });
 
-test('what a device really switches is the newest entry of its log, under its own address only', async () => {
+test('when a device switches, its log gets a new entry, only under the bus address that has switched', async () => {
   const { mac } = devices.find(({ record }) => record.nickName === 'Rack supply 3')!;
   await fetch(`${sandbox.url}/sandbox/device/${mac}`, { method: 'POST', body: '{"registers":{"16":0}}' });
   const newest = (add: string) =>
-    ask('Rack supply 3', { topic: 'JDQ', add, from: now, to: now + 600, reverse: 'true' });
+    fetchEntries('Rack supply 3', { topic: 'JDQ', add, from: now, to: now + 600, reverse: 'true' });
   expect(await newest(' and add:3')).toMatchObject([{ tp: '1', cz: '11' }]);
   expect(await newest(' and add:4')).toEqual([]);
 });
 
-test('what is wrongly signed or unknown is refused, and seen in the log without the key', async () => {
-  expect(await ask('客厅地暖', {}, 'another secret')).toEqual({ errorCode: 'WrongSignature' });
-  expect(await ask('客厅地暖', { store: 'nowhere' })).toEqual({ errorCode: 'UnknownTopic' });
-  expect(await ask('Living room lamp')).toEqual([]);
+test('wrongly signed and unknown requests are refused, and the request log does not contain the access key', async () => {
+  expect(await fetchEntries('客厅地暖', {}, 'another secret')).toEqual({ errorCode: 'WrongSignature' });
+  expect(await fetchEntries('客厅地暖', { store: 'nowhere' })).toEqual({ errorCode: 'UnknownTopic' });
+  expect(await fetchEntries('Living room lamp')).toEqual([]);
   const log = await (await fetch(`${sandbox.url}/sandbox/log`)).text();
   expect(log).toContain('"kind":"rest","method":"GET","path":"/logstores/nowhere?from=');
   expect(log).not.toContain(settings.logService.accessKeyId);

@@ -1,118 +1,118 @@
-/** Endpoints for accounts: sign-in, codes, registration, passwords, WeChat. */
+/** Endpoints for accounts: sign-in, verification codes, registration, passwords and WeChat. */
 import { randomInt, randomUUID } from 'node:crypto';
 
-import { Refusal, type Endpoints } from './endpoints.mts';
+import { ApiError, type Endpoints } from './endpoints.mts';
 import type { Store } from './store.mts';
 
 export const accountEndpoints: Endpoints = {
   anyone: {
-    '/api/user/login'({ store, params, success }) {
-      const { dianHuaQuHao, phone, password } = params('dianHuaQuHao', 'phone', 'password', 'locale');
+    '/api/user/login'({ store, readParams, successResponse }) {
+      const { dianHuaQuHao, phone, password } = readParams('dianHuaQuHao', 'phone', 'password', 'locale');
       const account = store.findAccount(`${dianHuaQuHao}-${phone}`);
-      if (account?.password !== password) throw new Refusal('wrongPassword');
+      if (account?.password !== password) throw new ApiError('wrongPassword');
       const appLoginToken = randomUUID();
       store.tokens.set(appLoginToken, account);
-      return success({ phone: account.phone, password, appLoginToken });
+      return successResponse({ phone: account.phone, password, appLoginToken });
     },
 
-    /** Open to a stale token too: whoever wants to leave, leaves. */
-    '/api/user/logout'({ store, token, allParams, success }) {
-      allParams();
+    /** Also accepts an invalid token, so that signing out always succeeds. */
+    '/api/user/logout'({ store, token, readAllParams, successResponse }) {
+      readAllParams();
       store.tokens.delete(token);
-      return success();
+      return successResponse();
     },
 
-    /** Succeeds when nobody has the account. */
-    '/api/user/getUserByAccount'({ store, query, success }) {
-      requireUnusedAccount(store, query('account').account);
-      return success();
+    /** Succeeds if no account has this phone number or e-mail address. */
+    '/api/user/getUserByAccount'({ store, readQuery, successResponse }) {
+      requireUnusedAccount(store, readQuery('account').account);
+      return successResponse();
     },
 
-    '/api/code/sendMsgCode'({ store, params, success, print }) {
-      const { dianHuaQuHao, phone } = params('dianHuaQuHao', 'phone');
+    '/api/code/sendMsgCode'({ store, readParams, successResponse, print }) {
+      const { dianHuaQuHao, phone } = readParams('dianHuaQuHao', 'phone');
       const code = String(randomInt(100_000, 1_000_000));
       store.codes.set(`${dianHuaQuHao}-${phone}`, code);
       print(`The code sent to ${phone} is ${code}`);
-      return success(null, 'codeSent');
+      return successResponse(null, 'codeSent');
     },
 
-    '/api/user/register'({ store, params, success }) {
-      const form = params('dianHuaQuHao', 'phone', 'msgCode', 'region', 'password');
+    '/api/user/register'({ store, readParams, successResponse }) {
+      const form = readParams('dianHuaQuHao', 'phone', 'msgCode', 'region', 'password');
       const phone = `${form.dianHuaQuHao}-${form.phone}`;
       requireUnusedAccount(store, phone);
-      if (!form.password) throw new Refusal('emptyPassword');
-      redeemCodes(store, { [phone]: form.msgCode });
+      if (!form.password) throw new ApiError('emptyPassword');
+      checkAndDeleteCodes(store, { [phone]: form.msgCode });
       const account = store.addAccount(phone, form.password);
       store.addCategory(account, form.dianHuaQuHao === '+86' ? '我的设备' : 'My devices');
-      return success(null, 'registered');
+      return successResponse(null, 'registered');
     },
 
-    '/api/user/getBackPassword'({ store, params, success }) {
-      const form = params('dianHuaQuHao', 'phone', 'msgCode', 'newpassword', 'qrnewpassword');
+    '/api/user/getBackPassword'({ store, readParams, successResponse }) {
+      const form = readParams('dianHuaQuHao', 'phone', 'msgCode', 'newpassword', 'qrnewpassword');
       const account = store.findAccount(`${form.dianHuaQuHao}-${form.phone}`);
-      if (!account) throw new Refusal('noAccount');
+      if (!account) throw new ApiError('noAccount');
       const password = requireValidPassword(form);
-      redeemCodes(store, { [account.phone]: form.msgCode });
+      checkAndDeleteCodes(store, { [account.phone]: form.msgCode });
       account.password = password;
-      return success(null, 'passwordChanged');
+      return successResponse(null, 'passwordChanged');
     },
   },
 
   signedIn: {
-    '/api/user/getCurUserInfo'({ account, allParams, success }) {
-      allParams();
+    '/api/user/getCurUserInfo'({ account, readAllParams, successResponse }) {
+      readAllParams();
       const { phone, wxOpenId, gzhOpenId, parent } = account;
-      return success({ phone, wxOpenId, gzhOpenId, parentBusinessId: parent?.id ?? null });
+      return successResponse({ phone, wxOpenId, gzhOpenId, parentBusinessId: parent?.id ?? null });
     },
   },
 
   members: {
-    '/api/user/updatePassword'({ account, params, success }) {
-      const form = params('oldpassword', 'newpassword', 'qrnewpassword');
-      if (form.oldpassword !== account.password) throw new Refusal('wrongOldPassword');
+    '/api/user/updatePassword'({ account, readParams, successResponse }) {
+      const form = readParams('oldpassword', 'newpassword', 'qrnewpassword');
+      if (form.oldpassword !== account.password) throw new ApiError('wrongOldPassword');
       account.password = requireValidPassword(form);
-      return success(null, 'passwordChanged');
+      return successResponse(null, 'passwordChanged');
     },
 
-    '/api/user/changeAccount'({ store, account, params, success }) {
-      const form = params('type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode');
-      const [newAccountName] = Object.values(params(form.type === 'phone' ? 'newPhone' : 'mailbox'));
+    '/api/user/changeAccount'({ store, account, readParams, successResponse }) {
+      const form = readParams('type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode');
+      const [newAccountName] = Object.values(readParams(form.type === 'phone' ? 'newPhone' : 'mailbox'));
       const phone = `${form.newDianHuaQuHao}-${newAccountName}`;
-      if (account.phone !== `${form.oldDianHuaQuHao}-${form.oldPhone}`) throw new Refusal('noAccount');
+      if (account.phone !== `${form.oldDianHuaQuHao}-${form.oldPhone}`) throw new ApiError('noAccount');
       requireUnusedAccount(store, phone);
-      redeemCodes(store, { [account.phone]: form.oldMsgCode, [phone]: form.newMsgCode });
+      checkAndDeleteCodes(store, { [account.phone]: form.oldMsgCode, [phone]: form.newMsgCode });
       account.phone = phone;
-      return success(null, 'accountChanged');
+      return successResponse(null, 'accountChanged');
     },
 
-    '/api/user/cancelUser'({ store, account, allParams, success }) {
-      allParams();
+    '/api/user/cancelUser'({ store, account, readAllParams, successResponse }) {
+      readAllParams();
       store.cancelAccount(account);
-      return success();
+      return successResponse();
     },
 
-    '/api/user/updateUserOpenId'({ account, params, success, print }) {
-      account.wxOpenId = params('wxOpenId', 'wxUnionid').wxOpenId;
+    '/api/user/updateUserOpenId'({ account, readParams, successResponse, print }) {
+      account.wxOpenId = readParams('wxOpenId', 'wxUnionid').wxOpenId;
       print(`The service account would reply to ${account.phone} with the link /sandbox/follow/${account.phone}`);
-      return success();
+      return successResponse();
     },
   },
 };
 
-/** The numbers and addresses of cancelled accounts stay taken. */
+/** Also refuses the phone numbers and e-mail addresses of cancelled accounts. */
 function requireUnusedAccount(store: Store, phone: string) {
-  if (store.accounts.some(a => a.phone === phone)) throw new Refusal('taken');
+  if (store.accounts.some(a => a.phone === phone)) throw new ApiError('taken');
 }
 
 function requireValidPassword({ newpassword, qrnewpassword }: { newpassword: string; qrnewpassword: string }) {
-  if (newpassword !== qrnewpassword) throw new Refusal('unequalPasswords');
-  if (!newpassword) throw new Refusal('emptyPassword');
+  if (newpassword !== qrnewpassword) throw new ApiError('unequalPasswords');
+  if (!newpassword) throw new ApiError('emptyPassword');
   return newpassword;
 }
 
-/** Each account must have been sent its code; codes serve once, and only when all of them are right. */
-function redeemCodes({ codes }: Store, codesByPhone: Record<string, string>) {
+/** Refuses the request unless all verification codes are right. Each code works only once. */
+function checkAndDeleteCodes({ codes }: Store, codesByPhone: Record<string, string>) {
   for (const [phone, code] of Object.entries(codesByPhone))
-    if (codes.get(phone) !== code) throw new Refusal('wrongCode');
+    if (codes.get(phone) !== code) throw new ApiError('wrongCode');
   for (const phone of Object.keys(codesByPhone)) codes.delete(phone);
 }

@@ -1,35 +1,43 @@
-/** Endpoints that serve the app itself: is the back end there, which version is newest, which firmware is. */
+/**
+ * Endpoints for the app itself: start-up, app version, feedback, and configuration values such as the latest firmware.
+ */
 import { settings } from '../../src/shell/settings.ts';
 import type { Endpoints } from './endpoints.mts';
-import { noticeItemsJson } from './noticeEndpoints.mts';
+import { getProductAlarmsJson } from './noticeEndpoints.mts';
 
-/** Three digits, as the chips report their version; without a "V", which would sort before every digit. */
+/**
+ * The latest firmware of every product behind a module. The app compares versions as texts, and installed ones look like
+ * "1.0.9". With a "V" in front, this one would always count as newer.
+ */
 const NEWEST_FIRMWARE = '1.2.0';
 
 export const appEndpoints: Endpoints = {
   anyone: {
-    'GET /api/guanggao/guangGaoInfo': ({ success }) => success(),
+    'GET /api/guanggao/guangGaoInfo': ({ successResponse }) => successResponse(),
     'GET /api/guanggao/guangGaoInfoV2': () => ({ isopen: false, andorid: false }),
-    '/api/user/setLanguage': ({ success }) => success(),
-    '/api/appupdate/getVersion'({ params }) {
-      params('appid');
+    '/api/user/setLanguage': ({ successResponse }) => successResponse(),
+    '/api/appupdate/getVersion'({ readParams }) {
+      readParams('appid');
       return { versionName: '2.2.23', isIosOnline: 1, message: 'Runs more smoothly|Fixes known issues' };
     },
   },
   signedIn: {
-    '/api/user/createLiuYan'({ query, success }) {
-      query('lianXiFangShi', 'yiJian');
-      return success(null, 'thanks');
+    '/api/user/createLiuYan'({ readQuery, successResponse }) {
+      readQuery('lianXiFangShi', 'yiJian');
+      return successResponse(null, 'thanks');
     },
 
-    /** A model code leads to the model's name, and the name to its newest firmware and where that lies. */
-    '/api/user/getSysConfig'({ store, query, success }) {
-      const { configKey } = query('configKey');
-      const items = noticeItemsJson(store, configKey);
-      if (items) return success(items);
+    /**
+     * Returns a configuration value. The key is a product's id for its alarms, "GUJIANBANBEN" + model code for the model's
+     * name, "GUJIANBANBEN" + name for the latest firmware version, or "GJURL" + name for the URL of that firmware.
+     */
+    '/api/user/getSysConfig'({ store, readQuery, successResponse }) {
+      const { configKey } = readQuery('configKey');
+      const items = getProductAlarmsJson(store, configKey);
+      if (items) return successResponse(items);
       const [, configKind, model] = /^(GUJIANBANBEN|GJURL)((?:KP-)?\d+)$/.exec(configKey) ?? [];
-      if (configKind === 'GJURL') return success(`${settings.backEnd}/firmware/${model}.bin`);
-      return success(model && (model.startsWith('KP-') ? NEWEST_FIRMWARE : `KP-${model}`));
+      if (configKind === 'GJURL') return successResponse(`${settings.backEnd}/firmware/${model}.bin`);
+      return successResponse(model && (model.startsWith('KP-') ? NEWEST_FIRMWARE : `KP-${model}`));
     },
   },
 };

@@ -1,25 +1,25 @@
-/** The MQTT broker, reached over WebSocket. It keeps the newest retained message of each topic. */
+/** The simulated MQTT broker. Clients connect over WebSocket. */
 import { createWebSocketStream, type WebSocket } from 'ws';
 import { Aedes } from 'aedes';
 
 import type { Log } from '../Log.mts';
 
-/** What a broker in trouble does to whoever subscribes: it closes the line, or sends what nobody can read. */
+/** What the broker does wrong when a client subscribes: it closes the connection, or sends bytes that aren't MQTT. */
 export type BrokerTrouble = 'closes' | 'babbles';
 
 export interface Broker {
   trouble: BrokerTrouble | undefined;
-  attach(socket: WebSocket): void;
-  /** Drops every client at once. */
+  handleConnection(socket: WebSocket): void;
+  /** Closes the connections of all clients. */
   disconnectClients(): void;
   publish(topic: string, text: string, retain?: boolean): void;
   close(): Promise<void>;
 }
 
-/** `hear` gets every text that a client publishes, in the order of arrival. */
-export async function openBroker(log: Log, onPublish: (topic: string, text: string) => void): Promise<Broker> {
+/** `onPublish` gets every message that a client publishes, in the order of arrival. */
+export async function startBroker(log: Log, onPublish: (topic: string, text: string) => void): Promise<Broker> {
   const broker = await Aedes.createBroker({
-    // Its queue for more than so many messages at a time fills the stack when the desk's clock is moved by a night.
+    // No limit. With one, the library's message queue overflows the stack when a test moves the clock by a whole night.
     concurrency: 0,
     authorizePublish(client, { topic, payload, qos, retain }, done) {
       if (client) {
@@ -32,8 +32,8 @@ export async function openBroker(log: Log, onPublish: (topic: string, text: stri
     authorizeSubscribe(client, subscription, done) {
       const { topic, qos } = subscription;
       log.add({ kind: 'subscribe', client: client.id, topic, qos });
-      if (openedBroker.trouble === 'closes') return client.close();
-      if (openedBroker.trouble === 'babbles') client.conn.write(Buffer.from('What?'));
+      if (startedBroker.trouble === 'closes') return client.close();
+      if (startedBroker.trouble === 'babbles') client.conn.write(Buffer.from('What?'));
       done(null, subscription);
     },
   });
@@ -41,14 +41,14 @@ export async function openBroker(log: Log, onPublish: (topic: string, text: stri
 
   const sockets = new Set<WebSocket>();
   const disconnectClients = () => sockets.forEach(socket => socket.terminate());
-  const openedBroker: Broker = {
+  const startedBroker: Broker = {
     trouble: undefined,
     disconnectClients,
-    attach(socket) {
+    handleConnection(socket) {
       sockets.add(socket);
       socket.on('close', () => sockets.delete(socket));
       const stream = createWebSocketStream(socket);
-      // The library writes a packet piece by piece; as from any broker, what is ready goes out in one frame.
+      // The library writes a packet in pieces. Combine them into one WebSocket frame, as other brokers do.
       Object.assign(stream, {
         _writev: (chunks: { chunk: Buffer }[], done: (error?: Error | null) => void) =>
           socket.send(Buffer.concat(chunks.map(({ chunk }) => chunk)), done),
@@ -62,5 +62,5 @@ export async function openBroker(log: Log, onPublish: (topic: string, text: stri
       await new Promise<void>(done => broker.close(done));
     },
   };
-  return openedBroker;
+  return startedBroker;
 }

@@ -1,130 +1,132 @@
-/** Endpoints for categories, the devices in them, and their sharing. */
-import { Refusal, type Endpoints, type SignedInCall } from './endpoints.mts';
+/** Endpoints for categories, their devices, and shares. */
+import { ApiError, type Endpoints, type SignedInCall } from './endpoints.mts';
 import { toDeviceRecord, RECEIVED_CATEGORY, type Category } from './store.mts';
 
 export const deviceEndpoints: Endpoints = {
   signedIn: {
-    '/api/userDevice/getAllUserDeviceClassify': ({ store, account, success }) =>
-      success(store.listCategories(account).map(toCategoryRecord)),
+    '/api/userDevice/getAllUserDeviceClassify': ({ store, account, successResponse }) =>
+      successResponse(store.listCategories(account).map(toCategoryRecord)),
 
-    /** Those that can take a new device. */
-    '/api/userDevice/getAllAddDeviceUserDeviceClassify'({ store, account, success }) {
+    /** Returns the categories to which a new device can be added. */
+    '/api/userDevice/getAllAddDeviceUserDeviceClassify'({ store, account, successResponse }) {
       const categories = store
         .listCategories(account)
         .filter(c => c.name !== RECEIVED_CATEGORY && store.bindings.filter(b => b.category === c).length <= 100);
-      return success(categories.map(c => ({ ...toCategoryRecord(c), onlyNumber: c.id })));
+      return successResponse(categories.map(c => ({ ...toCategoryRecord(c), onlyNumber: c.id })));
     },
 
-    '/api/userDevice/getUserDeviceClassifyByClassifyId'({ store, account, query, success }) {
-      const { classifyId } = query('classifyId');
+    '/api/userDevice/getUserDeviceClassifyByClassifyId'({ store, account, readQuery, successResponse }) {
+      const { classifyId } = readQuery('classifyId');
       const found = store.listCategories(account).find(c => c.id === classifyId);
-      return success(found ? toCategoryRecord(found) : null);
+      return successResponse(found ? toCategoryRecord(found) : null);
     },
 
-    /** A category that has gone meanwhile, as that of received devices may, holds nothing. */
-    '/api/userDevice/getDevicesByClassifyId'({ store, account, query, success }) {
-      const { classifyId } = query('classifyId');
+    /** Returns an empty list if the category no longer exists. */
+    '/api/userDevice/getDevicesByClassifyId'({ store, account, readQuery, successResponse }) {
+      const { classifyId } = readQuery('classifyId');
       const category = store.listCategories(account).find(c => c.id === classifyId);
-      return success(store.bindings.filter(b => b.category === category).map(toDeviceRecord));
+      return successResponse(store.bindings.filter(b => b.category === category).map(toDeviceRecord));
     },
 
     '/api/userDevice/getDeviceShareUsers'(call) {
-      const binding = findBinding(call, call.params('businessId').businessId);
+      const binding = findBinding(call, call.readParams('businessId').businessId);
       const shares = call.store.bindings.filter(b => b.sharedFrom === binding);
-      return call.success(shares.map(({ category: { owner } }) => ({ businessId: owner.id, phone: owner.phone })));
+      return call.successResponse(
+        shares.map(({ category: { owner } }) => ({ businessId: owner.id, phone: owner.phone })),
+      );
     },
   },
 
   members: {
-    '/api/userDevice/createUserDeviceClassify'({ store, account, params, success }) {
-      const category = store.addCategory(account.parent ?? account, requireName(params('name').name));
+    '/api/userDevice/createUserDeviceClassify'({ store, account, readParams, successResponse }) {
+      const category = store.addCategory(account.parent ?? account, requireName(readParams('name').name));
       if (account.parent) account.grantedCategories.add(category);
-      return success({ businessId: category.id }, 'saved');
+      return successResponse({ businessId: category.id }, 'saved');
     },
 
-    /** The maker knows what it has built: the product comes from the MAC, whatever codes are given with it. */
+    /** Finds the device by its MAC address. The product code in the request is ignored. */
     '/api/userDevice/createUserDevice'(call) {
       const { store, account } = call;
-      const params = call.params('userClassifyBusinessId', 'productCode', 'nickName', 'macAddress');
+      const params = call.readParams('userClassifyBusinessId', 'productCode', 'nickName', 'macAddress');
       const category = findEditableCategory(call, params.userClassifyBusinessId);
       const nickName = requireName(params.nickName);
       const withoutSeparators = (mac: string) => mac.replace(/[:-]/g, '').toUpperCase();
       const device = store.knownDevices.find(
         ({ mac }) => withoutSeparators(mac) === withoutSeparators(params.macAddress),
       );
-      if (!device) throw new Refusal('noDevice');
-      // Its owner adds a device again to bring it into another network.
+      if (!device) throw new ApiError('noDevice');
+      // Owners add a device again to connect it to another Wi-Fi network. This only changes its name and category.
       const categories = store.listCategories(account);
       const ownBinding = store.bindings.find(
         b => b.device === device && !b.sharedFrom && categories.includes(b.category),
       );
-      if (!ownBinding && store.isBound(device)) throw new Refusal('boundBefore');
+      if (!ownBinding && store.isInAnyAccount(device)) throw new ApiError('boundBefore');
       Object.assign(ownBinding ?? store.bindDevice(device, category), { category, nickName });
-      return call.success(null, 'added');
+      return call.successResponse(null, 'added');
     },
 
     '/api/userDevice/updateUserDeviceClassify'(call) {
-      const { businessId, name } = call.params('businessId', 'name');
+      const { businessId, name } = call.readParams('businessId', 'name');
       findEditableCategory(call, businessId).name = requireName(name);
-      return call.success(null, 'renamed');
+      return call.successResponse(null, 'renamed');
     },
 
-    /** The devices of a deleted category move to the first one that is left. */
+    /** Deletes a category, and moves its devices to the first remaining one. */
     '/api/userDevice/deleteUserDeviceClassify'(call) {
       const { store, account } = call;
-      const category = findEditableCategory(call, call.params('businessId').businessId);
+      const category = findEditableCategory(call, call.readParams('businessId').businessId);
       const devices = store.bindings.filter(b => b.category === category);
       const targetCategory = store.listCategories(account).find(c => c !== category && c.name !== RECEIVED_CATEGORY);
-      if (devices.length && !targetCategory) throw new Refusal('lastCategory');
+      if (devices.length && !targetCategory) throw new ApiError('lastCategory');
       for (const device of devices) device.category = targetCategory!;
       store.categories = store.categories.filter(c => c !== category);
-      return call.success(null, 'deleted');
+      return call.successResponse(null, 'deleted');
     },
 
-    '/api/userDevice/batchUpdateSort'({ store, account, allParams, success }) {
-      const order = requireList<{ businessId: string; sort: number }>(allParams());
+    '/api/userDevice/batchUpdateSort'({ store, account, readAllParams, successResponse }) {
+      const order = requireList<{ businessId: string; sort: number }>(readAllParams());
       for (const category of store.listCategories(account))
         category.sort = order.find(o => o.businessId === category.id)?.sort ?? category.sort;
-      return success(null, 'saved');
+      return successResponse(null, 'saved');
     },
 
-    '/api/userDevice/updateUserDeviceClassifyId': call => moveDevices(call, [call.params('businessId').businessId]),
-    '/api/userDevice/updateUserDeviceClassifyIdBatch': call => moveDevices(call, selectedIds(call)),
+    '/api/userDevice/updateUserDeviceClassifyId': call => moveDevices(call, [call.readParams('businessId').businessId]),
+    '/api/userDevice/updateUserDeviceClassifyIdBatch': call => moveDevices(call, readSelectedIds(call)),
 
-    '/api/userDevice/deleteUserDevice': call => removeDevices(call, [call.params('businessId').businessId]),
-    '/api/userDevice/deleteUserDeviceBatch': call => removeDevices(call, selectedIds(call)),
+    '/api/userDevice/deleteUserDevice': call => removeDevices(call, [call.readParams('businessId').businessId]),
+    '/api/userDevice/deleteUserDeviceBatch': call => removeDevices(call, readSelectedIds(call)),
 
     '/api/userDevice/updateUserDeviceName'(call) {
-      const { businessId, nickName } = call.params('businessId', 'nickName');
+      const { businessId, nickName } = call.readParams('businessId', 'nickName');
       const binding = findBinding(call, businessId);
-      // A channel of a device has a name of its own.
+      // The id may belong to a channel of the device. Each channel has its own name.
       const renamedItem = binding.channels?.find(c => c.businessId === businessId) ?? binding;
       renamedItem.nickName = requireName(nickName);
-      return call.success(null, 'renamed');
+      return call.successResponse(null, 'renamed');
     },
 
     '/api/userDevice/createDeviceShare'(call) {
       const { store, publish } = call;
-      const { businessId, shareUserPhone } = call.params('businessId', 'shareUserPhone');
+      const { businessId, shareUserPhone } = call.readParams('businessId', 'shareUserPhone');
       const binding = findBinding(call, businessId);
       const receiver = store.findAccount(shareUserPhone);
-      if (binding.sharedFrom) throw new Refusal('notYours');
-      if (!receiver || receiver.parent) throw new Refusal('noAccount');
-      if (receiver === binding.category.owner) throw new Refusal('ownAccount');
+      if (binding.sharedFrom) throw new ApiError('notYours');
+      if (!receiver || receiver.parent) throw new ApiError('noAccount');
+      if (receiver === binding.category.owner) throw new ApiError('ownAccount');
       if (store.bindings.some(b => b.sharedFrom === binding && b.category.owner === receiver))
-        throw new Refusal('sharedBefore');
+        throw new ApiError('sharedBefore');
       store.bindDevice(binding.device, store.findOrAddCategory(receiver, RECEIVED_CATEGORY), binding);
       publish(`newshare${receiver.phone.split('-')[1]}`, '{}');
-      return call.success(null, 'shared');
+      return call.successResponse(null, 'shared');
     },
 
     '/api/userDevice/deleteDeviceShare'(call) {
-      const { businessId, userBusinessId } = call.params('businessId', 'userBusinessId');
+      const { businessId, userBusinessId } = call.readParams('businessId', 'userBusinessId');
       const binding = findBinding(call, businessId);
       const share = call.store.bindings.find(b => b.sharedFrom === binding && b.category.owner.id === userBusinessId);
-      if (!share) throw new Refusal('noAccount');
-      call.store.releaseBinding(share);
-      return call.success(null, 'deleted');
+      if (!share) throw new ApiError('noAccount');
+      call.store.removeBinding(share);
+      return call.successResponse(null, 'deleted');
     },
   },
 };
@@ -132,42 +134,42 @@ export const deviceEndpoints: Endpoints = {
 const toCategoryRecord = ({ id, name }: Category) => ({ businessId: id, name });
 
 function requireName(name: string) {
-  if (!name.trim()) throw new Refusal('emptyName');
+  if (!name.trim()) throw new ApiError('emptyName');
   return name;
 }
 
-/** A category that may be changed and take devices: any but the one of received devices. */
+/** Finds any category except the one for received shares, which users can't edit. */
 function findEditableCategory({ store, account }: SignedInCall, id: string) {
   const found = store.listCategories(account).find(c => c.id === id && c.name !== RECEIVED_CATEGORY);
-  if (!found) throw new Refusal('noCategory');
+  if (!found) throw new ApiError('noCategory');
   return found;
 }
 
-/** The caller's hold on a device, also by the id of one of its channels. */
+/** Finds a device of the caller by its id, or by the id of one of its channels. */
 export function findBinding({ store, account }: SignedInCall, id: string) {
   const categories = store.listCategories(account);
   const binding = store.bindings.find(
     b => categories.includes(b.category) && (b.id === id || b.channels?.some(c => c.businessId === id)),
   );
-  if (!binding) throw new Refusal('noDevice');
+  if (!binding) throw new ApiError('noDevice');
   return binding;
 }
 
-const selectedIds = (call: SignedInCall) =>
-  requireList<string>((call.allParams() as { deviceBusinessIds?: unknown }).deviceBusinessIds);
+const readSelectedIds = (call: SignedInCall) =>
+  requireList<string>((call.readAllParams() as { deviceBusinessIds?: unknown }).deviceBusinessIds);
 
 function requireList<T>(value: unknown) {
-  if (!Array.isArray(value)) throw new Refusal('unreadable');
+  if (!Array.isArray(value)) throw new ApiError('unreadable');
   return value as T[];
 }
 
 function moveDevices(call: SignedInCall, ids: string[]) {
-  const category = findEditableCategory(call, call.params('userClassifyBusinessId').userClassifyBusinessId);
+  const category = findEditableCategory(call, call.readParams('userClassifyBusinessId').userClassifyBusinessId);
   for (const device of ids.map(id => findBinding(call, id))) device.category = category;
-  return call.success(null, 'moved');
+  return call.successResponse(null, 'moved');
 }
 
 function removeDevices(call: SignedInCall, ids: string[]) {
-  for (const device of ids.map(id => findBinding(call, id))) call.store.releaseBinding(device);
-  return call.success(null, 'deleted');
+  for (const device of ids.map(id => findBinding(call, id))) call.store.removeBinding(device);
+  return call.successResponse(null, 'deleted');
 }

@@ -1,8 +1,8 @@
-/** What an endpoint of the back end is: what it is given, what it answers, and what it can say to the user. */
+/** The types of the back end's endpoints, and the messages that they return. */
 import type { Clock } from '../clock.mts';
 import type { Account, Store } from './store.mts';
 
-/** All texts that the back end says to users, in English and in Chinese. */
+/** The messages that the app shows to the user. */
 export const messages = {
   done: ['Successful', '操作成功'],
   codeSent: ['The verification code has been sent', '验证码已发送'],
@@ -49,48 +49,50 @@ export const messages = {
 
 export type MessageKey = keyof typeof messages;
 
-/** Ends a call with the text of its refusal. */
-export class Refusal extends Error {
+/** Thrown by an endpoint to refuse a request. The response then contains the message. */
+export class ApiError extends Error {
   constructor(readonly messageKey: MessageKey) {
     super(messageKey);
   }
 }
 
-/** What the back end works with. */
+/** The data and connections that all endpoints share. */
 export interface Services {
   store: Store;
   clock: Clock;
   publish(topic: string, text: string): void;
-  /** Prints a line for the person at the sandbox. */
+  /** Prints a line for the user of the sandbox. */
   print(line: string): void;
 }
 
+/** A request, with functions to read its values and to create the response. */
 interface Call extends Services {
   token: string;
-  /** Else the caller reads Chinese. */
+  /** Whether the messages are in English. Otherwise they are in Chinese. */
   isEnglish: boolean;
-  /** Named values of the query. A missing one is refused, here and in `given`. */
-  query<K extends string>(...keys: K[]): Record<K, string>;
-  /** A value of the query that may be left out. */
-  optionalQuery(key: string): string | undefined;
-  /** Named members of the deciphered parameter text, as texts. */
-  params<K extends string>(...keys: K[]): Record<K, string>;
-  /** The parameter text as it was meant: an object or a list. */
-  allParams(): unknown;
-  /** The form that nearly every answer has. */
-  success(result?: unknown, messageKey?: MessageKey): object;
+  /** Returns these values of the query string. Refuses the request if one is missing. */
+  readQuery<K extends string>(...keys: K[]): Record<K, string>;
+  /** Returns a value of the query string, or `undefined` if it is missing. */
+  readOptionalQuery(key: string): string | undefined;
+  /** Returns these fields of the parameters, as texts. Refuses the request if one is missing. */
+  readParams<K extends string>(...keys: K[]): Record<K, string>;
+  /** Returns all parameters, an object or a list. Refuses the request if they can't be read. */
+  readAllParams(): unknown;
+  /** Creates the response body that nearly all endpoints use. */
+  successResponse(result?: unknown, messageKey?: MessageKey): object;
 }
 
-/** A call of somebody who is signed in. */
+/** A request from a signed-in user. */
 export interface SignedInCall extends Call {
   account: Account;
 }
 
-/** Endpoints by path, with the method before it where that is not POST. */
+/** Functions that handle requests, by path. If the method isn't POST, the key starts with it: "GET /api/…". */
 export interface Endpoints {
-  /** No login needed. A stale token does no harm here: its owner must be able to recover a password. */
+  /** For everybody, even with an invalid token: a user must be able to sign in again or recover a password. */
   anyone?: Record<string, (call: Call) => unknown>;
+  /** For signed-in users, also for the visitor account. */
   signedIn?: Record<string, (call: SignedInCall) => unknown>;
-  /** Signed in, and not as the visitor. */
+  /** For signed-in users, but not for the visitor account. */
   members?: Record<string, (call: SignedInCall) => unknown>;
 }

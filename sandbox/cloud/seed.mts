@@ -1,17 +1,17 @@
-/** What the sandbox begins with: four accounts, and the virtual devices in their hands. */
+/** Creates the accounts of a new sandbox, and adds the simulated devices to them. */
 import { settings } from '../../src/shell/settings.ts';
 import { catalogue, creditTypes } from './credits/catalogue.mts';
 import { FRIEND_CATEGORY, RECEIVED_CATEGORY, Store, type Account, type Binding } from './store.mts';
-import { DELAY, ENABLED, LOOP, minuteOf, WEEKLY } from './timers/record.mts';
-import type { VirtualDevice } from '../types.mts';
+import { DELAY, ENABLED, LOOP, toWholeMinutes, WEEKLY } from './timers/timerRecord.mts';
+import type { SimulatedDevice } from '../types.mts';
 
-/** The account that `npm start` offers. */
-export const MAIN = { phone: '+86-13800138000', password: '123456' };
+/** The account that `npm start` suggests for signing in. */
+export const MAIN_ACCOUNT = { phone: '+86-13800138000', password: '123456' };
 
-export function seedStore(devices: VirtualDevice[]) {
+export function seedStore(devices: SimulatedDevice[]) {
   const store = new Store();
   store.knownDevices = devices;
-  const main = store.addAccount(MAIN.phone, MAIN.password);
+  const main = store.addAccount(MAIN_ACCOUNT.phone, MAIN_ACCOUNT.password);
   const friend = store.addAccount('+86-13800138001', '123456');
   const abroad = store.addAccount('+1-owner@example.com', '123456');
   store.addAccount(`+86-${settings.visitorAccount}`, settings.visitorPassword, { visitor: true });
@@ -22,20 +22,20 @@ export function seedStore(devices: VirtualDevice[]) {
       store.bindDevice(device, store.findOrAddCategory(friend, FRIEND_CATEGORY));
       continue;
     }
-    // A device in the category of received ones belongs to the friend, who shares it.
+    // The devices that the main account receives as shares belong to the second account.
     const ownerBinding =
       device.category === RECEIVED_CATEGORY
         ? store.bindDevice(device, store.findOrAddCategory(friend, FRIEND_CATEGORY))
         : undefined;
     const binding = store.bindDevice(device, store.findOrAddCategory(main, device.category), ownerBinding);
-    if (!store.timers.length) addTimers(store, binding);
+    if (!store.timers.length) seedTimers(store, binding);
   }
-  addCredits(store, main);
+  seedCredits(store, main);
   return store;
 }
 
-/** The floor heating's product and the supplies have credits, no other; the orders fill more than a page. */
-function addCredits({ ledger, bindings }: Store, account: Account) {
+/** Adds credits for the floor heating and the power supplies only, and more orders than fit on one page. */
+function seedCredits({ ledger, bindings }: Store, account: Account) {
   const { thermostatModeProductId: heating, powerSupplyClassId } = settings.products;
   const supply = bindings.find(b => b.device.record.productClassifyBusinessId === powerSupplyClassId)!.device.record;
   ledger.addCredits(account, creditTypes.logs, supply.productBusinessId, 8600);
@@ -48,9 +48,11 @@ function addCredits({ ledger, bindings }: Store, account: Account) {
   }
 }
 
-/** The first device has a record of each kind, so that its counts show something. None is due for many hours. */
-function addTimers(store: Store, { id }: Binding) {
-  const timeInHours = (hours: number) => (minuteOf(Date.now()) + hours * 60) * 60_000;
+/**
+ * Adds a timer, a delay and a loop, so that the device shows their number. None of them runs within the first 20 hours.
+ */
+function seedTimers(store: Store, { id }: Binding) {
+  const timeInHours = (hours: number) => (toWholeMinutes(Date.now()) + hours * 60) * 60_000;
   const records = [
     { type: WEEKLY, xingQi: '01111100', kaiShiTime: timeInHours(-2), zhiXingCommandBusinessid: 'command-on' },
     {

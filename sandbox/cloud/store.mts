@@ -1,24 +1,29 @@
-/** What the cloud remembers: accounts, their categories, and which account holds which device. */
+/** The data of the simulated back end: accounts, their categories, and the devices in them. */
 import type { DeviceRecord } from '../../src/devices/record.ts';
-import type { VirtualDevice } from '../types.mts';
+import type { SimulatedDevice } from '../types.mts';
 import { Ledger } from './credits/Ledger.mts';
-import type { TimerRecord } from './timers/record.mts';
+import type { TimerRecord } from './timers/timerRecord.mts';
 
 export interface Account {
   id: string;
-  /** Dial code, "-", and the mobile number or e-mail address. */
+  /**
+   * The dial code, "-", and the phone number or e-mail address: "+86-13800138000". A sub-account has its name there.
+   */
   phone: string;
   password: string;
-  /** The visitor looks around and changes nothing. */
+  /** Whether this is the visitor account, which can look at everything but change nothing. */
   visitor?: boolean;
-  /** A cancelled account keeps its number or address occupied. */
+  /** A cancelled account is kept, so that nobody can register its phone number or e-mail address again. */
   cancelled?: boolean;
-  /** A sub-account has a name, and manages those categories of its parent that it was granted. */
+  /** Only for a sub-account: the account that created it. */
   parent?: Account;
+  /** Only for a sub-account: its display name. */
   userName?: string;
+  /** The categories of `parent` that a sub-account manages. */
   grantedCategories: Set<Category>;
-  /** The user's WeChat ids: one given by the app, one by the maker's service account. */
+  /** The user's WeChat id for the app. */
   wxOpenId: string | null;
+  /** The user's WeChat id for the manufacturer's official account, which sends the notices. */
   gzhOpenId: string | null;
 }
 
@@ -26,21 +31,22 @@ export interface Category {
   id: string;
   name: string;
   owner: Account;
+  /** Categories are listed in ascending order of this number. */
   sort: number;
 }
 
-/** One account's hold on one device. */
+/** A device in an account. The account owns it, or has received it as a share. */
 export interface Binding {
   id: string;
-  device: VirtualDevice;
+  device: SimulatedDevice;
   category: Category;
   nickName: string;
   channels?: DeviceRecord[];
-  /** The owner's binding, when the device is only shared with this account. */
+  /** The owner's binding, if this account has received the device as a share. */
   sharedFrom?: Binding;
 }
 
-/** A receiver of a device's alarms, or an alarm that goes out on a channel: `type` says which list it is on. */
+/** An entry in a list for alarm notices: a receiver, or an alarm that is sent. `type` is the number of the list. */
 interface Property {
   businessId: string;
   deviceBusinessId: string;
@@ -48,17 +54,17 @@ interface Property {
   propertiesValue: string;
 }
 
-/** The category that collects what others share; it shows itself only while it holds a device. */
+/** The category for received shares. It is only listed while it contains a device. */
 export const RECEIVED_CATEGORY = '接收到的分享设备';
 
-/** Seeds of this category belong to the second account alone. */
+/** The category of the second account. Simulated devices in it belong to that account only. */
 export const FRIEND_CATEGORY = '我的设备';
 
-export function unpair({ pairing }: VirtualDevice) {
+export function removePairing({ pairing }: SimulatedDevice) {
   if (pairing) pairing.applicant.pairing = pairing.recipient.pairing = undefined;
 }
 
-/** What the back end hands out of a device that an account holds. */
+/** The device record that the back end returns to the account of this binding. */
 export function toDeviceRecord({ id, device, nickName, channels, sharedFrom }: Binding): DeviceRecord {
   const owner = sharedFrom && { shareUserPhone: sharedFrom.category.owner.phone };
   const { guJianBanBen, guJianDownLoadUrl } = device.record;
@@ -71,15 +77,16 @@ export class Store {
   accounts: Account[] = [];
   categories: Category[] = [];
   bindings: Binding[] = [];
-  /** All that the maker has built, in an account or not. */
-  knownDevices: VirtualDevice[] = [];
+  /** All devices that exist, also those that are in no account. */
+  knownDevices: SimulatedDevice[] = [];
   timers: TimerRecord[] = [];
   properties: Property[] = [];
-  /** The notice channels that are switched on, each as the device's id, a blank and the channel's flag. */
+  /** The enabled channels for alarm notices, each as the device's id, a space and the name of the channel's field. */
   readonly enabledNotices = new Set<string>();
   readonly ledger = new Ledger();
+  /** The signed-in accounts, by their token. */
   readonly tokens = new Map<string, Account>();
-  /** The last verification code sent to each number or address. */
+  /** The last verification code sent to each phone number or e-mail address. */
   readonly codes = new Map<string, string>();
   #ids = 0;
 
@@ -106,13 +113,13 @@ export class Store {
     return this.accounts.find(a => a.phone === phone && !a.cancelled);
   }
 
-  /** Ends an account with all that it holds; a sub-account leaves no trace. */
+  /** Cancels an account and its sub-accounts, and removes their devices and categories. */
   cancelAccount(account: Account) {
     for (const child of this.accounts.filter(a => a.parent === account)) this.cancelAccount(child);
     account.cancelled = true;
     if (account.parent) this.accounts = this.accounts.filter(a => a !== account);
     for (const [token, owner] of this.tokens) if (owner === account) this.tokens.delete(token);
-    for (const binding of this.bindings) if (binding.category.owner === account) this.releaseBinding(binding);
+    for (const binding of this.bindings) if (binding.category.owner === account) this.removeBinding(binding);
     this.categories = this.categories.filter(c => c.owner !== account);
   }
 
@@ -123,7 +130,7 @@ export class Store {
     return category;
   }
 
-  /** The owner's category of that name, made when missing. */
+  /** Returns the owner's category with this name. Creates it if it doesn't exist. */
   findOrAddCategory(owner: Account, name: string) {
     return this.categories.find(c => c.owner === owner && c.name === name) ?? this.addCategory(owner, name);
   }
@@ -135,8 +142,8 @@ export class Store {
       .toSorted((a, b) => a.sort - b.sort);
   }
 
-  /** A shared device, and each of its channels, comes under the name that its owner has given it. */
-  bindDevice(device: VirtualDevice, category: Category, sharedFrom?: Binding) {
+  /** Adds a device to an account. A shared device and its channels keep the names that the owner has given them. */
+  bindDevice(device: SimulatedDevice, category: Category, sharedFrom?: Binding) {
     const id = this.createId('device');
     const { nickName, childDevices } = sharedFrom ? toDeviceRecord(sharedFrom) : device.record;
     const channels = childDevices?.map((c, i) => ({ ...c, businessId: `${id}-${i + 1}` }));
@@ -145,13 +152,13 @@ export class Store {
     return binding;
   }
 
-  isBound(device: VirtualDevice) {
+  isInAnyAccount(device: SimulatedDevice) {
     return this.bindings.some(b => b.device === device);
   }
 
-  /** Ends a hold on a device, and with an owner's hold all that was shared from it. */
-  releaseBinding(binding: Binding) {
-    if (!binding.sharedFrom) unpair(binding.device);
+  /** Removes a device from an account. If the account owns the device, its shares end too. */
+  removeBinding(binding: Binding) {
+    if (!binding.sharedFrom) removePairing(binding.device);
     this.bindings = this.bindings.filter(b => b !== binding && b.sharedFrom !== binding);
   }
 }

@@ -1,11 +1,11 @@
-/** Endpoints for sub-accounts, which manage whole categories of the account that made them. */
-import { Refusal, type Endpoints, type SignedInCall } from './endpoints.mts';
+/** Endpoints for sub-accounts. A sub-account manages those categories of the main account that were granted to it. */
+import { ApiError, type Endpoints, type SignedInCall } from './endpoints.mts';
 
 export const subAccountEndpoints: Endpoints = {
   members: {
-    '/api/user/queryChildUserDeviceClassify'({ store, account, allParams, success }) {
-      allParams();
-      return success(
+    '/api/user/queryChildUserDeviceClassify'({ store, account, readAllParams, successResponse }) {
+      readAllParams();
+      return successResponse(
         store.accounts
           .filter(a => a.parent === account)
           .map(child => ({
@@ -18,51 +18,51 @@ export const subAccountEndpoints: Endpoints = {
       );
     },
 
-    '/api/user/createChildUser'({ store, account, query, success }) {
-      const { childName, password, nickName } = query('childName', 'password', 'nickName');
-      if (account.parent) throw new Refusal('notYours');
-      if (!/^[a-z]+$/i.test(childName)) throw new Refusal('lettersOnly');
-      if (!password) throw new Refusal('emptyPassword');
+    '/api/user/createChildUser'({ store, account, readQuery, successResponse }) {
+      const { childName, password, nickName } = readQuery('childName', 'password', 'nickName');
+      if (account.parent) throw new ApiError('notYours');
+      if (!/^[a-z]+$/i.test(childName)) throw new ApiError('lettersOnly');
+      if (!password) throw new ApiError('emptyPassword');
       const phone = `${account.phone.split('-')[0]}-${childName}`;
-      if (store.accounts.some(a => a.phone === phone)) throw new Refusal('taken');
+      if (store.accounts.some(a => a.phone === phone)) throw new ApiError('taken');
       const child = store.addAccount(phone, password, { parent: account, userName: nickName });
-      return success({ businessId: child.id }, 'saved');
+      return successResponse({ businessId: child.id }, 'saved');
     },
 
     '/api/user/updateChildUser'(call) {
-      const { password, nickName } = call.query('childName', 'childBusinessId', 'password', 'nickName');
-      if (!password) throw new Refusal('emptyPassword');
+      const { password, nickName } = call.readQuery('childName', 'childBusinessId', 'password', 'nickName');
+      if (!password) throw new ApiError('emptyPassword');
       Object.assign(findSubAccount(call, 'childBusinessId'), { password, userName: nickName });
-      return call.success(null, 'saved');
+      return call.successResponse(null, 'saved');
     },
 
     '/api/user/deleteChildUser'(call) {
-      call.allParams();
+      call.readAllParams();
       call.store.cancelAccount(findSubAccount(call, 'businessId'));
-      return call.success(null, 'deleted');
+      return call.successResponse(null, 'deleted');
     },
 
     '/api/user/createChildUserDeviceClassify'(call) {
       findSubAccount(call, 'childBusinessId').grantedCategories.add(findOwnCategory(call));
-      return call.success(null, 'saved');
+      return call.successResponse(null, 'saved');
     },
 
     '/api/user/deleteChildUserDeviceClassify'(call) {
       findSubAccount(call, 'childBusinessId').grantedCategories.delete(findOwnCategory(call));
-      return call.success(null, 'saved');
+      return call.successResponse(null, 'saved');
     },
   },
 };
 
-function findSubAccount({ store, account, query }: SignedInCall, key: string) {
-  const subAccount = store.accounts.find(a => a.parent === account && a.id === query(key)[key]);
-  if (!subAccount) throw new Refusal('noAccount');
+function findSubAccount({ store, account, readQuery }: SignedInCall, key: string) {
+  const subAccount = store.accounts.find(a => a.parent === account && a.id === readQuery(key)[key]);
+  if (!subAccount) throw new ApiError('noAccount');
   return subAccount;
 }
 
-function findOwnCategory({ store, account, query }: SignedInCall) {
-  const { classifyBusinessId } = query('classifyBusinessId');
+function findOwnCategory({ store, account, readQuery }: SignedInCall) {
+  const { classifyBusinessId } = readQuery('classifyBusinessId');
   const ownCategory = store.categories.find(c => c.owner === account && c.id === classifyBusinessId);
-  if (!ownCategory) throw new Refusal('noCategory');
+  if (!ownCategory) throw new ApiError('noCategory');
   return ownCategory;
 }

@@ -1,7 +1,10 @@
-/** One living module: it hears what is meant for it, answers late and in order, and tells whether it is there. */
-import type { DeviceEnvironment, VirtualDevice, Transport } from '../types.mts';
-import { firmwareHandlers } from './parts/firmwareHandlers.mts';
-import { takeLoss, type Loss } from './parts/loss.mts';
+/**
+ * The part of a simulated device that all device families share: it receives messages, answers them in order and after
+ * a short delay, and reports whether it is online.
+ */
+import type { DeviceEnvironment, SimulatedDevice, Transport } from '../types.mts';
+import { createFirmwareHandlers } from './parts/firmwareHandlers.mts';
+import { consumeLoss, type MessageLoss } from './parts/messageLoss.mts';
 import { causes, createSwitchLog } from './parts/switchLog.mts';
 import { parseMessage, type Message } from './parts/parseMessage.mts';
 import { createWifiModule } from './parts/wifiModule.mts';
@@ -9,78 +12,93 @@ import { createWifiModule } from './parts/wifiModule.mts';
 export type CommandHandler = (message: Message) => void;
 
 /**
- * What a family hears, by the topic's word: either one reaction, or one for each `method` of the text ("" for a
- * text without one). The word of a topic that begins with the address keeps its "/"; a channel's topics have the
- * channel behind the word ("APPWT_2").
+ * The handlers of a device's messages, by topic name: either one handler, or one for each `method` of the message. The
+ * key "" is for messages without a method.
+ *
+ * The topic name is the topic without the device's MAC address: "APPWT" for `APPWT<mac>`, "APPWT_2" for the second
+ * channel's topic `APPWT<mac>_2`, and "/findrhtemp" for `<mac>/findrhtemp`.
  */
 export type MessageHandlers = Record<string, CommandHandler | Record<string, CommandHandler>>;
 
-/** How one kind of module behaves. It keeps its state in the closure that builds this. */
+/** How the devices of one family behave. The function that creates this object also holds the device's state. */
 export interface Behaviour {
   handlers: MessageHandlers;
-  /** Says the whole state. The module also does so when it comes back to the broker. */
+  /** Reports the whole state. Also called when the device comes online. */
   reportStatus: () => void;
-  /** What it does when a phone on the local network calls, where that is not one `status`. */
+  /** Runs when a phone sends a handshake over the LAN. Without this, the device reports its status once. */
   onLanHandshake?: () => void;
   /**
-   * A controller behind the module: the array that holds its model code and, one place on, its firmware. `tell` says
-   * that array where the status lacks it.
+   * The controller behind the Wi-Fi module, which has firmware of its own. `state` contains its model code at
+   * `modelPosition`, and its firmware version at the next position. `report` sends a report that contains the version.
+   * Without `report`, that is the status. `upgradeStages` chooses the codes that the device reports during an upgrade.
    */
-  chip?: { state: unknown[]; model: number; numbering: 'current' | 'older'; report?: () => void };
-  /** Tells how an upgrade of the module went (0: well), where the family has a way of its own for it. */
+  chip?: { state: unknown[]; modelPosition: number; upgradeStages: 'current' | 'older'; report?: () => void };
+  /**
+   * Reports the result of a firmware upgrade of the Wi-Fi module: 0 for success, or an error number. Without this, the
+   * device reports the result on "returnupdate".
+   */
   reportUpgradeResult?: (err: number) => void;
-  /** Such a family tells no progress before that, unless it says so here. */
+  /** Devices with a `reportUpgradeResult` don't report the progress of such an upgrade unless this is set. */
   reportsUpgradeProgress?: true;
-  /** Also tells its going and coming, and the end of an upgrade, on topics that begin with its address. */
+  /** The device also reports its presence and the results of upgrades on topics that begin with its MAC address. */
   usesAddressFirstTopics?: true;
-  /** Its web server on the local network, and the files that it keeps. */
-  handleHttpRequest?: VirtualDevice['handleHttpRequest'];
-  files?: VirtualDevice['files'];
-  /** What can happen at the device itself (a key is pressed, a sensor lost): further fields of `POST /sandbox/device/<mac>`. */
+  /** Answers requests to the device's web server on the local network. */
+  handleHttpRequest?: SimulatedDevice['handleHttpRequest'];
+  /** Returns the files that are stored on the device, by name. */
+  getStoredFiles?: SimulatedDevice['getFiles'];
+  /**
+   * Simulate events at the device itself, such as a pressed key or a lost sensor. Tests use their names as fields in
+   * `POST /sandbox/device/<mac>`.
+   */
   controls?: Record<string, (value: never) => void>;
 }
 
 export type BehaviourFactory = (device: Device) => Behaviour;
 
-/** A device goes on reporting to a phone that has been silent for so long. */
+/** In ms. A device stops its repeated reports if the phone hasn't asked for them again within this time. */
 export const REPORTING_TIMEOUT = 15_000;
 
-export class Device implements VirtualDevice {
+export class Device implements SimulatedDevice {
   readonly mac: string;
   readonly role: string;
   readonly category: string;
-  readonly record: VirtualDevice['record'];
+  readonly record: SimulatedDevice['record'];
   silent = false;
-  misses?: Loss;
-  losesAnswer?: Loss;
+  misses?: MessageLoss;
+  losesAnswer?: MessageLoss;
   losesUpgradeFrom?: number;
-  upgradeRestsAt: VirtualDevice['upgradeRestsAt'];
-  fail: VirtualDevice['fail'];
-  lan: VirtualDevice['lan'];
-  pairing: VirtualDevice['pairing'];
-  readonly handleHttpRequest: VirtualDevice['handleHttpRequest'];
-  readonly reportListeners: VirtualDevice['reportListeners'] = new Set();
-  readonly transportSenders: VirtualDevice['transportSenders'] = {};
-  /** Firmware of the module itself. */
+  upgradeRestsAt: SimulatedDevice['upgradeRestsAt'];
+  fail: SimulatedDevice['fail'];
+  lan: SimulatedDevice['lan'];
+  pairing: SimulatedDevice['pairing'];
+  readonly handleHttpRequest: SimulatedDevice['handleHttpRequest'];
+  readonly reportListeners: SimulatedDevice['reportListeners'] = new Set();
+  readonly transportSenders: SimulatedDevice['transportSenders'] = {};
+  /** The firmware version of the Wi-Fi module. */
   version: string;
-  /** From the order to upgrade the module until that has failed, or the module is back. */
+  /**
+   * Whether the Wi-Fi module's firmware is being upgraded. True until the upgrade fails or the module is online again.
+   */
   isUpgrading = false;
   readonly wifiModule = createWifiModule(this);
   readonly switchLog = createSwitchLog(() => this.#online);
   readonly behaviour: Behaviour;
-  readonly #own: MessageHandlers;
-  readonly #waiting: (() => void)[] = [];
-  /** What it keeps telling over a way. */
-  readonly #telling = new Map<Transport, { sendReport: () => void; until: number; stop: () => void }>();
-  /** By which the text came that it is acting on. */
-  #way: Transport = 'broker';
-  #greeted = 0;
+  /** The handlers that every device has. The ones of `behaviour` take precedence. */
+  readonly #moduleHandlers: MessageHandlers;
+  /** Functions that handle the received messages, in the order of their arrival. */
+  readonly #pendingMessages: (() => void)[] = [];
+  /** The reports that the device repeats every second, by transport. */
+  readonly #repeatedReports = new Map<Transport, { sendReport: () => void; until: number; stop: () => void }>();
+  /** The transport of the message that is being handled. */
+  #currentTransport: Transport = 'broker';
+  /** Epoch milliseconds. */
+  #lastLanHandshake = 0;
   #online: boolean;
 
   constructor(
     readonly environment: DeviceEnvironment,
     readonly random: () => number,
-    identity: Pick<VirtualDevice, 'role' | 'category' | 'record'>,
+    identity: Pick<SimulatedDevice, 'role' | 'category' | 'record'>,
     createBehaviour: BehaviourFactory,
     { online = true, version = 'V1.3.3' },
   ) {
@@ -93,14 +111,14 @@ export class Device implements VirtualDevice {
     this.behaviour = createBehaviour(this);
     const { handleHttpRequest } = this.behaviour;
     this.handleHttpRequest = handleHttpRequest && (request => (this.silent ? undefined : handleHttpRequest(request)));
-    this.#own = {
+    this.#moduleHandlers = {
       findisonline: () => this.reportPresence('returnisonline'),
       '/findisonline': () => this.reportPresence('/returnisonline'),
       findport: () => this.lan && this.sendReport('returnport', this.lan),
-      ServerProducerToClient: firmwareHandlers(this),
+      ServerProducerToClient: createFirmwareHandlers(this),
       wifimodulewrite: this.wifiModule.handlers,
     };
-    this.#announce();
+    this.#publishPresence();
   }
 
   get online() {
@@ -110,55 +128,60 @@ export class Device implements VirtualDevice {
   set online(online) {
     const cameOnline = online && !this.#online;
     this.#online = online;
-    this.#announce();
-    if (cameOnline) this.environment.runAfter(this.#delay(), this.behaviour.reportStatus);
+    this.#publishPresence();
+    if (cameOnline) this.environment.runAfter(this.#getRandomDelay(), this.behaviour.reportStatus);
   }
 
-  receive(topic: string, text: string, way: Transport = 'broker') {
-    const isDirect = way !== 'broker';
+  receive(topic: string, text: string, transport: Transport = 'broker') {
+    const isDirect = transport !== 'broker';
     const addressPosition = topic.indexOf(this.mac);
     if (addressPosition < 0 || !(this.#online || isDirect)) return false;
     const topicName = topic.slice(0, addressPosition) + topic.slice(addressPosition + this.mac.length);
     const message = parseMessage(text || '{}');
     const handler =
       message &&
-      (findHandler(this.behaviour.handlers, topicName, message) ?? findHandler(this.#own, topicName, message));
+      (findHandler(this.behaviour.handlers, topicName, message) ??
+        findHandler(this.#moduleHandlers, topicName, message));
     if (!handler) return false;
     const names = [topicName, message['method']];
-    if (takeLoss(this.misses, names)) return true;
-    const isAnswered = !takeLoss(this.losesAnswer, names);
+    if (consumeLoss(this.misses, names)) return true;
+    const isAnswered = !consumeLoss(this.losesAnswer, names);
     const cause = message['source'] === 'timer' ? causes.timer : causes.app;
     const handleMessage = () =>
-      this.switchLog.withCause(cause, () => (isAnswered ? handler(message) : this.runUnheard(() => handler(message))));
-    // Whichever delay ends first serves the text that came first: commands are never taken in the wrong order.
-    this.#waiting.push(() => (this.#online || isDirect) && this.#over(way, handleMessage));
-    this.environment.runAfter(this.#delay(), () => this.#waiting.shift()!());
+      this.switchLog.runWithCause(cause, () =>
+        isAnswered ? handler(message) : this.runSilently(() => handler(message)),
+      );
+    // The delays are random. The one that ends first handles the oldest message, so that messages stay in order.
+    this.#pendingMessages.push(() => (this.#online || isDirect) && this.#runWithTransport(transport, handleMessage));
+    this.environment.runAfter(this.#getRandomDelay(), () => this.#pendingMessages.shift()!());
     return true;
   }
 
   onLanHandshake() {
-    // The app greets back at each datagram from an unexpected address: answering every time would never end.
-    if (Date.now() - this.#greeted < 900) return;
-    this.#greeted = Date.now();
-    this.#over('lan', this.behaviour.onLanHandshake ?? this.behaviour.reportStatus);
+    // The app answers every datagram from an unexpected address with a handshake. If the device answered each of them,
+    // this would never end.
+    if (Date.now() - this.#lastLanHandshake < 900) return;
+    this.#lastLanHandshake = Date.now();
+    this.#runWithTransport('lan', this.behaviour.onLanHandshake ?? this.behaviour.reportStatus);
   }
 
-  resetTransport(way: Transport) {
-    this.#telling.get(way)?.stop();
-    this.#telling.delete(way);
+  stopRepeatingReports(transport: Transport) {
+    this.#repeatedReports.get(transport)?.stop();
+    this.#repeatedReports.delete(transport);
   }
 
-  #over(way: Transport, callback: () => void) {
-    this.#way = way;
+  /** Replies that are sent during the callback use this transport. */
+  #runWithTransport(transport: Transport, callback: () => void) {
+    this.#currentTransport = transport;
     try {
       callback();
     } finally {
-      this.#way = 'broker';
+      this.#currentTransport = 'broker';
     }
   }
 
-  /** What it says meanwhile is lost on the way. */
-  runUnheard(callback: () => void) {
+  /** Everything that the device sends during the callback is lost. */
+  runSilently(callback: () => void) {
     const { silent } = this;
     this.silent = true;
     try {
@@ -168,42 +191,46 @@ export class Device implements VirtualDevice {
     }
   }
 
-  /** In a reaction: replies, without its name, only by the way that the question came. */
+  /** Only for message handlers. Sends the report as it is, and only over the transport of the message being handled. */
   reply(report: object | string, topicName = 'PROWT') {
     if (this.silent) return;
     const text = typeof report === 'string' ? report : JSON.stringify(report);
-    if (this.#way !== 'broker') this.transportSenders[this.#way]?.(text);
+    if (this.#currentTransport !== 'broker') this.transportSenders[this.#currentTransport]?.(text);
     else if (this.#online) this.#publish(topicName, text, false);
   }
 
   /**
-   * In a reaction: answers with this report now and then every second. Only Bluetooth knows whether somebody still
-   * listens; over the other ways it has to be asked for anew, which replaces the report and keeps the beat.
+   * Only for message handlers. Sends this report now and then every second, over the transport of the message being
+   * handled. Over Bluetooth, this goes on until the phone disconnects. Over other transports, it ends after
+   * `REPORTING_TIMEOUT`. Another call in the meantime replaces the report and restarts the timeout, but sends nothing
+   * immediately.
    */
-  repeatReport(report: () => object | undefined) {
-    const way = this.#way;
-    const until = way === 'bluetooth' ? Infinity : Date.now() + REPORTING_TIMEOUT;
+  reportEverySecond(report: () => object | undefined) {
+    const transport = this.#currentTransport;
+    const until = transport === 'bluetooth' ? Infinity : Date.now() + REPORTING_TIMEOUT;
     const sendReport = () => {
       const currentReport = report();
       if (currentReport) this.reply(currentReport);
     };
-    const isRepeating = this.#telling.has(way);
-    this.#telling.set(way, {
+    const isRepeating = this.#repeatedReports.has(transport);
+    this.#repeatedReports.set(transport, {
       sendReport,
       until,
-      stop: this.#telling.get(way)?.stop ?? this.environment.runEvery(1000, () => this.#tellOn(way)),
+      stop:
+        this.#repeatedReports.get(transport)?.stop ??
+        this.environment.runEvery(1000, () => this.#sendRepeatedReport(transport)),
     });
     if (!isRepeating) sendReport();
   }
 
-  #tellOn(way: Transport) {
-    const { sendReport, until } = this.#telling.get(way)!;
-    if (Date.now() < until) this.#over(way, sendReport);
-    else this.resetTransport(way);
+  #sendRepeatedReport(transport: Transport) {
+    const { sendReport, until } = this.#repeatedReports.get(transport)!;
+    if (Date.now() < until) this.#runWithTransport(transport, sendReport);
+    else this.stopRepeatingReports(transport);
   }
 
-  /** Lets the module live: about once in `ms` it acts, and reports when that changed its state. */
-  simulate(state: unknown, callback: () => void, ms = 4000) {
+  /** Calls `callback` about every `ms`, and reports the status if that changed `state`. */
+  updateRegularly(state: unknown, callback: () => void, ms = 4000) {
     this.environment.runEvery(ms - 500 + this.random() * 1000, () => {
       const before = JSON.stringify(state);
       callback();
@@ -211,59 +238,63 @@ export class Device implements VirtualDevice {
     });
   }
 
-  /** Reports on the topic made of the word and the address, and names itself in the report. */
+  /** Sends a report that begins with the device's `MAC`. */
   sendReport(topicName: string, fields: object, retain = false) {
-    this.sendUnnamedReport(topicName, { MAC: this.#addressOf(topicName), ...fields }, retain);
+    this.sendRawReport(topicName, { MAC: this.#getTopicAddress(topicName), ...fields }, retain);
   }
 
-  /** The same without its name: a record or a list as it is given, or a text byte for byte. */
-  sendUnnamedReport(topicName: string, report: object | string, retain = false) {
+  /** Sends a report without adding the device's `MAC`. A string is sent unchanged. */
+  sendRawReport(topicName: string, report: object | string, retain = false) {
     this.switchLog.logChanges();
     if (this.silent) return;
     const text = typeof report === 'string' ? report : JSON.stringify(report);
-    // Its own reports, not what it tells the broker about itself.
+    // The listeners only get status reports, not the ones about the device's presence or its Wi-Fi module.
     if (topicName === 'PROWT' || topicName === 'PowerRead') for (const listener of this.reportListeners) listener(text);
     if (this.#online) this.#publish(topicName, text, retain);
   }
 
-  reportState() {
+  reportStatus() {
     this.behaviour.reportStatus();
   }
 
-  files() {
-    return this.behaviour.files?.() ?? {};
+  getFiles() {
+    return this.behaviour.getStoredFiles?.() ?? {};
   }
 
   applyControl(name: string, value: unknown) {
     const { controls = {} } = this.behaviour;
     if (!Object.hasOwn(controls, name)) throw new Error(`a ${this.role} has no control "${name}"`);
-    this.switchLog.withCause(causes.key, () => controls[name]!(value as never));
+    this.switchLog.runWithCause(causes.key, () => controls[name]!(value as never));
   }
 
-  #addressOf(topicName: string) {
+  /** Returns the MAC address. If the topic name belongs to a channel, `_` and its number follow. */
+  #getTopicAddress(topicName: string) {
     const [, channel] = topicName.split('_');
     return channel ? `${this.mac}_${channel}` : this.mac;
   }
 
   #publish(topicName: string, text: string, retain: boolean) {
     const name = topicName.split('_')[0]!;
-    const mac = this.#addressOf(topicName);
+    const mac = this.#getTopicAddress(topicName);
     this.environment.publish(topicName.startsWith('/') ? mac + name : name + mac, text, retain);
   }
 
-  /** Answers whether it is there. */
+  /** Replies to the query whether the device is online. */
   reportPresence(topicName: string) {
     this.sendReport(topicName, { isOnLine: true, version: this.version });
   }
 
-  /** The broker knows who is connected, so this goes out whatever the module itself does. */
-  #announce() {
+  /**
+   * Publishes whether the device is online. The broker does this for a device that connects or disconnects, so it also
+   * happens while the device is `silent`.
+   */
+  #publishPresence() {
     const presence = { MAC: this.mac, isOnLine: this.#online, version: this.version };
     this.#publish('returnisonline', JSON.stringify(presence), true);
     if (this.behaviour.usesAddressFirstTopics) this.#publish('/returnisonline', JSON.stringify(presence), true);
   }
 
-  #delay() {
+  #getRandomDelay() {
     return 50 + this.random() * 150;
   }
 }

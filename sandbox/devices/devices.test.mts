@@ -2,13 +2,13 @@
 import { expect, test, vi } from 'vitest';
 
 import { settings } from '../../src/shell/settings.ts';
-import type { VirtualDevice } from '../types.mts';
+import type { SimulatedDevice } from '../types.mts';
 import { setUpDeviceTests } from './setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
-const { find, reports, send } = simulation;
+const { findDevice, getReports, send } = simulation;
 
-test('every class and product that the app knows has a device', () => {
+test('there is a device for every class and product that the app knows', () => {
   const records = simulation.devices.map(({ record }) => record);
   const missing = Object.entries(settings.products)
     .filter(([, id]) => !records.some(r => r.productClassifyBusinessId === id || r.productBusinessId === id))
@@ -17,7 +17,7 @@ test('every class and product that the app knows has a device', () => {
   expect(new Set(records.map(r => r.macAddress)).size).toBe(records.length);
 });
 
-/** What the app's device list asks of every device, whatever it is. */
+/** The queries that the app's device list sends to every device. */
 const queries = [
   ['findisonline', '{}'],
   ['findnowstatus', '{method: "getStatus", mac: "<mac>", commandContent: "","time":1}'],
@@ -26,8 +26,8 @@ const queries = [
   ['PowerRefresh', '{"method":"refresh", "MAC":"<mac>", "time":1}'],
 ] as const;
 
-/** Who, where it reports, and a value there. */
-const answers = [
+/** A device, the topic name of its status reports, and a value in the status. */
+const statusExamples = [
   ['Living room lamp', 'returnnowstatus', 'switch', 'open'],
   ['Dust extractor', 'ClientProducerToServer', 'param.0', 1],
   ['Study PC', 'ClientProducerToServer', 'param.0', 0],
@@ -52,19 +52,22 @@ const answers = [
   ["Grandma's heating pad", 'PROWT', 'param.20', 3],
 ] as const;
 
-test.each(answers)('%s answers the list on "%s" only', (name, topicName, path, value) => {
-  const device = find(name);
-  for (const [ask, query] of queries) send(device, ask, query);
-  expect(reports(device, 'returnisonline')).toEqual([{ isOnLine: true, version: expect.stringMatching(/^V1/) }]);
-  expect(reports(device, topicName)[0]).toHaveProperty(path, value);
-  const others = simulation.published.filter(
-    ({ topic }) => !topic.includes('returnisonline') && !topic.includes(topicName),
-  );
-  expect(others).toEqual([]);
-});
+test.each(statusExamples)(
+  '%s replies to the queries of the device list on "%s" only',
+  (name, topicName, path, value) => {
+    const device = findDevice(name);
+    for (const [queryTopicName, query] of queries) send(device, queryTopicName, query);
+    expect(getReports(device, 'returnisonline')).toEqual([{ isOnLine: true, version: expect.stringMatching(/^V1/) }]);
+    expect(getReports(device, topicName)[0]).toHaveProperty(path, value);
+    const others = simulation.published.filter(
+      ({ topic }) => !topic.includes('returnisonline') && !topic.includes(topicName),
+    );
+    expect(others).toEqual([]);
+  },
+);
 
-/** A command, and what the next report holds because of it. */
-const orders = [
+/** A device, a command, and a value in the report that replies to the command. */
+const commandExamples = [
   [
     'Living room lamp',
     'ServerProducerToClient',
@@ -95,127 +98,127 @@ const orders = [
   ['床头天气钟', 'APPWT', '{"method":"city","param":["上海","Shanghai"],"time":1}', 'param.5', 'Shanghai'],
 ] as const;
 
-test.each(orders)('%s obeys on %s to %s', (name, topicName, text, path, value) => {
-  send(find(name), topicName, text);
+test.each(commandExamples)('%s carries out a command on "%s": %s', (name, topicName, text, path, value) => {
+  send(findDevice(name), topicName, text);
   expect(simulation.published).toHaveLength(1);
   expect(JSON.parse(simulation.published[0]!.text)).toHaveProperty(path, value);
 });
 
-test('a device answers after 50 to 200 ms, takes commands in order, starts afresh, and ignores what it cannot read', () => {
-  const lamp = find('Living room lamp');
-  const words = Array.from({ length: 20 }, (_, i) => (i % 2 ? 'close' : 'open'));
-  for (const topicName of words)
-    lamp.receive(`ServerProducerToClient${lamp.mac}`, `{"method":"operate","switch":"${topicName}"}`);
+test('a device replies after 50 to 200 ms, keeps commands in order, has its initial state after a reset, and ignores invalid messages', () => {
+  const lamp = findDevice('Living room lamp');
+  const switchStates = Array.from({ length: 20 }, (_, i) => (i % 2 ? 'close' : 'open'));
+  for (const switchState of switchStates)
+    lamp.receive(`ServerProducerToClient${lamp.mac}`, `{"method":"operate","switch":"${switchState}"}`);
   vi.advanceTimersByTime(49);
   expect(simulation.published).toEqual([]);
   vi.advanceTimersByTime(151);
-  expect(reports(lamp, 'returnnowstatus').map(r => r['switch'])).toEqual(words);
+  expect(getReports(lamp, 'returnnowstatus').map(r => r['switch'])).toEqual(switchStates);
 
-  simulation.open();
-  send(find('Living room lamp'), 'findnowstatus', '{}');
-  expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
+  simulation.reset();
+  send(findDevice('Living room lamp'), 'findnowstatus', '{}');
+  expect(getReports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
 
   simulation.published = [];
   for (const text of ['', '{', '[1]', '{"method":}', '{"method":"constructor"}', '{"method":"operate"} x', 'null'])
-    send(find('Living room lamp'), 'ServerProducerToClient', text);
-  send(find('Rack supply 3'), 'APPWT', '{"method":"ONOFF","param":0,"add":4,"time":1}');
+    send(findDevice('Living room lamp'), 'ServerProducerToClient', text);
+  send(findDevice('Rack supply 3'), 'APPWT', '{"method":"ONOFF","param":0,"add":4,"time":1}');
   expect(simulation.published).toEqual([]);
 });
 
-test('an inching relay opens again, and a PC takes its time to start and to stop, also when the clock is moved there', () => {
-  const lamp = find('卧室调光灯');
+test('an inching relay switches off after its time, and a PC takes 3 s to start or stop, also if the test moves the clock', () => {
+  const lamp = findDevice('卧室调光灯');
   send(lamp, 'setselflock', '{"method":"update","MAC":"<mac>","param":["1","125"]}');
-  expect(reports(lamp, 'returnselflock')).toEqual([{ param: [1, 125] }]);
+  expect(getReports(lamp, 'returnselflock')).toEqual([{ param: [1, 125] }]);
   send(lamp, 'ServerProducerToClient', '{"method":"operate","MAC":"<mac>","switch":"open"}');
   simulation.clock.advance(124_000);
-  expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
+  expect(getReports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
   vi.advanceTimersByTime(1000);
-  expect(reports(lamp, 'returnnowstatus').at(-1)).toEqual({ switch: 'close' });
+  expect(getReports(lamp, 'returnnowstatus').at(-1)).toEqual({ switch: 'close' });
 
-  const stick = find('Study PC');
+  const stick = findDevice('Study PC');
   for (const method of ['poweron', 'softoff', 'forceoff', 'poweron', 'restart']) {
     send(stick, 'ServerProducerToClient', `{"method":"${method}","param":""}`);
     vi.advanceTimersByTime(3000);
   }
-  const states = () => reports(stick, 'ClientProducerToServer').map(r => r.param[0]);
-  expect(states()).toEqual([2, 1, 3, 0, 0, 2, 1, 5, 1]);
+  const getStates = () => getReports(stick, 'ClientProducerToServer').map(r => r.param[0]);
+  expect(getStates()).toEqual([2, 1, 3, 0, 0, 2, 1, 5, 1]);
 
   send(stick, 'ServerProducerToClient', '{"method":"wself","param":["1","30"]}');
   simulation.published = [];
   simulation.clock.advance(29 * 60_000);
-  expect(states()).toEqual([]);
+  expect(getStates()).toEqual([]);
   simulation.clock.advance(2 * 60_000);
-  expect(states()).toEqual([3, 0]);
+  expect(getStates()).toEqual([3, 0]);
 });
 
-test('a thermostat drives its reading, and says so every few seconds', () => {
-  const heater = find('Guest room heater');
-  const readings = (relay: string) => {
+test('the temperature rises while a thermostat heats, falls otherwise, and is reported every few seconds', () => {
+  const heater = findDevice('Guest room heater');
+  const getReadingsWhile = (relay: string) => {
     send(heater, 'APPWT', `{"method":"relay","param":"${relay}","time":1}`);
     simulation.published = [];
     vi.advanceTimersByTime(60_000);
-    return reports(heater, 'PROWT').map(r => Number(r.param[3]));
+    return getReports(heater, 'PROWT').map(r => Number(r.param[3]));
   };
-  const [warmer, colder] = [readings('open'), readings('close')];
+  const [warmer, colder] = [getReadingsWhile('open'), getReadingsWhile('close')];
   expect(warmer).toEqual(warmer.toSorted((a, b) => a - b));
   expect(colder).toEqual(colder.toSorted((a, b) => b - a));
   expect(warmer.at(-1)! - warmer[0]!).toBeGreaterThan(1);
   expect(warmer.length).toBeLessThanOrEqual(20);
 });
 
-test('a command or its answer can be lost, while other texts arrive', () => {
-  const motor = find('Band saw');
-  const duties = (...texts: string[]) => {
+test('selected commands or their replies can get lost, while other messages arrive', () => {
+  const motor = findDevice('Band saw');
+  const getDutiesAfter = (...texts: string[]) => {
     simulation.published = [];
     for (const text of texts) send(motor, 'APPWT', `{"method":${text},"time":1}`);
-    return reports(motor, 'PROWT').map(r => r.param[3]);
+    return getReports(motor, 'PROWT').map(r => r.param[3]);
   };
   motor.misses = { times: 2, of: ['duty', 'dir'] };
-  expect(duties('"duty","param":60', '"find"', '"duty","param":61', '"duty","param":62')).toEqual([45, 62]);
+  expect(getDutiesAfter('"duty","param":60', '"find"', '"duty","param":61', '"duty","param":62')).toEqual([45, 62]);
   motor.losesAnswer = { times: 1, of: ['duty'] };
-  expect(duties('"duty","param":70', '"find"')).toEqual([70]);
+  expect(getDutiesAfter('"duty","param":70', '"find"')).toEqual([70]);
   motor.misses = { times: 1 };
-  expect(duties('"find"', '"find"')).toEqual([70]);
+  expect(getDutiesAfter('"find"', '"find"')).toEqual([70]);
 });
 
-test('a room begins where it is held, so its history goes on without a jump', () => {
+test('readings stay near their initial values, so that the history of a device has no jump', () => {
   const rooms = simulation.devices.filter(
     ({ role, online }) => online && /thermostat|hygrostat|level|cold|multi/.test(role),
   );
-  const readings = () => {
+  const getReadings = () => {
     simulation.published = [];
-    for (const device of rooms) device.reportState();
+    for (const device of rooms) device.reportStatus();
     return rooms.map(device => {
-      const { param } = reports(device, 'PROWT')[0]!;
+      const { param } = getReports(device, 'PROWT')[0]!;
       return param.map((channel, i) => Number(Array.isArray(channel) ? channel[0] : i === 3 && channel));
     });
   };
-  const before = readings();
+  const before = getReadings();
   vi.advanceTimersByTime(600_000);
-  const jumps = readings().map((param, i) =>
+  const jumps = getReadings().map((param, i) =>
     Math.max(...param.map((reading, at) => Math.abs(reading - before[i]![at]!))),
   );
   expect(rooms.filter((_, i) => jumps[i]! > 1).map(({ record }) => record.nickName)).toEqual([]);
   expect(rooms.length).toBeGreaterThan(20);
 });
 
-test('a device that leaves the broker is silent there, and reports when it is back', () => {
-  const lamp = find('Living room lamp');
+test('a device sends nothing while it is offline, and reports its status when it is online again', () => {
+  const lamp = findDevice('Living room lamp');
   lamp.online = false;
   send(lamp, 'findnowstatus', '{}');
   expect(simulation.published).toMatchObject([{ topic: `returnisonline${lamp.mac}`, retain: true }]);
-  expect(reports(lamp, 'returnisonline')).toMatchObject([{ isOnLine: false }]);
+  expect(getReports(lamp, 'returnisonline')).toMatchObject([{ isOnLine: false }]);
   lamp.online = true;
   vi.advanceTimersByTime(200);
-  expect(reports(lamp, 'returnisonline').at(-1)).toMatchObject({ isOnLine: true });
-  expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
+  expect(getReports(lamp, 'returnisonline').at(-1)).toMatchObject({ isOnLine: true });
+  expect(getReports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
 });
 
-test('a module keeps settings of its own, and tells them all after each text', () => {
-  const heater = find('客厅地暖');
+test('a Wi-Fi module stores settings, and replies to each message with all of them', () => {
+  const heater = findDevice('客厅地暖');
   for (const text of ['"rd"', '"wechat","param":1', '"UTC","param":5.5', '"UTC","param":undefined'])
     send(heater, 'wifimodulewrite', `{"method":${text}}`);
-  expect(reports(heater, 'wifimodulereturn')).toEqual([
+  expect(getReports(heater, 'wifimodulereturn')).toEqual([
     { UTC: 8, wechat: 0 },
     { UTC: 8, wechat: 1 },
     { UTC: 5.5, wechat: 1 },
@@ -223,28 +226,30 @@ test('a module keeps settings of its own, and tells them all after each text', (
   ]);
 });
 
-/** The command that upgrades a device's chip to version 1.2.0. */
-const chipUpgrade = (model: number) =>
+/** The command that upgrades the product behind the Wi-Fi module to version 1.2.0. */
+const formatChipUpgrade = (model: number) =>
   `{"method":"download","MAC":"<mac>","codeurl":"${settings.backEnd}/firmware/KP-${model}.bin","param":[${model},120]}`;
-const moduleUpgrade = (method: string, { record }: VirtualDevice) =>
+const formatModuleUpgrade = (method: string, { record }: SimulatedDevice) =>
   `{"method":"${method}","MAC":"<mac>","codeurl":"${record.guJianDownLoadUrl}"}`;
-const stages = (device: VirtualDevice) => [...new Set(reports(device, 'ClientProducerToServer').map(r => r['code']))];
+const getStages = (device: SimulatedDevice) => [
+  ...new Set(getReports(device, 'ClientProducerToServer').map(r => r['code'])),
+];
 
-test('upgrades take their time and end in the new version', () => {
-  const lamp = find('Living room lamp');
-  send(lamp, 'ServerProducerToClient', moduleUpgrade('update', lamp));
+test('an upgrade reports its progress and ends with the new version', () => {
+  const lamp = findDevice('Living room lamp');
+  send(lamp, 'ServerProducerToClient', formatModuleUpgrade('update', lamp));
   vi.advanceTimersByTime(6500);
-  expect(reports(lamp, 'ClientProducerToServer')[4]).toEqual({ method: 'update', code: 2, percent: 4, err: 0 });
-  expect(stages(lamp)).toEqual([2, 3]);
-  expect(reports(lamp, 'returnupdate')).toEqual([{ update: 2 }]);
+  expect(getReports(lamp, 'ClientProducerToServer')[4]).toEqual({ method: 'update', code: 2, percent: 4, err: 0 });
+  expect(getStages(lamp)).toEqual([2, 3]);
+  expect(getReports(lamp, 'returnupdate')).toEqual([{ update: 2 }]);
   expect(lamp.online).toBe(false);
   vi.advanceTimersByTime(3000);
-  expect(reports(lamp, 'returnisonline').at(-1)).toEqual({ isOnLine: true, version: lamp.record.guJianBanBen });
+  expect(getReports(lamp, 'returnisonline').at(-1)).toEqual({ isOnLine: true, version: lamp.record.guJianBanBen });
 
-  const extractor = find('Dust extractor');
-  send(extractor, 'ServerProducerToClient', moduleUpgrade('upload', extractor));
+  const extractor = findDevice('Dust extractor');
+  send(extractor, 'ServerProducerToClient', formatModuleUpgrade('upload', extractor));
   vi.advanceTimersByTime(6500);
-  expect(reports(extractor, 'ClientProducerToServer')).toEqual([
+  expect(getReports(extractor, 'ClientProducerToServer')).toEqual([
     { method: 'upload', param: 2 },
     { param: [1, 2, 1, 0, 5, 0, 0, 0] },
   ]);
@@ -255,65 +260,65 @@ test('upgrades take their time and end in the new version', () => {
     ['Garage frost guard', 1101, 21, 'PROWT', [1, 2, 3, 4, 5, 6, 7]],
     ['单路信号源', 1202, 1, 'PROWT', [0, 1, 2, 3, 4, 5, 10]],
   ] as const) {
-    const device = find(name);
-    send(device, 'ServerProducerToClient', chipUpgrade(model));
+    const device = findDevice(name);
+    send(device, 'ServerProducerToClient', formatChipUpgrade(model));
     vi.advanceTimersByTime(10_000);
-    expect(stages(device)).toEqual(codes);
-    expect(reports(device, topicName).at(-1)!.param[position]).toBe(120);
+    expect(getStages(device)).toEqual(codes);
+    expect(getReports(device, topicName).at(-1)!.param[position]).toBe(120);
   }
 });
 
-test('an upgrade fails once where it is told to, fails for a wrong address, and can fall silent', () => {
-  const supply = find('Bench supply');
-  const getLastReport = () => reports(supply, 'ClientProducerToServer').at(-1);
-  const upgrade = (text: string) => {
+test('an upgrade fails once at a chosen stage, fails for a wrong URL, and reports nothing while the device is silent', () => {
+  const supply = findDevice('Bench supply');
+  const getLastReport = () => getReports(supply, 'ClientProducerToServer').at(-1);
+  const runUpgrade = (text: string) => {
     simulation.published = [];
     send(supply, 'ServerProducerToClient', text);
     vi.advanceTimersByTime(12_000);
   };
   supply.fail = { stage: 4, err: 9 };
-  upgrade(chipUpgrade(12010));
+  runUpgrade(formatChipUpgrade(12010));
   expect(getLastReport()).toMatchObject({ method: 'iap', code: 4, err: 9 });
   supply.fail = { stage: 2, err: 5 };
-  upgrade(moduleUpgrade('update', supply));
+  runUpgrade(formatModuleUpgrade('update', supply));
   expect(getLastReport()).toMatchObject({ method: 'update', code: 2, err: 5 });
-  expect(reports(supply, 'returnupdate')).toEqual([{ update: 5 }]);
-  upgrade('{"method":"update","MAC":"<mac>","codeurl":"undefined"}');
-  expect(reports(supply, 'ClientProducerToServer')).toEqual([{ method: 'update', code: 4, percent: 0, err: 0 }]);
+  expect(getReports(supply, 'returnupdate')).toEqual([{ update: 5 }]);
+  runUpgrade('{"method":"update","MAC":"<mac>","codeurl":"undefined"}');
+  expect(getReports(supply, 'ClientProducerToServer')).toEqual([{ method: 'update', code: 4, percent: 0, err: 0 }]);
   expect(supply.online).toBe(true);
 
   supply.silent = true;
-  upgrade(chipUpgrade(12010));
-  expect(reports(supply, 'ClientProducerToServer')).toEqual([]);
+  runUpgrade(formatChipUpgrade(12010));
+  expect(getReports(supply, 'ClientProducerToServer')).toEqual([]);
   supply.silent = false;
-  upgrade(chipUpgrade(12010));
+  runUpgrade(formatChipUpgrade(12010));
   expect(getLastReport()).toMatchObject({ code: 10, err: 0 });
 });
 
-test('an upgrade of which nobody hears the end shows in the version alone; one that rests goes on when it may', () => {
-  const supply = find('Bench supply');
+test('an upgrade whose last reports are lost still changes the version, and a paused upgrade can continue', () => {
+  const supply = findDevice('Bench supply');
   supply.upgradeRestsAt = { stage: 4, percent: 2 };
   supply.losesUpgradeFrom = 4;
-  send(supply, 'ServerProducerToClient', chipUpgrade(12010));
+  send(supply, 'ServerProducerToClient', formatChipUpgrade(12010));
   vi.advanceTimersByTime(12_000);
-  expect(reports(supply, 'PROWT').at(-1)!.param[33]).toBe(109);
+  expect(getReports(supply, 'PROWT').at(-1)!.param[33]).toBe(109);
   supply.upgradeRestsAt = undefined;
   vi.advanceTimersByTime(12_000);
-  expect(stages(supply)).toEqual([0, 1, 2, 3]);
-  expect(reports(supply, 'PROWT').at(-1)!.param[33]).toBe(120);
+  expect(getStages(supply)).toEqual([0, 1, 2, 3]);
+  expect(getReports(supply, 'PROWT').at(-1)!.param[33]).toBe(120);
 
   supply.losesUpgradeFrom = 99;
   simulation.published = [];
-  send(supply, 'ServerProducerToClient', moduleUpgrade('update', supply));
+  send(supply, 'ServerProducerToClient', formatModuleUpgrade('update', supply));
   vi.advanceTimersByTime(12_000);
-  expect(stages(supply)).toEqual([2, 3]);
-  expect(reports(supply, 'returnupdate')).toEqual([]);
-  expect(reports(supply, 'returnisonline').at(-1)).toEqual({ isOnLine: true, version: supply.record.guJianBanBen });
+  expect(getStages(supply)).toEqual([2, 3]);
+  expect(getReports(supply, 'returnupdate')).toEqual([]);
+  expect(getReports(supply, 'returnisonline').at(-1)).toEqual({ isOnLine: true, version: supply.record.guJianBanBen });
 });
 
-test('the relays for load report once a second each, evenly', () => {
-  simulation.open(500);
-  const [first, second] = simulation.devices.filter(d => d.category === 'Load') as [VirtualDevice, VirtualDevice];
+test('each relay for load tests reports once a second, evenly distributed', () => {
+  simulation.reset(500);
+  const [first, second] = simulation.devices.filter(d => d.category === 'Load') as [SimulatedDevice, SimulatedDevice];
   second.online = false;
   simulation.published = [];
   const started = Date.now();
@@ -321,10 +326,10 @@ test('the relays for load report once a second each, evenly', () => {
   const switches = simulation.published.filter(({ topic }) => topic.startsWith('returnnowstatus'));
   expect(switches.length).toBe(4990);
   const quarters = [0, 1, 2, 3].map(
-    q => switches.filter(({ at }) => Math.floor(((at - started) % 1000) / 250) === q).length,
+    q => switches.filter(({ time }) => Math.floor(((time - started) % 1000) / 250) === q).length,
   );
   expect(Math.max(...quarters) - Math.min(...quarters)).toBeLessThan(200);
-  expect(reports(first, 'returnnowstatus').map(r => r['switch'])).toEqual(
+  expect(getReports(first, 'returnnowstatus').map(r => r['switch'])).toEqual(
     Array.from({ length: 10 }, (_, i) => (i % 2 ? 'close' : 'open')),
   );
 });

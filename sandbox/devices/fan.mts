@@ -1,4 +1,6 @@
-/** The four-way fan controller. Its screen runs on a simulation, so the module only tells that it is there. */
+/**
+ * The four-way fan controller. Its screen in the app only shows simulated values, so the device handles no messages.
+ */
 import type { BehaviourFactory } from './device.mts';
 
 export const createFan = (): BehaviourFactory => () => ({ reportStatus() {}, handlers: {} });

@@ -1,5 +1,5 @@
-/** The speed controller for motors: a PWM output with limits and times, and two outputs for brake and direction. */
-import { deadline } from './parts/deadline.mts';
+/** A speed controller for motors. It has a PWM output, and two outputs for the brake (A1) and the direction (A2). */
+import { createCountdown } from './parts/countdown.mts';
 import type { BehaviourFactory, CommandHandler } from './device.mts';
 import { parseFrequency, toHertz, clampFrequency, type Frequency } from './parts/frequency.mts';
 import {
@@ -10,17 +10,17 @@ import {
   clamp,
   isNumberIn,
   onOff,
-  upTo,
+  integerUpTo,
 } from './parts/ranges.mts';
 
-/** The highest frequency in normal and in fine mode. */
+/** In normal and in fine mode. */
 const maxFrequencies: Frequency[] = [
   { gear: 3, value: 150 },
   { gear: 2, value: 150 },
 ];
-/** Milliseconds of one step, by the code of a time. */
-const stepDurations = [1000, 10, 100, 60_000];
-/** The levels of A1 and A2 for brake, hanging, forward and reverse. */
+/** The units of delays and running times in ms, by their code. */
+const timeUnits = [1000, 10, 100, 60_000];
+/** The levels of A1 and A2, by the code of the command "comp": brake, floating, forward, reverse. */
 const outputCombinations = [
   [0, 0],
   [1, 1],
@@ -30,51 +30,57 @@ const outputCombinations = [
 
 export const createMotor = (): BehaviourFactory => device => {
   const frequencies = { now: { gear: 2, value: 200 }, lower: { gear: 0, value: 1 }, upper: maxFrequencies[0]! };
-  /** Each a value and its code. */
-  const times = { delay: [0, 0], longest: [0, 0] };
+  /** Each consists of a value and the code of its unit. */
+  const times = { delay: [0, 0], maxRunTime: [0, 0] };
   const state = {
-    fine: 0,
+    /** In fine mode, frequencies are limited to 15 kHz and duties have one decimal. */
+    fineMode: 0,
     running: 0,
-    /** Percent, in fine mode tenths of it. */
+    /** In percent, in fine mode in tenths of a percent. */
     duty: 45,
     dutyLower: 0,
     dutyUpper: 100,
     delayOn: 0,
-    longestOn: 0,
-    atPowerUp: 0,
+    maxRunTimeOn: 0,
+    startsAtPowerOn: 0,
+    /** Whether the controller sends notices by WeChat. */
     notice: 0,
     lock: 0,
+    /** In seconds, like `softStop`. */
     softStart: 3,
     softStartOn: 1,
     softStop: 3,
     softStopOn: 1,
     a1: 0,
     a2: 1,
+    /** Whether the user sets both outputs together instead of each separately. */
     combined: 0,
-    /** The levels that brake, and that turn forward. */
+    /** The level of A1 at which the motor brakes, and the level of A2 at which it turns forward. */
     a1Active: 1,
     a2Active: 1,
+    /** Whether the analog input controls the duty. */
     analog: 0,
     rate: 9600,
     address: 1,
   };
 
-  const toPair = ({ gear, value }: Frequency) => [value, gear];
+  const toValueAndGear = ({ gear, value }: Frequency) => [value, gear];
   const reportStatus = () => {
     const s = state;
     const param = [
-      [s.fine, ...toPair(frequencies.now), s.duty, s.running, s.dutyLower, s.dutyUpper],
-      [...toPair(frequencies.lower), ...toPair(frequencies.upper)],
-      [...times.delay, s.delayOn, ...times.longest, s.longestOn],
-      [s.atPowerUp, Number(s.a2 === s.a2Active), s.notice, s.lock],
+      [s.fineMode, ...toValueAndGear(frequencies.now), s.duty, s.running, s.dutyLower, s.dutyUpper],
+      [...toValueAndGear(frequencies.lower), ...toValueAndGear(frequencies.upper)],
+      [...times.delay, s.delayOn, ...times.maxRunTime, s.maxRunTimeOn],
+      [s.startsAtPowerOn, Number(s.a2 === s.a2Active), s.notice, s.lock],
       [s.softStart, s.softStartOn, s.softStop, s.softStopOn],
       [s.a1, s.a2, s.combined, s.a1Active, s.a2Active, s.analog, s.rate, s.address],
     ].flat();
-    // The controller behind the module keeps its own rate and address.
+    // The controller behind the Wi-Fi module always uses baud rate 9600 and address 1. With other settings, the module
+    // can't reach it.
     device.sendReport('PROWT', { param, ERR: s.rate === 9600 && s.address === 1 ? 0 : 1 });
   };
 
-  /** Every command is answered with the status, which shows whether it was taken. */
+  /** The device replies to every command with its status, also if it refuses the value. */
   const createCommandHandler =
     (callback: (param: unknown) => unknown): CommandHandler =>
     ({ param }) => {
@@ -85,49 +91,49 @@ export const createMotor = (): BehaviourFactory => device => {
       reportStatus();
     };
 
-  const startStopTimer = deadline(device, () => {
+  const startStopTimer = createCountdown(device, () => {
     setRunning(1 - state.running);
     reportStatus();
   });
-  /** 0 when that time is switched off. */
-  const toMs = (on: number, [value, code]: number[]) => on * value! * stepDurations[code!]!;
+  /** Returns 0 if the delay or running time is switched off. */
+  const toMs = (on: number, [value, code]: number[]) => on * value! * timeUnits[code!]!;
   const setRunning = (isRunning: number) => {
-    startStopTimer.clear();
+    startStopTimer.stop();
     state.running = isRunning;
-    const longest = toMs(state.longestOn, times.longest);
-    if (isRunning && longest) startStopTimer.set(longest);
+    const maxRunTime = toMs(state.maxRunTimeOn, times.maxRunTime);
+    if (isRunning && maxRunTime) startStopTimer.start(maxRunTime);
   };
   const startAfterDelay = () => {
     const delay = toMs(state.delayOn, times.delay);
-    if (delay) startStopTimer.set(delay);
+    if (delay) startStopTimer.start(delay);
     else setRunning(1);
   };
 
   const limitFrequency = (frequency: Frequency) =>
-    clampFrequency(frequency, { gear: 0, value: 0 }, maxFrequencies[state.fine]!);
-  const setFrequency = (name: keyof typeof frequencies) =>
+    clampFrequency(frequency, { gear: 0, value: 0 }, maxFrequencies[state.fineMode]!);
+  const createFrequencyHandler = (name: keyof typeof frequencies) =>
     createCommandHandler(param => {
       const frequency = Array.isArray(param) && param.length === 2 && parseFrequency(param[1], param[0]);
       if (!frequency) return;
       const next = { ...frequencies, [name]: limitFrequency(frequency) };
       if (toHertz(next.lower) <= toHertz(next.upper)) Object.assign(frequencies, next);
     });
-  const setDuty = (name: 'duty' | 'dutyLower' | 'dutyUpper') =>
+  const createDutyHandler = (name: 'duty' | 'dutyLower' | 'dutyUpper') =>
     createCommandHandler(param => {
-      if (!isNumberIn(param, upTo(state.fine ? 1000 : 100))) return;
+      if (!isNumberIn(param, integerUpTo(state.fineMode ? 1000 : 100))) return;
       const next = { ...state, [name]: param };
       if (next.dutyLower <= next.dutyUpper) state[name] = param;
     });
-  const setTime = (name: keyof typeof times) =>
+  const createTimeHandler = (name: keyof typeof times) =>
     createCommandHandler(param => {
-      if (areNumbersIn(param, [upTo(9999), upTo(3)])) times[name] = param;
+      if (areNumbersIn(param, [integerUpTo(9999), integerUpTo(3)])) times[name] = param;
     });
-  const setOutput = (output: 'a1' | 'a2') =>
+  const createOutputHandler = (output: 'a1' | 'a2') =>
     createCommandHandler(param => {
       if (isNumberIn(param, onOff)) state[output] = Number(param === state[`${output}Active`]);
     });
-  /** A brake that is on stays on, so an output that stands by itself changes its level too. */
-  const setActiveLevel = (output: 'a1' | 'a2') =>
+  /** Also changes the level of an output that is controlled separately, so that an active brake stays active. */
+  const createActiveLevelHandler = (output: 'a1' | 'a2') =>
     createCommandHandler(param => {
       if (!isNumberIn(param, onOff) || param === state[`${output}Active`]) return;
       state[`${output}Active`] = param;
@@ -147,39 +153,39 @@ export const createMotor = (): BehaviourFactory => device => {
           param === 'close' ? setRunning(0) : param === 'open' && !state.running && startAfterDelay(),
         ),
         mode: createCommandHandler(param => {
-          if (!isNumberIn(param, onOff) || param === state.fine) return;
-          state.fine = param;
+          if (!isNumberIn(param, onOff) || param === state.fineMode) return;
+          state.fineMode = param;
           for (const name of ['duty', 'dutyLower', 'dutyUpper'] as const)
             state[name] = param ? state[name] * 10 : Math.floor(state[name] / 10);
           for (const name of ['lower', 'upper'] as const) frequencies[name] = limitFrequency(frequencies[name]);
         }),
-        fre: setFrequency('now'),
-        'f-n': setFrequency('lower'),
-        'f-u': setFrequency('upper'),
-        duty: setDuty('duty'),
-        'd-n': setDuty('dutyLower'),
-        'd-u': setDuty('dutyUpper'),
-        dly: setTime('delay'),
-        opt: setTime('longest'),
-        brake: setOutput('a1'),
-        dir: setOutput('a2'),
-        brake_t: setActiveLevel('a1'),
-        dir_t: setActiveLevel('a2'),
+        fre: createFrequencyHandler('now'),
+        'f-n': createFrequencyHandler('lower'),
+        'f-u': createFrequencyHandler('upper'),
+        duty: createDutyHandler('duty'),
+        'd-n': createDutyHandler('dutyLower'),
+        'd-u': createDutyHandler('dutyUpper'),
+        dly: createTimeHandler('delay'),
+        opt: createTimeHandler('maxRunTime'),
+        brake: createOutputHandler('a1'),
+        dir: createOutputHandler('a2'),
+        brake_t: createActiveLevelHandler('a1'),
+        dir_t: createActiveLevelHandler('a2'),
         comp: createCommandHandler(param => {
-          if (isNumberIn(param, upTo(3))) [state.a1, state.a2] = outputCombinations[param]!;
+          if (isNumberIn(param, integerUpTo(3))) [state.a1, state.a2] = outputCombinations[param]!;
         }),
         ...createFieldHandlers(
           state,
           {
             dly_sw: ['delayOn', onOff],
-            opt_sw: ['longestOn', onOff],
-            st_time: ['softStart', upTo(999)],
+            opt_sw: ['maxRunTimeOn', onOff],
+            st_time: ['softStart', integerUpTo(999)],
             st_sw: ['softStartOn', onOff],
-            sp_time: ['softStop', upTo(999)],
+            sp_time: ['softStop', integerUpTo(999)],
             sp_sw: ['softStopOn', onOff],
             control: ['combined', onOff],
             '0_10v': ['analog', onOff],
-            pon: ['atPowerUp', onOff],
+            pon: ['startsAtPowerOn', onOff],
             lock: ['lock', onOff],
             wechat: ['notice', onOff],
             slaveadd: ['address', busAddress],

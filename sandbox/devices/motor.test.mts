@@ -4,11 +4,11 @@ import { expect, test } from 'vitest';
 import { setUpDeviceTests } from './setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
-const getLastReport = () => simulation.reports(simulation.find('Band saw'), 'PROWT').at(-1)!;
-/** Each command is a method and its value as it stands in the text. */
+const getLastReport = () => simulation.getReports(simulation.findDevice('Band saw'), 'PROWT').at(-1)!;
+/** Sends one or more commands. Each of them is a method and a value, such as "duty 50; mode 1". */
 const send = (commands: string) => {
   for (const [method, param] of commands.split('; ').map(command => command.split(' ')))
-    simulation.send(simulation.find('Band saw'), 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
+    simulation.send(simulation.findDevice('Band saw'), 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
 };
 
 test.each([
@@ -26,24 +26,24 @@ test.each([
   ['d-u 30; d-n 31', { 3: 30, 5: 0 }],
   ['duty 50.5; duty NaN; fre [100,4]; st_time 1000; pwm_sw 1', { 1: 200, 2: 2, 3: 45, 4: 0, 21: 3 }],
   ['dly [125,1]; opt [2,3]; opt_sw 1; wechat 1; sp_time 9', { 11: 125, 12: 1, 14: 2, 15: 3, 16: 1, 19: 1, 23: 9 }],
-])('%s', (commands, slots) => {
+])('the status is correct after "%s"', (commands, slots) => {
   send(commands);
   expect(getLastReport().param).toHaveLength(33);
   expect(Object.fromEntries(getLastReport().param.entries())).toMatchObject(slots);
 });
 
-test('it starts after its delay unless that is called off, and stops after its longest time', () => {
-  const runsAfter = (seconds: number) => {
+test('a motor starts after its delay unless it is stopped before, and stops after its maximum running time', () => {
+  const getRunningAfter = (seconds: number) => {
     simulation.clock.advance(seconds * 1000);
     return getLastReport().param[4];
   };
   send('dly [100,2]; dly_sw 1; opt [2,3]; opt_sw 1; pwm_sw open; pwm_sw close');
-  expect(runsAfter(11)).toBe(0);
+  expect(getRunningAfter(11)).toBe(0);
   send('pwm_sw open');
-  expect([9, 1, 119, 1].map(runsAfter)).toEqual([0, 1, 1, 0]);
+  expect([9, 1, 119, 1].map(getRunningAfter)).toEqual([0, 1, 1, 0]);
 });
 
-test('a wrong rate or address is an error until both are put right', () => {
+test('the status contains an error while the baud rate or the address is wrong', () => {
   const errors = ['rate 56000', 'slaveadd 2', 'rate 9600', 'slaveadd 1'].map(command => {
     send(command);
     return getLastReport()['ERR'];

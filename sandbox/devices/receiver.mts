@@ -1,32 +1,36 @@
-/** The receiver of a radio remote control: it carries out ON (1), STOP (2) and OFF (3), and learns their keys. */
-import { deadline } from './parts/deadline.mts';
+/**
+ * A receiver for radio remote controls. It executes the keys ON (1), STOP (2) and OFF (3), and learns their signals.
+ */
+import { createCountdown } from './parts/countdown.mts';
 import type { BehaviourFactory } from './device.mts';
-import { createFieldHandlers, isNumberIn, onOff, roundedBetween } from './parts/ranges.mts';
+import { createFieldHandlers, isNumberIn, onOff, roundedNumberBetween } from './parts/ranges.mts';
 
-const KEY = roundedBetween(1, 3);
-const toBit = (key: number) => 1 << (key - 1);
+const keyRange = roundedNumberBetween(1, 3);
+/** A key's bit in the code of the learned keys. */
+const getKeyBit = (key: number) => 1 << (key - 1);
 
 export const createReceiver = (): BehaviourFactory => device => {
-  const state = { notice: 0, keysDisabled: 0, megahertz: 433.92, learned: toBit(1), learning: 0 };
+  const state = { notice: 0, keysDisabled: 0, megahertz: 433.92, learnedKeys: getKeyBit(1), learningKey: 0 };
   let isRemoteNearby = true;
 
-  const report = (runningKey: number) => {
-    // The log's numbers for ON, STOP and OFF begin at 8.
+  /** `runningKey` is the key that the receiver is executing, or 0. */
+  const reportWithKey = (runningKey: number) => {
+    // The operation log uses the codes 8 to 10 for the keys.
     if (runningKey) device.switchLog.addEntry(runningKey + 7);
-    const { notice, keysDisabled, megahertz, learned, learning } = state;
-    device.sendReport('PROWT', { param: [notice, keysDisabled, megahertz, runningKey, learned, learning] });
+    const { notice, keysDisabled, megahertz, learnedKeys, learningKey } = state;
+    device.sendReport('PROWT', { param: [notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey] });
   };
-  const reportStatus = () => report(0);
-  const learnTimer = deadline(device, () => {
-    state.learned |= toBit(state.learning);
-    setLearning(0);
+  const reportStatus = () => reportWithKey(0);
+  const learnTimer = createCountdown(device, () => {
+    state.learnedKeys |= getKeyBit(state.learningKey);
+    setLearningKey(0);
   });
-  /** 0 ends it. */
-  const setLearning = (key: number) => {
-    learnTimer.clear();
-    state.learning = key;
+  /** Starts to learn the signal of this key. 0 ends the learning. */
+  const setLearningKey = (key: number) => {
+    learnTimer.stop();
+    state.learningKey = key;
     reportStatus();
-    if (key && isRemoteNearby) learnTimer.set(5000);
+    if (key && isRemoteNearby) learnTimer.start(5000);
   };
 
   return {
@@ -34,21 +38,25 @@ export const createReceiver = (): BehaviourFactory => device => {
     reportsUpgradeProgress: true,
     reportUpgradeResult: err => device.sendReport('ClientProducerToServer', { method: 'update', param: err || 2 }),
     controls: {
-      remoteAtHand: (is: boolean) => void (isRemoteNearby = is),
+      remoteAtHand: (isNearby: boolean) => void (isRemoteNearby = isNearby),
       press(key: number) {
-        if (!isNumberIn(key, KEY)) throw new Error('the remote control has the keys 1 to 3');
-        if (state.learned & toBit(key)) report(key);
+        if (!isNumberIn(key, keyRange)) throw new Error('the remote control has the keys 1 to 3');
+        if (state.learnedKeys & getKeyBit(key)) reportWithKey(key);
       },
     },
     handlers: {
       APPWT: {
         find: reportStatus,
-        send: ({ param }) => isNumberIn(param, KEY) && report(param),
-        learn: ({ param }) => isNumberIn(param, KEY) && setLearning(param),
-        quitlearn: () => setLearning(0),
+        send: ({ param }) => isNumberIn(param, keyRange) && reportWithKey(param),
+        learn: ({ param }) => isNumberIn(param, keyRange) && setLearningKey(param),
+        quitlearn: () => setLearningKey(0),
         ...createFieldHandlers(
           state,
-          { fre: ['megahertz', roundedBetween(310, 580, 2)], key: ['keysDisabled', onOff], wechat: ['notice', onOff] },
+          {
+            fre: ['megahertz', roundedNumberBetween(310, 580, 2)],
+            key: ['keysDisabled', onOff],
+            wechat: ['notice', onOff],
+          },
           reportStatus,
         ),
       },

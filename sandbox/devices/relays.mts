@@ -1,20 +1,23 @@
-/** Single relays, offline controllers and the sticks that switch a PC on. */
+/** Single relays, offline controllers, and the sticks that start a PC. */
 import type { DeviceEnvironment } from '../types.mts';
 import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from './device.mts';
-import { deadline } from './parts/deadline.mts';
-import { createRawWriteHandlers } from './parts/state.mts';
+import { createCountdown } from './parts/countdown.mts';
+import { createUncheckedWriteHandlers } from './parts/state.mts';
 
-/** A deadline that every call sets anew; 0 only calls it off. */
-function createCountdown(device: Device, onEnd: () => void) {
-  const timer = deadline(device, onEnd);
-  return (ms: number) => (ms ? timer.set(ms) : timer.clear());
+/**
+ * Returns a function that starts a timer with this duration in ms. If the timer is already running, it starts again. 0
+ * only stops it.
+ */
+function createTimerStarter(device: Device, onEnd: () => void) {
+  const timer = createCountdown(device, onEnd);
+  return (ms: number) => (ms ? timer.start(ms) : timer.stop());
 }
 
-/** Two numbers, which may come as texts. */
-const parsePair = (param: unknown): [number, number] =>
+/** The numbers may be strings. Invalid ones become 0. */
+const parseNumberPair = (param: unknown): [number, number] =>
   Array.isArray(param) ? [Number(param[0]) || 0, Number(param[1]) || 0] : [0, 0];
 
-/** The PWM output that one relay product has beside its switch. */
+/** For the PWM output that some relays and offline controllers have in addition to their relay. */
 function createPwmHandlers(device: Device): MessageHandlers {
   const state = { switch: 1, duty: 40 };
   const report = () => device.sendReport('returnpwmduty', state);
@@ -27,20 +30,20 @@ function createPwmHandlers(device: Device): MessageHandlers {
   return { readpwmduty: report, setpwmduty: createSetter('duty'), setpwmswitch: createSetter('switch') };
 }
 
-/** `retained`: the broker keeps its last switch report. */
+/** `retained`: whether the broker keeps the last report of the relay's state. */
 export const createRelay =
   ({ on = false, pwm = false, retained = false } = {}): BehaviourFactory =>
   device => {
-    const state = { on, atPowerUp: 2, inching: 0, seconds: 5 };
-    const startReleaseTimer = createCountdown(device, () => setOn(false));
+    const state = { on, powerOnState: 2, inching: 0, inchingSeconds: 5 };
+    const startReleaseTimer = createTimerStarter(device, () => setOn(false));
     const reportStatus = () => device.sendReport('returnnowstatus', { switch: state.on ? 'open' : 'close' }, retained);
     const setOn = (isOn: boolean) => {
       state.on = isOn;
       reportStatus();
-      startReleaseTimer(isOn && state.inching ? state.seconds * 1000 : 0);
+      startReleaseTimer(isOn && state.inching ? state.inchingSeconds * 1000 : 0);
     };
-    const reportPowerOn = () => device.sendReport('returnsdstatus', { state: state.atPowerUp });
-    const reportInching = () => device.sendReport('returnselflock', { param: [state.inching, state.seconds] });
+    const reportPowerOnState = () => device.sendReport('returnsdstatus', { state: state.powerOnState });
+    const reportInching = () => device.sendReport('returnselflock', { param: [state.inching, state.inchingSeconds] });
     device.switchLog.watchOutput({ isOn: () => state.on });
     if (retained) reportStatus();
     return {
@@ -48,15 +51,15 @@ export const createRelay =
       handlers: {
         findnowstatus: reportStatus,
         ServerProducerToClient: { operate: message => setOn(message['switch'] === 'open') },
-        findsdstatus: reportPowerOn,
+        findsdstatus: reportPowerOnState,
         updatesdstatus: message => {
-          state.atPowerUp = Number(message['state']) || 0;
-          reportPowerOn();
+          state.powerOnState = Number(message['state']) || 0;
+          reportPowerOnState();
         },
         setselflock: {
           get: reportInching,
           update: ({ param }) => {
-            [state.inching, state.seconds] = parsePair(param);
+            [state.inching, state.inchingSeconds] = parseNumberPair(param);
             reportInching();
           },
         },
@@ -68,9 +71,12 @@ export const createRelay =
 export const createOfflineController =
   ({ on = false, pwm = false } = {}): BehaviourFactory =>
   device => {
-    /** Relay, state at power-up, notice, inching, its seconds, two unused, LED (0 = lit). */
+    /**
+     * By position: the relay, the power-on state, notices by WeChat, inching, the inching time in seconds, two unused
+     * values, and the LED (0 is on).
+     */
     const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
-    const startReleaseTimer = createCountdown(device, () => setOn(false));
+    const startReleaseTimer = createTimerStarter(device, () => setOn(false));
     const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
     const setOn = (isOn: boolean) => {
       state[0] = Number(isOn);
@@ -84,7 +90,7 @@ export const createOfflineController =
         ServerProducerToClient: {
           find: reportStatus,
           operate: message => setOn(message['switch'] === 'open'),
-          ...createRawWriteHandlers(state, { poweron: 1, wechat: 2, wself: 3, led: 7 }, reportStatus),
+          ...createUncheckedWriteHandlers(state, { poweron: 1, wechat: 2, wself: 3, led: 7 }, reportStatus),
         },
         ...(pwm && createPwmHandlers(device)),
       },
@@ -92,22 +98,29 @@ export const createOfflineController =
   };
 
 export const createPcStick = (): BehaviourFactory => device => {
-  /** PC (0 off, 1 on, 2 starts, 3 shuts down, 4 forced off, 5 restarts), boot, notice, key lock, auto-off, minutes. */
+  /**
+   * By position: the state of the PC (0 off, 1 on, 2 starting, 3 shutting down, 4 forced off, 5 restarting), whether
+   * the PC starts when power returns, notices by WeChat, the key lock, the automatic shutdown, and its delay in
+   * minutes.
+   */
   const state = [0, 0, 1, 0, 0, 30];
   let nextStates: number[] = [];
-  const startStepTimer = createCountdown(device, () => goThroughStates(...nextStates));
-  const startAutoOffTimer = createCountdown(device, () => goThroughStates(3, 0));
+  const startStepTimer = createTimerStarter(device, () => goThroughStates(...nextStates));
+  const startAutoOffTimer = createTimerStarter(device, () => goThroughStates(3, 0));
   const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
-  /** Goes to the first state, and 3 s later to the next. */
+  /** Changes to the first state now, and to each further state after another 3 s. */
   const goThroughStates = (...states: number[]) => {
     [state[0] = 0, ...nextStates] = states;
-    // The log has the same numbers for what the PC is told to do.
+    // The codes of the temporary states 2 to 5 are also the codes of these actions in the operation log.
     if (state[0] >= 2) device.switchLog.addEntry(state[0]);
     reportStatus();
     startStepTimer(nextStates.length ? 3000 : 0);
     startAutoOffTimer(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0);
   };
-  /** A command that only makes sense while the PC is in the given state; otherwise the stick says how things are. */
+  /**
+   * For a command that only works while the PC is in `requiredState`. In other states, the stick only reports its
+   * status.
+   */
   const createTransition =
     (requiredState: number, ...states: number[]) =>
     () =>
@@ -121,24 +134,29 @@ export const createPcStick = (): BehaviourFactory => device => {
         softoff: createTransition(1, 3, 0),
         restart: createTransition(1, 5, 1),
         forceoff: () => (state[0] ? goThroughStates(4, 0) : reportStatus()),
-        ...createRawWriteHandlers(state, { boot: 1, wechat: 2, manual: 3 }, reportStatus),
-        // The time counts from here when the PC is on.
-        ...createRawWriteHandlers(state, { wself: 4 }, () => (state[0] === 1 ? goThroughStates(1) : reportStatus())),
+        ...createUncheckedWriteHandlers(state, { boot: 1, wechat: 2, manual: 3 }, reportStatus),
+        // If the PC is on, the delay of the automatic shutdown starts again.
+        ...createUncheckedWriteHandlers(state, { wself: 4 }, () =>
+          state[0] === 1 ? goThroughStates(1) : reportStatus(),
+        ),
       },
     },
   };
 };
 
-/** Relays that switch once a second, evenly spread, so that they report `count` times a second together. */
-export function createLoadRelays(count: number, world: DeviceEnvironment): BehaviourFactory {
-  const switches: (() => void)[] = [];
+/**
+ * For load tests. Each of these relays switches by itself once a second, evenly distributed over the second. Together
+ * they send `count` reports per second.
+ */
+export function createLoadTestRelays(count: number, environment: DeviceEnvironment): BehaviourFactory {
+  const toggleFunctions: (() => void)[] = [];
   const startTime = Date.now();
   let switchCount = 0;
   if (count)
-    world.runEvery(20, () => {
+    environment.runEvery(20, () => {
       const dueCount = Math.floor(((Date.now() - startTime) * count) / 1000);
       for (switchCount = Math.max(switchCount, dueCount - count); switchCount < dueCount; switchCount++)
-        switches[switchCount % count]?.();
+        toggleFunctions[switchCount % count]?.();
     });
   return device => {
     let on = false;
@@ -147,7 +165,7 @@ export function createLoadRelays(count: number, world: DeviceEnvironment): Behav
       on = shouldBeOn;
       reportStatus();
     };
-    switches.push(() => setOn(!on));
+    toggleFunctions.push(() => setOn(!on));
     const operate: CommandHandler = message => setOn(message['switch'] === 'open');
     return { reportStatus, handlers: { findnowstatus: reportStatus, ServerProducerToClient: { operate } } };
   };

@@ -1,8 +1,8 @@
-/** The modules on the desk: who they are, where the main account keeps them, and how each starts. */
+/** The simulated devices that exist when the sandbox starts: their products, categories and initial states. */
 import { settings, type ProductSetting } from '../../src/shell/settings.ts';
 import { createColdStore } from './climate/coldStore.mts';
-import { createPianoClimate } from './climate/piano.mts';
-import { createTwoRelayClimate } from './climate/twoRelay.mts';
+import { createPianoClimate } from './climate/pianoClimate.mts';
+import { createTwoRelayClimate } from './climate/twoRelayClimate.mts';
 import { Device, type BehaviourFactory } from './device.mts';
 import { createMaster, mixedRack } from './group/master.mts';
 import { createHeatingPad } from './thermostats/heatingPad.mts';
@@ -11,22 +11,24 @@ import { createMotor } from './motor.mts';
 import { createPwmGenerator } from './pwm/generator.mts';
 import { createReceiver } from './receiver.mts';
 import { createBenchPrograms, createGrowingPrograms, runningLoop, runningSequence } from './programs/samples.mts';
-import { createMultiChannel } from './regulators/multiChannel.mts';
+import { createMultiChannelController } from './regulators/multiChannelController.mts';
 import { createRegulator } from './regulators/regulator.mts';
-import { createOfflineController, createPcStick, createRelay, createLoadRelays } from './relays.mts';
+import { createOfflineController, createPcStick, createRelay, createLoadTestRelays } from './relays.mts';
 import { createAcMeter } from './supplies/acMeter.mts';
 import { createClassicSupply } from './supplies/classicSupply.mts';
 import { createPowerSupply } from './supplies/powerSupply.mts';
-import { heatCoolThermostat } from './thermostats/heatCool.mts';
-import { createBaseThermostat, createRelayThermostat, createThermostat } from './thermostats/oneRelay.mts';
-import { createPanelThermostat } from './thermostats/panel.mts';
-import { createProgramThermostat } from './thermostats/program.mts';
+import { createHeatCoolThermostat } from './thermostats/heatCoolThermostat.mts';
+import { createBaseThermostat, createRelayThermostat, createThermostat } from './thermostats/oneRelayThermostats.mts';
+import { createPanelThermostat } from './thermostats/panelThermostat.mts';
+import { createProgramThermostat } from './thermostats/programThermostat.mts';
 import { createTimeClock } from './timeClock.mts';
-import { createWeatherClock, addClock } from './weatherClock/weatherClock.mts';
+import { createWeatherClock, addClockDisplay } from './weatherClock/weatherClock.mts';
 import { FRIEND_CATEGORY, RECEIVED_CATEGORY } from '../cloud/store.mts';
-import type { DeviceEnvironment, SeedDevices, VirtualDevice } from '../types.mts';
+import type { DeviceEnvironment, SeedDevices, SimulatedDevice } from '../types.mts';
 
-/** What the back end sells: the role in plain words, the route of its screen, its class and its product. */
+/**
+ * By product: the device's role, the route of its screen, and the settings with the ids of its class and its product.
+ */
 const products = {
   relay: ['relay', 'SheBeiCaoZuo', 'relaySwitchClassId'],
   pwmRelay: ['relay with PWM', 'SheBeiCaoZuo', 'relaySwitchClassId', 'pwmRelayProductId'],
@@ -62,7 +64,8 @@ const products = {
   master: ['master of supplies', 'SheBeiCaoZuoIndexQunKongScreen', 'powerSupplyClassId'],
   acMeter: ['AC power meter', 'SheBeiCaoZuoIndexJiaoLiuDianYuanScreen', 'acPowerMeterClassId'],
   timeClock: ['time clock', 'SheBeiCaoZuoShouShiScreen', 'timeClockClassId'],
-  // These two have no class of their own, and a record without a class gets no tile.
+  // The next two products have no class of their own. They use another one, because the device list only shows devices
+  // with a known class.
   receiver: ['remote receiver', 'SheBeiCaoZuoYaoKong', 'timeClockClassId'],
   fan: ['four-way fan controller', 'SheBeiCaoZuoSiLuFengShanScreen', 'timeClockClassId'],
   pwm: ['PWM generator, two channels', 'SheBeiCaoZuoIndexIndexShuangLuPWMDScreen', 'pwmGeneratorClassId'],
@@ -75,32 +78,36 @@ const products = {
     'jpegPhotoClockProductId',
   ],
   heatingPad: ['heating pad', 'SheBeiCaoZuoIndexDianReTanScreen', 'heatingPadClassId'],
-} satisfies Record<string, [role: string, route: string, kind: ProductSetting, product?: ProductSetting]>;
+} satisfies Record<
+  string,
+  [role: string, route: string, classSetting: ProductSetting, productSetting?: ProductSetting]
+>;
 
 interface SeedOptions {
   online?: false;
-  /** Firmware of the module, where it is not the usual one. */
+  /** The firmware version of the Wi-Fi module. */
   version?: string;
+  /** The device's address on the bus of a master. */
   deviceAddress?: number;
-  /** Its address on the phone's local network, as it tells it. */
+  /** The device's IP address on the phone's local network. Some devices report it with colons. */
   lan?: string;
-  /** Names of the channels. */
+  /** The names of the channels. */
   channels?: string[];
-  /** Those of them that open as a hygrostat. */
+  /** The names of the channels that are hygrostats. The others are thermostats. */
   hygrostatChannels?: string[];
 }
 
-const NEWEST = 'V1.3.5';
+const NEWEST_VERSION = 'V1.3.5';
 
-/** The number is the end of the MAC: 0x0e is A4:C1:38:00:00:0E. */
+/** The number is the end of the MAC address: 0x0e stands for A4:C1:38:00:00:0E. */
 type Seed = [
   number: number,
   nickName: string,
   product: keyof typeof products,
-  family: BehaviourFactory,
-  more?: SeedOptions,
+  createBehaviour: BehaviourFactory,
+  options?: SeedOptions,
 ];
-const seedsByCategory: Record<string, Seed[]> = {
+const initialDevices: Record<string, Seed[]> = {
   Home: [
     [0x01, 'Living room lamp', 'relay', createRelay({ on: true })],
     [0x02, '卧室调光灯', 'pwmRelay', createRelay({ pwm: true })],
@@ -117,14 +124,14 @@ const seedsByCategory: Record<string, Seed[]> = {
     [0x08, '浴室温湿度', 'climate', createTwoRelayClimate()],
     [0x09, '钢琴房', 'pianoClimate', createPianoClimate()],
     [0x0a, "Grandma's heating pad", 'heatingPad', createHeatingPad({ fault: 3 })],
-    [0x0b, 'Kitchen clock', 'timeClock', createTimeClock(), { version: NEWEST }],
+    [0x0b, 'Kitchen clock', 'timeClock', createTimeClock(), { version: NEWEST_VERSION }],
     [0x700, '书房时钟', 'timeClock', createTimeClock({ hasAlarms: false }), { version: 'V1.1.3' }],
     [0x701, 'Garage door', 'receiver', createReceiver()],
     [0x0c, '床头天气钟', 'weatherClock', createWeatherClock(), { lan: '10:0:0:60' }],
   ],
   Workshop: [
     [0x0d, '空压机', 'relay', createRelay({ retained: true })],
-    [0x0e, 'Dust extractor', 'offlineController', createOfflineController({ on: true }), { version: NEWEST }],
+    [0x0e, 'Dust extractor', 'offlineController', createOfflineController({ on: true }), { version: NEWEST_VERSION }],
     [0x0f, '工作台灯带', 'pwmController', createOfflineController({ pwm: true })],
     [0x10, 'Band saw', 'motor', createMotor()],
     [0xf13f, 'Bench supply', 'supply', createPowerSupply()],
@@ -138,7 +145,7 @@ const seedsByCategory: Record<string, Seed[]> = {
       0x0253,
       '桌面时钟电源',
       'displaySupply',
-      addClock(createPowerSupply({ state: { 12: 900 } })),
+      addClockDisplay(createPowerSupply({ state: { 12: 900 } })),
       { lan: '10:0:0:62' },
     ],
     [0x0254, 'Quiet supply', 'supply', createPowerSupply({ state: { 12: 330, 18: 2 } })],
@@ -148,14 +155,14 @@ const seedsByCategory: Record<string, Seed[]> = {
       0xf5a1,
       'Burn-in rack',
       'master',
-      addClock(createMaster(mixedRack, { records: createBenchPrograms })),
+      addClockDisplay(createMaster(mixedRack, { records: createBenchPrograms })),
       { lan: '10.0.0.55' },
     ],
     [
       0x0502,
       '电池化成柜',
       'master',
-      addClock(createMaster([1, 2, 3].map(address => ({ address, state: { 12: 420 }, ohms: 2 + address })))),
+      addClockDisplay(createMaster([1, 2, 3].map(address => ({ address, state: { 12: 420 }, ohms: 2 + address })))),
     ],
     [0xf5a3, 'LED tester', 'supply', createPowerSupply({ programs: { records: createBenchPrograms } })],
     [
@@ -182,7 +189,12 @@ const seedsByCategory: Record<string, Seed[]> = {
       'modeThermostat',
       createThermostat({ state: { 1: 'M', 3: 48.5, 6: 55, 11: 85, 24: 0, 25: 0 } }),
     ],
-    [0x105, 'Timber kiln', 'heatCool', heatCoolThermostat({ state: { 3: 126, 6: 125, 7: 3, 11: 180, 24: 21505 } })],
+    [
+      0x105,
+      'Timber kiln',
+      'heatCool',
+      createHeatCoolThermostat({ state: { 3: 126, 6: 125, 7: 3, 11: 180, 24: 21505 } }),
+    ],
     [0x109, 'Parts washer', 'relayThermostat', createRelayThermostat({ state: { 1: 'M', 3: 38.5, 6: 45 } })],
     [0x10a, '恒温水浴', 'relayThermostat', createPanelThermostat({ state: { 3: 36.4, 6: 37 } })],
     [
@@ -198,14 +210,14 @@ const seedsByCategory: Record<string, Seed[]> = {
       0x1a,
       '育苗棚三路控制器',
       'multiChannel',
-      createMultiChannel(
+      createMultiChannelController(
         { 3: 23.4, 6: 22, 7: 25 },
         { 0: 1, 1: 1, 3: 36, 11: 1, 12: 30 },
         { 3: 63.4, 4: '%', 6: 60, 7: 70 },
       ),
       { channels: ['Seed bed', '顶棚', 'Mist'], hygrostatChannels: ['Mist'] },
     ],
-    [0x1b, 'Orchid room', 'heatCool', heatCoolThermostat({ state: { 0: 2, 3: 22.1, 6: 22 } })],
+    [0x1b, 'Orchid room', 'heatCool', createHeatCoolThermostat({ state: { 0: 2, 3: 22.1, 6: 22 } })],
     [0x1c, '番茄棚', 'thermostat', createThermostat({ state: { 0: 1, 1: 'M', 3: 40, 6: 28, 10: 1, 11: 35 } })],
     [0x1d, 'Propagator', 'controller', createRegulator({ state: { 1: 1, 3: 14 } })],
     [0x1e, '备用加热器', 'controller', createRegulator({ state: { 2: 0, 3: 14 } })],
@@ -226,7 +238,7 @@ const seedsByCategory: Record<string, Seed[]> = {
       0x402,
       'Growing racks',
       'multiChannel',
-      createMultiChannel(
+      createMultiChannelController(
         {},
         { 3: 24.6, 6: 25, 7: 1.5, 19: 1 },
         { 1: 1, 3: 14, 22: 1, 23: 15 },
@@ -247,7 +259,7 @@ const seedsByCategory: Record<string, Seed[]> = {
       0x0507,
       'Climate cabinets',
       'multiChannel',
-      createMultiChannel(
+      createMultiChannelController(
         { 3: 23.5, programs: runningSequence },
         { programs: runningLoop },
         { 1: 2, 3: 54, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2, programs: { records: createGrowingPrograms(65) } },
@@ -305,33 +317,39 @@ const seedsByCategory: Record<string, Seed[]> = {
   [FRIEND_CATEGORY]: [[0x0601, '朋友的天气钟', 'weatherClock', createWeatherClock({ city: ['上海', 'Shanghai'] })]],
 };
 
-/** The same numbers at every start, so that what happened can be made to happen again. */
-function createRandom(seed: number) {
+/** Returns a function that creates the same random numbers after every start, so that faults can be reproduced. */
+function createRandomGenerator(seed: number) {
   return () => {
     seed = (seed * 48_271) % 2_147_483_647;
     return seed / 2_147_483_647;
   };
 }
 
-function createDeviceFactory(world: DeviceEnvironment) {
-  const random = createRandom(1);
+function createDeviceFactory(environment: DeviceEnvironment) {
+  const random = createRandomGenerator(1);
 
-  return (category: string, [number, nickName, name, family, options = {}]: Seed) => {
-    const [role, controllerURL, kind, product] = products[name] as [string, string, ProductSetting, ProductSetting?];
+  return (category: string, [number, nickName, productName, createBehaviour, options = {}]: Seed) => {
+    const [role, controllerURL, classSetting, productSetting] = products[productName] as [
+      string,
+      string,
+      ProductSetting,
+      ProductSetting?,
+    ];
     const digits = number.toString(16).toUpperCase().padStart(6, '0');
     const macAddress = `A4:C1:38:${digits.match(/../g)!.join(':')}`;
     const ids = {
-      productClassifyBusinessId: settings.products[kind],
-      productBusinessId: settings.products[product!] ?? `9a0d0c70-0000-4000-9000-${settings.products[kind].slice(-12)}`,
+      productClassifyBusinessId: settings.products[classSetting],
+      productBusinessId:
+        settings.products[productSetting!] ?? `9a0d0c70-0000-4000-9000-${settings.products[classSetting].slice(-12)}`,
     };
-    /** What its Wi-Fi module could be upgraded to; the channels share it. */
-    const newest = {
-      guJianBanBen: NEWEST,
-      guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST}.bin`,
+    /** The newest firmware of the Wi-Fi module, and its URL. The records of channels contain them too. */
+    const moduleFirmware = {
+      guJianBanBen: NEWEST_VERSION,
+      guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST_VERSION}.bin`,
     };
     const channels = options.channels?.map((channel, i) => ({
       ...ids,
-      ...newest,
+      ...moduleFirmware,
       businessId: '',
       macAddress: `${macAddress}_${i + 1}`,
       nickName: channel,
@@ -342,27 +360,28 @@ function createDeviceFactory(world: DeviceEnvironment) {
       macAddress,
       nickName,
       controllerURL,
-      ...newest,
+      ...moduleFirmware,
       ...(options.deviceAddress && { deviceAddress: options.deviceAddress }),
       ...(channels && { isHaveChild: 1, childDevices: channels }),
     };
-    const device = new Device(world, random, { role, category, record }, family, options);
+    const device = new Device(environment, random, { role, category, record }, createBehaviour, options);
     if (options.lan) device.lan = { IP: options.lan, PORT: 5000 };
     return device;
   };
 }
 
-/** A relay out of its box: on no network and in no account. */
-export const createNewRelay = (world: DeviceEnvironment, number: number): VirtualDevice =>
-  createDeviceFactory(world)('', [number, 'New relay', 'relay', createRelay(), { online: false }]);
+/** Creates a relay that isn't connected to a network and doesn't belong to an account yet. */
+export const createNewRelay = (environment: DeviceEnvironment, number: number): SimulatedDevice =>
+  createDeviceFactory(environment)('', [number, 'New relay', 'relay', createRelay(), { online: false }]);
 
-export const seedDevices: SeedDevices = (world, load) => {
-  const createDevice = createDeviceFactory(world);
-  const devices: VirtualDevice[] = [];
+export const seedDevices: SeedDevices = (environment, loadRelayCount) => {
+  const createDevice = createDeviceFactory(environment);
+  const devices: SimulatedDevice[] = [];
 
-  for (const [category, seeds] of Object.entries(seedsByCategory))
+  for (const [category, seeds] of Object.entries(initialDevices))
     for (const seed of seeds) devices.push(createDevice(category, seed));
-  const family = createLoadRelays(load, world);
-  for (let i = 1; i <= load; i++) devices.push(createDevice('Load', [0x100000 + i, `Relay ${i}`, 'relay', family]));
+  const createLoadRelay = createLoadTestRelays(loadRelayCount, environment);
+  for (let i = 1; i <= loadRelayCount; i++)
+    devices.push(createDevice('Load', [0x100000 + i, `Relay ${i}`, 'relay', createLoadRelay]));
   return devices;
 };

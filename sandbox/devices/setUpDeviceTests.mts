@@ -1,37 +1,37 @@
-/** The seeded devices without a broker, for their tests: time is moved by hand, and all that they say is noted. */
+/** For tests of the simulated devices, without a broker. Published messages are recorded, and time is mocked. */
 import { afterEach, beforeEach, vi } from 'vitest';
 
 import { startClock } from '../clock.mts';
-import type { VirtualDevice } from '../types.mts';
+import type { SimulatedDevice } from '../types.mts';
 import { seedDevices } from './seeds.mts';
 
 interface PublishedMessage {
   topic: string;
   text: string;
   retain?: boolean;
-  at: number;
+  time: number;
 }
 type Report = Record<string, never> & { param: unknown[] };
 
-const createTopic = ({ mac }: VirtualDevice, topicName: string) =>
+const createTopic = ({ mac }: SimulatedDevice, topicName: string) =>
   topicName.startsWith('/') ? mac + topicName : topicName + mac;
 
-/** Called once at the top of a test file: each test begins with a fresh desk. */
+/** Call this once at the top of a test file. Each test then starts with new devices. */
 export function setUpDeviceTests() {
   const simulation = {
     published: [] as PublishedMessage[],
-    devices: [] as VirtualDevice[],
+    devices: [] as SimulatedDevice[],
     clock: undefined as unknown as ReturnType<typeof startClock>,
-    open(load = 0) {
+    reset(loadRelayCount = 0) {
       simulation.clock = startClock();
       const publish = (topic: string, text: string, retain?: boolean) =>
-        simulation.published.push({ topic, text, retain, at: Date.now() });
-      simulation.devices = seedDevices({ publish, ...simulation.clock }, load);
+        simulation.published.push({ topic, text, retain, time: Date.now() });
+      simulation.devices = seedDevices({ publish, ...simulation.clock }, loadRelayCount);
       simulation.published = [];
     },
-    find: (name: string) => simulation.devices.find(d => d.record.nickName === name)!,
-    /** What the device reported on the topic of that word, without its own address. */
-    reports: (device: VirtualDevice, topicName: string) =>
+    findDevice: (name: string) => simulation.devices.find(d => d.record.nickName === name)!,
+    /** The reports that the device has published under this topic name, without its `MAC`. */
+    getReports: (device: SimulatedDevice, topicName: string) =>
       simulation.published
         .filter(({ topic }) => topic === createTopic(device, topicName))
         .map(({ text }) => {
@@ -39,15 +39,17 @@ export function setUpDeviceTests() {
           if (report['MAC'] === device.mac) delete report['MAC'];
           return report as Report;
         }),
-    /** Lets the device hear a text on the topic of that word, and waits for its answer. */
-    send: (device: VirtualDevice, topicName: string, text: string) => {
+    /**
+     * Sends a message to the device and waits for the reply. `<mac>` in the text stands for the device's MAC address.
+     */
+    send: (device: SimulatedDevice, topicName: string, text: string) => {
       device.receive(createTopic(device, topicName), text.replaceAll('<mac>', device.mac));
       vi.advanceTimersByTime(200);
     },
   };
   beforeEach(() => {
     vi.useFakeTimers();
-    simulation.open();
+    simulation.reset();
   });
   afterEach(() => void vi.useRealTimers());
   return simulation;

@@ -1,29 +1,29 @@
-/** The camera as a reader of codes: it sees what a test holds before it. */
-import type { PermissionAnswer } from '../../src/platform/phoneWire.ts';
-import type { Answers, PhoneSurroundings, SendEvent } from './types.mts';
+/** The simulated phone's code scanner. Tests choose the code that it sees. */
+import type { PermissionAnswer } from '../../src/platform/phoneProtocol.ts';
+import type { CallHandlers, PhoneContext, SendEvent } from './types.mts';
 
 export function simulateCamera(
-  { log, environment }: PhoneSurroundings,
+  { log, environment }: PhoneContext,
   state: { code: string | null; permissions: { camera: PermissionAnswer } },
 ) {
-  const readingTabs = new Set<SendEvent>();
+  const scanningTabs = new Set<SendEvent>();
   environment.runEvery(200, () => {
     if (state.code === null || state.permissions.camera !== 'granted') return;
-    for (const sendEvent of readingTabs) sendEvent('camera.code', { type: 'qr', data: state.code });
+    for (const sendEvent of scanningTabs) sendEvent('camera.code', { type: 'qr', data: state.code });
   });
 
   return {
-    isOn: () => readingTabs.size > 0,
-    open(sendEvent: SendEvent) {
-      const answers: Answers<'camera'> = {
+    isOn: () => scanningTabs.size > 0,
+    connectTab(sendEvent: SendEvent) {
+      const handlers: CallHandlers<'camera'> = {
         'camera.read': ({ on, torch = false }) => {
           log({ kind: 'camera', on, torch });
-          if (on) readingTabs.add(sendEvent);
-          else readingTabs.delete(sendEvent);
+          if (on) scanningTabs.add(sendEvent);
+          else scanningTabs.delete(sendEvent);
           return null;
         },
       };
-      return { answers, close: () => void readingTabs.delete(sendEvent) };
+      return { handlers, close: () => void scanningTabs.delete(sendEvent) };
     },
   };
 }

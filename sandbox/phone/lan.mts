@@ -1,25 +1,25 @@
-/** The phone's place on the local network: its sockets, and the devices that answer them with datagrams. */
+/** The simulated phone's local network: the app's UDP sockets, and the devices that exchange datagrams with them. */
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { settings } from '../../src/shell/settings.ts';
 import { REPORTING_TIMEOUT } from '../devices/device.mts';
 import { parseMessage } from '../devices/parts/parseMessage.mts';
-import type { Answers, PhoneSurroundings, SendEvent } from './types.mts';
+import type { CallHandlers, PhoneContext, SendEvent } from './types.mts';
 
 export interface LanDevice {
-  /** The device of the account that is to be reached here. It says so on the broker when it is asked. */
+  /** MAC address of the device. The device reports its IP address and port over the broker when the app asks. */
   mac: string;
-  /** As the device tells it; some write ":" between the numbers. */
+  /** The address as the device reports it. Some devices write "10:0:0:51" instead of "10.0.0.51". */
   ip: string;
   port: number;
-  /** Where its datagrams come from, when that is another address. */
+  /** The source address of the device's datagrams, if it differs from `ip`. */
   from?: string;
-  /** What it says instead of its own reports, such as another device's or something that nobody can read. */
+  /** Replaces the text of every datagram from the device, for example with an unreadable text. */
   text?: string;
 }
 
 export function simulateLan(
-  { log, devices }: PhoneSurroundings,
+  { log, devices }: PhoneContext,
   state: { ssid: string | null; lan: { address: string; devices: LanDevice[] } },
 ) {
   const sockets = new Map<number, { port: number; sendEvent: SendEvent }>();
@@ -32,7 +32,7 @@ export function simulateLan(
     if (!device) throw new Error(`There is no device ${mac}`);
     const address = ip.replaceAll(':', '.');
     const host = from ?? address;
-    /** The phone's ports that have called, and when they did so last. */
+    /** When the device last received a datagram from each of the phone's ports. It only reports to recent senders. */
     const lastCallTimes = new Map<number, number>();
 
     const sendReport = (report: string) => {
@@ -61,27 +61,27 @@ export function simulateLan(
       },
       remove() {
         device.reportListeners.delete(sendReport);
-        device.resetTransport('lan');
+        device.stopRepeatingReports('lan');
         delete device.transportSenders.lan;
         delete device.lan;
       },
     };
   }
 
-  /** Those who are on no network yet, and can only tell how long each datagram in the air is. */
+  /** Callbacks of new modules without a network. They can't read datagrams, but see their destination and length. */
   const datagramObservers = new Set<(to: string, length: number) => void>();
 
-  function open(sendEvent: SendEvent) {
+  function connectTab(sendEvent: SendEvent) {
     const requireSocket = (socket: number) => {
       const openSocket = sockets.get(socket);
       if (openSocket?.sendEvent !== sendEvent) throw new Error('The socket is closed');
       return openSocket;
     };
-    const answers: Answers<'lan'> = {
+    const handlers: CallHandlers<'lan'> = {
       'lan.open': ({ port }) => {
-        const taken = new Set([...sockets.values()].map(socket => socket.port));
-        if (taken.has(port)) throw new Error(`Port ${port} is in use`);
-        while (!port || taken.has(port)) port = 49_152 + Math.floor(Math.random() * 800);
+        const usedPorts = new Set([...sockets.values()].map(socket => socket.port));
+        if (usedPorts.has(port)) throw new Error(`Port ${port} is in use`);
+        while (!port || usedPorts.has(port)) port = 49_152 + Math.floor(Math.random() * 800);
         sockets.set(++socketCount, { port, sendEvent });
         return { socket: socketCount, port };
       },
@@ -111,7 +111,7 @@ export function simulateLan(
       'lan.address': () => (state.ssid === null ? null : state.lan.address),
     };
     return {
-      answers,
+      handlers,
       close() {
         for (const [number, socket] of sockets) if (socket.sendEvent === sendEvent) sockets.delete(number);
       },
@@ -119,15 +119,15 @@ export function simulateLan(
   }
 
   return {
-    open,
+    connectTab,
     datagramObservers,
     getOpenPorts: () => [...sockets.values()].map(({ port }) => port),
-    /** A datagram that nobody asked for reaches the phone's socket on this port. */
+    /** Sends a datagram to the phone's socket on port `to`, without a request from the app. */
     deliverDatagram(to: number, host: string, bytes: Buffer) {
       for (const [socket, { port, sendEvent }] of sockets)
         if (port === to) sendEvent('lan.datagram', { socket, host, port: to, value: bytes.toString('base64') });
     },
-    /** Puts those on the network that the state names, and takes all others off. */
+    /** Connects the devices in `state.lan.devices` to the local network, and disconnects all others. */
     updateDevices() {
       for (const device of presentDevices) device.remove();
       presentDevices = [];

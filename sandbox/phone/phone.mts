@@ -1,52 +1,60 @@
-/** The phone that a browser does not have: radios, permissions, other apps and ads, played for every tab that asks. */
+/**
+ * The simulated phone. In a browser, the app connects to it for everything that only phones have: Bluetooth, LAN
+ * sockets, permissions, WeChat and ads.
+ */
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { WebSocket } from 'ws';
 
-import type { PermissionAnswer, PermissionName } from '../../src/platform/phoneWire.ts';
-import { simulateNewModules, type NewModuleState } from './adding/newModules.mts';
+import type { PermissionAnswer, PermissionName } from '../../src/platform/phoneProtocol.ts';
+import { simulateNewModules, type NewModuleState } from './provisioning/newModules.mts';
 import { simulateBluetooth, type BluetoothRadio } from './bluetooth.mts';
 import { simulateCamera } from './camera.mts';
 import { simulateHttp } from './http.mts';
 import { simulateLan, type LanDevice } from './lan.mts';
-import { workingSpeakers, type SpeakerQuirks } from './speakers/speakers.mts';
-import { modulesInRange } from './surroundings.mts';
-import { simulateTrade, type TradeState } from './payments.mts';
-import type { Answers, PhoneSurroundings, SendEvent } from './types.mts';
+import { defaultSpeakerOptions, type SpeakerOptions } from './speakers/speakers.mts';
+import { moduleNamesInRange } from './bluetoothModules.mts';
+import { simulatePaymentsAndAds, type PaymentAndAdState } from './paymentsAndAds.mts';
+import type { CallHandlers, PhoneContext, SendEvent } from './types.mts';
 import { simulateWifi, type WifiState } from './wifi.mts';
 
-interface PhoneState extends TradeState, WifiState, NewModuleState {
-  /** What the user answers when the app asks. */
+interface PhoneState extends PaymentAndAdState, WifiState, NewModuleState {
+  /** The user's answers to permission requests. */
   permissions: Record<PermissionName, PermissionAnswer>;
   /**
-   * Names of the Bluetooth modules in range. Every device of the account has one: "velmorax-" and the last byte of its
-   * address, in lower case.
+   * Names of the Bluetooth modules in range. The module of an account's device is called "velmorax-" and the last byte
+   * of the device's MAC address, in lower case.
    */
   scan: string[];
-  /** Whether the phone can tell where it is. */
+  /** Whether the phone can determine its position. */
   position: boolean;
-  /** The text of the code that is held before the camera. */
+  /** The text of the QR code in front of the camera, or null without a code. */
   code: string | null;
-  /** True while another app is in front. */
+  /** Whether the app is in the background. */
   background: boolean;
   bluetooth: BluetoothRadio;
-  speakers: SpeakerQuirks;
-  /** The devices on the local network; at first those that are seeded with an address there. */
+  speakers: SpeakerOptions;
+  /**
+   * The phone's own IP address, and the devices on its local network. At first, these are the devices that were created
+   * with a LAN address.
+   */
   lan: { address: string; devices: LanDevice[] };
-  /** Schemes of links that the phone can open. */
+  /** The URL schemes that the phone can open. */
   links: string[];
   /**
-   * What the user's consent yields as `code`. `registering` and `authorising` hold the words with which WeChat fails
-   * there; "" fails without a word, null does not fail.
+   * `code` is the authorization code that WeChat returns when the user agrees. `registering` and `authorising` are the
+   * error messages with which these calls fail. They succeed if the message is null.
    */
   wechat: { installed: boolean; code: string; registering: string | null; authorising: string | null };
 }
 
 type PartialField<T> = T extends unknown[] ? T : T extends object ? Partial<T> : T;
 
-/** What `POST /sandbox/phone` takes: all that is to change. Lists are replaced whole. */
+/**
+ * The body of `POST /sandbox/phone`: the fields to change. Objects are merged with the current value, lists replace it.
+ */
 export type PhoneControl = { [K in keyof PhoneState]?: PartialField<PhoneState[K]> } & {
-  /** Cuts the Bluetooth link to the module of this name; true: every link. */
+  /** Disconnects the Bluetooth module with this name, or all modules if true. */
   drop?: string | true;
 };
 
@@ -66,8 +74,8 @@ const createInitialState = (): PhoneState => ({
     photos: 'granted',
     nearbyWifi: 'granted',
   },
-  scan: modulesInRange,
-  speakers: workingSpeakers,
+  scan: moduleNamesInRange,
+  speakers: defaultSpeakerOptions,
   background: false,
   bluetooth: { state: 'PoweredOn', connect: 'works', recv: 1 },
   lan: { address: '10.0.0.7', devices: [] },
@@ -78,18 +86,18 @@ const createInitialState = (): PhoneState => ({
   payment: 'paid',
 });
 
-const throwIfSet = (message: string | null) => {
+const throwUnlessNull = (message: string | null) => {
   if (message !== null) throw new Error(message);
 };
 
-export function simulatePhone(surroundings: PhoneSurroundings) {
+export function simulatePhone(context: PhoneContext) {
   const state = createInitialState();
-  const lan = simulateLan(surroundings, state);
-  const wifi = simulateWifi(surroundings, state);
-  const newcomers = simulateNewModules(surroundings, state, wifi, lan);
-  const bluetooth = simulateBluetooth(surroundings, state, newcomers.setupFirmware);
-  const http = simulateHttp(surroundings, state, wifi, newcomers.onHotspot);
-  const camera = simulateCamera(surroundings, state);
+  const lan = simulateLan(context, state);
+  const wifi = simulateWifi(context, state);
+  const newModules = simulateNewModules(context, state, wifi, lan);
+  const bluetooth = simulateBluetooth(context, state, newModules.bluetoothSetupFirmware);
+  const http = simulateHttp(context, state, wifi, newModules.handleHotspotRequest);
+  const camera = simulateCamera(context, state);
   const tabs = new Map<WebSocket, SendEvent>();
   const sendToAllTabs: SendEvent = (event, data) => tabs.forEach(send => send(event, data));
 
@@ -98,31 +106,31 @@ export function simulatePhone(surroundings: PhoneSurroundings) {
     state.background = background;
   };
 
-  const position: Answers<'position'> = {
+  const position: CallHandlers<'position'> = {
     'position.available': () => state.position && state.permissions.location === 'granted',
   };
-  const clipboard: Answers<'clipboard'> = {
+  const clipboard: CallHandlers<'clipboard'> = {
     'clipboard.set': ({ text }) => {
-      surroundings.log({ kind: 'clipboard', text });
+      context.log({ kind: 'clipboard', text });
       return null;
     },
   };
-  const permissions: Answers<'permission'> = {
+  const permissions: CallHandlers<'permission'> = {
     'permission.ask': ({ names }) => names.map(name => state.permissions[name]),
   };
-  const links: Answers<'link'> = {
+  const links: CallHandlers<'link'> = {
     'link.open': ({ url }) => {
       if (!state.links.includes(url.split(':')[0]!.toLowerCase()))
         throw new Error(`Nothing on this phone opens ${url}`);
-      surroundings.log({ kind: 'link', url });
+      context.log({ kind: 'link', url });
       return null;
     },
   };
-  const { ads, pay } = simulateTrade(surroundings, state, sendToAllTabs, setBackground);
-  const wechat: Answers<'wechat'> = {
-    'wechat.pay': pay,
+  const { ads, payWithWeChat } = simulatePaymentsAndAds(context, state, sendToAllTabs, setBackground);
+  const wechat: CallHandlers<'wechat'> = {
+    'wechat.pay': payWithWeChat,
     'wechat.register': () => {
-      throwIfSet(state.wechat.registering);
+      throwUnlessNull(state.wechat.registering);
       return null;
     },
     'wechat.isInstalled': () => state.wechat.installed,
@@ -130,21 +138,25 @@ export function simulatePhone(surroundings: PhoneSurroundings) {
       setBackground(true);
       await wait(600);
       setBackground(false);
-      throwIfSet(state.wechat.authorising);
+      throwUnlessNull(state.wechat.authorising);
       return state.wechat.code;
     },
   };
 
   return {
-    attach(socket: WebSocket) {
+    connectTab(socket: WebSocket) {
       const send = (message: object) => socket.send(JSON.stringify(message));
       const sendEvent: SendEvent = (event, data) => send({ event, data });
-      const radios = [bluetooth.open(sendEvent), lan.open(sendEvent), camera.open(sendEvent)] as const;
-      const answers = {
-        ...radios[0].answers,
-        ...radios[1].answers,
-        ...radios[2].answers,
-        ...wifi.answers,
+      const radios = [
+        bluetooth.connectTab(sendEvent),
+        lan.connectTab(sendEvent),
+        camera.connectTab(sendEvent),
+      ] as const;
+      const handlers = {
+        ...radios[0].handlers,
+        ...radios[1].handlers,
+        ...radios[2].handlers,
+        ...wifi.handlers,
         ...http,
         ...position,
         ...clipboard,
@@ -155,41 +167,41 @@ export function simulatePhone(surroundings: PhoneSurroundings) {
       };
       tabs.set(socket, sendEvent);
 
-      const answer = async (text: string) => {
+      const handleMessage = async (text: string) => {
         const { id, call, args } = JSON.parse(text) as { id: number; call: string; args: never };
         try {
-          if (!Object.hasOwn(answers, call)) throw new Error(`The phone does not know "${call}"`);
-          send({ id, result: await answers[call as keyof typeof answers](args) });
+          if (!Object.hasOwn(handlers, call)) throw new Error(`The phone does not know "${call}"`);
+          send({ id, result: await handlers[call as keyof typeof handlers](args) });
         } catch (error) {
           send({ id, error: (error as Error).message });
         }
       };
-      socket.on('message', data => void answer((data as Buffer).toString()).catch(console.error));
+      socket.on('message', data => void handleMessage((data as Buffer).toString()).catch(console.error));
       socket.on('close', () => {
         tabs.delete(socket);
         for (const radio of radios) radio.close();
       });
     },
 
-    control(changes: object) {
-      const { drop, background, ...rest } = changes as PhoneControl;
-      for (const [name, value] of Object.entries(rest)) {
+    applyControl(changes: object) {
+      const { drop, background, ...stateChanges } = changes as PhoneControl;
+      for (const [name, value] of Object.entries(stateChanges)) {
         if (!Object.hasOwn(state, name)) throw new Error(`The phone has no "${name}"`);
-        const old = state[name as keyof PhoneState];
-        const isPartial = value instanceof Object && !Array.isArray(value) && !Array.isArray(old);
-        Object.assign(state, { [name]: isPartial ? { ...(old as object), ...value } : value });
+        const currentValue = state[name as keyof PhoneState];
+        const shouldMerge = value instanceof Object && !Array.isArray(value) && !Array.isArray(currentValue);
+        Object.assign(state, { [name]: shouldMerge ? { ...(currentValue as object), ...value } : value });
       }
-      if (rest.ssid !== undefined) wifi.onChangedByUser();
-      if (rest.lan) lan.updateDevices();
-      if (rest.bluetooth?.state) {
-        sendToAllTabs('ble.state', rest.bluetooth.state);
-        if (rest.bluetooth.state !== 'PoweredOn') bluetooth.endLinks(true, 'Bluetooth was switched off');
+      if (stateChanges.ssid !== undefined) wifi.onNetworkChosenByUser();
+      if (stateChanges.lan) lan.updateDevices();
+      if (stateChanges.bluetooth?.state) {
+        sendToAllTabs('ble.state', stateChanges.bluetooth.state);
+        if (stateChanges.bluetooth.state !== 'PoweredOn') bluetooth.endLinks(true, 'Bluetooth was switched off');
       }
       if (drop) bluetooth.endLinks(drop, 'The link was lost');
       if (background !== undefined) setBackground(background);
     },
 
-    /** What the app has made of the phone, and may have left behind. */
+    /** What the app currently uses, so that tests can check whether it has cleaned up. */
     getAppUsage: () => ({
       ssid: state.ssid,
       bound: wifi.isBound(),
@@ -198,7 +210,7 @@ export function simulatePhone(surroundings: PhoneSurroundings) {
       camera: camera.isOn(),
     }),
 
-    /** The tabs are cut off; they find another phone when they ask again. */
+    /** Disconnects all tabs. After a reset, they reconnect to the new simulated phone. */
     stop() {
       for (const socket of tabs.keys()) socket.terminate();
     },

@@ -1,30 +1,33 @@
-/** What the pieces of the phone know of each other. */
-import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneWire.ts';
-import type { AnswerOverride } from '../cloud/Requests.mts';
-import type { DeviceEnvironment, Partners, VirtualDevice } from '../types.mts';
+/** Types that the parts of the simulated phone share. */
+import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneProtocol.ts';
+import type { ResponseOverride } from '../cloud/RequestInterceptor.mts';
+import type { DeviceEnvironment, PartnerCallbacks, SimulatedDevice } from '../types.mts';
 
-/** What the phone is lent: the log of all that reaches its radios, and the account's devices. */
-export interface PhoneSurroundings {
+/** The parts of the sandbox that the simulated phone uses. */
+export interface PhoneContext {
+  /** Adds an entry to the log that `GET /sandbox/log` returns. */
   log(entry: object): void;
-  devices: VirtualDevice[];
-  /** Without it no payment is taken and no video earns anything. */
-  partners?: Partners;
+  devices: SimulatedDevice[];
+  /** If missing, payments are refused and videos earn no credits. */
+  partners?: PartnerCallbacks;
   environment: DeviceEnvironment;
-  /** Whether an account holds this device. */
-  isRegistered(device: VirtualDevice): boolean;
-  /** Uses up what a test has ordered as the next answer of this path, if anything. */
-  takeOverride(path: string, address: string): AnswerOverride | undefined;
+  /** Whether an account has added this device. */
+  isRegistered(device: SimulatedDevice): boolean;
+  /** Returns the override that a test has set with `POST /sandbox/answer` for this path, and counts it as used. */
+  takeOverride(path: string, address: string): ResponseOverride | undefined;
 }
 
-/** The answers to all calls whose name begins so. */
-export type Answers<Kind extends string> = {
+/** The functions that answer the app's calls of one kind, for example all `ble.…` calls. */
+export type CallHandlers<Kind extends string> = {
   [C in Extract<keyof PhoneCalls, `${Kind}.${string}`>]: (
     args: PhoneCalls[C][0],
   ) => PhoneCalls[C][1] | Promise<PhoneCalls[C][1]>;
 };
 
-/** Tells one tab of an event. */
+/** Sends an event to one browser tab. */
 export type SendEvent = <E extends keyof PhoneEvents>(event: E, data: PhoneEvents[E]) => void;
 
-/** A Bluetooth module's inner life: it gets a way to speak, and gives what it does with what it hears. */
+/**
+ * Starts a Bluetooth module. `send` notifies the phone. The returned function handles the bytes that the phone writes.
+ */
 export type ModuleFirmware = (send: (bytes: Buffer) => void) => (bytes: Buffer) => void;

@@ -1,23 +1,25 @@
-/** The phone's Wi-Fi: the network at home, a new module's hotspot, and where the app's traffic goes. */
+/**
+ * The simulated phone's Wi-Fi: the home network, the hotspot of a new module, and which of them the app's traffic uses.
+ */
 import { setTimeout as wait } from 'node:timers/promises';
 
-import type { HotspotFlow, PermissionAnswer } from '../../src/platform/phoneWire.ts';
+import type { HotspotFlow, PermissionAnswer } from '../../src/platform/phoneProtocol.ts';
 import { settings } from '../../src/shell/settings.ts';
-import type { Answers, PhoneSurroundings } from './types.mts';
+import type { CallHandlers, PhoneContext } from './types.mts';
 
-export const HOTSPOT = 'RavidoriVuzered';
+export const HOTSPOT_SSID = 'RavidoriVuzered';
 
 export interface WifiState {
-  /** The Wi-Fi network that the phone is on; null: none, and no local network either. */
+  /** The network that the phone is connected to. Null means no Wi-Fi, and so no local network. */
   ssid: string | null;
   band: '2.4' | '5';
   system: HotspotFlow;
   wifi: {
-    /** Of the network at home; null takes any. */
+    /** The password of the home network. Null accepts any password. */
     password: string | null;
-    /** The system keeps the network's name to itself: it gives none, or this text in its place. */
+    /** True if the system hides the network's name from the app. If a text is given, the app gets this text instead. */
     hidden: boolean | string;
-    /** So many of the next joins fail. */
+    /** How many of the next attempts to join a network fail. */
     failingJoins: number;
   };
 }
@@ -25,19 +27,22 @@ export interface WifiState {
 export type Wifi = ReturnType<typeof simulateWifi>;
 
 export function simulateWifi(
-  { log }: PhoneSurroundings,
+  { log }: PhoneContext,
   state: WifiState & { permissions: { location: PermissionAnswer }; waiting: { hotspot: boolean } },
 ) {
   let homeSsid = state.ssid!;
-  /** The app's one request to the system: for a network that it joins, or for whichever Wi-Fi is there. */
+  /**
+   * The app's only network request. It either joins a network (`joins`), or binds the app's traffic to the Wi-Fi that
+   * the phone already uses.
+   */
   let networkRequest: { joins: boolean; granted: boolean } | undefined;
 
-  const endRequest = () => {
+  const endNetworkRequest = () => {
     if (networkRequest?.joins && networkRequest.granted) state.ssid = homeSsid;
     networkRequest = undefined;
   };
   const requestNetwork = async (joins: boolean, ms: number, isFound: () => boolean) => {
-    endRequest();
+    endNetworkRequest();
     const request = { joins, granted: false };
     networkRequest = request;
     await wait(ms, null, { ref: false });
@@ -46,13 +51,13 @@ export function simulateWifi(
   };
   const isBound = () => state.system !== 'iphone' && Boolean(networkRequest?.granted);
 
-  const answers: Answers<'wifi'> = {
+  const handlers: CallHandlers<'wifi'> = {
     'wifi.current': () => {
       if (state.ssid === null) return { ssid: null, band: null };
       const hidden = state.wifi.hidden || state.permissions.location !== 'granted';
       return {
         ssid: hidden === true ? null : hidden || state.ssid,
-        band: state.system === 'iphone' ? null : state.ssid === HOTSPOT ? '2.4' : state.band,
+        band: state.system === 'iphone' ? null : state.ssid === HOTSPOT_SSID ? '2.4' : state.band,
       };
     },
     'wifi.hotspotFlow': () => state.system,
@@ -61,7 +66,7 @@ export function simulateWifi(
       if (state.system === 'oldAndroid') throw new Error('Joining a network needs Android 10');
       const isFailing = state.wifi.failingJoins > 0;
       if (isFailing) state.wifi.failingJoins--;
-      const isCorrect = ssid === HOTSPOT && password === settings.hotspotFactoryPassword;
+      const isCorrect = ssid === HOTSPOT_SSID && password === settings.hotspotFactoryPassword;
       await requestNetwork(true, 300, () => isCorrect && !isFailing && state.waiting.hotspot);
       state.ssid = ssid;
       return null;
@@ -73,7 +78,7 @@ export function simulateWifi(
     },
     'wifi.leave': () => {
       log({ kind: 'wifi', op: 'leave' });
-      endRequest();
+      endNetworkRequest();
       return null;
     },
     'wifi.openSettings': () => {
@@ -83,22 +88,26 @@ export function simulateWifi(
   };
 
   return {
-    answers,
+    handlers,
     isBound,
-    /** Android sends nothing into a network without internet unless the app insists. */
-    canReachHotspot: () => state.ssid === HOTSPOT && (state.system === 'iphone' || isBound()),
-    /** Whether the router at home lets a module in. */
+    /** Android sends the app's traffic to a network without internet access only after the app has requested that. */
+    canReachHotspot: () => state.ssid === HOTSPOT_SSID && (state.system === 'iphone' || isBound()),
+    /** Whether a module can join the home network with this name and password. */
     acceptsCredentials: (ssid: unknown, password: unknown) =>
       ssid === homeSsid && typeof password === 'string' && password === (state.wifi.password ?? password),
+    /** Runs when the module turns its hotspot off. */
     removeHotspot() {
-      if (state.ssid !== HOTSPOT) return;
+      if (state.ssid !== HOTSPOT_SSID) return;
       state.ssid = homeSsid;
       if (networkRequest?.joins) networkRequest = undefined;
     },
-    /** The user has chosen a network in the phone's settings; any but the hotspot is home from now on. */
-    onChangedByUser() {
+    /**
+     * Runs after the user has chosen a network in the phone's settings. Unless it is the hotspot, it becomes the home
+     * network.
+     */
+    onNetworkChosenByUser() {
       if (networkRequest?.joins && networkRequest.granted) networkRequest = undefined;
-      if (state.ssid !== null && state.ssid !== HOTSPOT) homeSsid = state.ssid;
+      if (state.ssid !== null && state.ssid !== HOTSPOT_SSID) homeSsid = state.ssid;
     },
   };
 }

@@ -1,6 +1,7 @@
-/** The font packs of the maker's site: code, name in English and in Chinese, and files of a few kB. */
+/** The font packs that weather clocks can download from the manufacturer's website. */
 
-export const packs = [
+/** The code, English name and Chinese name of each font pack. */
+export const fontPacks = [
   ['alihei', 'Bold', '黑体'],
   ['ding', 'Slanted', '进步体'],
   ['puhui', 'Regular', '普惠体'],
@@ -8,9 +9,12 @@ export const packs = [
 ] as const;
 const sizes = new Set([16, 20, 24, 32, 40, 45, 60, 72, 80]);
 
-/** It begins with its own name, and holds every value of a byte: a transfer that takes it for a text spoils it. */
-export function fontFile(pack: string | undefined, size: number) {
-  if (!packs.some(([code]) => code === pack) || !sizes.has(size)) return undefined;
+/**
+ * Creates a simulated font file, or returns `undefined` if there is no such font. The file contains all byte values, so a
+ * transfer that handles it as text damages it, and tests notice that.
+ */
+export function createFontFile(pack: string | undefined, size: number) {
+  if (!fontPacks.some(([code]) => code === pack) || !sizes.has(size)) return undefined;
   const glyphs = Array.from({ length: 2048 + 32 * size }, (_, i) => (i * 7 + size) % 256);
   return Buffer.concat([Buffer.from(`${pack} ${size}\n`), Buffer.from(glyphs)]);
 }

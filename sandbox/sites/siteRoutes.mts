@@ -1,15 +1,15 @@
-/** The maker's web sites that the app shows or links to, and WeChat's open API. */
+/** The manufacturer's websites that the app shows or links to, and WeChat's web API. */
 import { Hono, type Context } from 'hono';
 
 import { settings } from '../../src/shell/settings.ts';
-import { clockFiles } from './clockFiles.mts';
+import { weatherClockRoutes } from './weatherClockRoutes.mts';
 import * as pages from './pages.mts';
-import { chapters, maker } from './texts.mts';
+import { chapters, manufacturer } from './texts.mts';
 
 const manualTitle = ['Product manual', '产品说明书'] as const;
 const noticesTitle = ['Notices', '公告'] as const;
 
-/** The language in the address, or the reader's own. */
+/** Returns the language in the URL, or else that of the browser. */
 const getLanguage = (c: Context) =>
   c.req.query('lang') ?? (/^zh/i.test(c.req.header('accept-language') ?? '') ? 'zh' : 'en');
 
@@ -19,37 +19,40 @@ const site = new Hono()
     const variant = c.req.query('variant');
     if (variant === 'fail') return c.text('The page failed, as asked', 500);
     await next();
-    // Its beginning arrives, its end never does.
+    // Send the beginning of the page, but never the rest.
     if (variant === 'hang') {
       const pageStart = (await c.res.text()).split('</main>')[0]!;
       const endless = new ReadableStream({ start: stream => stream.enqueue(new TextEncoder().encode(pageStart)) });
       c.res = new Response(endless, { headers: { 'content-type': 'text/html; charset=utf-8' } });
     }
   })
-  .get('/notice', c => c.html(pages.renderPage('zh', noticesTitle, pages.noticePage)))
+  .get('/notice', c => c.html(pages.renderPage('zh', noticesTitle, pages.renderNotices)))
   .get('/notice/col.jsp', c =>
-    c.req.query('id') === '110' ? c.html(pages.renderPage('en', noticesTitle, pages.noticePage)) : c.notFound(),
+    c.req.query('id') === '110' ? c.html(pages.renderPage('en', noticesTitle, pages.renderNotices)) : c.notFound(),
   )
-  .get('/manual', c => c.html(pages.renderPage(getLanguage(c), manualTitle, pages.manualPage)))
+  .get('/manual', c => c.html(pages.renderPage(getLanguage(c), manualTitle, pages.renderManual)))
   .get('/manual/:chapter', c => {
     const chapter = chapters.find(({ path }) => path === c.req.param('chapter'));
-    return chapter ? c.html(pages.renderPage(getLanguage(c), chapter.title, pages.chapterPage(chapter))) : c.notFound();
+    return chapter
+      ? c.html(pages.renderPage(getLanguage(c), chapter.title, pages.renderChapter(chapter)))
+      : c.notFound();
   })
-  .get('/product-manual', c => c.html(pages.renderPage(getLanguage(c), manualTitle, pages.wholeManualPage)))
+  .get('/product-manual', c => c.html(pages.renderPage(getLanguage(c), manualTitle, pages.renderWholeManual)))
   .get('/store/o/simple.jsp', c =>
     c.req.query('pkgname') === 'com.kopr'
-      ? c.html(pages.renderPage(getLanguage(c), maker.name, pages.storePage))
+      ? c.html(pages.renderPage(getLanguage(c), manufacturer.name, pages.renderAppStorePage))
       : c.notFound(),
   )
-  .get('/maker', c => c.html(pages.renderPage(getLanguage(c), maker.name, pages.makerPage)))
-  .get('/short-video', c => c.html(pages.renderPage(getLanguage(c), maker.name, pages.filmsPage)))
-  .route('/maker', clockFiles)
-  // Else the app itself would show up inside its web view.
+  .get('/maker', c => c.html(pages.renderPage(getLanguage(c), manufacturer.name, pages.renderManufacturerPage)))
+  .get('/short-video', c => c.html(pages.renderPage(getLanguage(c), manufacturer.name, pages.renderVideos)))
+  .route('/maker', weatherClockRoutes)
+  // Without this, an unknown path would return the app, which would then open inside its own web view.
   .get('*', c => c.text('There is no such page', 404));
 
 /**
- * The three questions that follow a user's consent in WeChat. The code that the phone gave decides how they go:
- * "no-refresh-token", "no-openid" and "no-unionid" leave that out; any other code binds without trouble.
+ * The three requests that the app sends to link a WeChat account, after the user has agreed in WeChat. With the codes
+ * "no-refresh-token", "no-openid" and "no-unionid", that value is missing in the response. With any other code, linking
+ * succeeds.
  */
 const wechat = new Hono()
   .basePath('/wechat-api/sns')
@@ -76,7 +79,7 @@ const wechat = new Hono()
     return c.json({ openid: code === 'no-openid' ? '' : openid, ...union });
   });
 
-/** Everything that the maker's and WeChat's servers answer; mounted at the root. */
+/** All routes of the manufacturer's and WeChat's servers. Mount them at the root. */
 export const createSiteRoutes = () =>
   new Hono()
     .get('/velmconfig/default.json', c => c.json({}))

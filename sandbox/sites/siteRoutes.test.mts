@@ -5,7 +5,7 @@ import { settings } from '../../src/shell/settings.ts';
 import { createSiteRoutes } from './siteRoutes.mts';
 
 const site = createSiteRoutes();
-const get = (url: string) => site.request(url);
+const fetchPage = (url: string) => site.request(url);
 
 test.each([
   ['notices in Chinese', `${settings.noticeSite}?p=1`, 'zh', '公告'],
@@ -13,27 +13,27 @@ test.each([
   ['manual in Chinese', `${settings.manualSite}?lang=zh&p=1`, 'zh', '产品说明书'],
   ['manual in English', `${settings.manualSite}?lang=en&p=1`, 'en', 'Product manual'],
   ['store page', `${settings.storePage}/o/simple.jsp?pkgname=com.kopr`, 'en', 'Install'],
-  ['maker', settings.makerSite, 'en', 'Velmorax'],
+  ['manufacturer', settings.manufacturerSite, 'en', 'Velmorax'],
   ['whole manual', settings.productManualPage, 'en', 'Thermostats'],
   ['short videos', settings.shortVideoPage, 'en', 'Official account'],
-])('%s', async (_, url, language, text) => {
-  const page = await get(url);
+])('the page exists in the right language: %s', async (_, url, language, text) => {
+  const page = await fetchPage(url);
   expect(page.status).toBe(200);
-  const words = await page.text();
-  expect(words).toContain(`<html lang="${language}">`);
-  expect(words).toContain(text);
+  const body = await page.text();
+  expect(body).toContain(`<html lang="${language}">`);
+  expect(body).toContain(text);
 });
 
 test('every link of the manual leads to a page in the same language', async () => {
-  const start = await (await get(`${settings.manualSite}?lang=zh`)).text();
+  const start = await (await fetchPage(`${settings.manualSite}?lang=zh`)).text();
   const links = [...start.matchAll(/href="([^"]+)"/g)].map(([, link]) => link!);
   expect(links.length).toBeGreaterThan(1);
-  for (const link of links) expect(await (await get(link)).text()).toContain('<html lang="zh">');
+  for (const link of links) expect(await (await fetchPage(link)).text()).toContain('<html lang="zh">');
 });
 
-test('a page can fail, or never end', async () => {
-  expect((await get(`${settings.noticeSite}?variant=fail`)).status).toBe(500);
-  const reader = (await get(`${settings.noticeSite}?variant=hang`)).body!.getReader();
+test('the query can make a page fail, or never finish loading', async () => {
+  expect((await fetchPage(`${settings.noticeSite}?variant=fail`)).status).toBe(500);
+  const reader = (await fetchPage(`${settings.noticeSite}?variant=hang`)).body!.getReader();
   expect(new TextDecoder().decode((await reader.read()).value)).toContain('公告');
   const later = new Promise(done => setTimeout(done, 50, 'still loading'));
   expect(await Promise.race([reader.read(), later])).toBe('still loading');
@@ -44,13 +44,17 @@ test.each([
   ['no-refresh-token', { openid: 'open.no-refresh-token', unionid: 'union.no-refresh-token' }],
   ['no-openid', { openid: '', unionid: 'union.no-openid' }],
   ['no-unionid', { openid: 'open.no-unionid' }],
-])('WeChat binds with the code "%s"', async (code, user) => {
-  const ask = async (path: string, query: Record<string, string>) =>
-    (await get(`${settings.wechat.api}/sns/${path}?${new URLSearchParams(query)}`)).json();
+])('WeChat returns the expected user for the code "%s"', async (code, user) => {
+  const callWechat = async (path: string, query: Record<string, string>) =>
+    (await fetchPage(`${settings.wechat.api}/sns/${path}?${new URLSearchParams(query)}`)).json();
   const { appId: appid, appSecret: secret } = settings.wechat;
-  const given = await ask('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
-  const token = given.refresh_token ?? given.access_token;
-  const renewed = await ask('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
+  const tokens = await callWechat('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
+  const token = tokens.refresh_token ?? tokens.access_token;
+  const renewed = await callWechat('oauth2/refresh_token', {
+    appid,
+    grant_type: 'refresh_token',
+    refresh_token: token,
+  });
   const { access_token, openid } = renewed;
-  expect(await ask('userinfo', { access_token, openid })).toEqual(user);
+  expect(await callWechat('userinfo', { access_token, openid })).toEqual(user);
 });

@@ -1,26 +1,24 @@
-/** What the maker's web pages say. */
+/** The texts of the manufacturer's web pages. */
 
-/** English, Chinese. */
-export type Words = readonly [en: string, zh: string];
+export type Translations = readonly [en: string, zh: string];
 
-export const maker: Record<'name' | 'line' | 'app' | 'about' | 'listens', Words> = {
+export const manufacturer: Record<'name' | 'slogan' | 'appDescription' | 'about' | 'feedback', Translations> = {
   name: ['Velmorax', '维墨拉'],
-  line: ['Smart control, close at hand', '智能控制，触手可及'],
-  app: ['Companion for smart modules', '智能模块的手机伴侣'],
+  slogan: ['Smart control, close at hand', '智能控制，触手可及'],
+  appDescription: ['Companion for smart modules', '智能模块的手机伴侣'],
   about: [
     'One app for relays, thermostats, power supplies, signal generators, clocks and speakers: switch them from anywhere, set timers, read charts, and be told when something is wrong.',
     '一个应用，管理继电器、温控器、数控电源、信号发生器、时钟与音箱：远程开关、定时任务、历史曲线，异常及时通知。',
   ],
-  listens: [
+  feedback: [
     'Tell us what works and what does not: in the app under Profile, Opinion & Feedback. We read every message.',
     '欢迎在应用的“个人中心 - 意见&反馈”中告诉我们您的想法，每一条留言我们都会认真阅读。',
   ],
 };
 
-/** `ago`: published so many days ago. */
-export const notices: { ago: number; kind: Words; title: Words; text: Words }[] = [
+export const notices: { daysAgo: number; kind: Translations; title: Translations; text: Translations }[] = [
   {
-    ago: 3,
+    daysAgo: 3,
     kind: ['Firmware', '固件'],
     title: ['New firmware for thermostats', '温控器新固件发布'],
     text: [
@@ -29,7 +27,7 @@ export const notices: { ago: number; kind: Words; title: Words; text: Words }[] 
     ],
   },
   {
-    ago: 12,
+    daysAgo: 12,
     kind: ['Service', '服务'],
     title: ['Cloud maintenance at night', '夜间云端维护'],
     text: [
@@ -38,7 +36,7 @@ export const notices: { ago: number; kind: Words; title: Words; text: Words }[] 
     ],
   },
   {
-    ago: 34,
+    daysAgo: 34,
     kind: ['Tip', '技巧'],
     title: ['Alarms in WeChat', '微信接收设备报警'],
     text: [
@@ -48,8 +46,8 @@ export const notices: { ago: number; kind: Words; title: Words; text: Words }[] 
   },
 ];
 
-/** Title, and the two colours of the cover. */
-export const films: [title: Words, from: string, to: string][] = [
+/** The title, and the two colours of the preview image. */
+export const videos: [title: Translations, from: string, to: string][] = [
   [['Wire a relay in one minute', '一分钟接好继电器'], '#c8611a', '#8f3f0c'],
   [['First charge with a power supply', '用数控电源充电'], '#3f6fd0', '#2b4fa8'],
   [['A warm floor in the morning', '清晨地暖自动开启'], '#c4533c', '#9c3a2a'],
@@ -57,19 +55,19 @@ export const films: [title: Words, from: string, to: string][] = [
 ];
 
 export interface Chapter {
-  /** The page's own part of the address. */
+  /** The last part of the page's URL. */
   path: string;
-  title: Words;
-  lead: Words;
-  steps: Words[];
-  hint: Words;
+  title: Translations;
+  subtitle: Translations;
+  steps: Translations[];
+  hint: Translations;
 }
 
 export const chapters: Chapter[] = [
   {
     path: 'add',
     title: ['Add a device', '添加设备'],
-    lead: ['Bring a new module onto your Wi-Fi in about a minute.', '约一分钟即可让新设备连上家中的 Wi-Fi。'],
+    subtitle: ['Bring a new module onto your Wi-Fi in about a minute.', '约一分钟即可让新设备连上家中的 Wi-Fi。'],
     steps: [
       [
         'Connect your phone to the 2.4 GHz Wi-Fi that the device is to use.',
@@ -90,7 +88,7 @@ export const chapters: Chapter[] = [
   {
     path: 'relay',
     title: ['Relays and switches', '继电器与开关'],
-    lead: [
+    subtitle: [
       'Switch lamps, pumps and sockets from anywhere, by hand or by the clock.',
       '随时随地控制灯具、水泵和插座，也可按时间自动开关。',
     ],
@@ -108,7 +106,7 @@ export const chapters: Chapter[] = [
   {
     path: 'thermostat',
     title: ['Thermostats', '温控器'],
-    lead: [
+    subtitle: [
       'Keeps a room, a tank or an incubator at the temperature you set.',
       '让房间、水箱或孵化箱保持在您设定的温度。',
     ],
@@ -126,7 +124,7 @@ export const chapters: Chapter[] = [
   {
     path: 'power-supply',
     title: ['DC power supplies', '数控电源'],
-    lead: [
+    subtitle: [
       'Set voltage and current from the phone, over the cloud, the local network or Bluetooth.',
       '通过云端、局域网或蓝牙，在手机上设置电压和电流。',
     ],
@@ -144,7 +142,10 @@ export const chapters: Chapter[] = [
   {
     path: 'pwm',
     title: ['PWM generators', 'PWM 信号发生器'],
-    lead: ['One or two channels with their own frequency and duty cycle.', '单路或双路输出，频率与占空比独立可调。'],
+    subtitle: [
+      'One or two channels with their own frequency and duty cycle.',
+      '单路或双路输出，频率与占空比独立可调。',
+    ],
     steps: [
       ['Connect the signal output and the common ground.', '连接信号输出端与公共地。'],
       ['Choose the frequency range, then the frequency.', '先选择频率档位，再设置频率。'],
@@ -155,7 +156,7 @@ export const chapters: Chapter[] = [
   {
     path: 'speaker',
     title: ['Clocks and speakers', '时钟与音箱'],
-    lead: ['Weather, alarms and music, set up from the phone.', '天气、闹钟和音乐，全部在手机上设置。'],
+    subtitle: ['Weather, alarms and music, set up from the phone.', '天气、闹钟和音乐，全部在手机上设置。'],
     steps: [
       [
         'Speakers: pull the AUX cable out, and wait for the blue light to flash quickly.',

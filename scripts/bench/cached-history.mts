@@ -1,12 +1,12 @@
-/** Measures the relay thermostat in a browser, with 10,000 cached samples and 500 periods. */
+/** Measures a relay thermostat's screen in a browser, with 10,000 stored temperatures and 500 periods in its timeline. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { dragAcross, measureLongestTask, watchRedraws } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { dragAcross, measureLongestTask, watchRedraws } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:01:08';
 const [sampleCount, periodCount] = [10_000, 500];
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, device } = await openDesk();
   const now = Math.floor(Date.now() / 1000);
   const createLogPage = (length: number, fields: (n: number) => object) =>
@@ -31,7 +31,7 @@ export default async function bench(): Promise<Measure[]> {
   await page.getByTestId('period').first().waitFor();
   await page.waitForTimeout(1000);
 
-  const dragMeasure = await measureLongestTask(
+  const dragMeasurement = await measureLongestTask(
     page,
     `${sampleCount} cached samples, a handle over the whole track`,
     () => dragAcross(page.getByTestId('range-slider'), chart),
@@ -45,7 +45,7 @@ export default async function bench(): Promise<Measure[]> {
   await closeDesks();
 
   return [
-    dragMeasure,
+    dragMeasurement,
     { label: 'chart and periods redrawn by a status report', value: redrawCount, unit: '', target: 0 },
     { label: `of ${periodCount} periods are drawn`, value: drawnPeriodCount, unit: '', target: 50 },
   ];

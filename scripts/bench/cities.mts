@@ -1,19 +1,19 @@
-/** Measures typing in the city picker, where each key searches the whole world. */
+/** Measures how fast the city picker reacts to typing. Each key searches the cities of the whole world. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { longestTaskMeasure, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
-/** Blanks list the whole table. */
+/** The query of only spaces matches all cities. */
 const queries = ['   ', 'san francisco', 'a', '中国'];
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, open } = await openDesk();
   await open('SheBeiCaoZuoIndexWeatherLocationScreen', {
     params: { shebeiValue: { macAddress: 'A4:C1:38:00:00:0C' } },
   });
   const field = page.getByRole('textbox', { name: 'Search region' });
   await field.click();
-  const { getMetrics } = await pageMetrics(page);
+  const { getMetrics } = await createMetricsReader(page);
   const getLongestTask = await watchLongTasks(page);
   let maxCost = 0;
   for (const query of queries) {
@@ -21,22 +21,22 @@ export default async function bench(): Promise<Measure[]> {
     for (const key of query) {
       const before = await getMetrics();
       await page.keyboard.type(key);
-      // The list draws its further rows in batches.
+      // The list renders its rows in several batches.
       await page.waitForTimeout(300);
       maxCost = Math.max(maxCost, (await getMetrics()).TaskDuration! - before.TaskDuration!);
     }
     await page.getByTestId('city').first().waitFor();
     await page.getByRole('button', { name: 'clear' }).click();
   }
-  const measures = [
-    longestTaskMeasure('typing in the city picker', await getLongestTask()),
+  const measurements = [
+    longestTaskMeasurement('typing in the city picker', await getLongestTask()),
     {
-      label: 'typing in the city picker: all tasks of the dearest key',
+      label: 'typing in the city picker: all tasks of the slowest key',
       value: maxCost * 1000,
       unit: ' ms',
       target: 100,
     },
   ];
   await closeDesks();
-  return measures;
+  return measurements;
 }

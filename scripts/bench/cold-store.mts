@@ -1,12 +1,12 @@
-/** Measures a cold store's page in a browser, opened on 10,000 cached samples. */
+/** Measures a cold store's screen in a browser, with 10,000 stored temperatures. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { dragAcross, measureLongestTask, watchRedraws } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { dragAcross, measureLongestTask, watchRedraws } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:00:21';
 const sampleCount = 10_000;
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, device } = await openDesk({ height: 1200 });
   const now = Math.floor(Date.now() / 1000);
   const pages = [
@@ -26,21 +26,21 @@ export default async function bench(): Promise<Measure[]> {
       .waitFor({ timeout: 60_000 });
     await page.waitForTimeout(1000);
   }
-  // The first visit fills the cache.
+  // The first visit stores the temperatures.
   await openScreen();
-  const openingMeasures: Measure[] = [];
-  // Each after a new start, when the navigator's code and the screen's have not run yet.
-  while (openingMeasures.length < 5) {
+  const openingMeasurements: Measurement[] = [];
+  // Reload the app before each measurement, because the first opening after a start is the slowest.
+  while (openingMeasurements.length < 5) {
     await page.reload();
     await page.getByRole('tab', { name: 'Greenhouse' }).click();
     await page.getByTestId(`tile-${mac}`).scrollIntoViewIfNeeded();
     await page.waitForTimeout(1000);
-    openingMeasures.push(
+    openingMeasurements.push(
       await measureLongestTask(page, `a cold store with ${sampleCount} cached samples opens`, openScreen),
     );
   }
-  const medianOpening = openingMeasures.toSorted((one, other) => one.value - other.value)[2]!;
-  const dragMeasure = await measureLongestTask(page, 'its handle over the whole track', () =>
+  const medianOpening = openingMeasurements.toSorted((one, other) => one.value - other.value)[2]!;
+  const dragMeasurement = await measureLongestTask(page, 'its handle over the whole track', () =>
     dragAcross(page.getByTestId('range-slider'), chart),
   );
 
@@ -59,12 +59,12 @@ export default async function bench(): Promise<Measure[]> {
   const countAllRedraws = await watchRedraws(page, '[data-testid=cold-store] *');
   await page.waitForTimeout(2500);
   const [buttonRedraws, allRedraws] = await Promise.all([countButtonRedraws(), countAllRedraws()]);
-  if (!buttonRedraws) throw new Error('nothing blinks');
+  if (!buttonRedraws) throw new Error('no button blinks');
   await closeDesks();
 
   return [
     medianOpening,
-    dragMeasure,
+    dragMeasurement,
     { label: 'its chart and slider redrawn by a status', value: chartRedraws, unit: '', target: 0 },
     {
       label: 'elements beside its two buttons redrawn by the blink',

@@ -1,15 +1,15 @@
-/** Measures a thermostat's chart in a browser, with 72 hours held at one sample every 5 seconds. */
+/** Measures a thermostat's chart in a browser, with one sample every 5 seconds for 72 hours. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { dragAcross, longestTaskMeasure, watchLongTasks, watchRedraws } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { dragAcross, longestTaskMeasurement, watchLongTasks, watchRedraws } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:00:05';
 const sampleCount = (72 * 3600) / 5;
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, device } = await openDesk();
   const now = Math.floor(Date.now() / 1000);
-  // Noise, so that the thinning keeps two samples of every bucket.
+  // The chart keeps only the lowest and the highest sample of every 20 seconds. The noise makes these two different samples.
   const records = Array.from({ length: sampleCount }, (_, n) => ({
     __time__: now - 5 * (sampleCount - n),
     wd: (21 + 3 * Math.sin(n / 3000) + ((n * 7) % 11) / 10).toFixed(1),
@@ -38,10 +38,11 @@ export default async function bench(): Promise<Measure[]> {
   const redrawCount = await countRedraws();
   await closeDesks();
 
-  const createMeasure = (label: string, value: number) => longestTaskMeasure(`${sampleCount} samples, ${label}`, value);
+  const createSampleMeasurement = (label: string, value: number) =>
+    longestTaskMeasurement(`${sampleCount} samples, ${label}`, value);
   return [
-    createMeasure('a handle over the whole track', handleTask),
-    createMeasure('the probe over the chart', probeTask),
+    createSampleMeasurement('a handle over the whole track', handleTask),
+    createSampleMeasurement('the probe over the chart', probeTask),
     { label: 'chart and slider redrawn by a status report', value: redrawCount, unit: '', target: 0 },
   ];
 }

@@ -1,9 +1,9 @@
-/** Measures the device list in a browser while a category of many devices talks, all of them every second. */
+/** Measures the device list in a browser, with a category of 500 devices that all send a report every second. */
 import { connectAsync } from 'mqtt';
 
 import { closeDesks, openDesk, soon } from '../../e2e/desk.mts';
-import { longestTaskMeasure, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
-import { type Measure, median } from '../measure.mts';
+import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from '../browserMeasurements.mts';
+import { type Measurement, median } from '../measurement.mts';
 
 const deviceCount = 500;
 const seconds = 20;
@@ -11,7 +11,7 @@ const tapCount = 21;
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, url, log, clearLog, ...desk } = await openDesk({ load: deviceCount });
   const manyDevices = (await desk.devices()).slice(-deviceCount);
   await page.getByRole('tab', { selected: true, name: 'Home' }).waitFor();
@@ -19,10 +19,10 @@ export default async function bench(): Promise<Measure[]> {
   await page.getByRole('tab', { name: names.at(-2)! }).click();
   await page.getByTestId(`toggle-${manyDevices[0]!.mac}`).waitFor();
   const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`, { protocolVersion: 4 });
-  // The questions to so many devices are answered first.
+  // Wait until all devices have replied to the app's first queries.
   await wait(8000);
 
-  const { getMetrics, getHeapSize } = await pageMetrics(page);
+  const { getMetrics, getHeapSize } = await createMetricsReader(page);
   await page.evaluate(`Object.assign(window, { taps: [] });
     addEventListener('click', event => taps.push(performance.timeOrigin + event.timeStamp), true)`);
 
@@ -48,14 +48,14 @@ export default async function bench(): Promise<Measure[]> {
 
   await clearLog();
   for (let tap = 0; tap < tapCount; tap++) {
-    // A finger stays for a moment.
+    // Hold the button for 60 ms, like a finger.
     await page.getByTestId(`toggle-${manyDevices[tap % 4]!.mac}`).click({ delay: 60 });
     await wait(150 + (tap % 5) * 40);
   }
   const tapTimes = await page.evaluate<number[]>('taps');
   const getCommands = () =>
     log().then(entries => entries.filter(({ topic }) => topic?.startsWith('ServerProducerToClient')));
-  // These relays switch by themselves, and what has just turned takes no tap.
+  // Some taps cause no command: these relays also switch by themselves, and a switch that has just changed ignores taps.
   await soon(async () => {
     if ((await getCommands()).length < tapCount / 2) throw new Error('commands are missing');
   });
@@ -76,7 +76,7 @@ export default async function bench(): Promise<Measure[]> {
       unit: ' %',
       target: 10,
     },
-    longestTaskMeasure(scenario, longest),
+    longestTaskMeasurement(scenario, longest),
     {
       label: `${scenario}: memory after ${seconds} s against before`,
       value: heapAfter / heapBefore,

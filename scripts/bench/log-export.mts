@@ -1,15 +1,15 @@
-/** Measures the export of a long range of samples in a browser. */
+/** Measures the export of 20,000 logged samples in a browser. */
 import { readFile } from 'node:fs/promises';
 
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { inPage } from '../../src/testing/reactPrivates.ts';
-import { longestTaskMeasure, watchLongTasks } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { functionSources } from '../../src/testing/reactInternals.ts';
+import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
 const rowCount = 20_000;
 
-export default async function bench(): Promise<Measure[]> {
-  // The export is of the day so far, which early in the morning could not hold as many: it is evening there.
+export default async function bench(): Promise<Measurement[]> {
+  // The export contains only the samples since midnight. So choose a time zone where it is evening.
   const timezoneOffset = ((32 - new Date().getUTCHours()) % 24) - 12;
   const { page, open } = await openDesk({
     timezone: `Etc/GMT${timezoneOffset > 0 ? '-' : '+'}${Math.abs(timezoneOffset)}`,
@@ -33,16 +33,16 @@ export default async function bench(): Promise<Measure[]> {
     .waitFor();
   await page.waitForTimeout(1000);
 
-  // React gives an element new properties whenever its component has run, also where nothing changes on the page.
+  // React gives an element new props whenever its component renders, even if nothing changes on the page.
   const elementPropsScript = `[...document.querySelectorAll('[data-testid=chart], [data-testid=row]')]
-    .map(${inPage.propsOf})`;
+    .map(${functionSources.getReactProps})`;
   const elementCount = await page.evaluate<number>(`(window.before = ${elementPropsScript}).length`);
   if (elementCount < 21) throw new Error('the chart or the rows are missing');
   const getLongestTask = await watchLongTasks(page);
   const download = page.waitForEvent('download', { timeout: 120_000 });
   await page.getByRole('button', { name: 'Data export' }).click();
   const text = await readFile(await (await download).path(), 'utf8');
-  if (text.split('\r\n').length !== rowCount + 3) throw new Error('the file is not whole');
+  if (text.split('\r\n').length !== rowCount + 3) throw new Error('the file is incomplete');
   const task = await getLongestTask();
   const redrawCount = await page.evaluate<number>(
     `${elementPropsScript}.filter((props, n) => props !== before[n]).length`,
@@ -50,7 +50,7 @@ export default async function bench(): Promise<Measure[]> {
   await closeDesks();
 
   return [
-    longestTaskMeasure(`an export of ${rowCount} rows`, task),
+    longestTaskMeasurement(`an export of ${rowCount} rows`, task),
     { label: 'chart and rows redrawn by its progress', value: redrawCount, unit: '', target: 0 },
   ];
 }

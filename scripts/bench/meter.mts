@@ -1,8 +1,8 @@
-/** The AC meter's screen with a day's rows. */
-import { dayOfReports } from '../dayOfReports.mts';
+/** Measures the screen of an AC meter that has collected reports for a day. */
+import { measureDayOfReports } from '../measureDayOfReports.mts';
 
 export default () =>
-  dayOfReports({
+  measureDayOfReports({
     name: 'the meter',
     mac: 'A4:C1:38:00:00:16',
     reading: 'voltage',

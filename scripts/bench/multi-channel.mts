@@ -1,14 +1,14 @@
-/** Measures the multi-channel screen in a browser: eight channels, each with a countdown, under ten reports a second. */
+/** Measures the screen of a multi-channel controller in a browser: eight channels with countdowns, and ten reports per second. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { inPage } from '../../src/testing/reactPrivates.ts';
-import { longestTaskMeasure, watchLongTasks } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { functionSources } from '../../src/testing/reactInternals.ts';
+import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:04:02';
 const channels = [0, 1, 2, 3, 4, 5, 6, 7];
 const seconds = 10;
 
-/** Every other channel runs a loop timer, the rest a program. */
+/** Returns a channel's part of a report. Every second channel runs a loop timer, the others a program. */
 function createChannel(index: number, reading: number, remaining: number, cycles: number) {
   const pair = [1, 10];
   const lop = [[pair, pair], index % 2 ? ['ON', remaining, cycles] : []];
@@ -16,7 +16,7 @@ function createChannel(index: number, reading: number, remaining: number, cycles
   return [reading, 'C', 1, index % 2 ? 1 : 2, 20, 25, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 10, { lop, ai }];
 }
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, device } = await openDesk({ height: 2400 });
   await page.getByText('Greenhouse', { exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click({ position: { x: 30, y: 20 } });
@@ -32,13 +32,13 @@ export default async function bench(): Promise<Measure[]> {
   await page.getByTestId('channel-8').getByRole('timer').waitFor();
   await page.waitForTimeout(1000);
 
-  // React gives an element new properties whenever its component has run, also where nothing changes on the page.
+  // React gives an element new props whenever its component renders, even if nothing changes on the page.
   const rememberElements = (selector: string) =>
     page.evaluate(`void (window.before = [...document.querySelectorAll('${selector}')]
-      .map(element => [element, ${inPage.propsOf}(element)]))`);
+      .map(element => [element, ${functionSources.getReactProps}(element)]))`);
   const countRedrawsOutside = (selector: string) =>
     page.evaluate<number>(
-      `before.filter(([element, props]) => ${inPage.propsOf}(element) !== props && !element.closest('${selector}')).length`,
+      `before.filter(([element, props]) => ${functionSources.getReactProps}(element) !== props && !element.closest('${selector}')).length`,
     );
   await rememberElements('[data-testid=multi-channel] *');
   await page.waitForTimeout(2000);
@@ -71,7 +71,7 @@ export default async function bench(): Promise<Measure[]> {
   const chartRedraws = await countRedrawsOutside('nothing');
   await closeDesks();
   return [
-    longestTaskMeasure('8 channels, all changed by 10 reports a second', task),
+    longestTaskMeasurement('8 channels, all changed by 10 reports a second', task),
     { label: 'elements redrawn by a tick, besides its text', value: tickRedraws, unit: '', target: 0 },
     { label: 'elements redrawn by a report, outside the changed channel', value: reportRedraws, unit: '', target: 0 },
     { label: 'chart and slider of a channel redrawn by a report', value: chartRedraws, unit: '', target: 0 },

@@ -1,14 +1,14 @@
-/** Measures a generator's screen in a browser while its frequency slider is dragged and ten reports a second come in. */
+/** Measures the screen of a PWM generator in a browser, while the frequency slider is dragged and ten reports per second arrive. */
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
-import { longestTaskMeasure, watchLongTasks } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:00:17';
 const [reportCount, moveCount] = [40, 200];
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, device } = await openDesk();
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
@@ -37,5 +37,7 @@ export default async function bench(): Promise<Measure[]> {
   await page.mouse.up();
   const task = await getLongestTask();
   await closeDesks();
-  return [longestTaskMeasure(`a frequency slider dragged over its track at ${rate.toFixed(0)} reports a second`, task)];
+  return [
+    longestTaskMeasurement(`a frequency slider dragged over its track at ${rate.toFixed(0)} reports a second`, task),
+  ];
 }

@@ -1,18 +1,21 @@
-/** Measures a master's list in a browser with a full bus and a list every second: at rest, scrolled and searched. */
+/**
+ * Measures the list of a master's 247 slaves in a browser, while the master sends it every second: without user input, while it is
+ * scrolled, and while it is searched.
+ */
 import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
-import { measureLongestTask } from '../browserMeasure.mts';
-import type { Measure } from '../measure.mts';
+import { measureLongestTask } from '../browserMeasurements.mts';
+import type { Measurement } from '../measurement.mts';
 
 const mac = 'A4:C1:38:00:F5:A1';
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, device, phone } = await openDesk();
   await phone({ scan: [] });
   await device(mac, { slaves: 247 });
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
   await page.getByTestId('count-all').getByText('247').waitFor();
-  // Off the broker, so that whatever changes has come in the LAN's lists.
+  // Disconnect the master from the broker, so that the app gets the list over the LAN.
   await page.waitForTimeout(2000);
   await device(mac, { online: false });
 
@@ -26,7 +29,7 @@ export default async function bench(): Promise<Measure[]> {
   const isAtEndScript = `document.querySelector('[data-testid=slave-247]') !== null`;
   const scrollTask = await measureLongestTask(page, '247 slaves, scrolled to the end', async () => {
     for (let turns = 0; !(await page.evaluate(isAtEndScript)); turns++) {
-      if (turns > 400) throw new Error('the last slave never came');
+      if (turns > 400) throw new Error('the last slave was not found');
       await page.mouse.wheel(0, 200);
       await page.waitForTimeout(30);
     }

@@ -1,11 +1,11 @@
-/** Measures a further page of tracks in a speaker's sheet that holds a thousand. */
+/** Measures how a speaker's list of tracks loads another page when it already has 1000 tracks. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { longestTaskMeasure, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
-import { type Measure, median } from '../measure.mts';
+import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from '../browserMeasurements.mts';
+import { type Measurement, median } from '../measurement.mts';
 
 const [loadedTrackCount, pageSize, measuredPageCount] = [1000, 20, 5];
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const { page, open, phone } = await openDesk();
   await phone({ speakers: { tracks: loadedTrackCount + (measuredPageCount + 1) * pageSize } });
   await open('BlueYinXiangJsonControlScreen', { lianJieMAC: 'A4:C1:38:00:F3:26' });
@@ -19,7 +19,7 @@ export default async function bench(): Promise<Measure[]> {
   await waitForTrack(pageSize);
   for (let position = 2 * pageSize; position <= loadedTrackCount; position += pageSize) await loadUpTo(position);
 
-  const { getMetrics } = await pageMetrics(page);
+  const { getMetrics } = await createMetricsReader(page);
   const getLongestTask = await watchLongTasks(page);
   const tasks: number[] = [];
   const costs: number[] = [];
@@ -30,7 +30,7 @@ export default async function bench(): Promise<Measure[]> {
     costs.push(1000 * ((await getMetrics()).TaskDuration! - before.TaskDuration!));
   }
   await closeDesks();
-  const task = longestTaskMeasure(`a further page after ${loadedTrackCount} tracks`, Math.max(...tasks));
+  const task = longestTaskMeasurement(`a further page after ${loadedTrackCount} tracks`, Math.max(...tasks));
   const totalNote = `all tasks of one page together take ${median(costs).toFixed(0)} ms`;
   return [{ ...task, note: task.note ? `${task.note}; ${totalNote}` : totalNote }];
 }

@@ -1,4 +1,7 @@
-/** Measures the start in a browser until the sign-in screen can be used, against an app with the same stack and tabs and one screen. */
+/**
+ * Measures the app's start in a browser, until the sign-in screen can be used. The reference is an empty app with the same
+ * navigation libraries and one screen.
+ */
 import { execFileSync } from 'node:child_process';
 import { cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
@@ -7,12 +10,12 @@ import { type Browser, chromium } from 'playwright-core';
 
 import { findChromium } from '../../e2e/chromium.mjs';
 import { startSandbox } from '../../sandbox/server.mts';
-import { type Measure, median } from '../measure.mts';
+import { type Measurement, median } from '../measurement.mts';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
 const roundCount = 9;
 
-/** Builds the empty app once; it changes with the toolkit only. */
+/** Builds the empty app, unless that was done before. Returns its folder. After an update of React Native, delete the folder. */
 function buildEmptyApp(): string {
   const folder = `${root}dist-yardstick`;
   const outputFolder = `${folder}/web`;
@@ -55,7 +58,7 @@ registerRootComponent(() => (
   return outputFolder;
 }
 
-/** ms from the first byte asked for until the element is there, and the bytes of script that were loaded by then. */
+/** Measures the time in ms until the element is rendered, and the size in bytes of the scripts that were loaded until then. */
 async function measureStart(browser: Browser, url: string, testId: string) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' });
   const page = await context.newPage();
@@ -75,7 +78,7 @@ async function measureStart(browser: Browser, url: string, testId: string) {
   return result;
 }
 
-export default async function bench(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const appServer = await startSandbox({ port: 0, webRoot: `${root}dist-web` });
   const emptyAppServer = await startSandbox({ port: 0, webRoot: buildEmptyApp() });
   const browser = await chromium.launch({ executablePath: findChromium() });

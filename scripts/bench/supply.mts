@@ -1,8 +1,8 @@
-/** A supply's screen with a day's rows. */
-import { dayOfReports } from '../dayOfReports.mts';
+/** Measures the screen of a power supply that has collected reports for a day. */
+import { measureDayOfReports } from '../measureDayOfReports.mts';
 
 export default () =>
-  dayOfReports({
+  measureDayOfReports({
     name: 'a supply',
     mac: 'A4:C1:38:00:02:54',
     reading: 'voltage',
@@ -11,5 +11,5 @@ export default () =>
       method: 'pw_return',
       param: Object.assign(Array<number>(41).fill(1), [volts, 500 + n, 600 + n], { 23: 4000 }),
     }),
-    addRowScript: 'screen.recording.add({ voltage: n % 3000, current: n % 5000, power: n, input: 3600 }, 1)',
+    addRowScript: 'screen.recording.addReport({ voltage: n % 3000, current: n % 5000, power: n, input: 3600 }, 1)',
   });

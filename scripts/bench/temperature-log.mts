@@ -1,4 +1,4 @@
-/** Measures the temperature log as charts use it, against the bare database. */
+/** Measures the temperature log, used like charts use it. The reference is SQL in the same database. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,11 +7,11 @@ import sqlite, { type Database } from 'node-sqlite3-wasm';
 
 import type { SqlValue } from '../../src/platform/storage/openDatabase.ts';
 import { type Sample, createTemperatureLog } from '../../src/shell/temperatureLog.ts';
-import { type Measure, median } from '../measure.mts';
+import { type Measurement, median } from '../measurement.mts';
 
 const minutes = 72 * 60;
 const devices = Array.from({ length: 10 }, (_, n) => `device ${n}`);
-/** Charts store what they fetch in batches of this size. */
+/** Charts store the samples that they load in batches of this size. */
 const batchSize = 200;
 const samples: Sample[] = Array.from({ length: minutes }, (_, minute) => ({
   time: `2024/3/5 07:${minute % 60}:00`,
@@ -24,7 +24,7 @@ async function openLog(db: Database) {
     run: async (statement: string, values: SqlValue[] = []) => db.run(statement, values),
     all: async <Row,>(statement: string, values: SqlValue[] = []) => db.all(statement, values) as Row[],
   }));
-  // The first use brings the schema.
+  // The first query creates the tables.
   await log.getLatestTimestamp('');
   return log;
 }
@@ -61,7 +61,7 @@ async function measurePlainSql(db: Database): Promise<number> {
   return performance.now() - start;
 }
 
-export default async function benchTemperatureLog(): Promise<Measure[]> {
+export default async function bench(): Promise<Measurement[]> {
   const folder = mkdtempSync(join(tmpdir(), 'temperature-log-'));
   const originalLog = console.log;
   console.log = () => undefined;

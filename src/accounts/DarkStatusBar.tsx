@@ -1,4 +1,4 @@
-/** Dark signs in the phone's status bar while a page with a light top is in front; all other pages want light ones. */
+/** Switches the phone's status bar to dark icons while its screen is focused. For screens with a light top edge. */
 import { useIsFocused } from '@react-navigation/native';
 import { StatusBar } from 'react-native';
 

@@ -1,58 +1,60 @@
-/** An account as users type it and as the back end names it: "+86-13800138000", "+1-owner@example.com". */
+/** Parses and checks accounts. The back end stores them as "+86-13800138000" or "+1-owner@example.com". */
 
 import { asOptionalText, parseRecords, asText } from '../shell/backEnd/records';
 import type { ApiResult } from '../shell/backEnd/rest';
 
-/** Accounts under this dial code are mobile numbers; under every other one they are e-mail addresses. */
+/** Accounts with this dial code are mobile numbers. With any other dial code they are e-mail addresses. */
 export const mobileDialCode = '+86';
 
 export interface Account {
+  /** With its plus sign. Empty if the stored account has no dial code. */
   dialCode: string;
+  /** The mobile number or e-mail address. */
   account: string;
 }
 
-/** Only the first hyphen divides: an address may hold more. Without one there is no dial code. */
-export function splitAccount(stored: string): Account {
-  const hyphenIndex = stored.indexOf('-');
+/** Splits at the first hyphen only, because an e-mail address may contain hyphens too. */
+export function splitAccount(storedAccount: string): Account {
+  const hyphenIndex = storedAccount.indexOf('-');
   return hyphenIndex < 0
-    ? { dialCode: '', account: stored }
-    : { dialCode: stored.slice(0, hyphenIndex), account: stored.slice(hyphenIndex + 1) };
+    ? { dialCode: '', account: storedAccount }
+    : { dialCode: storedAccount.slice(0, hyphenIndex), account: storedAccount.slice(hyphenIndex + 1) };
 }
 
 export const joinAccount = ({ dialCode, account }: Account): string => `${dialCode}-${account}`;
 
-/** What a sub-account signs in with: the second of its parts, which hyphens divide. */
-export const subAccountLogin = (stored: string): string => stored.split('-')[1] ?? '';
+/** The name that a sub-account signs in with: the text between the first and the second hyphen. */
+export const subAccountLoginName = (storedAccount: string): string => storedAccount.split('-')[1] ?? '';
 
-/** An account as it is sent: numbers are written in groups, and whoever copies one brings its blanks along. */
-export const withoutSpaces = (typed: string): string => typed.replace(/\s/g, '');
+/** Used for typed accounts, because phone numbers are often written in groups, such as "138 0013 8000". */
+export const removeWhitespace = (text: string): string => text.replace(/\s/g, '');
 
 const mobileNumberPattern = /^(1\d{10}|09\d{8})$/;
 
-/** What browsers take for an address: it needs no dot behind the "@". */
+/** Like the check of `<input type="email">` in browsers: the domain needs no dot. */
 export const emailPattern =
   /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d]([a-z\d-]{0,61}[a-z\d])?(\.[a-z\d]([a-z\d-]{0,61}[a-z\d])?)*$/i;
 
-/** Stricter about the domain, and it knows quoted names and numeric domains. */
+/** Requires a dot in the domain. Also accepts a quoted name and an IP address in brackets as the domain. */
 export const strictEmailPattern =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 
-/** Whether a typed text can be an account under a dial code. Its blanks don't count. */
-export const isAccountValid = (dialCode: string, typed: string, accountPattern = emailPattern): boolean =>
-  (dialCode === mobileDialCode ? mobileNumberPattern : accountPattern).test(withoutSpaces(typed));
+/** Whether the text is a valid mobile number or e-mail address, depending on the dial code. Ignores whitespace. */
+export const isAccountValid = (dialCode: string, typedAccount: string, accountPattern = emailPattern): boolean =>
+  (dialCode === mobileDialCode ? mobileNumberPattern : accountPattern).test(removeWhitespace(typedAccount));
 
-/** The signed-in account as the back end tells of it. */
+/** The signed-in account, as the back end sends it. */
 export interface CurUserInfo {
+  /** The account with its dial code, such as "+86-13800138000". */
   phone: string;
-  /** The user's id in WeChat, once bound. */
+  /** The user's WeChat id. Empty until the user has bound WeChat to the account. */
   wxOpenId?: string | null;
-  /** The user's id at the maker's WeChat service account, once that is followed and linked. */
+  /** The user's id for the manufacturer's WeChat service account. Empty until the user has followed and linked it. */
   gzhOpenId?: string | null;
-  /** The main account's id; a main account has none. */
+  /** The id of the main account that a sub-account belongs to. Empty for a main account. */
   parentBusinessId?: string | null;
 }
 
-/** What an answer says of it. */
 export const parseCurrentUser = (answer: ApiResult | undefined): CurUserInfo | undefined =>
   parseRecords<CurUserInfo>([answer?.result], {
     phone: asText,

@@ -1,14 +1,14 @@
-/** The account's categories of devices, as the back end keeps them. */
+/** The categories that an account sorts its devices into: types, requests and names. */
 import { I18n } from '../shell/i18n';
 import { parseRecords, asText } from '../shell/backEnd/records';
 import type { Endpoint } from '../shell/backEnd/rest';
 
+/** A category of devices. */
 export interface UserDeviceClassify {
   businessId: string;
   name: string;
 }
 
-/** The categories in an answer of the back end. */
 export const parseCategories = (result: unknown) =>
   parseRecords<UserDeviceClassify>(result, { businessId: asText, name: asText });
 
@@ -22,18 +22,19 @@ export const categoryEndpoints = {
   },
 } satisfies Record<string, Endpoint>;
 
-/** The group of Bluetooth devices that only this phone knows. The back end never lists it. */
+/** The id of the category for Bluetooth devices. The app adds this category itself; the back end doesn't know it. */
 export const bluetoothGroupId = 'blue-device-group';
 
-/** The back end's category for the devices that others share with this account: it has one of these names and no other mark. */
-const sharedCategoryNames = { zh: '接收到的分享设备', en: 'device witch share to me' };
+/** The names of the category that holds devices shared by other accounts. Only the name identifies this category. */
+const sharedWithMeCategoryNames = { zh: '接收到的分享设备', en: 'device witch share to me' };
 
-export const isSharedWithMe = ({ name }: UserDeviceClassify): boolean =>
-  name === sharedCategoryNames.zh || name === sharedCategoryNames.en;
+export const isSharedWithMeCategory = ({ name }: UserDeviceClassify): boolean =>
+  name === sharedWithMeCategoryNames.zh || name === sharedWithMeCategoryNames.en;
 
-/** Whether the user may put devices into it. */
-export const canHoldDevices = (category: UserDeviceClassify): boolean =>
-  !isSharedWithMe(category) && category.businessId !== bluetoothGroupId;
+/** Whether the user may move or add devices to the category. */
+export const canAddDevicesTo = (category: UserDeviceClassify): boolean =>
+  !isSharedWithMeCategory(category) && category.businessId !== bluetoothGroupId;
 
+/** The name to display. The category of received shares is translated. */
 export const categoryName = (category: UserDeviceClassify): string =>
-  isSharedWithMe(category) ? sharedCategoryNames[I18n.locale] : category.name;
+  isSharedWithMeCategory(category) ? sharedWithMeCategoryNames[I18n.locale] : category.name;

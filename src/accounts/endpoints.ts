@@ -1,23 +1,27 @@
-/** Every call of the back end that accounts make, and how each differs: what it sends, and what tells that the sign-in has expired. */
+/** The back end's endpoints for accounts: sign-in, registration, profile, sub-accounts, WeChat and feedback. */
 import type { Endpoint } from '../shell/backEnd/rest';
 
 const langQuery = ['lang'];
 const readOnlyOptions = { signInExpiryField: 'never', isRepeatable: true } as const;
 const accountParams = ['dianHuaQuHao', 'phone'];
 const newPasswordParams = ['newpassword', 'qrnewpassword'];
-/** A code that was sent to the account proves whose it is. */
-const verifiedByCode = {
+/** For requests that contain a verification code, which the back end sent to the account. */
+const codeVerifiedOptions = {
   query: langQuery,
   sendsTenantId: true,
   signInExpiryField: 'msgChinese',
   hasNoVisibleResult: true,
 } as const;
-const changeAccountOptions = { ...verifiedByCode, path: '/api/user/changeAccount', signInExpiryField: 'msg' } as const;
+const changeAccountOptions = {
+  ...codeVerifiedOptions,
+  path: '/api/user/changeAccount',
+  signInExpiryField: 'msg',
+} as const;
 const changeAccountParams = ['type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode'];
 const categoryGrantQuery = ['classifyBusinessId', 'childBusinessId'];
 
 export const endpoints = {
-  // Getting in
+  // Sign-in and registration
   setLanguage: { ...readOnlyOptions, path: '/api/user/setLanguage', query: langQuery, sendsToken: false },
   login: {
     path: '/api/user/login',
@@ -28,7 +32,7 @@ export const endpoints = {
     signInExpiryField: 'msg',
     isRepeatable: true,
   },
-  /** Succeeds when nobody has the account. */
+  /** Succeeds if the account is not registered. */
   getUserByAccount: { ...readOnlyOptions, path: '/api/user/getUserByAccount', query: ['account', 'tenantId'] },
   sendMsgCode: {
     path: '/api/code/sendMsgCode',
@@ -38,17 +42,18 @@ export const endpoints = {
     signInExpiryField: 'msgChinese',
   },
   register: {
-    ...verifiedByCode,
+    ...codeVerifiedOptions,
     path: '/api/user/register',
     params: [...accountParams, 'msgCode', 'region', 'password'],
   },
+  /** Sets a new password after the user has forgotten the old one. */
   getBackPassword: {
-    ...verifiedByCode,
+    ...codeVerifiedOptions,
     path: '/api/user/getBackPassword',
     params: [...accountParams, 'msgCode', ...newPasswordParams],
   },
 
-  // One's own account
+  // The signed-in account
   getCurUserInfo: { path: '/api/user/getCurUserInfo', params: [], isRepeatable: true },
   updatePassword: {
     path: '/api/user/updatePassword',
@@ -58,7 +63,7 @@ export const endpoints = {
   logout: { path: '/api/user/logout', field: 'param', params: [], signInExpiryField: 'never' },
   cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], hasNoVisibleResult: true },
 
-  // Its change to another number or address, whose page reads refusals in its own way
+  // Changing the account's phone number or e-mail address. Here an expired sign-in is reported in other fields.
   getCurUserInfoForChange: {
     path: '/api/user/getCurUserInfo',
     query: langQuery,
@@ -75,7 +80,7 @@ export const endpoints = {
   changePhone: { ...changeAccountOptions, params: [...changeAccountParams, 'newPhone'] },
   changeMailbox: { ...changeAccountOptions, params: [...changeAccountParams, 'mailbox'] },
 
-  // Sub-accounts and the categories that they manage
+  // Sub-accounts and the categories that they may use
   queryChildUserDeviceClassify: { path: '/api/user/queryChildUserDeviceClassify', params: [] },
   createChildUser: {
     path: '/api/user/createChildUser',
@@ -91,8 +96,9 @@ export const endpoints = {
   createChildUserDeviceClassify: { path: '/api/user/createChildUserDeviceClassify', query: categoryGrantQuery },
   deleteChildUserDeviceClassify: { path: '/api/user/deleteChildUserDeviceClassify', query: categoryGrantQuery },
 
-  // WeChat, and messages to the maker
+  // WeChat and feedback
   updateUserOpenId: { path: '/api/user/updateUserOpenId', params: ['wxOpenId', 'wxUnionid'] },
+  /** Sends feedback (`yiJian`) with contact details (`lianXiFangShi`) to the manufacturer. */
   createLiuYan: {
     path: '/api/user/createLiuYan',
     query: ['lianXiFangShi', 'yiJian'],

@@ -12,10 +12,10 @@ import {
   finishSignInByRestart,
   loadLastAccount,
   logout,
-  logoutAfterCancel,
+  logoutAfterAccountCancellation,
   signIn,
-  startAttempt,
-  visitor,
+  startSignInAttempt,
+  visitorCredentials,
 } from './session';
 
 class TestScreen extends Screen {}
@@ -35,7 +35,7 @@ beforeEach(() => {
   Object.assign(globals, { isSignedIn: 'false', headerToken: '', curUserPhone: '' });
 });
 
-test('a sign-in keeps the account and the token, never the password, and builds the tree anew', async () => {
+test('stores the account and the token after a sign-in, but never the password', async () => {
   const { requests } = mockBackEnd({ '/api/user/login': { result } });
   const { screen } = openTestScreen();
   await userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data: 'old' });
@@ -52,12 +52,15 @@ test('a sign-in keeps the account and the token, never the password, and builds 
   await expect(userXuanZhongFenLeiStorageDB.load({ key: 'localClassifyId' })).rejects.toThrow('localClassifyId');
 
   expect(await loadLastAccount()).toEqual({ dialCode: '+86', account: '13800138000' });
-  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { ...record, phone: `+86-${visitor.phone}` } });
+  await userLoginStorageDB.save({
+    key: 'lastLoginUser',
+    data: { ...record, phone: `+86-${visitorCredentials.phone}` },
+  });
   expect(await loadLastAccount()).toBeUndefined();
 });
 
-/** Sign-ins whose answers the test gives, in any order. */
-function slowBackEnd() {
+/** Sign-in requests stay pending. Returns one function for each request, which answers it with the given token. */
+function mockPendingSignIns() {
   const answers: ((token: string) => Promise<unknown>)[] = [];
   mockBackEnd({
     '/api/user/logout': {},
@@ -72,8 +75,8 @@ function slowBackEnd() {
   return answers;
 }
 
-test('of several attempts only the newest signs in, and none after a sign-in or sign-out', async () => {
-  const answers = slowBackEnd();
+test('ignores the response to a sign-in attempt after a newer attempt, sign-in or sign-out', async () => {
+  const answers = mockPendingSignIns();
   const { screen } = openTestScreen();
   const onSignIn = vi.fn<() => void>();
   const subscription = addListener('USER_LOGIN_SUCCESS', onSignIn);
@@ -90,17 +93,17 @@ test('of several attempts only the newest signs in, and none after a sign-in or 
   await answers[3]!('late');
   expect(tokenAndSignInCount()).toEqual(['', 1]);
 
-  // What a registration began before somebody signed in by hand.
-  const isLatest = startAttempt();
+  // A registration's automatic sign-in must not start after the user has signed in on the sign-in screen.
+  const isLatestAttempt = startSignInAttempt();
   finishSignIn(result);
-  await signIn(screen, credentials, finishSignInByRestart, isLatest);
+  await signIn(screen, credentials, finishSignInByRestart, isLatestAttempt);
   expect([answers.length, ...tokenAndSignInCount()]).toEqual([4, 'token', 2]);
   subscription.remove();
 });
 
-test('the restart waits half a second, and for a slow store', async () => {
+test('restarts after half a second, or later if storing the sign-in takes longer', async () => {
   vi.useFakeTimers();
-  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
+  const restart = vi.spyOn(phone, 'restartApp').mockReturnValue();
   const pendingWrites: (() => void)[] = [];
   vi.mocked(secrets.set).mockImplementation(() => new Promise(resolve => pendingWrites.push(resolve)));
   void finishSignInByRestart(result);
@@ -117,7 +120,7 @@ test('the restart waits half a second, and for a slow store', async () => {
   expect(restart).toHaveBeenCalledTimes(2);
 });
 
-test('the full sign-out takes any answer, and a record that cannot be removed loses its token', async () => {
+test('signs out even if the back end refuses, and clears the stored token if the record cannot be removed', async () => {
   const { answers } = mockBackEnd();
   const { screen } = openTestScreen();
   finishSignIn(result);
@@ -132,14 +135,14 @@ test('the full sign-out takes any answer, and a record that cannot be removed lo
   expect(await loadStoredRecord()).toEqual({ phone: '', loginToken: '' });
 });
 
-test('the short sign-out opens the sign-in screen and keeps the record when it was refused', async () => {
+test('opens the sign-in screen after an account was cancelled, and keeps the record if the sign-out is refused', async () => {
   const { answers } = mockBackEnd({ '/api/user/logout': { success: false } });
   const { screen, navigation } = openTestScreen();
   finishSignIn(result);
-  await logoutAfterCancel(screen);
+  await logoutAfterAccountCancellation(screen);
   expect([navigation.openedRoutes.length, await loadStoredRecord()]).toEqual([1, record]);
   answers['/api/user/logout'] = {};
-  await logoutAfterCancel(screen);
+  await logoutAfterAccountCancellation(screen);
   expect(navigation.openedRoutes).toEqual([
     ['SignedOut', undefined],
     ['SignedOut', undefined],

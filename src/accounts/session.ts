@@ -1,11 +1,11 @@
-/** How a sign-in begins and ends: what is asked, what is kept of the answer, and what a sign-out takes away. */
+/** Signs users in and out, and stores the sign-in on the phone. */
 import type { Screen } from '../navigation/Screen';
 import { phone as device } from '../platform/phone';
 import { pause } from '../platform/timers';
 import type { LoginRecord } from '../shell/AppStart';
 import { emit } from '../shell/events';
 import { type BackEndLanguage, globals } from '../shell/globals';
-import { resetForAccount } from '../shell/links/mqtt';
+import { resetBrokerConnection } from '../shell/links/mqtt';
 import { type ApiResult, request, isSignInExpired } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
 import { noExpiry, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
@@ -13,71 +13,72 @@ import { type Account, splitAccount, joinAccount, mobileDialCode } from './accou
 import { endpoints } from './endpoints';
 
 export interface Credentials {
+  /** The dial code with its plus sign. */
   dianHuaQuHao: string;
   phone: string;
   password: string;
   locale: BackEndLanguage;
 }
 
-/** What the back end answers. It sends the password back too, which nothing keeps. */
+/** The result of a successful sign-in. The back end also returns the password, which the app must not store. */
 export interface SignInResult {
   phone: string;
   appLoginToken: string;
 }
 
-export const visitor = {
+/** The shared account for trying the app without registration. */
+export const visitorCredentials = {
   dianHuaQuHao: mobileDialCode,
   phone: settings.visitorAccount,
   password: settings.visitorPassword,
 };
 
-/** Takes an account as the back end names it. */
-export const isVisitor = (stored: string): boolean =>
-  stored === joinAccount({ dialCode: visitor.dianHuaQuHao, account: visitor.phone });
+export const isVisitorAccount = (storedAccount: string): boolean =>
+  storedAccount === joinAccount({ dialCode: visitorCredentials.dianHuaQuHao, account: visitorCredentials.phone });
 
-let attemptCount = 0;
+let signInAttemptCount = 0;
 
 /**
- * Each attempt to sign in takes a turn, and so does each sign-in and sign-out. Gives whether nothing has come after it: an
- * answer that is late changes no account.
+ * Starts an attempt to sign in or out, and invalidates earlier ones. Returns a function that says whether this attempt is
+ * still the latest. If it isn't, a late response must not change the signed-in account.
  */
-export function startAttempt(): () => boolean {
-  const attempt = ++attemptCount;
-  return () => attempt === attemptCount;
+export function startSignInAttempt(): () => boolean {
+  const attempt = ++signInAttemptCount;
+  return () => attempt === signInAttemptCount;
 }
 
-/** Ends what was begun for the account before. */
+/** Invalidates whatever is still pending for the previous account, and resets the broker connection. */
 function resetForAccountChange(isSignedIn: boolean): void {
-  startAttempt();
-  globals.accountChanges++;
-  resetForAccount(isSignedIn);
+  startSignInAttempt();
+  globals.accountChangeCount++;
+  resetBrokerConnection(isSignedIn);
 }
 
 /**
- * Signs in, also when the screen that asked has closed in the meantime: only a refusal is then kept back. Without an
- * answer nothing happens. `ending` is `enter` or `enterByRestart`.
+ * Signs in, then calls `finish` (`finishSignIn` or `finishSignInByRestart`). This also works if the screen closes meanwhile,
+ * but a refusal is shown only while the screen is open. Does nothing if the back end doesn't respond.
  */
 export async function signIn(
   screen: Screen,
   credentials: Credentials,
   finish: (result: SignInResult) => void | Promise<void>,
-  isLatest = startAttempt(),
+  isLatestAttempt = startSignInAttempt(),
 ): Promise<void> {
-  if (!isLatest()) return;
-  // The list opens on its first category, not on one that somebody else chose.
+  if (!isLatestAttempt()) return;
+  // The device list must not open with the category that the previous account selected.
   void userXuanZhongFenLeiStorageDB.remove({ key: 'localClassifyId' });
   const answer = await request<ApiResult<SignInResult>>(endpoints.login, {
     ...credentials,
     lang: credentials.locale,
   }).catch(() => undefined);
-  if (!isLatest()) return;
+  if (!isLatestAttempt()) return;
   if (answer?.success && answer.result?.appLoginToken) await finish(answer.result);
   else if (!answer || !screen.isOpen) return;
   else if (isSignInExpired(endpoints.login, answer)) screen.navigation.navigate('SignedOut');
   else screen.toast(answer.errorMsg?.join('\n'));
 }
 
-/** Settles when both copies are written, or could not be. */
+/** Stores the sign-in. The promise never rejects: it resolves when both records were written or have failed. */
 function saveLoginRecord({ phone, appLoginToken }: SignInResult): Promise<unknown> {
   const data: LoginRecord = { phone, loginToken: appLoginToken };
   globals.headerToken = appLoginToken;
@@ -87,7 +88,7 @@ function saveLoginRecord({ phone, appLoginToken }: SignInResult): Promise<unknow
   ]);
 }
 
-/** Ends a sign-in on the sign-in screen: the navigation tree is built anew. */
+/** Completes a sign-in from the sign-in screen. `USER_LOGIN_SUCCESS` makes the app rebuild its navigation tree. */
 export function finishSignIn(signInResult: SignInResult): void {
   void saveLoginRecord(signInResult);
   globals.isSignedIn = 'true';
@@ -96,12 +97,12 @@ export function finishSignIn(signInResult: SignInResult): void {
   emit('USER_LOGIN_SUCCESS');
 }
 
-/** Ends the sign-in after a registration or a new password: the app starts anew and finds the record. */
+/** Completes the sign-in after a registration or password reset: stores it and restarts the app, which then loads it. */
 export async function finishSignInByRestart(signInResult: SignInResult): Promise<void> {
-  const isLatest = startAttempt();
-  // A slow store must not lose the sign-in.
+  const isLatestAttempt = startSignInAttempt();
+  // Wait for the storage too: a restart before the record is written would lose the sign-in.
   await Promise.all([saveLoginRecord(signInResult), pause(500)]);
-  if (isLatest()) device.restart();
+  if (isLatestAttempt()) device.restartApp();
 }
 
 export async function isVisitorSignedIn(): Promise<boolean> {
@@ -109,23 +110,23 @@ export async function isVisitorSignedIn(): Promise<boolean> {
   const record = await userLoginStorageDB.load<LoginRecord | null>({ key }).catch((error: Error) => {
     if (error.name === 'ExpiredError') void userLoginStorageDB.remove({ key });
   });
-  return isVisitor(record?.phone ?? '');
+  return isVisitorAccount(record?.phone ?? '');
 }
 
-/** The account to offer on the sign-in screen; none after the visitor. */
+/** The account to fill in on the sign-in screen. `undefined` if the last user was the visitor. */
 export async function loadLastAccount(): Promise<Account | undefined> {
   const record = await userLoginStorageDB.load<LoginRecord | null>({ key: 'lastLoginUser' }).catch(() => null);
-  return record?.phone && !isVisitor(record.phone) ? splitAccount(record.phone) : undefined;
+  return record?.phone && !isVisitorAccount(record.phone) ? splitAccount(record.phone) : undefined;
 }
 
-/** Where the store won't remove the record, one without a token takes its place, or the next start would open signed in. */
+/** If the record can't be removed, overwrites it without a token. Otherwise the app would be signed in at its next start. */
 const removeLoginRecord = (): Promise<void> =>
   storage
     .remove({ key: 'submitLogin' })
     .catch(() => storage.save({ key: 'submitLogin', data: { phone: '', loginToken: '' } satisfies LoginRecord }))
     .catch(() => undefined);
 
-/** The full sign-out: any answer will do, and the navigation tree is built anew. Without one the user stays signed in. */
+/** Signs out after any response of the back end, even a refusal. Without a response, the user stays signed in. */
 export async function logout(screen: Screen): Promise<void> {
   if (!(await screen.sendRequest(endpoints.logout))) return;
   globals.isSignedIn = 'false';
@@ -133,7 +134,8 @@ export async function logout(screen: Screen): Promise<void> {
 }
 
 async function finishLogout(): Promise<void> {
-  startAttempt();
+  // Invalidates pending sign-ins.
+  startSignInAttempt();
   await removeLoginRecord();
   globals.isSignedIn = 'false';
   globals.headerToken = '';
@@ -142,8 +144,8 @@ async function finishLogout(): Promise<void> {
   emit('USER_LOGOUT');
 }
 
-/** The sign-out after an account was cancelled: it opens the sign-in screen above all others. */
-export async function logoutAfterCancel(screen: Screen): Promise<void> {
+/** Signs out of a cancelled account, and opens the sign-in screen above all other screens. */
+export async function logoutAfterAccountCancellation(screen: Screen): Promise<void> {
   const answer = await screen.sendRequest(endpoints.logout);
   if (!answer) return;
   resetForAccountChange(false);

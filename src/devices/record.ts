@@ -1,34 +1,40 @@
-/** What the back end says of one device that is bound to the account or shared with it, and what the app makes of it. */
+/** A device of the user as the back end describes it, and the screen that belongs to it. */
 import type { RouteName } from '../navigation/routes';
 import type { ScreenNavigation } from '../navigation/Screen';
-import { type Fields, asOptionalNumber, asOptionalText, parseRecords, asText } from '../shell/backEnd/records';
+import { type FieldParsers, asOptionalNumber, asOptionalText, parseRecords, asText } from '../shell/backEnd/records';
 import { settings } from '../shell/settings';
 
 export interface DeviceRecord {
-  /** The binding of this user to this device: requests about the device carry it. */
+  /** The id of the device for this user. Requests about the device contain it. */
   businessId: string;
-  /** Hex pairs joined by ":"; every topic of the device is made from it. A channel adds "_" and its number from 1. */
+  /**
+   * Hexadecimal bytes, separated by ":". All topics of the device contain it. For a channel of the device, "_" and the channel's
+   * number (from 1) are appended.
+   */
   macAddress: string;
   nickName: string;
-  /** The route that opens the device's screen. */
+  /** The route of the device's screen. */
   controllerURL: string;
   productClassifyBusinessId: string;
   productBusinessId: string;
-  /** 1 when `childDevices` holds channels. */
+  /** 1 if the device has channels, which are in `childDevices`. */
   isHaveChild?: number;
   childDevices?: DeviceRecord[];
-  /** True when another account shares the device with this one. */
+  /** Whether another account shares the device with this one. */
   share?: boolean;
+  /** The account that owns a shared device. */
   shareUserPhone?: string;
-  /** Bus address of a power supply behind a master unit. */
+  /** The bus address of a power supply behind a master. */
   deviceAddress?: number;
-  /** Latest firmware of the Wi-Fi module, and where to load it from. */
+  /** The latest firmware version of the Wi-Fi module. */
   guJianBanBen?: string;
+  /** The URL of that firmware. */
   guJianDownLoadUrl?: string;
+  /** The current firmware version of the Wi-Fi module. Most screens use the version that the device reports instead. */
   guJianVersion?: string;
 }
 
-const fields: Fields<DeviceRecord> = {
+const deviceFieldParsers: FieldParsers<DeviceRecord> = {
   businessId: asText,
   macAddress: asText,
   nickName: asText,
@@ -45,21 +51,21 @@ const fields: Fields<DeviceRecord> = {
   guJianVersion: asOptionalText,
 };
 
-/** The records in an answer of the back end. */
-export const parseDevices = (result: unknown): DeviceRecord[] => parseRecords(result, fields);
+export const parseDevices = (result: unknown): DeviceRecord[] => parseRecords(result, deviceFieldParsers);
 
-/** What the list hands to a device's screen. */
+/** The route parameters of a device's screen. */
 export interface DeviceParams {
+  /** The device. */
   shebeiValue: DeviceRecord;
-  /** Some screens show it above the device's name; the list hands over the empty text. */
+  /** The category, which some screens show above the device's name. The device list passes an empty text. */
   fname: string;
   title: string;
-  /** The header's button, once the screen has put it there. */
+  /** Runs for the button in the header. The screen sets it. */
   navigateCaoZuoPress: () => void;
 }
 
-/** Classes of products that the app treats each in its own way, in the order in which a record is compared. */
-const classes = [
+/** The product classes that the app knows. If two have the same id in the settings, the first one counts. */
+const deviceClasses = [
   'relaySwitchClassId',
   'motorControllerClassId',
   'thSensorClassId',
@@ -75,20 +81,20 @@ const classes = [
   'weatherClockClassId',
   'heatingPadClassId',
 ] as const;
-/** "speaker": a Bluetooth speaker that only this phone knows. */
-export type DeviceClass = (typeof classes)[number] | 'speaker';
+/** "speaker" is a Bluetooth speaker. Speakers are stored on the phone, not in the back end. */
+export type DeviceClass = (typeof deviceClasses)[number] | 'speaker';
 
 const { products } = settings;
-const byId = new Map([...classes].reverse().map(name => [products[name], name]));
-export const speakerProduct = 'blue-device-product';
+const classesById = new Map([...deviceClasses].reverse().map(name => [products[name], name]));
+export const speakerProductId = 'blue-device-product';
 
-/** Nothing for a product that this app is too old for. */
-export const deviceClassOf = (record: DeviceRecord): DeviceClass | undefined =>
-  byId.get(record.productClassifyBusinessId) ?? (record.productBusinessId === speakerProduct ? 'speaker' : undefined);
+/** Returns `undefined` for products that this version of the app doesn't know. */
+export const findDeviceClass = (record: DeviceRecord): DeviceClass | undefined =>
+  classesById.get(record.productClassifyBusinessId) ??
+  (record.productBusinessId === speakerProductId ? 'speaker' : undefined);
 
-/** Opens the screen that the back end chose for the product. */
-export function openDevice(navigation: ScreenNavigation, record: DeviceRecord): void {
-  if (deviceClassOf(record) === 'speaker')
+export function openDeviceScreen(navigation: ScreenNavigation, record: DeviceRecord): void {
+  if (findDeviceClass(record) === 'speaker')
     return navigation.navigate('BlueYinXiangScreen', { lianJieMAC: record.businessId });
   const params = { shebeiValue: record, fname: '', title: record.nickName } satisfies Partial<DeviceParams>;
   navigation.navigate(record.controllerURL as RouteName, params);

@@ -1,4 +1,4 @@
-/** Draws what is loaded only when it is needed. A fault in it, or on its way, stays inside and can be tried again. */
+/** Loads a component and renders it. If either fails, shows a retry button, and the rest of the app keeps working. */
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
@@ -9,7 +9,7 @@ import { Button } from '../widgets/buttons/Button';
 import { ErrorBoundary } from '../widgets/ErrorBoundary';
 import { Icon } from '../widgets/Icon';
 import { colors } from '../widgets/theme';
-import { loadComponent, loadedComponent, type Loader } from './loadComponent';
+import { loadComponent, getLoadedComponent, type Loader } from './loadComponent';
 
 export const LazyScreen = <Props extends object>(props: { load: Loader<Props>; props: Props }) => (
   <ErrorBoundary name="screen" fallback={renderRetry}>
@@ -17,9 +17,9 @@ export const LazyScreen = <Props extends object>(props: { load: Loader<Props>; p
   </ErrorBoundary>
 );
 
-// Not `lazy` and `Suspense`: React holds back what has just been loaded for a third of a second.
+// Not `lazy` with `Suspense`, because React delays content that has just been loaded by 0.3 s.
 function LazyContent<Props extends object>({ load, props }: { load: Loader<Props>; props: Props }) {
-  const [LoadedComponent, setLoadedComponent] = useState(() => loadedComponent(load));
+  const [LoadedComponent, setLoadedComponent] = useState(() => getLoadedComponent(load));
   const [failure, setFailure] = useState<unknown>();
   useEffect(() => {
     loadComponent(load).then(
@@ -38,7 +38,7 @@ const renderRetry = (onRetry: () => void) => (
   </View>
 );
 
-/** A short wait shows nothing: a spinner that only flashes is worse. */
+/** In ms. A shorter wait shows no spinner, because it would only flash. */
 const spinnerDelay = 300;
 function LoadingSpinner() {
   const [isVisible, setIsVisible] = useState(false);

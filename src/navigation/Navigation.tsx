@@ -1,4 +1,4 @@
-/** The navigation tree: one stack with the tab bar as its first screen and every other screen above it. */
+/** The navigation tree: a stack whose first screen is the tab bar. All other screens open above it. */
 import { NavigationContainer, type ParamListBase, useNavigationContainerRef } from '@react-navigation/native';
 import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
 import { runInAction } from 'mobx';
@@ -7,25 +7,25 @@ import { Easing, StyleSheet } from 'react-native';
 
 import { onBackKey } from '../platform/input/onBackKey';
 import { unpackParams } from '../shell/routeParams';
-import { screens as overlayScreens } from '../widgets/overlay/overlays';
+import { openScreens as overlayScreens } from '../widgets/overlay/overlays';
 import { type HeaderKind, headers } from './headers';
-import { type GetLoader, routeComponent } from './routeComponent';
-import { headerOf, isOpenable, type RouteName, routes } from './routes';
+import { type GetScreenLoader, getRouteComponent } from './getRouteComponent';
+import { routeHeader, isOpenableRoute, type RouteName, routes } from './routes';
 import { ScreenHeader } from './ScreenHeader';
-import { endSlides, onSlideStart } from './slides';
-import { tabBarNavigation } from './tabBarNavigation';
+import { unblockTaps, blockTapsDuringTransition } from './blockTapsDuringTransition';
+import { createTabBarNavigation } from './createTabBarNavigation';
 
 const Stack = createStackNavigator();
 /**
- * No tap counts while a page slides. The way back is over before a practised hand has found its next aim; a page that opens
- * has its code and first answers to wait for.
+ * `duration` is in ms. Taps are ignored during the animation. Going back must therefore be short, while a new screen has to load
+ * anyway.
  */
 const slideAnimation = (duration: number) =>
   ({ animation: 'timing', config: { duration, easing: Easing.out(Easing.cubic) } }) as const;
-const stackRouteNames = Object.keys(routes).filter(isOpenable);
+const stackRouteNames = Object.keys(routes).filter(isOpenableRoute);
 
 function routeOptions(name: RouteName): StackNavigationOptions {
-  const kind: HeaderKind | null = headers[headerOf(name)];
+  const kind: HeaderKind | null = headers[routeHeader(name)];
   if (!kind) return { headerShown: false };
   return {
     header: ({ navigation, route, back }) => (
@@ -45,10 +45,10 @@ interface NavigationTree {
 const collectRouteKeys = (tree: NavigationTree | undefined): string[] =>
   (tree?.routes ?? []).flatMap(({ key, state }) => [key ?? '', ...collectRouteKeys(state)]);
 
-/** Drawn anew under another key at every sign-in and sign-out; what it reads, it reads then. */
-export default function Navigation({ getLoader }: { getLoader: GetLoader }) {
+/** `App` mounts this again after each sign-in and sign-out, so it only has to read the globals when it mounts. */
+export default function Navigation({ getScreenLoader }: { getScreenLoader: GetScreenLoader }) {
   const navigationRef = useNavigationContainerRef<ParamListBase>();
-  const [TabBarNavigation] = useState(() => tabBarNavigation(getLoader));
+  const [TabBarNavigation] = useState(() => createTabBarNavigation(getScreenLoader));
   const topScreenKey = useRef<string>(undefined);
   const handleNavigationChange = () => {
     const rootState = navigationRef.getRootState();
@@ -58,11 +58,11 @@ export default function Navigation({ getLoader }: { getLoader: GetLoader }) {
     });
     const previousTop = topScreenKey.current;
     topScreenKey.current = rootState?.routes[rootState.index]?.key;
-    // Only this stack slides: a tab is there at once.
+    // Only this stack has transitions. Tabs change immediately.
     if (previousTop && topScreenKey.current && previousTop !== topScreenKey.current)
-      onSlideStart(previousTop, topScreenKey.current);
+      blockTapsDuringTransition(previousTop, topScreenKey.current);
   };
-  useEffect(() => endSlides, []);
+  useEffect(() => unblockTaps, []);
   useEffect(
     () =>
       onBackKey(() => {
@@ -84,8 +84,8 @@ export default function Navigation({ getLoader }: { getLoader: GetLoader }) {
           animation: 'slide_from_right',
           transitionSpec: { open: slideAnimation(300), close: slideAnimation(200) },
           cardStyle: styles.card,
-          // An iPhone's finger at the edge, which draws the page back. By itself it may be so far in that it takes the
-          // thumb of a slider at its least.
+          // In points, from the left edge: where an iPhone user can start to swipe back. The default is so wide that it
+          // includes the thumb of a slider at its minimum.
           gestureResponseDistance: 24,
         }}
       >
@@ -94,7 +94,7 @@ export default function Navigation({ getLoader }: { getLoader: GetLoader }) {
           <Stack.Screen
             key={name}
             name={name}
-            component={routeComponent(name, getLoader(name))}
+            component={getRouteComponent(name, getScreenLoader(name))}
             options={routeOptions(name)}
           />
         ))}
@@ -104,6 +104,6 @@ export default function Navigation({ getLoader }: { getLoader: GetLoader }) {
 }
 
 const styles = StyleSheet.create({
-  /** In a browser a long page would otherwise grow out of the window instead of scrolling in it. */
+  /** Without `flex`, a long page in a browser would be taller than the window instead of scrolling. */
   card: { flex: 1 },
 });

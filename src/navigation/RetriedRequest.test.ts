@@ -5,7 +5,7 @@ import { emit } from '../shell/events';
 import { openScreen, mockBackEnd } from '../testing/mocks';
 import { Screen } from './Screen';
 
-/** What the back end does with each request: an answer, an error, or nothing at all. */
+/** What happens to a request: it gets a response, it fails, or it never ends. */
 type Outcome = object | 'fails' | 'hangs';
 
 function openPage(outcomes: Outcome[], endpoint = { path: '/list', alertOnFailure: true }) {
@@ -20,11 +20,11 @@ function openPage(outcomes: Outcome[], endpoint = { path: '/list', alertOnFailur
   const page = openScreen(class extends Screen {}, {});
   const results: string[] = [];
   const load = async () =>
-    results.push(String((await page.loadAnswer(endpoint, {}, () => results.push('lost'))).result));
+    results.push(String((await page.loadWithRetries(endpoint, {}, () => results.push('lost'))).result));
   return { requests, results, load, page };
 }
 
-test('a page’s question stays asked until it is told, and only its first loss is told in an alert', async () => {
+test('repeats a request until there is a response, and shows an alert only for the first failure', async () => {
   const { requests, results, load, page } = openPage(['fails', 'fails', 'fails', { result: 1 }]);
   void load();
   await vi.advanceTimersByTimeAsync(999);
@@ -34,7 +34,7 @@ test('a page’s question stays asked until it is told, and only its first loss 
   page.unmount();
 });
 
-test('one that hangs is called lost after ten seconds, and asked again as soon as the line is back', async () => {
+test('reports a missing response after ten seconds, and sends the request again after a reconnect', async () => {
   const { requests, results, load, page } = openPage(['hangs', 'hangs', { result: 1 }]);
   void load();
   emit('mqttChongLian');
@@ -50,10 +50,10 @@ test('one that hangs is called lost after ten seconds, and asked again as soon a
   expect(requests).toHaveLength(3);
 });
 
-test('one that is cut off after it was called lost is no further loss, and an order is never cut off', async () => {
+test('reports each missing response only once, and doesn’t abort requests that aren’t repeatable', async () => {
   const { requests, results, load, page } = openPage(Array<Outcome>(8).fill('hangs'));
   void load();
-  // Asked after 0, 11, 23, 37 and 55 s.
+  // Requests are sent after 0, 11, 23, 37 and 55 s.
   await vi.advanceTimersByTimeAsync(80_000);
   expect([requests.length, results.length]).toEqual([5, 5]);
   void page.sendRequest({ path: '/list' }).then(() => results.push('cut off'));

@@ -1,22 +1,22 @@
 /**
- * One question of a page to the back end, or to the log in the cloud. It stays asked until it is told: a phone in a gap of the
- * coverage loses the first answers, and a page that then took them for empty ones would lie until it is opened anew.
+ * A request for data that a screen shows, to the back end or the cloud's log. It is repeated until there is a response. A phone
+ * with bad reception loses requests, and without retries, the screen would look empty until the user opens it again.
  */
-import { stopwatch } from '../platform/timers';
+import { startStopwatch } from '../platform/timers';
 
-/** In ms: how long an answer may take before the page says that it is missing. */
+/** In ms. A response that takes longer counts as missing, but is still accepted. */
 const answerTimeout = 10_000;
-/** In ms, from one loss to the next question, and twice as long after each further one. */
+/** In ms, from a missing response to the next request. The pause starts with the minimum, and doubles each time. */
 const [minPause, maxPause] = [1000, 30_000];
 
-/** Hears of a missing answer, and for how many ms it has been asked for. */
+/** Runs for each missing response. `elapsedMs` is the time since the call of `load`. */
 export type OnMissingAnswer = (elapsedMs: number) => void;
 
-/** The page: what is awaited here ends with it. */
+/** The methods of `Screen` that are used here. When the screen closes, the retries end. */
 interface ScreenLike {
   listen(name: 'mqttChongLian', listener: () => void): unknown;
   runAfter(ms: number, callback: () => void): () => void;
-  timeout(ms: number, onTimeout: () => void): () => void;
+  startTimeout(ms: number, onTimeout: () => void): () => void;
 }
 
 export class RetriedRequest<Answer extends object> {
@@ -25,53 +25,56 @@ export class RetriedRequest<Answer extends object> {
     onMissingAnswer?: OnMissingAnswer;
     elapsed: () => number;
   }[] = [];
-  /** What was asked before this tells nothing: it may be older than the change after which the page asks. */
-  private newestRequest = {};
+  /**
+   * A new object for each call of `load`. Responses to requests from before the latest call are ignored, because they may be
+   * older than the change that made the screen load again.
+   */
+  private latestLoad = {};
   private missingAnswerCount = 0;
-  private hasAnswered = false;
+  private wasAnsweredBefore = false;
   private elapsedSinceRequest = () => 0;
   private cancelTimer?: () => void;
 
   constructor(
-    private readonly page: ScreenLike,
+    private readonly screen: ScreenLike,
     private readonly request: (mayAlert: boolean) => Promise<Answer | undefined>,
   ) {
-    // One that has gone out on a line that was dead by then hangs.
-    page.listen(
+    // After a reconnect, send the request again: the pending one may have been lost with the old connection.
+    screen.listen(
       'mqttChongLian',
       () => this.elapsedSinceRequest() > minPause && this.callers.length && void this.send(),
     );
   }
 
-  /** All who wait get the answer to the newest question. */
+  /** Sends the request. Its response also resolves earlier calls that are still pending. */
   load(onMissingAnswer?: OnMissingAnswer): Promise<Answer> {
-    this.newestRequest = {};
+    this.latestLoad = {};
     this.missingAnswerCount = 0;
     return new Promise(resolve => {
-      this.callers.push({ resolve, onMissingAnswer, elapsed: stopwatch() });
+      this.callers.push({ resolve, onMissingAnswer, elapsed: startStopwatch() });
       void this.send();
     });
   }
 
   private async send(): Promise<void> {
-    const { newestRequest } = this;
-    this.elapsedSinceRequest = stopwatch();
+    const { latestLoad } = this;
+    this.elapsedSinceRequest = startStopwatch();
     this.cancelTimer?.();
-    const cancelTimer = (this.cancelTimer = this.page.timeout(answerTimeout, () => this.retryLater()));
-    // An alert comes once. What was told before may be lost once without a word.
-    const answer = await this.request(this.missingAnswerCount === Number(this.hasAnswered));
-    if (newestRequest !== this.newestRequest || !this.callers.length) return;
-    // One that counts as lost already is no further loss.
+    const cancelTimer = (this.cancelTimer = this.screen.startTimeout(answerTimeout, () => this.retryLater()));
+    // Allow only one alert: for the first missing response, or for the second if an earlier load was successful.
+    const answer = await this.request(this.missingAnswerCount === Number(this.wasAnsweredBefore));
+    if (latestLoad !== this.latestLoad || !this.callers.length) return;
+    // Don't count the response as missing again if that has already happened after `answerTimeout`.
     if (!answer) return cancelTimer === this.cancelTimer ? this.retryLater() : undefined;
     this.cancelTimer?.();
-    this.hasAnswered = true;
+    this.wasAnsweredBefore = true;
     for (const { resolve } of this.callers.splice(0)) resolve(answer);
   }
 
   private retryLater(): void {
     const pause = Math.min(minPause * 2 ** this.missingAnswerCount++, maxPause);
     this.cancelTimer?.();
-    this.cancelTimer = this.page.runAfter(pause, () => void this.send());
+    this.cancelTimer = this.screen.runAfter(pause, () => void this.send());
     for (const { onMissingAnswer, elapsed } of this.callers) onMissingAnswer?.(elapsed());
   }
 }

@@ -3,12 +3,13 @@ import { expect, test } from 'vitest';
 import { openScreen, mockBackEnd } from '../testing/mocks';
 import { Screen } from './Screen';
 
-test('who asked before the newest request gets its answer too, and waits for no other', async () => {
+test('resolves all pending loads with the first response to the latest request', async () => {
   const answers: ((answer: object) => void)[] = [];
   mockBackEnd({ '/list': () => new Promise<object>(resolve => answers.push(resolve)) });
   const page = openScreen(class extends Screen {}, {});
   const results: unknown[] = [];
-  const load = async (caller: string) => results.push([caller, (await page.loadAnswer({ path: '/list' }))?.result]);
+  const load = async (caller: string) =>
+    results.push([caller, (await page.loadWithRetries({ path: '/list' }))?.result]);
   const loads = [load('first'), load('second')];
   await expect.poll(() => answers.length).toBe(2);
   answers[1]!({ result: 'new' });

@@ -1,14 +1,14 @@
-/** What every screen's class stands on: it owns what it starts, and all of that ends when the screen leaves the stack. */
+/** The base class of all screens. When a screen closes, it removes its timers and listeners, and ignores late responses. */
 import { observable } from 'mobx';
 
 import {
   runEvery,
   runAfter,
   startTimeout,
-  neverResolves,
+  waitForever,
   delayCommand,
-  startWithCleanup,
-  stopwatch,
+  startTimerWithCleanup,
+  startStopwatch,
 } from '../platform/timers';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
@@ -18,31 +18,34 @@ import { toast, type ToastPosition } from '../widgets/overlay/overlays';
 import { type OnMissingAnswer, RetriedRequest } from './RetriedRequest';
 import type { RouteName } from './routes';
 
-/** A screen's place in the navigation tree. A test hands in a plain object. */
+/** How a screen opens other screens and closes itself. Tests use a plain object. */
 export interface ScreenNavigation<Params extends object = Record<string, unknown>> {
   readonly key: string;
-  /** The route's parameters as they are now. */
+  /** The current route parameters. */
   readonly params: Readonly<Partial<Params>>;
-  /** Opens a screen above; a name that no stack holds opens nothing. */
+  /** Opens a route above this screen. If it is already on top, only its parameters change. Ignores routes that don't exist. */
   navigate(route: RouteName, params?: object): void;
-  /** Opens a screen in this one's stead. */
+  /** Opens a route in place of this screen. */
   replace(route: RouteName, params?: object): void;
   setParams(params: Partial<Params>): void;
-  /** Takes this screen off the stack, wherever it lies: never the one that happens to be on top. */
+  /** Closes this screen, even if there are other screens above it. They stay open. */
   close(): void;
-  /** Back to the tab bar. */
+  /** Closes all screens above the tab bar. */
   popToTop(): void;
   isFocused(): boolean;
   /**
-   * It has been closed and lives on only while it slides out, or a finger draws it back and may still let it go. Either way it
-   * has lost the keyboard already.
+   * Whether the screen was closed and is sliding out, or an iPhone user is swiping back and can still change their mind. In
+   * both cases, its text fields have already lost the focus.
    */
   isLeaving(): boolean;
-  /** Tells when another screen covers this one, and when it is in front again; never of its first showing. */
+  /**
+   * Calls the listener when another screen covers this one, and when this one is on top again. Doesn't call it when the screen is
+   * first shown. Returns a function that removes the listener.
+   */
   onFocusChange(listener: (isFocused: boolean) => void): () => void;
 }
 
-/** State that views draw from: each field is watched by itself, its value taken as a whole. */
+/** Makes the fields of a record observable for views, but not the content of their values. Assign a new list to change one. */
 export const observableState = <T extends object>(state: T): T => observable(state, undefined, { deep: false });
 
 export abstract class Screen<Params extends object = Record<string, unknown>> {
@@ -51,18 +54,21 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   private beforeCloseCallbacks: (() => void)[] = [];
   private phase: 'new' | 'open' | 'closing' | 'closed' = 'new';
   private readonly retriedRequests = new Map<string, RetriedRequest<ApiResult>>();
-  /** While the user waits for an order's end: takes the cover away. */
+  /** `hide` is set while the overlay of `runWithOverlay` is visible, and hides it. */
   readonly waitingOverlay = observableState({ hide: undefined as (() => void) | undefined });
-  /** Where this screen's toasts stand, also those of its parts and of refused calls. */
-  protected readonly toastPlace: ToastPosition = 'middle';
+  /** Where this screen's toasts are shown, unless `toast` gets another position. */
+  protected readonly toastPosition: ToastPosition = 'middle';
 
   constructor(readonly navigation: ScreenNavigation<Params>) {}
 
   /** Runs once, when the screen is first shown. */
   protected onOpen(): void {}
-  /** Runs once, when it leaves the stack; what it started ends right after. */
+  /** Runs once, when the screen closes. Its timers and listeners are removed afterwards. */
   protected onClose(): void {}
-  /** Lets the screens beneath read anew what this one changes: runs before `close`, and again after a late `callToChange`. */
+  /**
+   * Override this to make the screens below reload what this screen can change. Runs before `onClose`, and again if a request of
+   * `submitOrShowError` succeeds after that.
+   */
   protected notifyScreensBelow(): void {}
 
   get params(): Readonly<Partial<Params>> {
@@ -71,18 +77,19 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   get isOpen(): boolean {
     return this.phase === 'open' || this.phase === 'closing';
   }
-  /** What is said now is the last word: nobody looks at this page any more. */
+  /** Whether `onClose` and the callbacks before it are running. The user can't see this screen any more. */
   get isClosing(): boolean {
     return this.phase === 'closing';
   }
 
-  /** `asScreen` calls these two: when the route is first shown, and when it has left the stack. */
+  /** `createScreen` calls this when the screen is first shown. */
   mount(): void {
     if (this.phase !== 'new') return;
     this.phase = 'open';
     for (const callback of this.firstShownCallbacks.splice(0)) callback();
     this.onOpen();
   }
+  /** `createScreen` calls this when the screen has left the stack. */
   unmount(): void {
     if (this.phase !== 'open') return;
     this.phase = 'closing';
@@ -97,20 +104,20 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * For what a constructor makes: it may be called for a screen that is then never shown, and never ends. Runs before `open`,
-   * or at once if the screen is open already.
+   * Runs the callback before `onOpen`, or immediately if the screen is already open. Use it in constructors to add listeners:
+   * React can construct a screen that is never shown, and `unmount` doesn't clean up such a screen.
    */
   onFirstShown(callback: () => void): void {
     if (this.phase === 'new') this.firstShownCallbacks.push(callback);
     else if (this.phase === 'open') callback();
   }
 
-  /** Runs when the screen leaves the stack, while all that is its own still works. */
+  /** Runs the callback when the screen closes, before its timers, listeners and connections are removed. */
   beforeClose(callback: () => void): void {
     this.beforeCloseCallbacks.push(callback);
   }
 
-  /** Ends with the screen. Gives a function that ends it earlier. */
+  /** Runs `cleanup` after the screen has closed. Returns a function that runs it earlier. */
   addCleanup(cleanup: () => void): () => void {
     const runCleanup = () => {
       const index = this.cleanups.indexOf(runCleanup);
@@ -122,28 +129,37 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return runCleanup;
   }
 
-  /** For what only shows something, or may just as well happen when the user is back: a phone that is put away stops timers. */
+  /**
+   * Runs the callback after a delay. Phones stop timers while the app is in the background, so the callback can run hours late:
+   * use `delayCommand` for commands and `startTimeout` for timeouts.
+   */
   runAfter(ms: number, callback: () => void): () => void {
-    return startWithCleanup(this, runAfter, ms, callback);
+    return startTimerWithCleanup(this, runAfter, ms, callback);
   }
-  /** The moment between what the user has ordered and its command. It ends when the phone is put away, at the latest. */
+  /** Sends a command after a delay. Sends it immediately if the user leaves the app, because it must not be sent hours later. */
   delayCommand(ms: number, callback: () => void): () => void {
-    return startWithCleanup(this, delayCommand, ms, callback);
+    return startTimerWithCleanup(this, delayCommand, ms, callback);
   }
-  /** The same for a command that goes out even if the screen closes meanwhile. It must show nothing. */
+  /** Like `delayCommand`, but also sends the command if the screen closes meanwhile. The callback must not show anything. */
   delayCommandEvenIfClosed(ms: number, callback: () => void): void {
     delayCommand(ms, callback);
   }
-  /** The moment after which somebody gives up. A line that was away has its say first. */
-  timeout(ms: number, onTimeout: () => void): () => void {
-    return startWithCleanup(this, startTimeout, ms, onTimeout);
+  /**
+   * Runs the callback when something takes too long. Time in the background counts, but after the user returns to the app, replies
+   * get a few seconds to arrive first.
+   */
+  startTimeout(ms: number, onTimeout: () => void): () => void {
+    return startTimerWithCleanup(this, startTimeout, ms, onTimeout);
   }
   runEvery(ms: number, callback: () => void): () => void {
     return this.addCleanup(runEvery(ms, callback));
   }
-  /** Shows how many seconds are left, also after a return. What happens at their end takes a `limit` beside it. */
+  /**
+   * Calls `show` with the remaining seconds, now and every second. Time in the background counts. Use `startTimeout` for what
+   * happens at the end.
+   */
   countDown(seconds: number, show: (secondsLeft: number) => void): () => void {
-    const elapsed = stopwatch();
+    const elapsed = startStopwatch();
     show(seconds);
     return this.runEvery(1000, () => show(Math.max(seconds - Math.floor(elapsed() / 1000), 0)));
   }
@@ -152,76 +168,78 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return this.addCleanup(() => subscription.remove());
   }
 
+  /** Runs the callback whenever the screens above this one have closed. */
   onFocusAgain(callback: () => void): () => void {
     return this.addCleanup(this.navigation.onFocusChange(isFocused => isFocused && callback()));
   }
+  /** Runs the callback whenever another screen covers this one. */
   onBlur(callback: () => void): () => void {
     return this.addCleanup(this.navigation.onFocusChange(isFocused => isFocused || callback()));
   }
 
-  toast(text: string | undefined | null, ms = 1000, place = this.toastPlace): void {
-    toast(text, ms, place, this.navigation.key);
+  toast(text: string | undefined | null, ms = 1000, position = this.toastPosition): void {
+    toast(text, ms, position, this.navigation.key);
   }
-  /** The band near the top, long enough for a sentence. */
+  /** Shows a toast at the top, for long enough to read a sentence. */
   toastAtTop(text: string): void {
     this.toast(text, 2500, 'top');
   }
 
   /**
-   * The answer of one call, or nothing when none came that can be read. After the screen has closed it never comes: the
-   * steps behind an `await` of it then do not run, and only `afterClosing` hears it.
+   * Sends a request. Resolves to `undefined` if there is no valid response. If the screen closes before the response arrives, the
+   * promise never settles, so the code after an `await` doesn't run. `onAnswerAfterClose` gets the response instead.
    */
   async sendRequest<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
-    onLateAnswer?: (answer: ApiResult<T>) => void,
+    onAnswerAfterClose?: (answer: ApiResult<T>) => void,
   ): Promise<ApiResult<T> | undefined> {
     const answer = await request<ApiResult<T>>(endpoint, values).catch((error: unknown) =>
-      this.reportNoAnswer(endpoint, error),
+      this.handleMissingAnswer(endpoint, error),
     );
     if (this.phase !== 'closed') return answer;
-    if (answer) onLateAnswer?.(answer);
-    return neverResolves();
+    if (answer) onAnswerAfterClose?.(answer);
+    return waitForever();
   }
 
-  /** Never the address: some carry a password. */
-  private reportNoAnswer({ path, alertOnFailure, hasNoVisibleResult }: Endpoint, error: unknown): undefined {
+  /** Logs only the path, because some URLs contain a password. */
+  private handleMissingAnswer({ path, alertOnFailure, hasNoVisibleResult }: Endpoint, error: unknown): undefined {
     console.log(`no answer from ${path}`);
     if (this.phase === 'closed') return;
     if (hasNoVisibleResult) alert('', t('未收到答复'));
     else if (alertOnFailure) alert('', (alertOnFailure === true ? '' : alertOnFailure) + String(error));
   }
 
-  /** The same, with what a refusal calls for: the sign-in screen, or a toast. Gives successful answers only. */
-  async requestOrShowRefusal<T = unknown>(
+  /** Like `sendRequest`, but returns only successful responses. For others, calls `showAnswerError` and returns `undefined`. */
+  async requestOrShowError<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
-    onLateAnswer?: (answer: ApiResult<T>) => void,
+    onAnswerAfterClose?: (answer: ApiResult<T>) => void,
   ): Promise<ApiResult<T> | undefined> {
-    return this.successOrShowRefusal(
+    return this.successOrShowError(
       endpoint,
-      await this.sendRequest<T>(endpoint, values, lateAnswer => lateAnswer.success && onLateAnswer?.(lateAnswer)),
+      await this.sendRequest<T>(endpoint, values, lateAnswer => lateAnswer.success && onAnswerAfterClose?.(lateAnswer)),
     );
   }
 
-  private successOrShowRefusal<T>(endpoint: Endpoint, answer: ApiResult<T> | undefined): ApiResult<T> | undefined {
+  private successOrShowError<T>(endpoint: Endpoint, answer: ApiResult<T> | undefined): ApiResult<T> | undefined {
     if (answer?.success) return answer;
-    if (answer) this.showRefusal(endpoint, answer);
+    if (answer) this.showAnswerError(endpoint, answer);
     return undefined;
   }
 
-  /** The same for what the screens beneath show too: they are told also when the answer comes after the closing. */
-  changeOrShowRefusal<T = unknown>(
+  /** Like `requestOrShowError`, for changes that also affect screens below. Notifies them if it succeeds after the screen closed. */
+  submitOrShowError<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
   ): Promise<ApiResult<T> | undefined> {
-    return this.requestOrShowRefusal<T>(endpoint, values, () => this.notifyScreensBelow());
+    return this.requestOrShowError<T>(endpoint, values, () => this.notifyScreensBelow());
   }
 
   /**
-   * An order whose end the user waits for: "waiting..." covers the screen, so that nobody gives it twice, or goes on with what
-   * its answer will change. Whoever takes the cover away may order anew, and the late answer still counts; but what it would
-   * open by itself is no longer awaited.
+   * Shows "waiting..." above the screen while an operation runs, so that the user can't start it twice or edit what it will
+   * change. The user can close this overlay. The operation continues then, but it must not open anything by itself any more:
+   * `isStillWaiting` returns false.
    */
   runWithOverlay(operation: (isStillWaiting: () => boolean) => Promise<unknown>): Promise<void> {
     const { waitingOverlay } = this;
@@ -237,18 +255,21 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     });
   }
 
-  /** The end of an order that closes its page: the user first reads what came of it. What was typed since keeps it open. */
+  /**
+   * Closes the screen after a delay, so that the user can read a message first. The screen stays open if `isUnchanged` returns
+   * false, because the user has typed something since.
+   */
   async closeAfter(ms: number, isUnchanged = () => true): Promise<void> {
     await new Promise<void>(resolve => this.runAfter(ms, resolve));
     if (isUnchanged()) this.navigation.close();
   }
 
   /**
-   * `ask` for what a page reads: it stays asked until it is told. The newest request decides, also for those who asked before
-   * it and whose own answer may come late. `lost` hears of each answer that has not come, and may show a way to ask at once.
-   * Never for what a tap waits for: nobody expects it hours later.
+   * Loads what the screen shows, and repeats the request until there is a response. If it is called again with the same endpoint
+   * and values, all callers get the response to the latest request. `onMissingAnswer` runs after each failed attempt, for example
+   * to show a retry button. Don't use this for a user's command, because it could still be sent hours later.
    */
-  loadAnswer<T = unknown>(
+  loadWithRetries<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
     onMissingAnswer?: OnMissingAnswer,
@@ -266,12 +287,15 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return retriedRequest.load(onMissingAnswer) as Promise<ApiResult<T>>;
   }
 
-  /** The same with what a refusal calls for, as in `call`. */
-  async loadOrShowRefusal<T = unknown>(...args: Parameters<Screen['loadAnswer']>): Promise<ApiResult<T> | undefined> {
-    return this.successOrShowRefusal(args[0], await this.loadAnswer<T>(...args));
+  /** Like `loadWithRetries`, but returns only successful responses. For others, calls `showAnswerError`. */
+  async loadOrShowError<T = unknown>(
+    ...args: Parameters<Screen['loadWithRetries']>
+  ): Promise<ApiResult<T> | undefined> {
+    return this.successOrShowError(args[0], await this.loadWithRetries<T>(...args));
   }
 
-  showRefusal(endpoint: Endpoint, answer: ApiResult): void {
+  /** Handles a refused request: shows the message of the back end, or the sign-in screen if the login has expired. */
+  showAnswerError(endpoint: Endpoint, answer: ApiResult): void {
     if (isSignInExpired(endpoint, answer)) this.navigation.navigate('SignedOut');
     else this.toast(answer.errorMsg?.[0]);
   }

@@ -1,4 +1,4 @@
-/** The one header of all screens, drawn from its kind. */
+/** The header of a screen. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -14,7 +14,7 @@ import { type RouteName, routeTitle } from './routes';
 
 const headerHeight = phone.osVersion >= 35 ? 120 : 80;
 
-/** The coloured band with a title between two sides. */
+/** The colored area at the top, with a title between a left and a right side. */
 export function HeaderBand({
   title,
   left,
@@ -26,12 +26,12 @@ export function HeaderBand({
   left?: ReactNode;
   right?: ReactNode;
   plain?: boolean;
-  /** Neither side holds a text, so the title may have their room. */
+  /** Makes both sides narrow, to give the title more space. For headers without text at the sides. */
   narrowSides?: boolean;
 }) {
   const { top } = useSafeAreaInsets();
   return (
-    // A phone with a deep notch needs more than the fixed height.
+    // The fixed height is too small for phones with a deep notch.
     <View
       style={[
         styles.band,
@@ -82,7 +82,7 @@ export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) 
 }
 
 function RightButton({ button, params }: { button: HeaderButton; params: Record<string, unknown> }) {
-  const { text, icon, bold, callbackName } = button;
+  const { text, icon, bold, callbackParam } = button;
   const content = icon ? (
     <Icon
       name={icon === 'byOrder' ? (params.sort === 2 ? 'byTime' : 'bySequence') : icon}
@@ -92,9 +92,9 @@ function RightButton({ button, params }: { button: HeaderButton; params: Record<
   ) : (
     <Text style={[styles.buttonText, styles.atRight, bold && styles.bold]}>{t(text)}</Text>
   );
-  if (!callbackName) return <View style={styles.button}>{content}</View>;
+  if (!callbackParam) return <View style={styles.button}>{content}</View>;
   const onPress = () => {
-    const callback = params[callbackName];
+    const callback = params[callbackParam];
     if (typeof callback === 'function') (callback as () => void)();
   };
   return (
@@ -122,7 +122,7 @@ const styles = StyleSheet.create({
     fontSize: font.small,
     backgroundColor: headerShade,
   },
-  // In line with the cards below on its outer side; the title has the room on the other.
+  // The negative margin is on the side of the title, to give it more space. The outer side lines up with the cards below.
   atLeft: { marginRight: -8 },
   atRight: { marginLeft: -8 },
   bold: { fontWeight: '700' },

@@ -1,4 +1,4 @@
-/** The bar below the four tabs, with the raised button in its middle. */
+/** The tab bar, with the raised "add device" button in its middle. Hidden on the sign-in screen and while the keyboard is open. */
 import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -12,7 +12,7 @@ import { Icon } from '../widgets/Icon';
 import { Text } from '../widgets/Text';
 import { colors, font } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
-import { tabOf } from './tabs';
+import { findTab } from './tabs';
 
 export function TabBar({ state, navigation }: BottomTabBarProps) {
   const { bottom } = useSafeAreaInsets();
@@ -23,7 +23,7 @@ export function TabBar({ state, navigation }: BottomTabBarProps) {
   return (
     <View role="tablist" style={[styles.bar, { paddingBottom: bottom, height: 58 + bottom }]}>
       {state.routes.map(({ key, name }, n) => {
-        const { label, icon } = tabOf(name);
+        const { label, icon } = findTab(name);
         const text = t(label);
         if (name === 'Plus')
           return (

@@ -1,4 +1,4 @@
-/** What an edit does to the open page: the bundler hands React the new form of a component in place of the old one. */
+/** Tests what happens to the open screen when its code is edited during development (Fast Refresh). */
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 
@@ -8,9 +8,9 @@ interface RefreshRuntime {
   register(component: unknown, name: string): void;
   performReactRefresh(): unknown;
 }
-// It comes with the toolkit, untyped.
+// React Native brings this package, without types.
 const refresh = (await import('react-refresh/runtime' as string)) as RefreshRuntime;
-// React looks for it only once, when it is loaded.
+// This must come before React is loaded, because React looks for it only once.
 refresh.injectIntoGlobalHook(window);
 const { act, fireEvent, render, screen } = await import('@testing-library/react');
 const { NavigationContext, NavigationRouteContext } = await import('@react-navigation/native');
@@ -29,7 +29,7 @@ const renderRoute = (route: ReactNode) =>
   );
 
 test.each(['one route', 'a table of routes'])(
-  'of %s an edited view goes on, an edited class begins anew',
+  'for %s, an open screen keeps its state when its view is edited, and restarts when its class is edited',
   async kind => {
     vi.stubGlobal('$RefreshSig$', refresh.createSignatureFunctionForTransform);
     vi.stubGlobal('$RefreshReg$', refresh.register);
@@ -42,7 +42,7 @@ test.each(['one route', 'a table of routes'])(
       };
     const variants = { row: {} };
     const [First, Second] = [createScreenClass('first'), createScreenClass('second')];
-    /** Reads the file with the view, as it is now. */
+    /** Does what the file with the view does when it is loaded. */
     const load = (Class: typeof First, label: string) => {
       const View = ({ screen: { state } }: { screen: InstanceType<typeof First> }) => {
         const [scrolled, scroll] = useState(0);
@@ -78,7 +78,7 @@ test.each(['one route', 'a table of routes'])(
   },
 );
 
-test('an edited text shows in a part of the page that follows no state', () => {
+test('shows an edited text in a component that observes nothing', () => {
   const Part = () => <b>{t('添加')}</b>;
   const Route = createScreen(class extends Screen {}, () => <Part />);
   const { container } = renderRoute(<Route />);

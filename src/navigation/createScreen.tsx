@@ -1,5 +1,5 @@
-/** Joins a screen's class and its view into what a route shows. */
-// Whoever edits this file itself begins every open screen anew: @refresh reset
+/** Creates the component of a route from a screen's class and its view. */
+// After an edit of this file, all open screens start again: @refresh reset
 import { CommonActions, StackActions, type ParamListBase, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { observer } from 'mobx-react-lite';
@@ -9,29 +9,29 @@ import { observeTextEdits } from '../shell/hotReload';
 import { globals } from '../shell/globals';
 import { packParams, unpackParams } from '../shell/routeParams';
 import { WaitingOverlay } from '../widgets/overlay/dialogs';
-import { isOpenable } from './routes';
+import { isOpenableRoute } from './routes';
 import type { ScreenNavigation, Screen } from './Screen';
 
 type StackNavigation = StackNavigationProp<ParamListBase>;
 
 /**
- * Opens a route from anywhere in the tree; one that is on top already only takes the parameters. Whoever signs in already
- * may be filling in a form above the sign-in screen, which no second one covers.
+ * Opens a route from any place in the navigation tree. If the route is already on top, only its parameters change. Never opens
+ * a second sign-in screen: the user may be filling in a form above the first one.
  */
 function openRoute(navigation: StackNavigation, name: string, params?: object): void {
-  if (name === 'SignedOut' && isSigningIn(navigation)) return;
-  if (isOpenable(name)) navigation.dispatch(CommonActions.navigate(name, packParams(params)));
+  if (name === 'SignedOut' && isSignInOpen(navigation)) return;
+  if (isOpenableRoute(name)) navigation.dispatch(CommonActions.navigate(name, packParams(params)));
   else console.log(`no screen is called ${name}`);
 }
 
-/** The stack that covers the tab bar. */
+/** The outermost stack. Its first screen is the tab bar. */
 const findRootStack = (navigation: StackNavigation): StackNavigation => {
   const parent = navigation.getParent<StackNavigation>();
   return parent ? findRootStack(parent) : navigation;
 };
 
-/** The tabs themselves begin with the sign-in screen, or one lies above them. */
-const isSigningIn = (navigation: StackNavigation): boolean =>
+/** Whether a sign-in screen is open. While signed out, it is in the first tab. */
+const isSignInOpen = (navigation: StackNavigation): boolean =>
   globals.isSignedIn !== 'true' ||
   findRootStack(navigation)
     .getState()
@@ -45,7 +45,7 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
   useLayoutEffect(() => {
     latestParams.current = currentParams;
   });
-  /** The stack takes the keyboard away as soon as a finger begins to draw the page back, long before the route goes. */
+  /** The stack closes the keyboard as soon as the user starts to swipe back, long before the screen closes. */
   const isSwipingBack = useRef(false);
   useEffect(() => {
     const unsubscribers = [
@@ -67,14 +67,14 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
         target: stackNavigation.getState().key,
       }),
     setParams(params) {
-      // On a slow phone a screen may be left before it has begun.
+      // On a slow phone, the user can close a screen before it sets its first parameters.
       if (stackNavigation.getState().routes.some(({ key }) => key === route.key))
         stackNavigation.setParams(packParams(params) as never);
     },
     isFocused: () => stackNavigation.isFocused(),
     isLeaving: () => isSwipingBack.current || stackNavigation.getState().routes.every(({ key }) => key !== route.key),
     onFocusChange(listener) {
-      // The navigator tells of the first showing too, and that may be after the screen has opened.
+      // The navigator also reports that the screen is first shown, sometimes after `onOpen`. Ignore that.
       let wasFocused = stackNavigation.isFocused();
       const onFocusEvent = (isFocused: boolean) => () => isFocused !== wasFocused && listener((wasFocused = isFocused));
       const unsubscribers = [
@@ -100,8 +100,8 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
 type View<S> = (props: { screen: S }) => ReactNode;
 
 /**
- * One showing of a route. It stands by itself because an edit of a view makes a new `Route`, whose effects all run anew: the
- * screen would end with them, and the open page be dead.
+ * Creates an instance of the screen's class and renders its view. This isn't part of `Route`, because an edit of the view
+ * replaces `Route` and runs its effects again, which would close the screen.
  */
 function ScreenHost<S extends Screen>({
   createInstance,
@@ -128,49 +128,57 @@ const ScreenOverlay = observer(({ screen: { waitingOverlay } }: { screen: Screen
   <WaitingOverlay visible={waitingOverlay.hide !== undefined} onClose={waitingOverlay.hide} />
 ));
 
-const knownParts: unknown[][] = [];
-/** The same number for the same class and row: when one of them is edited, the open page begins anew with it. */
-function stableKey(...parts: unknown[]): number {
-  const index = knownParts.findIndex(
+const partsByKey: unknown[][] = [];
+/**
+ * Returns a React key that is the same for the same class and variant. When one of them is edited, the key changes, and React
+ * creates a new instance.
+ */
+function getStableKey(...parts: unknown[]): number {
+  const index = partsByKey.findIndex(
     candidate => candidate.length === parts.length && candidate.every((part, n) => part === parts[n]),
   );
-  return index < 0 ? knownParts.push(parts) - 1 : index;
+  return index < 0 ? partsByKey.push(parts) - 1 : index;
 }
 
 export function createScreen<S extends Screen>(
   Class: new (navigation: ScreenNavigation<never>) => S,
   View: View<S>,
 ): () => ReactNode {
-  const ObservedView = observeView(View);
-  const key = stableKey(Class);
+  const ObservedView = wrapInObserver(View);
+  const key = getStableKey(Class);
   const createInstance = (navigation: ScreenNavigation<never>) => new Class(navigation);
   return function Route() {
     return <ScreenHost key={key} createInstance={createInstance} View={ObservedView} />;
   };
 }
 
-/** Where one class serves several routes. Each names its row with `rowOf`, and the class gets it behind its place. */
+/**
+ * Like `createScreen`, for a class that serves several routes. `variantLoader` names the variant of each route, and the class
+ * gets that entry of `variants` as the second argument of its constructor.
+ */
 export function createScreenVariants<S extends Screen, Variants extends object>(
   Class: new (navigation: ScreenNavigation<never>, variant: Variants[keyof Variants]) => S,
   View: View<S>,
   variants: Variants,
 ): (props: { variant: keyof Variants }) => ReactNode {
-  const ObservedView = observeView(View);
+  const ObservedView = wrapInObserver(View);
   return function Route({ variant }) {
     const createInstance = (navigation: ScreenNavigation<never>) => new Class(navigation, variants[variant]);
-    return <ScreenHost key={stableKey(Class, variants[variant])} createInstance={createInstance} View={ObservedView} />;
+    return (
+      <ScreenHost key={getStableKey(Class, variants[variant])} createInstance={createInstance} View={ObservedView} />
+    );
   };
 }
 
-function observeView<S>(View: View<S>): View<S> {
+function wrapInObserver<S>(View: View<S>): View<S> {
   if (!__DEV__) return observer(View);
-  // An edited text shows also in parts that follow no state, for the whole page is drawn again.
+  // After an edit of the texts, render the whole view, because some of its components observe nothing.
   const TrackedView: View<S> = props => {
     observeTextEdits();
     return View(props);
   };
   const ObservedView = observer(Object.defineProperty(TrackedView, 'name', { value: View.name }));
-  replaceWhenEdited(ObservedView, View);
+  registerForFastRefresh(ObservedView, View);
   return ObservedView;
 }
 
@@ -179,12 +187,12 @@ interface ReactRefreshGlobals {
   $RefreshReg$?: (component: unknown, name: string) => void;
 }
 /**
- * What the bundler does for a component that stands by itself in a module: its edited form takes its place where it is
- * drawn, scrolled as it was, unless it has other hooks now.
+ * Registers the wrapped view for React's Fast Refresh. The bundler does this only for components that a module declares
+ * directly. An edited view then replaces the old one on the open screen and keeps its state, unless its hooks have changed.
  */
-function replaceWhenEdited(ObservedView: unknown, View: { name: string }): void {
+function registerForFastRefresh(ObservedView: unknown, View: { name: string }): void {
   const { $RefreshSig$, $RefreshReg$ } = globalThis as ReactRefreshGlobals;
-  // One without a name may share its module with others.
+  // Fast Refresh can't tell several views without a name apart.
   if (!View.name) return;
   $RefreshSig$?.()(ObservedView, '', false, () => [View]);
   $RefreshReg$?.(ObservedView, `${View.name} drawn`);

@@ -1,39 +1,42 @@
-/** The kinds of screen header: where the title comes from, and the buttons with what they call. */
+/** The kinds of screen headers: their title and their buttons. */
 import type { TextKey } from '../shell/i18n';
 import type { IconName } from '../widgets/Icon';
 
-/** Callbacks that a screen puts into its own route parameters; looked up at the tap, and without one nothing happens. */
-type HeaderCallbackName = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
+/**
+ * The route parameter with the callback of a header's button. The screen sets it with `setParams`. Without it, the button does
+ * nothing.
+ */
+type HeaderCallbackParam = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
 
 export interface HeaderButton {
-  /** The button's text, or what a screen reader says of its picture. */
+  /** The button's text. If the button has an icon, only screen readers use the text. */
   text: TextKey;
   icon?: IconName | 'byOrder';
   bold?: true;
-  /** Without it the text is a mere label. */
-  callbackName?: HeaderCallbackName;
+  /** Without it, the text is only a label. */
+  callbackParam?: HeaderCallbackParam;
 }
 
 export interface HeaderKind {
-  /** "table": the route's own; "param": the route parameter `title`, which whoever opens the route gives. */
+  /** "table" uses the title in `routes`, and "param" the route parameter `title` if there is one. */
   title: 'table' | 'param' | 'none';
   right?: HeaderButton;
-  /** A text in place of the arrow. It goes back too. */
+  /** A text that replaces the back arrow. */
   left?: TextKey;
-  /** Without the picture behind it. */
+  /** Without the gradient in the background. */
   plain?: true;
 }
 
-const deleteButton: HeaderButton = { text: '删除', icon: 'delete', callbackName: 'navigateCaoZuoPress' };
-const settingsButton: HeaderButton = { text: 'LANYA设置', icon: 'settings', callbackName: 'navigateCaoZuoPress' };
-const confirmHeader = (text: TextKey): HeaderKind => ({
+const deleteButton: HeaderButton = { text: '删除', icon: 'delete', callbackParam: 'navigateCaoZuoPress' };
+const settingsButton: HeaderButton = { text: 'LANYA设置', icon: 'settings', callbackParam: 'navigateCaoZuoPress' };
+const createConfirmHeader = (text: TextKey): HeaderKind => ({
   title: 'table',
   left: 'SC1000321',
-  right: { text, bold: true, callbackName: 'handleCustomButtonPress' },
+  right: { text, bold: true, callbackParam: 'handleCustomButtonPress' },
 });
 
 export const headers = {
-  /** On no stack of its own. */
+  /** For routes that are not in the stack above the tab bar. */
   none: null,
   hidden: null,
   table: { title: 'table' },
@@ -41,15 +44,15 @@ export const headers = {
   plain: { title: 'none', plain: true },
   delete: { title: 'param', right: deleteButton },
   settings: { title: 'param', right: settingsButton },
-  fanSettings: { title: 'param', right: { ...settingsButton, callbackName: 'navigateSortPress' } },
+  fanSettings: { title: 'param', right: { ...settingsButton, callbackParam: 'navigateSortPress' } },
   groupSettings: { title: 'table', right: settingsButton },
-  /** The picture follows the route parameter `sort`: 2 is the order of time. */
-  order: { title: 'table', right: { text: '切换为按时间排序', icon: 'byOrder', callbackName: 'navigateSortPress' } },
-  weather: { title: 'param', right: { text: 'LANYA设置', callbackName: 'navigateCaoZuoPress' } },
-  alarmSave: confirmHeader('SC100019'),
-  alarm: confirmHeader('确认'),
-  upload: { title: 'table', right: { text: '上传', bold: true, callbackName: 'handleCustomButtonPress' } },
-  categoryOrder: { title: 'table', right: { text: '分类管理', icon: 'reorder', callbackName: 'navigateCaoZuoPress' } },
+  /** The icon depends on the route parameter `sort`: 2 sorts by time. */
+  order: { title: 'table', right: { text: '切换为按时间排序', icon: 'byOrder', callbackParam: 'navigateSortPress' } },
+  weather: { title: 'param', right: { text: 'LANYA设置', callbackParam: 'navigateCaoZuoPress' } },
+  alarmSave: createConfirmHeader('SC100019'),
+  alarm: createConfirmHeader('确认'),
+  upload: { title: 'table', right: { text: '上传', bold: true, callbackParam: 'handleCustomButtonPress' } },
+  categoryOrder: { title: 'table', right: { text: '分类管理', icon: 'reorder', callbackParam: 'navigateCaoZuoPress' } },
   categoryDelete: { title: 'table', right: deleteButton },
   label: { title: 'param', right: { text: '保存' } },
 } satisfies Record<string, HeaderKind | null>;

@@ -1,27 +1,27 @@
-/** The code that is loaded only when it is needed, and stays once it is there. */
+/** Loads components when they are needed, and keeps them. */
 import { type ComponentType, createElement } from 'react';
 
-/** Where the code of a component lies. */
+/** Imports a module whose default export is the component. */
 export type Loader<Props> = () => Promise<{ default: ComponentType<Props> }>;
 
 const loadedComponents = new Map<unknown, unknown>();
 
-export const loadedComponent = <Props>(load: Loader<Props>) =>
+export const getLoadedComponent = <Props>(load: Loader<Props>) =>
   loadedComponents.get(load) as ComponentType<Props> | undefined;
 
 export async function loadComponent<Props>(load: Loader<Props>): Promise<ComponentType<Props>> {
-  const component = loadedComponent(load) ?? (await load()).default;
+  const component = getLoadedComponent(load) ?? (await load()).default;
   loadedComponents.set(load, component);
   return component;
 }
 
-/** Gets the code on its way before it is needed. What fails now is tried again then. */
-export function preload<Props>(load: Loader<Props>): void {
+/** Loads a component before it is needed. If that fails, `loadComponent` tries again later. */
+export function preloadComponent<Props>(load: Loader<Props>): void {
   loadComponent(load).catch(() => undefined);
 }
 
-/** One route of a component that serves a whole table. */
-export const screenVariant =
+/** Returns the loader of a single variant, for a component from `createScreenVariants`. */
+export const variantLoader =
   <Variant>(load: Loader<{ variant: Variant }>, variant: NoInfer<Variant>) =>
   async () => {
     const { default: Component } = await load();

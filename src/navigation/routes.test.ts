@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 
 import { globals } from '../shell/globals';
 import { setLanguage } from '../shell/i18n';
-import { isOpenable, routeTitle } from './routes';
+import { isOpenableRoute, routeTitle } from './routes';
 
-test('titles follow the language of the moment, one the account', () => {
+test('returns titles in the current language, and one that depends on the account', () => {
   setLanguage('en');
   expect(routeTitle('WoDeSheBeiIndexScreen')).toBe('Devices');
   expect(routeTitle('SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen')).toBe('Solar Cell MPPT');
@@ -18,8 +18,8 @@ test('titles follow the language of the moment, one the account', () => {
   expect(routeTitle('WoDeSheBeiIndexScreen')).toBe('我的设备');
 });
 
-test('a device record can name any route, and only those that a stack holds open', () => {
-  expect(isOpenable('SheBeiCaoZuoIndexQunKongScreen')).toBe(true);
+test('opens only routes that exist in the stack above the tab bar', () => {
+  expect(isOpenableRoute('SheBeiCaoZuoIndexQunKongScreen')).toBe(true);
   for (const name of ['SheBeiCaoZuoQunKongScreen', 'LoaddingIndex', 'BlueYinXiangLiScreen', 'toString', ''])
-    expect(isOpenable(name), name).toBe(false);
+    expect(isOpenableRoute(name), name).toBe(false);
 });

@@ -1,207 +1,376 @@
-/** Every screen's route: which table it belongs to, its title, its header. Device records name routes too, so a name never changes. */
+/** The routes of all screens. The back end's device records contain route names, so the names can't be changed. */
 import { globals } from '../shell/globals';
 import { t, type TextKey } from '../shell/i18n';
 import type { HeaderName } from './headers';
 
 interface Route {
   table: 'LoginRouters' | 'WeSheBeiRouters' | 'WoDeRouters' | 'NoticeRouters' | 'GuideRouters';
-  /** A text of the string tables, or one that is the same in both languages. */
+  /** The key of a text, a text that is the same in both languages, or a function that chooses the key. */
   title: TextKey | { text: string } | (() => TextKey);
   header: HeaderName;
-  /** What the header says in place of the title. */
+  /** Shown in the header instead of `title`. */
   headerTitle?: TextKey;
 }
 
-/** The account decides: a Chinese number, else an e-mail address. */
-const accountTitle = (): TextKey => (globals.curUserPhone.startsWith('+86-') ? 'WODE更换手机号' : 'WODE更换邮箱');
+/** Users with a Chinese phone number can change it. All others have an e-mail address to change. */
+const changeAccountTitle = (): TextKey => (globals.curUserPhone.startsWith('+86-') ? 'WODE更换手机号' : 'WODE更换邮箱');
 
 export const routes = {
+  /** The web page with notices. */
   NoticeIndexScreen: { table: 'NoticeRouters', title: { text: '' }, header: 'none' },
   Login: { table: 'LoginRouters', title: 'L100001', header: 'hidden' },
+  /** Registration. */
   ZhuCe: { table: 'LoginRouters', title: 'ZHUCE注册', header: 'table' },
+  /** Password recovery. */
   ZhaoHuiMiMa: { table: 'LoginRouters', title: 'S0000013', header: 'table' },
+  /** The privacy policy, opened from the sign-in screen. */
   YinSiZhengCeScreen: { table: 'LoginRouters', title: 'LOGIN隐私政策', header: 'table' },
+  /** The user agreement, opened from the sign-in screen. */
   YongHuXieYi: { table: 'LoginRouters', title: 'LOGIN用户协议', header: 'table' },
   LoaddingIndex: { table: 'LoginRouters', title: 'L100001', header: 'none' },
+  /** The sign-in screen above other screens, for a login that has expired. */
   SignedOut: { table: 'LoginRouters', title: 'L100001', header: 'hidden' },
+  /** The device list. */
   WoDeSheBeiIndexScreen: { table: 'WeSheBeiRouters', title: 'L000001', header: 'plain' },
+  /** A relay. */
   SheBeiCaoZuo: { table: 'WeSheBeiRouters', title: 'L000003', header: 'delete' },
+  /** The firmware upgrade of a PWM generator. */
   FirmwareUpgradeScreen: { table: 'WeSheBeiRouters', title: '产品固件升级', header: 'table' },
+  /** The firmware upgrade of a Wi-Fi module. */
   WIFIFirmwareUpgradeScreen: { table: 'WeSheBeiRouters', title: 'WIFI固件升级', header: 'table' },
+  /** The firmware upgrade of a power supply. */
   DianYuanFirmwareUpgradeScreen: { table: 'WeSheBeiRouters', title: '电源固件升级', header: 'table' },
+  /** The curve editor of a four-way fan controller. */
   SiLuFengShanEditScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'label' },
+  /** A four-way fan controller. */
   SheBeiCaoZuoSiLuFengShanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'fanSettings' },
+  /** The limits of a two-channel PWM generator. */
   PwmSettingPageScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a two-channel PWM generator. */
   PwmCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The limits of a single-channel PWM generator. */
   PwmDanLuSettingPageScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a single-channel PWM generator. */
   PwmDanLuCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** A two-channel PWM generator. */
   SheBeiCaoZuoIndexIndexShuangLuPWMDScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** A single-channel PWM generator. */
   SheBeiCaoZuoIndexIndexDanLuPWMDScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** An offline controller. */
   SheBeiCaoZuoLiXianKongZhiQi: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** A PC power-on stick. */
   SheBeiCaoZuoKaiJiBangScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'delete' },
+  /** A motor controller. */
   SheBeiCaoZuoDianji: { table: 'WeSheBeiRouters', title: 'L000003', header: 'delete' },
+  /** A remote receiver. */
   SheBeiCaoZuoYaoKong: { table: 'WeSheBeiRouters', title: 'L000003', header: 'delete' },
+  /** A temperature and humidity controller with two relays. */
   SheBeiCaoZuoWenShiDu01: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The climate controller of a piano. */
   SheBeiCaoZuoWenShiDu02: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** A thermostat of the base model. */
   SheBeiCaoZuoWenDu01Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** A level controller. */
   SheBeiCaoZuoYeWeiDingZhiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** The settings of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a level controller. */
   SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a multi-channel controller. */
   SheBeiCaoZuoIndexDuoLuCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** The settings of a cold store. */
   SheBeiCaoZuoIndexLengKuCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** The channel setup of a multi-channel controller. */
   SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'DUOLU通道设置', header: 'table' },
+  /** The settings of a thermostat with one relay. */
   SheBeiCaoZuoIndexWenDu04CaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a ZDLK8 thermostat. */
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a hygrostat. */
   SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** A thermostat. */
   SheBeiCaoZuoWenDu02Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** The settings of a thermostat that heats and cools. */
   SheBeiCaoZuoIndexWenDuCaoZuo03Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'none' },
+  /** A thermostat that heats and cools. */
   SheBeiCaoZuoWenDu03Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** A thermostat with one relay. */
   SheBeiCaoZuoWenDu04Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** A ZDLK8 thermostat. */
   SheBeiCaoZuoWenDuZDLK8Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** A hygrostat. */
   SheBeiCaoZuoWenDuZGSK8Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** A thermostat that runs a program by itself. */
   SheBeiCaoZuoWenDuZiZhuScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** The log of temperatures and humidities. */
   SheBeiCaoZuoWenDu01RiZhiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The log of a level controller. */
   SheBeiCaoZuoWenDu01RiZhiYeWeiDingZhiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The logged temperatures as a curve. */
   SheBeiCaoZuoWenDu01RiZhiIndexFenDuanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The log of a power supply. */
   SheBeiCaoZuoDianYuanRiZhiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The log of a relay's actions. */
   SheBeiCaoZuoJiDianQiRiZhiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The log of a level controller's actions. */
   SheBeiCaoZuoJiDianQiRiZhiYeWeiDingZhiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** How often a thermostat logs its values. */
   SheBeiCaoZuoAliSlsPinCiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** How often a cold store logs its values. */
   SheBeiCaoZuoAliSlsLengKuPinCiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** How often a power supply or an AC power meter logs its values. */
   SheBeiCaoZuoDianYuanAliSlsPinCiScreen: { table: 'WeSheBeiRouters', title: 'INDEXWENDU01上传频次', header: 'table' },
+  /** How often a power supply of the second generation or a ZDLK8 thermostat logs its values. */
   SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: { table: 'WeSheBeiRouters', title: 'INDEXWENDU01上传频次', header: 'table' },
+  /** Buy credits for logging. */
   SheBeiCaoZuoGouMaiPinCiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** Buy credits for alarms by phone. */
   SheBeiCaoZuoGouMaiPhoneAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
+  /** Buy credits for alarms by WeChat. */
   SheBeiCaoZuoGouMaiWechatAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
+  /** Buy credits for alarms by text message. */
   SheBeiCaoZuoGouMaiSmsAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
+  /** Buy credits for alarms by e-mail. */
   SheBeiCaoZuoGouMaiEmailAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
+  /** The settings of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a power supply of the second generation. */
   SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The settings of a slave. */
   SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** Charging a battery. */
   SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANDIANCHI智能电池充电', header: 'table', headerTitle: 'DIANYUANDIANCHI智能电池充电' },
+  /** Charging from solar cells. */
   SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANDIANCHI智能电池充电', header: 'table', headerTitle: 'DIANYUANDIANCHIMPPT' },
+  /** An overview of a power supply's programs. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI序列控制' },
+  /** The sequences of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI序列控制' },
+  /** The editor for such a sequence. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI序列编辑' },
+  /** The actions of such a sequence. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI序列动作' },
+  /** The voltage and current scans of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI电压电流扫描' },
+  /** The editor for such a scan. */
   SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI扫描编辑' },
+  /** The intervals of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'order', headerTitle: 'DIANYUANAI区间工作' },
+  /** The editor for such an interval. */
   SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: 'DIANYUANAI序列控制', header: 'table', headerTitle: 'DIANYUANAI区间编辑' },
+  /** A power supply. */
   SheBeiCaoZuoIndexDianYuanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** An AC power meter. */
   SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** The settings of an AC power meter. */
   SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
+  /** The editor for the data groups of a power supply. */
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: { table: 'WeSheBeiRouters', title: '修改数据组', header: 'table' },
+  /** The editor for the data groups of a power supply of the second generation. */
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: { table: 'WeSheBeiRouters', title: '修改数据组', header: 'table' },
+  /** The editor for the data groups of slaves. */
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: { table: 'WeSheBeiRouters', title: '修改数据组', header: 'table' },
+  /** A power supply of the second generation. */
   SheBeiCaoZuoIndexDianYuan02Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'settings' },
+  /** A time clock. */
   SheBeiCaoZuoShouShiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'delete' },
+  /** The alarms of a time clock. */
   SheBeiCaoZuoShouShiNaoZhongScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** The alarm editor of a time clock. */
   SheBeiCaoZuoShouShiNaoZhongTianJiaScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** The accounts that a device is shared with. */
   SheBeiFenXiangScreen: { table: 'WeSheBeiRouters', title: 'L000004', header: 'table' },
+  /** Shares a device with another account. */
   TianJiaZhangHaoScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI分享设备', header: 'table' },
+  /** The timers of a device. */
   JiDianQiDingShiScreen: { table: 'WeSheBeiRouters', title: 'L000005', header: 'table' },
+  /** Adds a timer. */
   TianJiaJiDianQiDingShiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** Changes a timer. */
   XiuGaiJiDianQiDingShiScreen: { table: 'WeSheBeiRouters', title: 'L000007', header: 'table' },
+  /** The delays of a device. */
   JiDianQiYanShiScreen: { table: 'WeSheBeiRouters', title: 'L000008', header: 'table' },
+  /** Adds a delay. */
   TianJiaJiDianQiYanShiScreen: { table: 'WeSheBeiRouters', title: 'L000009', header: 'table' },
+  /** Changes a delay. */
   XiuGaiJiDianQiYanShiScreen: { table: 'WeSheBeiRouters', title: 'L0000010', header: 'table' },
+  /** Changes the loop of a device. */
   XiuGaiJiDianQiXunHuanScreen: { table: 'WeSheBeiRouters', title: 'L0000011', header: 'table' },
+  /** The slots of a thermostat. */
   FenDuanWenKongScreen: { table: 'WeSheBeiRouters', title: 'FENDUANWENKONG', header: 'table' },
+  /** The slots of a level controller. */
   FenDuanWenKongYeWeDingZhiScreen: { table: 'WeSheBeiRouters', title: { text: '液位预约' }, header: 'table' },
+  /** The slots of a cold store. */
   FenDuanWenKongLengKuScreen: { table: 'WeSheBeiRouters', title: 'FENDUANWENKONG', header: 'table' },
+  /** The slot editor of a thermostat. */
   XiuGaiWenKongScreen: { table: 'WeSheBeiRouters', title: 'FENDUANWENKONG', header: 'table' },
+  /** The slot editor of a cold store. */
   XiuGaiWenKongLengKuScreen: { table: 'WeSheBeiRouters', title: 'FENDUANWENKONG', header: 'table' },
+  /** The slot editor of a level controller. */
   XiuGaiWenKongYeWeiDingZhiScreen: { table: 'WeSheBeiRouters', title: { text: '液位预约' }, header: 'table' },
+  /** Adding a device: choose one of the ways to connect it. */
   TianJiaSheBeiIndexScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI添加设备', header: 'table' },
+  /** Adding a device by its hotspot, on Android. */
   AndroidApScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI添加设备', header: 'table' },
+  /** Like `TianJiaSheBeiIndexScreen`, but opened from the device list. */
   TianJiaSheBeiScreen: { table: 'WeSheBeiRouters', title: 'L0000012', header: 'table' },
+  /** Adding a device: enter the Wi-Fi's name and password. */
   WifiTianXieScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI设备配网', header: 'table' },
+  /** Adding a device by its hotspot: the first page of the instructions. */
   FirstPageJianRongScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI兼容模式', header: 'table' },
+  /** Adding a device by its hotspot: the second page of the instructions. */
   SecondPageJianRongScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI兼容模式', header: 'table' },
+  /** Adding a device by ESP-Touch: the instructions. */
   FirstPageTouchScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI快速添加', header: 'table' },
+  /** Adding a device by its hotspot, on iPhones. */
   IosApScreen: { table: 'WeSheBeiRouters', title: 'L0000012', header: 'table' },
+  /** Adding a device by its hotspot, on iPhones: the last step. */
   IosApScreenSecond: { table: 'WeSheBeiRouters', title: 'L0000012', header: 'table' },
+  /** Searches for Bluetooth speakers. */
   BlueYinXiangScreen: { table: 'WeSheBeiRouters', title: 'L0000013', header: 'table' },
+  /** A Bluetooth speaker that uses binary messages. */
   BlueYinXiangControlScreen: { table: 'WeSheBeiRouters', title: 'L0000013', header: 'table' },
+  /** A Bluetooth speaker that uses JSON messages. */
   BlueYinXiangJsonControlScreen: { table: 'WeSheBeiRouters', title: 'L0000013', header: 'table' },
+  /** Adding a device by ESP-Touch: the second step. */
   LianJieDiErBuScreen: { table: 'WeSheBeiRouters', title: 'L000002', header: 'table' },
+  /** Adding a device by its bar code. */
   LianJieDiErBuBarCodeScreen: { table: 'WeSheBeiRouters', title: 'L000002', header: 'table' },
+  /** A test console for Bluetooth modules. */
   BlueYinXiangLiScreen: { table: 'WeSheBeiRouters', title: 'L0000013', header: 'none' },
+  /** A weather clock. */
   SheBeiCaoZuoIndexWeatherScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'weather' },
+  /** The clock display of a power supply. */
   SheBeiCaoZuoIndexWeather2Screen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'weather' },
+  /** The city picker. */
   SheBeiCaoZuoIndexWeatherLocationScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER搜索地区' },
+  /** The night light of a weather clock. */
   SheBeiCaoZuoIndexWeatherNightLightScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER小夜灯' },
+  /** The alarms of a weather clock. */
   SheBeiCaoZuoIndexWeatherAlarmScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'SHOUSHI闹钟' },
+  /** The alarm editor of a weather clock. */
   SheBeiCaoZuoIndexWeatherAlarmEditScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'alarmSave', headerTitle: 'WEATHER编辑闹钟' },
+  /** Chooses the days on which an alarm is repeated. */
   SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'alarm', headerTitle: 'WEATHER编辑闹钟' },
+  /** Chooses the ringtone of an alarm. */
   SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'alarm', headerTitle: 'WEATHER编辑闹钟' },
+  /** The focus timers of a weather clock. */
   SheBeiCaoZuoIndexWeatherTomatoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER番茄时钟' },
+  /** The running focus timer of a weather clock. */
   SheBeiCaoZuoIndexWeatherTomatoClockScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER番茄时钟' },
+  /** The chat with the owner of another weather clock. */
   SheBeiCaoZuoIndexWeatherInteractionScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER互动' },
+  /** The theme, fonts and photos of a weather clock. */
   SheBeiCaoZuoIndexWeatherThemeScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'WEATHER主题' },
+  /** Uploads a photo to a weather clock. */
   SheBeiCaoZuoIndexWeatherImageCropperScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'upload', headerTitle: '图片上传' },
+  /** The settings of a weather clock. */
   SheBeiCaoZuoIndexWeatherConfigScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table', headerTitle: 'LANYA设置' },
+  /** A heating pad. */
   SheBeiCaoZuoIndexDianReTanScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
+  /** The temperatures of a heating pad's zones. */
   SheBeiCaoZuoIndexDianReTanBedScreen: { table: 'WeSheBeiRouters', title: 'DIANRETAN实时温度', header: 'table' },
+  /** Who gets a device's alarms. */
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
+  /** Which alarms are sent in which way. */
   SheBeiCaoZuoNoticeItemsIndexScreen: { table: 'WeSheBeiRouters', title: '通知项维护', header: 'table' },
+  /** Earns credits by watching ads. */
   JiLiShiPinScreen: { table: 'WeSheBeiRouters', title: { text: '看视频领奖励' }, header: 'table' },
+  /** Adding a device by Bluetooth: the instructions. */
   FirstPageTouchLanYaPeiZhiScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI蓝牙配置', header: 'table' },
+  /** Adding a device by Bluetooth: the search. */
   souSuoLanYaLanYaPeiZhiScreen: { table: 'WeSheBeiRouters', title: 'WODESHEBEI蓝牙配置', header: 'table' },
+  /** Adding a device by Bluetooth: enter the Wi-Fi's name and password. */
   WifiTianXieLanYaScreen: { table: 'WeSheBeiRouters', title: 'SC1000262', header: 'table' },
+  /** Adding a device by Bluetooth: the last step. */
   LianJieSheBeiLanYaScreen: { table: 'WeSheBeiRouters', title: 'SC1000110', header: 'table' },
+  /** Scans a code and shows its content. */
   ScannerScreen: { table: 'WeSheBeiRouters', title: 'SC1000110', header: 'table' },
+  /** A multi-channel controller. */
   SheBeiCaoZuoIndexDuoLuScreen: { table: 'WeSheBeiRouters', title: 'DUOLU多通道', header: 'settings' },
+  /** A cold store. */
   SheBeiCaoZuoIndexLengKuScreen: { table: 'WeSheBeiRouters', title: 'DUOLU多通道', header: 'settings' },
+  /** The temperature chart of a cold store. */
   SheBeiCaoZuoIndexLengKuTuBiaoScreen: { table: 'WeSheBeiRouters', title: 'LENGKU温度曲线', header: 'table' },
+  /** An overview of a thermostat's programs. */
   SheBeiCaoZuoIndexWenDuCaoZuoAIScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI序列温控' },
+  /** The sequences of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI序列温控' },
+  /** The editor for such a sequence. */
   SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'DIANYUANAI序列编辑' },
+  /** The actions of such a sequence. */
   SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI序列温控' },
+  /** The temperature curves of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI曲线温控' },
+  /** The editor for such a curve. */
   SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI曲线温控' },
+  /** The intervals of a thermostat. */
   SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'order', headerTitle: 'WENDUAI区间温控' },
+  /** The editor for such an interval. */
   SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen: { table: 'WeSheBeiRouters', title: { text: '' }, header: 'table', headerTitle: 'WENDUAI区间温控' },
+  /** The timers that a thermostat runs by itself. */
   SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'order', headerTitle: 'SHEBEICAOZUO定时器' },
+  /** The editor for such a timer. */
   SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen: { table: 'WeSheBeiRouters', title: 'SHEBEICAOZUO定时器', header: 'table', headerTitle: 'SHEBEICAOZUO定时器' },
+  /** The loop timers that a thermostat runs by itself. */
   SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'order', headerTitle: 'WENDUAI循环定时器' },
+  /** The editor for such a loop timer. */
   SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen: { table: 'WeSheBeiRouters', title: 'WENDUAI循环定时器', header: 'table', headerTitle: 'WENDUAI循环定时器' },
+  /** The slaves of a master. */
   SheBeiCaoZuoIndexQunKongScreen: { table: 'WeSheBeiRouters', title: '从机列表', header: 'groupSettings' },
+  /** Moves or deletes several devices. */
   SheBeiGuanLiScreen: { table: 'WeSheBeiRouters', title: '设备管理', header: 'table' },
+  /** The categories of the device list. */
   FenLeiGuanLiScreen: { table: 'WeSheBeiRouters', title: '分类管理', header: 'categoryOrder' },
+  /** Edits or deletes a category. */
   FenLeiGuanLiEditAndDeleteScreen: { table: 'WeSheBeiRouters', title: '分类编辑', header: 'categoryDelete' },
+  /** Moves devices to a category. */
   FenLeiGuanLiYiDongSheBeiScreen: { table: 'WeSheBeiRouters', title: '移动设备', header: 'table' },
+  /** Adds a category. */
   FenLeiGuanLiAddScreen: { table: 'WeSheBeiRouters', title: '添加新分类', header: 'table' },
+  /** The user's profile. */
   WoDeIndexScreen: { table: 'WoDeRouters', title: 'L100001', header: 'none' },
+  /** About the manufacturer and the app. */
   GuanYuWoMenScreen: { table: 'WoDeRouters', title: 'L100002', header: 'table' },
+  /** Deletes the account. */
   ZhuXiaoScreen: { table: 'WoDeRouters', title: 'WODE注销账号', header: 'table' },
-  GengHuanZhangHaoScreen: { table: 'WoDeRouters', title: accountTitle, header: 'table' },
+  /** Changes the account's phone number or e-mail address. */
+  GengHuanZhangHaoScreen: { table: 'WoDeRouters', title: changeAccountTitle, header: 'table' },
+  /** Sends a message to the manufacturer. */
   LuYanIndexScreen: { table: 'WoDeRouters', title: 'L100003', header: 'table' },
+  /** The web page with product manuals. */
   ChanPinShuoMingScreen: { table: 'WoDeRouters', title: 'L100004', header: 'hidden' },
+  /** The web page with short videos. */
   DouYinIndexScreen: { table: 'WoDeRouters', title: { text: '' }, header: 'hidden' },
+  /** The privacy policy, opened from the profile. */
   WoDeYinSiZhengCeScreen: { table: 'WoDeRouters', title: { text: '' }, header: 'hidden' },
+  /** The user agreement, opened from the profile. */
   WoDeYongHuXieYiScreen: { table: 'WoDeRouters', title: { text: '' }, header: 'hidden' },
+  /** The account's settings. */
   ZhangHaoSheZhiScreen: { table: 'WoDeRouters', title: 'WODE设置', header: 'table' },
+  /** The sub-accounts. */
   ZiZhangHaoIndexScreen: { table: 'WoDeRouters', title: 'WODE子账号管理', header: 'table' },
+  /** Edits a sub-account, and the categories that it can use. */
   ShouQuanFenZuScreen: { table: 'WoDeRouters', title: 'WODE子账号管理', header: 'table' },
+  /** Links the account to WeChat. */
   IndexBangDingWeiXinScreen: { table: 'WoDeRouters', title: '微信通知设置', header: 'table' },
+  /** The web page with manuals in the Guide tab. */
   ChanPinWenDangScreen: { table: 'GuideRouters', title: '产品说明书', header: 'none' },
 } satisfies Record<string, Route>;
 
 export type RouteName = keyof typeof routes;
 const routesByName: Record<string, Route> = routes;
 
-/** The routes of the stack above the tab bar. */
+/** The routes that open above the tab bar. */
 type StackRoute = { [Name in RouteName]: (typeof routes)[Name]['header'] extends 'none' ? never : Name }[RouteName];
-/** Those, and the first screens of the tabs' own stacks. */
+/** All routes that can be shown: these, and the first screens of the tabs. */
 export type ShownRoute = StackRoute | 'NoticeIndexScreen' | 'ChanPinWenDangScreen' | 'WoDeIndexScreen';
 
-/** False for the routes that no navigator holds: a device record that names one opens nothing. */
-export const isOpenable = (name: string): name is StackRoute =>
+/** Whether `navigate` can open the route. Device records can contain names for which it can't. */
+export const isOpenableRoute = (name: string): name is StackRoute =>
   Object.hasOwn(routesByName, name) && routesByName[name]!.header !== 'none';
 
-/** What a route's header says, in the language of the moment, unless whoever opens the route says it. */
+/** The route's title in the current language. */
 export function routeTitle(name: RouteName): string {
   const { headerTitle, title } = routesByName[name]!;
   if (headerTitle) return t(headerTitle);
@@ -209,4 +378,4 @@ export function routeTitle(name: RouteName): string {
   return t(typeof title === 'function' ? title() : title);
 }
 
-export const headerOf = (name: RouteName): HeaderName => routesByName[name]!.header;
+export const routeHeader = (name: RouteName): HeaderName => routesByName[name]!.header;

@@ -1,4 +1,7 @@
-/** Where the user is while not in the app: each change is told once, and at once, also on a phone whose timers then stand still. */
+/**
+ * Whether the app is in the background or has lost the focus. Listeners run immediately, because phones stop the timers
+ * of an app in the background.
+ */
 import { watchAppState } from './watchAppState';
 
 class AppStateFlag {
@@ -17,12 +20,15 @@ class AppStateFlag {
   }
 }
 
-/** The user has put the app away, for the home screen, another app in its place or a locked phone: its timers stop. */
+/**
+ * True while another app, the home screen or the lock screen replaces the app on the display. Phones stop its timers
+ * then.
+ */
 export const appInBackground = new AppStateFlag();
 
 /**
- * The user's hands are elsewhere: in another app beside this one, which goes on as ever, or at a notice or a call above it.
- * The way out of sight begins so too, and nobody knows yet which it is.
+ * True while the app doesn't have the focus. That includes split screen with another app, and a call or a system dialog
+ * above the app; its timers keep running then. Also becomes true just before the app goes to the background.
  */
 export const appUnfocused = new AppStateFlag();
 

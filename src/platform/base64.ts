@@ -1,4 +1,5 @@
-/** Bytes as Base64 text, the form in which they cross to the phone's radios. */
+/** Converts bytes to Base64 text and back. Native modules and the sandbox exchange bytes in this form. */
+
 export const toBase64 = (bytes: Iterable<number>): string =>
   btoa(Array.from(bytes, byte => String.fromCharCode(byte & 255)).join(''));
 

@@ -1,8 +1,8 @@
-/** The phone's clipboard; in a browser the sandbox plays it. */
-import { askPhone } from './askPhone';
+/** The phone's clipboard. In a browser, the sandbox simulates it. */
+import { callSimulatedPhone } from './callSimulatedPhone';
 
 export interface Clipboard {
   set(text: string): Promise<unknown>;
 }
 
-export const clipboard = { set: text => askPhone('clipboard.set', { text }) } satisfies Clipboard;
+export const clipboard = { set: text => callSimulatedPhone('clipboard.set', { text }) } satisfies Clipboard;

@@ -1,3 +1,5 @@
-/** Errors that nobody caught. A phone would end the app; so each becomes one line on the console, and the app goes on. */
+/** Logs uncaught errors. React Native's own handler would end the app instead. */
 export const logUncaughtErrors = (): void =>
-  ErrorUtils.setGlobalHandler((error: unknown) => console.log('uncaught:', String(error)));
+  ErrorUtils.setGlobalHandler((error: unknown) =>
+    console.log('uncaught:', (error instanceof Error && error.stack) || String(error)),
+  );

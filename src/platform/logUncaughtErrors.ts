@@ -1,2 +1,2 @@
-/** Errors that nobody caught. A browser writes them to its console by itself, and goes on. */
+/** Does nothing in a browser, which logs uncaught errors by itself and keeps the page running. */
 export const logUncaughtErrors = (): void => undefined;

@@ -1,4 +1,4 @@
-/** What the user must allow before the app may use a part of the phone. */
+/** Asks the user for permissions such as Bluetooth, location and camera. */
 import { Platform, type TurboModule, TurboModuleRegistry } from 'react-native';
 import {
   checkMultiple,
@@ -9,13 +9,13 @@ import {
 } from 'react-native-permissions';
 
 import type { Permissions } from './permissions';
-import type { PermissionAnswer, PermissionName } from './phoneWire';
+import type { PermissionAnswer, PermissionName } from './phoneProtocol';
 
-/** Android's API level; an iPhone asks by itself when its Bluetooth or network is first used. */
+/** 0 on an iPhone, which asks for Bluetooth and local network access by itself at the first use. */
 const androidApiLevel = Platform.OS === 'android' ? Platform.Version : 0;
 const { ANDROID, IOS } = PERMISSIONS;
 
-/** Android 12 ignores the question for the exact place alone. */
+/** Android 12 ignores a request for the precise location that doesn't include the approximate one. */
 const locationPermissions = [ANDROID.ACCESS_FINE_LOCATION, ANDROID.ACCESS_COARSE_LOCATION];
 
 const requiredPermissions: Record<PermissionName, Permission[]> = androidApiLevel
@@ -23,7 +23,7 @@ const requiredPermissions: Record<PermissionName, Permission[]> = androidApiLeve
       bluetooth: androidApiLevel >= 31 ? [ANDROID.BLUETOOTH_SCAN, ANDROID.BLUETOOTH_CONNECT] : [],
       location: locationPermissions,
       camera: [ANDROID.CAMERA],
-      // The system's own picker hands over the chosen photo, and needs no permission for it.
+      // The system's photo picker needs no permission.
       photos: [],
       nearbyWifi: androidApiLevel >= 33 ? [ANDROID.NEARBY_WIFI_DEVICES] : locationPermissions,
     }
@@ -32,7 +32,10 @@ const requiredPermissions: Record<PermissionName, Permission[]> = androidApiLeve
 interface RationaleModule extends TurboModule {
   shouldShowRequestRationale(permission: Permission): Promise<boolean>;
 }
-/** The library gives a reason only with the question for one permission alone, and Android 12 ignores that for the exact place. */
+/**
+ * Whether Android wants the app to explain why it needs the permission. Asks the native module directly: the library
+ * shows explanations only in a request for a single permission, but the location needs a request for two.
+ */
 const needsExplanation = (permission: Permission) =>
   TurboModuleRegistry.getEnforcing<RationaleModule>('RNPermissions').shouldShowRequestRationale(permission);
 
@@ -40,9 +43,9 @@ const combineStatuses = (statuses: (PermissionStatus | undefined)[]): Permission
   statuses.includes('blocked') ? 'never_ask_again' : statuses.includes('denied') ? 'denied' : 'granted';
 
 export const permissions = {
-  async ask(names, explain) {
+  async request(names, explain) {
     const phonePermissions = [...new Set(names.flatMap(name => requiredPermissions[name]))];
-    // What belongs together is one question, and has one reason.
+    // Permissions that are requested together need only one explanation, so checking the first one is enough.
     const mayAsk =
       !explain ||
       !androidApiLevel ||

@@ -1,19 +1,23 @@
-/** What the user must allow before the app may use a part of the phone; in a browser the sandbox answers for the user. */
-import { askPhone } from './askPhone';
-import type { PermissionAnswer, PermissionName } from './phoneWire';
+/**
+ * Asks the user for permissions such as Bluetooth, location and camera. In a browser, the sandbox answers for the user.
+ */
+import { callSimulatedPhone } from './callSimulatedPhone';
+import type { PermissionAnswer, PermissionName } from './phoneProtocol';
 
 export interface Permissions {
   /**
-   * Asks for all of them at once, as far as they are not granted yet, and gives one answer for each. What this phone does
-   * not guard is granted. `explain` is called first where the phone wants a reason given, as Android does after a refusal:
-   * unless it gives true, the phone asks nothing.
+   * Requests all permissions that the user hasn't granted yet, and resolves to one answer for each name. A permission
+   * that this phone doesn't require counts as granted.
+   *
+   * `explain` runs first if the system wants the app to explain itself, as Android does after a refusal. If it resolves
+   * to false, the user isn't asked, and the answers are the current state.
    */
-  ask(names: readonly PermissionName[], explain?: () => Promise<boolean>): Promise<PermissionAnswer[]>;
-  /** What guards the look for Bluetooth devices: older Androids want the location for it, other phones nothing. */
+  request(names: readonly PermissionName[], explain?: () => Promise<boolean>): Promise<PermissionAnswer[]>;
+  /** The permissions for a Bluetooth scan: the location on older Android versions, and none on an iPhone. */
   readonly forBluetooth: readonly PermissionName[];
 }
 
 export const permissions = {
-  ask: (names, _explain?) => askPhone('permission.ask', { names: [...names] }),
+  request: (names, _explain?) => callSimulatedPhone('permission.ask', { names: [...names] }),
   forBluetooth: ['bluetooth'],
 } satisfies Permissions;

@@ -1,4 +1,4 @@
-/** The phone itself, as far as the app asks for it. */
+/** The phone's languages, brand and system version, opening links, and restarting the app. */
 import { reloadAppAsync } from 'expo';
 import { getLocales } from 'expo-localization';
 import * as Device from 'expo-device';
@@ -10,6 +10,6 @@ export const phone = {
   languages: () => getLocales().map(locale => locale.languageTag),
   brand: () => Device.brand ?? '',
   osVersion: Number.parseFloat(String(Platform.Version)),
-  open: url => (url === 'app-settings:' ? Linking.openSettings() : Linking.openURL(url).then(() => undefined)),
-  restart: () => void reloadAppAsync(),
+  openUrl: url => (url === 'app-settings:' ? Linking.openSettings() : Linking.openURL(url).then(() => undefined)),
+  restartApp: () => void reloadAppAsync(),
 } satisfies Phone;

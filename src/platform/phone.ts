@@ -1,26 +1,29 @@
-/** The phone itself, as far as the app asks for it; this form answers for a browser. */
-import { askPhone } from './askPhone';
+/**
+ * The phone's languages, brand and system version, opening links, and restarting the app. This is the version for
+ * browsers.
+ */
+import { callSimulatedPhone } from './callSimulatedPhone';
 
 export interface Phone {
-  /** Language tags in the user's order. */
+  /** Language tags, in the user's order of preference. */
   languages(): string[];
   brand(): string;
   /** Android's API level, or iOS's version. */
   readonly osVersion: number;
-  /** Fails where nothing on the phone opens the link. */
-  open(url: string): Promise<void>;
-  /** Starts the app anew, as at a cold start. */
-  restart(): void;
+  /** Rejects if no app on the phone can open the link. */
+  openUrl(url: string): Promise<void>;
+  /** Loads the app again, as if the user had closed and opened it. */
+  restartApp(): void;
 }
 
 export const phone = {
   languages: () => [...navigator.languages],
   brand: () => '',
   osVersion: 0,
-  async open(url) {
-    // A page opens beside the app; other links are the phone's, which the sandbox plays.
+  async openUrl(url) {
+    // Web pages open in a new tab. The sandbox records all links, and simulates the apps that open the others.
     if (/^https?:/.test(url)) window.open(url, '_blank', 'noopener');
-    await askPhone('link.open', { url });
+    await callSimulatedPhone('link.open', { url });
   },
-  restart: () => location.reload(),
+  restartApp: () => location.reload(),
 } satisfies Phone;

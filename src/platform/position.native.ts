@@ -1,10 +1,10 @@
-/** Whether the phone knows where it is. */
+/** Whether the app can get the phone's position. */
 import { getForegroundPermissionsAsync, hasServicesEnabledAsync } from 'expo-location';
 
 import type { Position } from './position';
 
 export const position = {
-  async available() {
+  async isAvailable() {
     try {
       return (await getForegroundPermissionsAsync()).granted && (await hasServicesEnabledAsync());
     } catch {

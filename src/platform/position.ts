@@ -1,9 +1,11 @@
-/** Whether the phone knows where it is; in a browser the sandbox says so. */
-import { askPhone } from './askPhone';
+/** Whether the app can get the phone's position. In a browser, the sandbox answers. */
+import { callSimulatedPhone } from './callSimulatedPhone';
 
 export interface Position {
-  /** False without the permission or with the service off. Asks the user nothing and never fails. */
-  available(): Promise<boolean>;
+  /** False without the permission or while location services are off. Never asks the user, and never rejects. */
+  isAvailable(): Promise<boolean>;
 }
 
-export const position = { available: () => askPhone('position.available', {}).catch(() => false) } satisfies Position;
+export const position = {
+  isAvailable: () => callSimulatedPhone('position.available', {}).catch(() => false),
+} satisfies Position;

@@ -1,6 +1,7 @@
 /**
- * For code that can't be loaded. In a browser a new build may have taken the place of the one that the open page is from,
- * whose code is gone then: the page is loaded anew. When the server is away, or has the same build, nothing happens.
+ * Reloads the page if the server has a newer build of the app. The app calls this when it could not load a part of its
+ * code: after an update, the files that the open page refers to no longer exist. Does nothing if the server doesn't
+ * answer or still has the same build.
  */
 export type ReloadIfNewBuild = () => Promise<void>;
 

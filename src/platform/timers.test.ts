@@ -7,7 +7,7 @@ beforeEach(() => void vi.useFakeTimers());
 const advanceSeconds = (count: number) => vi.advanceTimersByTime(count * 1000);
 const night = 8 * 3_600_000;
 
-test.each(phoneKinds)('%s: what was ordered goes out before the phone sleeps, and once', phone => {
+test.each(phoneKinds)('%s: a delayed command is sent once, before the app goes to the background', phone => {
   const send = vi.fn<() => void>();
   delayCommand(1500, send);
   delayCommand(1500, send)();
@@ -17,34 +17,31 @@ test.each(phoneKinds)('%s: what was ordered goes out before the phone sleeps, an
   expect(send).toHaveBeenCalledTimes(1);
 });
 
-test('an order that an answer brings while the phone is away waits for no timer', async () => {
+test('a command that is given in the background is sent without waiting for a timer', async () => {
   const send = vi.fn<() => void>();
   leaveAppFor('Android', 1000, () => delayCommand(300, send));
   await Promise.resolve();
   expect(send).toHaveBeenCalledTimes(1);
 });
 
-test.each(phoneKinds)(
-  '%s: who waited over night gives up soon after the return, and not before the line has spoken',
-  phone => {
-    const giveUp = vi.fn<() => void>();
-    const cancelFirst = startTimeout(300_000, giveUp);
-    startTimeout(300_000, giveUp);
-    advanceSeconds(100);
-    leaveAppFor(phone, night);
-    advanceSeconds(9);
-    expect(giveUp).not.toHaveBeenCalled();
-    cancelFirst();
-    advanceSeconds(1);
-    expect(giveUp).toHaveBeenCalledTimes(1);
-    // One that begins after the return has its own time alone.
-    startTimeout(2000, giveUp);
-    advanceSeconds(2);
-    expect(giveUp).toHaveBeenCalledTimes(2);
-  },
-);
+test.each(phoneKinds)('%s: after a night in the background, a timeout leaves pending replies time to arrive', phone => {
+  const giveUp = vi.fn<() => void>();
+  const cancelFirst = startTimeout(300_000, giveUp);
+  startTimeout(300_000, giveUp);
+  advanceSeconds(100);
+  leaveAppFor(phone, night);
+  advanceSeconds(9);
+  expect(giveUp).not.toHaveBeenCalled();
+  cancelFirst();
+  advanceSeconds(1);
+  expect(giveUp).toHaveBeenCalledTimes(1);
+  // A timeout that starts after the return isn't extended.
+  startTimeout(2000, giveUp);
+  advanceSeconds(2);
+  expect(giveUp).toHaveBeenCalledTimes(2);
+});
 
-test.each(phoneKinds)('%s: a short way to another app takes nothing from a long limit, and adds nothing', phone => {
+test.each(phoneKinds)('%s: a short visit to another app neither shortens nor extends a long timeout', phone => {
   const giveUp = vi.fn<() => void>();
   startTimeout(60_000, giveUp);
   leaveAppFor(phone, 20_000);
@@ -54,7 +51,7 @@ test.each(phoneKinds)('%s: a short way to another app takes nothing from a long 
   expect(giveUp).toHaveBeenCalledTimes(1);
 });
 
-test('a clock that is set back locks nothing', () => {
+test("a timeout still ends after the phone's clock was set back", () => {
   const giveUp = vi.fn<() => void>();
   startTimeout(60_000, giveUp);
   vi.setSystemTime(Date.now() - night);

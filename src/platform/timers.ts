@@ -1,35 +1,37 @@
 /**
- * Waiting for a while, for ever, or for as long as an owner lives.
+ * Timers and timeouts that work on a phone.
  *
- * A phone that is put away stops its timers: an Android goes on with them at the return, where they stood, and an iPhone then
- * runs at once all that fell due. Messages are heard all the while. So a timer may draw, but not decide: what it sets off may
- * come hours late. What the user has ordered takes `orderPause`, and what comes to an end by itself `limit` or `stopwatch`.
+ * Phones stop the timers of an app in the background. When the user returns, Android continues them where they stopped,
+ * and an iPhone immediately runs all that are due. So a callback may run hours late, while messages still arrive in
+ * between. Use `runAfter` and `runEvery` only for things that may be late, such as an update of the display. Use
+ * `delayCommand` to send what the user has ordered, and `startTimeout` or `startStopwatch` to notice that something
+ * takes too long.
  */
 import { appInBackground, appUnfocused } from './appState';
 
 type Cancel = () => void;
 
-/** Without a time it only lets the page draw and take taps. */
+/** Without `ms`, it only gives the app time to render and to handle taps. */
 export const pause = (ms = 0): Promise<void> => new Promise(resolve => runAfter(ms, resolve));
 
-/** What a step gets whose screen has closed: it goes no further. */
-export const neverResolves = (): Promise<never> => new Promise(() => undefined);
+/** Returns a promise that never resolves. Awaiting it stops an async function whose screen has closed. */
+export const waitForever = (): Promise<never> => new Promise(() => undefined);
 
-/** For what may just as well happen at the return. */
+/** Runs `callback` after `ms`, or later if the app was in the background meanwhile. */
 export function runAfter(ms: number, callback: () => void): Cancel {
   const id = setTimeout(callback, ms);
   return () => clearTimeout(id);
 }
 
-/** Again and again, but while the phone is put away. */
+/** Runs `callback` every `ms`, except while the app is in the background. */
 export function runEvery(ms: number, callback: () => void): Cancel {
   const id = setInterval(callback, ms);
   return () => clearInterval(id);
 }
 
 /**
- * The moment between an order and its command. It is over when its time is up or the user turns to something else, whichever
- * is first: what was ordered before must not go out at the return.
+ * Runs `callback` after `ms`, or as soon as the app loses the focus. Otherwise a command that the user gave before
+ * leaving the app would be sent only after the return, maybe hours later.
  */
 export function delayCommand(ms: number, callback: () => void): Cancel {
   let isFinished = false;
@@ -44,21 +46,23 @@ export function delayCommand(ms: number, callback: () => void): Cancel {
     stopTimer();
     stopWatching();
   };
-  // An Android hears answers while it is away, and one may lead to the next order.
+  // On Android, the app still receives messages in the background, and one may cause another command. Don't wait for a
+  // timer then.
   if (appUnfocused.value) void Promise.resolve().then(finish);
   return stop;
 }
 
 /**
- * How many ms have gone. A phone's clock may be set, and the other one stands still while the phone sleeps: whichever has
- * gone further counts, so that what waits for an end never waits too long.
+ * Starts measuring and returns a function that returns the elapsed time in ms. Uses the larger result of two clocks,
+ * because the user may change the phone's time, and `performance.now()` may stand still while the phone sleeps. So a
+ * caller may stop waiting too early, but never waits too long.
  */
-export function stopwatch(): () => number {
+export function startStopwatch(): () => number {
   const [startDate, startTime] = [Date.now(), performance.now()];
   return () => Math.max(Date.now() - startDate, performance.now() - startTime);
 }
 
-/** In ms after a return: within that the line is up again, and whoever was asked has answered. */
+/** In ms. This long after the user's return, the connections are restored and pending replies have arrived. */
 const graceAfterReturn = 10_000;
 let returnCount = 0;
 let timeSinceReturn = () => Infinity;
@@ -66,16 +70,17 @@ const runningTimeouts = new Set<() => void>();
 appInBackground.onChange(isInBackground => {
   if (isInBackground) return;
   returnCount++;
-  timeSinceReturn = stopwatch();
+  timeSinceReturn = startStopwatch();
   for (const restartTimer of Array.from(runningTimeouts)) restartTimer();
 });
 
 /**
- * "Too late", "nobody answers": the moment after which somebody gives up. It counts the time that the phone was away; but what
- * came meanwhile may still be on its way, so nobody gives up right after a return.
+ * Runs `onTimeout` after `ms`, unless the returned function was called before. Time in the background counts. But
+ * replies may still arrive after the user's return, so a timeout that started earlier waits for at least
+ * `graceAfterReturn`.
  */
 export function startTimeout(ms: number, onTimeout: () => void): Cancel {
-  const [elapsed, returnCountAtStart] = [stopwatch(), returnCount];
+  const [elapsed, returnCountAtStart] = [startStopwatch(), returnCount];
   let stopTimer: Cancel;
   const remainingGrace = () =>
     appInBackground.value
@@ -102,8 +107,11 @@ export function startTimeout(ms: number, onTimeout: () => void): Cancel {
   return stop;
 }
 
-/** `owned(screen, limit, 10_000, giveUp)`: a limit that also ends with the screen. Gives a function that ends it earlier. */
-export function startWithCleanup(
+/**
+ * Starts a timer that is also canceled when its owner, usually a screen, closes. Returns a function that cancels it
+ * earlier. Example: `startTimerWithCleanup(screen, startTimeout, 10_000, giveUp)`.
+ */
+export function startTimerWithCleanup(
   owner: { addCleanup(cancelTimer: () => void): () => void },
   startTimer: (ms: number, callback: () => void) => Cancel,
   ms: number,
@@ -117,8 +125,11 @@ export function startWithCleanup(
   return stop;
 }
 
-/** Called while it runs, it runs once more, however often it was called. */
-export function oneAtATime(operation: () => Promise<unknown>): () => Promise<void> {
+/**
+ * Wraps `operation` so that it never runs twice at the same time. Any number of calls during a run cause one more run
+ * after it.
+ */
+export function coalesceCalls(operation: () => Promise<unknown>): () => Promise<void> {
   let isRunning = false;
   let isRequested = false;
   return async () => {

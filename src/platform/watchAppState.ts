@@ -1,5 +1,8 @@
-/** Tells when the app comes into sight or leaves it, and when it gets the user's hands or loses them, some changes twice. */
-import { onPhoneEvent } from './askPhone';
+/**
+ * Calls `onVisibilityChange` when the app goes to the background or returns, and `onFocusChange` when it loses or gets
+ * the focus. Some changes are reported twice.
+ */
+import { onPhoneEvent } from './callSimulatedPhone';
 
 type ChangeListener = (value: boolean) => void;
 
@@ -10,6 +13,6 @@ export function watchAppState(onVisibilityChange: ChangeListener, onFocusChange:
   };
   document.addEventListener('visibilitychange', () => notifyBoth(document.visibilityState === 'visible'));
   onPhoneEvent('app.state', state => notifyBoth(state === 'active'));
-  // Who goes into a page within the page has not left it.
+  // The window also loses the focus to an iframe inside the page. `document.hasFocus()` is still true then.
   for (const change of ['blur', 'focus']) window.addEventListener(change, () => onFocusChange(document.hasFocus()));
 }

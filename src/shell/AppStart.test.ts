@@ -34,9 +34,11 @@ test.each([
   [['zh-Hant-TW'], 'zh'],
   [['de-DE', 'zh-CN'], 'en'],
   [[], 'en'],
-])('a phone that speaks %j starts in "%s"', (tags, language) => expect(phoneLanguage(tags)).toBe(language));
+])('with the phone languages %j, the app starts in "%s"', (tags, language) =>
+  expect(phoneLanguage(tags)).toBe(language),
+);
 
-test('no network, then one: language, version, sign-in, each after the other', async () => {
+test('waits for the network, then sends the language, checks the version and restores the login', async () => {
   void userLangStorageDB.save({ key: 'userLang', data: 'zh', expires: noExpiry });
   void storage.save({ key: 'submitLogin', data: { phone: '+86-138', loginToken: 'T' }, expires: noExpiry });
   const { requests, answers: backEndAnswers } = mockBackEnd();
@@ -63,11 +65,11 @@ test('no network, then one: language, version, sign-in, each after the other', a
 });
 
 test.each([
-  ['missing', undefined],
+  ['that was never stored', undefined],
   ['without a token', { phone: '+86-138' }],
   ['with the token "undefined"', { phone: '+86-138', loginToken: 'undefined' }],
   ['that is no record', 'x'],
-])('a sign-in %s opens signed out', async (_, record) => {
+])('with a login %s, the app starts signed out', async (_, record) => {
   if (record) void storage.save({ key: 'submitLogin', data: record });
   mockBackEnd(answers());
   start.start();
@@ -82,28 +84,31 @@ test.each([
 });
 
 test.each([
-  // Compared as texts.
+  // Versions are compared as texts.
   ['2.2.23', 1, false, 1],
   ['2.10.0', 0, false, 0],
   ['2.2.3', 1, true, '1'],
   ['2.3.0', 0, false, '1'],
-])('version %s with the switch at %j', async (versionName, isIosOnline, offered, shown) => {
-  mockBackEnd(answers({ versionName, isIosOnline, message: 'faster|calmer' }));
-  start.start();
-  await vi.advanceTimersByTimeAsync(100);
-  expect(globals).toMatchObject({ needUpdate: offered, isIosOnline: shown });
-  expect(start.state.signedIn).toBe('false');
-  expect(alerts).toHaveLength(offered ? 1 : 0);
-  if (!offered) return;
-  expect(alerts[0]).toMatchObject({
-    title: 'Update prompt ',
-    message: 'This update is as follows:\nfaster\ncalmer\n\nPlease go to the App Store to download',
-  });
-  answerAlert(alerts[0]!.buttons[0]!);
-  expect(globals.needUpdate).toBe(false);
-});
+])(
+  'with version %s and `isIosOnline` %j in the back end, offers an update: %s',
+  async (versionName, isIosOnline, offered, shown) => {
+    mockBackEnd(answers({ versionName, isIosOnline, message: 'faster|calmer' }));
+    start.start();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(globals).toMatchObject({ needUpdate: offered, isIosOnline: shown });
+    expect(start.state.signedIn).toBe('false');
+    expect(alerts).toHaveLength(offered ? 1 : 0);
+    if (!offered) return;
+    expect(alerts[0]).toMatchObject({
+      title: 'Update prompt ',
+      message: 'This update is as follows:\nfaster\ncalmer\n\nPlease go to the App Store to download',
+    });
+    answerAlert(alerts[0]!.buttons[0]!);
+    expect(globals.needUpdate).toBe(false);
+  },
+);
 
-test.each([undefined, null, ''])('an update whose notes are %j is offered without notes', async message => {
+test.each([undefined, null, ''])('offers an update without notes if its message is %j', async message => {
   mockBackEnd(answers({ versionName: '3', isIosOnline: 1, message }));
   start.start();
   await vi.advanceTimersByTimeAsync(100);
@@ -119,20 +124,23 @@ test.each([
     'http',
     ['mimarket://details?id=com.kopr', 'market://details?id=com.kopr', expect.stringMatching(/^http.*=com.kopr$/)],
   ],
-])('an update opens the brand’s store, any store, or a page: here "%s"', async (known, opened) => {
-  vi.spyOn(phone, 'brand').mockReturnValue('Redmi');
-  const openLink = vi.spyOn(phone, 'open').mockImplementation(async url => {
-    if (!url.startsWith(`${known}:`)) throw new Error('nothing opens it');
-  });
-  mockBackEnd(answers({ versionName: '3', isIosOnline: 1, message: '' }));
-  start.start();
-  await vi.advanceTimersByTimeAsync(100);
-  answerAlert(alerts[0]!.buttons[1]!);
-  await vi.advanceTimersByTimeAsync(0);
-  expect(openLink.mock.calls.flat()).toEqual(opened);
-});
+])(
+  'opens the brand’s app store, any other store or a web page, whichever the phone can open first (here "%s")',
+  async (known, opened) => {
+    vi.spyOn(phone, 'brand').mockReturnValue('Redmi');
+    const openLink = vi.spyOn(phone, 'openUrl').mockImplementation(async url => {
+      if (!url.startsWith(`${known}:`)) throw new Error('nothing opens it');
+    });
+    mockBackEnd(answers({ versionName: '3', isIosOnline: 1, message: '' }));
+    start.start();
+    await vi.advanceTimersByTimeAsync(100);
+    answerAlert(alerts[0]!.buttons[1]!);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(openLink.mock.calls.flat()).toEqual(opened);
+  },
+);
 
-test('a version check that fails six times shows the retry text; the next failure shows it at once', async () => {
+test('offers a retry after six failed version checks, and after the next failure immediately', async () => {
   let version: object | undefined;
   const { requests } = mockBackEnd(answers(() => version));
   const checks = () => requests.filter(({ path }) => path.endsWith('getVersion')).length;
@@ -156,7 +164,7 @@ test.each([
   ['/api/appupdate/getVersion', false, 1],
   ['/api/appupdate/getVersion', true, 2],
 ])(
-  'while %s is not answered the user can begin anew (%s), or a late answer goes on',
+  'without an answer from %s, offers a retry, and continues with a late answer unless the user has retried (%s)',
   async (path, isRetried, checks) => {
     let answerLate!: (answer: object) => void;
     const late = new Promise<object>(resolve => (answerLate = resolve));

@@ -1,8 +1,11 @@
-/** The start of the app, from the first sign of the network to the navigation tree, and what rebuilds that tree. */
+/**
+ * Starts the app: waits for the network, sends the language to the back end, checks for an update and restores the login.
+ * `App` renders `state`.
+ */
 import { observable, runInAction } from 'mobx';
 
 import { phone } from '../platform/phone';
-import { runAfter, startTimeout, neverResolves, pause } from '../platform/timers';
+import { runAfter, startTimeout, waitForever, pause } from '../platform/timers';
 import {
   AdSdkBridge,
   type BootCover,
@@ -14,7 +17,7 @@ import {
 import { alert } from './alerts';
 import { addListener } from './events';
 import { type BackEndLanguage, globals, type Language } from './globals';
-import { backEndLanguage, setLanguage, t } from './i18n';
+import { toBackEndLanguage, setLanguage, t } from './i18n';
 import { mqttInit } from './links/mqtt';
 import { type Endpoint, request, type Value } from './backEnd/rest';
 import { asText } from './backEnd/records';
@@ -22,7 +25,7 @@ import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
 
-/** What stays of a sign-in. */
+/** The stored login. */
 export interface LoginRecord {
   phone: string;
   loginToken: string;
@@ -44,7 +47,7 @@ const endpoints = {
 interface VersionAnswer {
   versionName: string;
   isIosOnline: string | number;
-  /** Parts divided by "|". Not every update has one. */
+  /** Describes the update. Lines are separated by "|". Missing for some updates. */
   message?: unknown;
 }
 
@@ -63,16 +66,18 @@ const brandStoreLinks: Record<string, string> = {
   samsung: 'samsungapps://ProductDetail/',
 };
 
+/** In ms. */
 const splashDelayAfterLogin = 300;
+/** In ms. */
 const versionRetryDelay = 500;
-/** In ms: the user need not wait longer for an answer. */
+/** In ms. If the back end hasn't responded by then, the user can retry. */
 const answerTimeout = 10_000;
 const maxVersionTimes = 4;
 
-/** The phone's first language decides; any Chinese is Chinese. */
+/** Chinese if the phone's first language is any kind of Chinese, otherwise English. */
 export const phoneLanguage = (tags: readonly string[]): Language => (tags.join(',').startsWith('zh') ? 'zh' : 'en');
 
-/** The stored sign-in, if it is one that can be used. */
+/** Resolves to `null` if there is no stored login, or one without a valid token. */
 async function loadLoginRecord(): Promise<LoginRecord | null> {
   const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch((error: Error) => {
     if (error.name === 'ExpiredError') void storage.remove({ key: 'submitLogin' });
@@ -85,20 +90,23 @@ async function loadLoginRecord(): Promise<LoginRecord | null> {
 export class AppStart {
   readonly state = observable({
     signedIn: 'loadding' as typeof globals.isSignedIn,
-    /** Sign-ins of this process; each builds the tree anew. */
+    /** The number of sign-ins since the app was started. `App` rebuilds the navigation tree when it changes. */
     loginEpoch: 0,
+    /** Shows "network error, tap to retry". */
     requestFail: false,
+    /** Shows the start-up screen. */
     bootCover: true,
   });
+  /** How often the version check has failed. */
   private versionTimes = 0;
   private retryCount = 0;
   private stopNetworkPoll: (() => void) | undefined;
   private cleanups: (() => void)[] = [];
-  /** Read while the network is waited for, used when all else is settled. */
+  /** Loaded while the app waits for the network, and used after the version check. */
   private loginRecord: Promise<LoginRecord | null> | undefined;
   private readonly cover: BootCover = { hide: () => this.updateState({ bootCover: false }) };
 
-  /** `expect` hears early which screen comes first, so that its code can be on the way. */
+  /** `preloadFirstScreen` runs as soon as it is known whether a login is stored, and can load the first screen's code. */
   constructor(private readonly preloadFirstScreen: (signedIn: boolean) => void = () => undefined) {}
 
   start(): void {
@@ -131,6 +139,7 @@ export class AppStart {
     runInAction(() => Object.assign(this.state, changes));
   }
 
+  /** Waits until the back end responds, then continues the start. */
   startNetworkPoll(): void {
     this.stopNetworkPoll ??= waitForNetwork(globals.backGroundUrl + networkProbePath, () => {
       this.stopNetworkPoll = undefined;
@@ -147,10 +156,10 @@ export class AppStart {
   private async doInit(): Promise<void> {
     await this.getUserLang();
     void getGuangGaoInfo(this.cover);
-    await this.setLanguage(backEndLanguage(globals.curYuYan));
+    await this.setLanguage(toBackEndLanguage(globals.curYuYan));
   }
 
-  /** A choice made on the sign-in screen wins over the phone's language. */
+  /** Uses the language that the user has chosen on the sign-in screen, if any. */
   private async getUserLang(): Promise<void> {
     try {
       const stored = await userLangStorageDB.load<Language | ''>({ key: 'userLang' });
@@ -160,18 +169,21 @@ export class AppStart {
     }
   }
 
-  /** Who is not answered can begin anew; unless they do, an answer that is only late goes on all the same. */
+  /**
+   * Sends a request, and lets the user retry if there is no answer within `answerTimeout`. A later answer still continues the
+   * start, unless the user has retried: then the promise never settles, because the start has begun again.
+   */
   private requestOrOfferRetry<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
     const { retryCount } = this;
     const stopTimeout = startTimeout(answerTimeout, () => this.updateState({ requestFail: true }));
     return request<T>(endpoint, values).finally(() => {
       stopTimeout();
-      return retryCount === this.retryCount ? undefined : neverResolves();
+      return retryCount === this.retryCount ? undefined : waitForever();
     });
   }
 
   private async setLanguage(lang: BackEndLanguage): Promise<void> {
-    // Any answer will do, and its text is not read; none means that the start has failed.
+    // Any response will do, even one that isn't JSON (a `SyntaxError`).
     const isAnswered = await this.requestOrOfferRetry(endpoints.setLanguage, { lang }).then(
       () => true,
       (error: unknown) => error instanceof SyntaxError,
@@ -180,6 +192,7 @@ export class AppStart {
     else this.updateState({ requestFail: true });
   }
 
+  /** Gets the latest version of the app from the back end ("fu wu qi" is a server), then continues the start. */
   private async getFuWuQiVersionAndroid(lang: BackEndLanguage): Promise<void> {
     try {
       const answer = await this.requestOrOfferRetry<VersionAnswer>(endpoints.getVersion, {
@@ -198,7 +211,7 @@ export class AppStart {
 
   private compareVersion({ versionName, isIosOnline, message }: VersionAnswer): void {
     if (typeof versionName !== 'string') throw new TypeError('no version');
-    // As texts, character by character: the back end's numbering relies on it.
+    // Compare the versions as texts, not as numbers: the back end's version names rely on that.
     if (globals.dangqianVersion >= versionName) {
       globals.isIosOnline = isIosOnline;
       globals.needUpdate = false;
@@ -215,19 +228,21 @@ export class AppStart {
     ]);
   }
 
+  /** Opens the app's page in an app store. */
   private async goToMarket(): Promise<void> {
     const storePageLinks = [brandStoreLinks[phone.brand().toLowerCase()] ?? anyStoreLink, anyStoreLink].map(
       link => link + packageName,
     );
     for (const link of [...storePageLinks, `${settings.storePage}/o/simple.jsp?pkgname=${packageName}`])
       try {
-        // Not asked beforehand: Android denies knowing a store that it does open.
-        return await phone.open(link);
+        // Don't ask first whether the phone can open the link: Android also says no for stores that it can open.
+        return await phone.openUrl(link);
       } catch {
-        // The next way may work.
+        // Try the next link.
       }
   }
 
+  /** Restores the stored login, and completes the start. */
   private async getTokenStorage(): Promise<void> {
     const record = await (this.loginRecord ?? loadLoginRecord());
     this.loginRecord = undefined;
@@ -235,7 +250,7 @@ export class AppStart {
       globals.curUserPhone = record.phone;
       globals.headerToken = record.loginToken;
       globals.isSignedIn = 'true';
-      // Who has yet to sign in needs no broker at once: the reconnect check will see to it.
+      // Only connect at once if signed in. Otherwise `startReconnectCheck` connects a little later.
       mqttInit();
       this.updateState({ signedIn: 'true', requestFail: false });
     } else {

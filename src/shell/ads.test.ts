@@ -4,22 +4,22 @@ import { AdSdkBridge, getGuangGaoInfo, handleSplashDismiss, preloadSplash } from
 import { globals } from './globals';
 
 const ads = vi.hoisted(() => ({
-  present: true,
+  isAvailable: true,
   moduleCalls: [] as string[],
-  showing: async (): Promise<void> => undefined,
+  showSplash: async (): Promise<void> => undefined,
 }));
 vi.mock('../platform/partners/adModule', () => {
-  const ask =
+  const recordCall =
     (name: string) =>
     async (...args: unknown[]) =>
       ads.moduleCalls.push([name, ...args].join(' '));
   return {
     adModule: {
-      isAvailable: async () => ads.present,
-      init: ask('init'),
-      loadSplash: ask('load'),
-      showSplash: () => ads.showing(),
-      loadRewardVideo: ask('video'),
+      isAvailable: async () => ads.isAvailable,
+      init: recordCall('init'),
+      loadSplash: recordCall('load'),
+      showSplash: () => ads.showSplash(),
+      loadRewardVideo: recordCall('video'),
     },
   };
 });
@@ -27,7 +27,7 @@ vi.mock('../platform/partners/adModule', () => {
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'log').mockReturnValue();
-  Object.assign(ads, { present: true, moduleCalls: [], showing: async () => undefined });
+  Object.assign(ads, { isAvailable: true, moduleCalls: [], showSplash: async () => undefined });
   Object.assign(globals, { isSignedIn: 'true', isGuangGaoOpen: false });
 });
 afterEach(() => {
@@ -42,19 +42,19 @@ const fails = async () => {
 };
 const answerWith = (text: string) => async () => new Response(text);
 const adsSwitchedOn = answerWith('{"isopen":true,"andorid":true}');
-// The back end's answer, then what is different; when the cover goes by itself, in seconds.
+// A case, the back end's response, what else differs, and after how many seconds the start-up screen closes by itself.
 test.each<[string, () => Promise<Response>, object, number]>([
-  ['switched off', answerWith('{"isopen":false}'), {}, 0],
-  ['not for Android', answerWith('{"isopen":true}'), {}, 0],
-  ['no JSON', answerWith('<html>'), {}, 0],
-  ['no answer', fails, {}, 0],
-  ['an answer that never comes', hangs, {}, 8],
-  ['signed out', adsSwitchedOn, { isSignedIn: 'false' }, 0],
-  ['no ad module', adsSwitchedOn, { present: false }, 0],
-  ['an ad that fails', adsSwitchedOn, { showing: fails }, 0],
-  ['an ad that never starts', adsSwitchedOn, { showing: hangs }, 8],
-  ['an ad that shows', adsSwitchedOn, {}, Infinity],
-])('the start-up cover with %s', async (_name, answer, change, seconds) => {
+  ['ads are switched off', answerWith('{"isopen":false}'), {}, 0],
+  ['ads are not switched on for Android', answerWith('{"isopen":true}'), {}, 0],
+  ['the response isn’t JSON', answerWith('<html>'), {}, 0],
+  ['the request fails', fails, {}, 0],
+  ['the back end never responds', hangs, {}, 8],
+  ['the user is signed out', adsSwitchedOn, { isSignedIn: 'false' }, 0],
+  ['the app has no ad module', adsSwitchedOn, { isAvailable: false }, 0],
+  ['the ad fails', adsSwitchedOn, { showSplash: fails }, 0],
+  ['the ad never starts', adsSwitchedOn, { showSplash: hangs }, 8],
+  ['an ad is shown', adsSwitchedOn, {}, Infinity],
+])('closes the start-up screen in time if %s', async (_name, answer, change, seconds) => {
   for (const [key, value] of Object.entries(change)) Object.assign(key in ads ? ads : globals, { [key]: value });
   vi.stubGlobal('fetch', answer);
   const hide = vi.fn();
@@ -73,15 +73,15 @@ test.each<[string, () => Promise<Response>, object, number]>([
   expect(globals.isGuangGaoOpen).toBe(true);
 });
 
-test('after a sign-in the ad is moduleCalls for whatever the switch says', async () => {
+test('loads the splash ad after a sign-in without asking the back end whether ads are on', async () => {
   await preloadSplash({ hide: () => undefined });
   expect(ads.moduleCalls).toHaveLength(2);
 });
 
-test('without the module the bridge refuses in plain words', async () => {
+test('rejects with a readable error if the app has no ad module', async () => {
   await AdSdkBridge.loadRewardVideo('1');
   expect(ads.moduleCalls).toEqual(['video 1  ']);
-  ads.present = false;
+  ads.isAvailable = false;
   expect(await AdSdkBridge.init('1')).toBe(false);
   await expect(AdSdkBridge.showSplash()).rejects.toThrow('OrvikAd native module not found (showSplash)');
 });

@@ -1,4 +1,4 @@
-/** The ad network, whether or not the app was built with its module, and the splash ad that can hold the start-up cover. */
+/** Access to the ad network, also if the app was built without its module, and the splash ad at the start of the app. */
 import { adModule } from '../platform/partners/adModule';
 import { runAfter } from '../platform/timers';
 import type { Subscription } from './events';
@@ -10,7 +10,7 @@ export const AdPlacementConfig = settings.ads;
 
 export const ORVIK_AD_EVENTS = {
   SPLASH_DISMISS: 'onSplashDismiss',
-  /** The user has seen a rewarded video to its end. */
+  /** The user has watched a rewarded video to its end. */
   REWARD_VERIFY: 'onRewardVerify',
 } as const;
 type AdEvent = (typeof ORVIK_AD_EVENTS)[keyof typeof ORVIK_AD_EVENTS];
@@ -22,7 +22,7 @@ async function runWithModule<T>(operationName: string, operation: () => Promise<
 
 export const AdSdkBridge = {
   isAvailable: (): Promise<boolean> => adModule.isAvailable(),
-  /** False without the module. */
+  /** Resolves to `false` if the app was built without the module. */
   init: async (appId: string, { debug = true }: { debug?: boolean } = {}): Promise<boolean> =>
     (await adModule.isAvailable()) && adModule.init(appId, debug),
   loadSplash: (placementId: string) => runWithModule('loadSplash', () => adModule.loadSplash(placementId)),
@@ -35,14 +35,15 @@ export const AdSdkBridge = {
   }),
 };
 
-/** What the splash ad knows of the start-up cover. The root calls `stopCap` when it goes. */
+/** Controls the start-up screen, which stays visible until the splash ad has closed. */
 export interface BootCover {
-  /** Does nothing once the cover is down. */
+  /** Does nothing if the start-up screen is already hidden. */
   hide(): void;
-  /** Ends the timer that takes the cover down at the latest. */
+  /** Stops the timer that hides the start-up screen after `maxCoverTime`. */
   stopTimeout?: () => void;
 }
 
+/** In ms. */
 const maxCoverTime = 8000;
 const adSwitchEndpoint: Endpoint = {
   path: '/api/guanggao/guangGaoInfoV2',
@@ -51,19 +52,25 @@ const adSwitchEndpoint: Endpoint = {
   isRepeatable: true,
 };
 
-/** At the start: is the splash ad on? The cover goes unless there is one to show. */
+/**
+ * "Get ad info": runs when the app starts. Asks the back end whether ads are on, and shows a splash ad or hides the start-up
+ * screen.
+ */
 export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
-  // From here on, so that an answer that never comes holds nobody.
+  // Start the timer before the request, because the back end may never respond.
   cover.stopTimeout?.();
   cover.stopTimeout = runAfter(maxCoverTime, cover.hide);
-  // "andorid" is the back end's own spelling.
+  // The back end spells it "andorid".
   const adSwitch = await request<{ isopen?: boolean; andorid?: boolean } | null>(adSwitchEndpoint).catch(() => null);
   if (!adSwitch?.isopen || !adSwitch.andorid) return cover.hide();
   globals.isGuangGaoOpen = true;
   await preloadSplash(cover);
 }
 
-/** At the start and after each sign-in. A splash ad that shows keeps the cover until it is closed. */
+/**
+ * Runs when the app starts and after each sign-in. Shows a splash ad, or hides the start-up screen if there is none. While an
+ * ad is visible, the start-up screen stays behind it until `handleSplashDismiss`.
+ */
 export async function preloadSplash(cover: BootCover): Promise<void> {
   try {
     if (globals.isSignedIn !== 'true' || !(await AdSdkBridge.isAvailable())) return cover.hide();
@@ -76,6 +83,7 @@ export async function preloadSplash(cover: BootCover): Promise<void> {
   }
 }
 
+/** Runs when the splash ad has closed. */
 export function handleSplashDismiss(cover: BootCover): void {
   console.log('splash ad closed');
   cover.hide();

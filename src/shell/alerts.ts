@@ -1,13 +1,13 @@
-/** System alerts, wherever they come from: one after the other, drawn above everything by the overlay host. */
+/** The app's alerts. `OverlayHost` shows one at a time, above everything else. */
 import { observable, runInAction } from 'mobx';
 
 export interface AlertButton {
   text: string;
   onPress?: () => void;
-  /** What it does can't be undone. */
+  /** The button does something that can't be undone. */
   danger?: boolean;
 }
-/** "Yes" comes last: so it stands in every question of the app. */
+/** The button that confirms is the last one, in all alerts of the app. */
 type AlertButtons = [...no: AlertButton[], yes: AlertButton];
 export interface Alert {
   id: number;
@@ -16,16 +16,17 @@ export interface Alert {
   buttons: AlertButtons;
 }
 
-/** The first one is on the screen. */
+/** The first alert is visible, and the others wait. */
 export const alerts = observable.array<Alert>([], { deep: false });
 
 let lastId = 0;
 
-/** Without buttons there is one that only closes. */
+/** Without `buttons`, the alert has only an "OK" button. */
 export function alert(title: string, message = '', buttons: AlertButtons = [{ text: 'OK' }]): void {
   runInAction(() => void alerts.push({ id: ++lastId, title, message, buttons }));
 }
 
+/** Closes the visible alert and runs the action of the tapped button. */
 export function answerAlert(button?: AlertButton): void {
   runInAction(() => void alerts.shift());
   button?.onPress?.();

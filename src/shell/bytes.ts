@@ -1,5 +1,4 @@
-/** Runs of bytes: put together, and written out. */
-export function joinedBytes(parts: readonly ArrayLike<number>[]): Uint8Array<ArrayBuffer> {
+export function joinBytes(parts: readonly ArrayLike<number>[]): Uint8Array<ArrayBuffer> {
   const joined = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
   let offset = 0;
   for (const part of parts) {
@@ -9,6 +8,6 @@ export function joinedBytes(parts: readonly ArrayLike<number>[]): Uint8Array<Arr
   return joined;
 }
 
-/** Two small digits for the low eight bits of each value. */
-export const hexOf = (bytes: Iterable<number>): string =>
+/** Two lower-case digits for each value, of which only the lowest eight bits count. */
+export const formatHex = (bytes: Iterable<number>): string =>
   Array.from(bytes, byte => (byte & 255).toString(16).padStart(2, '0')).join('');

@@ -1,2 +1,2 @@
-/** A number held between two bounds. Where they cross, the upper one holds; NaN stays NaN. */
+/** Limits a value to a range. Returns `max` if `min` is greater than `max`, and NaN for NaN. */
 export const clamp = (value: number, min: number, max: number): number => Math.min(Math.max(value, min), max);

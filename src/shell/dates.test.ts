@@ -2,21 +2,21 @@ import { expect, test, vi } from 'vitest';
 
 import { DateUtils } from './dates';
 
-test('patterns: runs of letters are tokens, the clock has 24 hours', () => {
+test('formats a date by a pattern, with hours from 0 to 23', () => {
   const date = new Date(2024, 2, 5, 23, 8, 9);
   expect(DateUtils.formatDate(date)).toBe('2024-03-05 23:08:09');
   expect(DateUtils.formatDate(date, '')).toBe('2024-03-05 23:08:09');
   expect(DateUtils.formatDate(date, 'M/d yy hh:mm')).toBe('3/5 24 23:08');
 });
 
-test('the back end’s wall time, also in the hours before the clocks change', () => {
-  // The tests run in Berlin's zone, which changes at 01:00Z of the 31st.
+test('formats Beijing time correctly in the hours before the phone’s summer time begins', () => {
+  // Tests run in Berlin's time zone, where summer time begins on March 31 at 01:00 UTC.
   expect(new Date('2024-03-31T02:00:00Z').getHours()).toBe(4);
   expect(DateUtils.formatBjTime(new Date('2024-03-30T20:00:00Z'))).toBe('2024-03-31 04:00');
   expect(DateUtils.formatBjTime(new Date('2024-03-05T21:30:59Z'))).toBe('2024-03-06 05:30');
 });
 
-test('offset, time stamp and "today at that time"', () => {
+test('returns the time zone, the time stamp, and a time of day on today’s date', () => {
   vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValueOnce(-345).mockReturnValueOnce(0);
   expect(DateUtils.getTimezone()).toBe(5.75);
   expect(DateUtils.getTimezone()).toBe(0);

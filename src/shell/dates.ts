@@ -1,7 +1,7 @@
-/** The phone's clock as the numbers and texts that devices and the back end expect. */
+/** Dates and times in the formats that devices and the back end use. */
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
-/** Seconds as mm:ss, or minutes as hh:mm. The first part keeps all its digits. */
+/** Formats seconds as mm:ss, or minutes as hh:mm. The first part can have more than two digits. */
 export const formatBase60 = (count: number): string => `${twoDigits(Math.floor(count / 60))}:${twoDigits(count % 60)}`;
 
 const tokenFormatters: Record<string, (d: Date) => string> = {
@@ -18,25 +18,26 @@ const tokenFormatters: Record<string, (d: Date) => string> = {
 };
 
 export const DateUtils = {
-  /** Whole Unix seconds: the "time" of every device message. */
+  /** The current time in Unix seconds, for the field "time" of messages to devices. */
   getTimeStamp: (): number => Math.trunc(Date.now() / 1000),
 
-  /** Runs of one letter are tokens, all else is copied. "hh" is the 24-hour clock. */
+  /** Replaces the tokens of `tokenFormatters` in the pattern. "hh" is the hour from 00 to 23. */
   formatDate: (date: Date, pattern?: string): string =>
     (pattern || 'yyyy-MM-dd hh:mm:ss').replace(/([a-z])\1*/gi, token => tokenFormatters[token]?.(date) ?? token),
 
-  /** The wall time at UTC+8, which the back end's timers are kept in. */
+  /** Beijing time (UTC+8), which the back end uses for timers. */
   formatBjTime: (date: Date): string =>
     new Date(date.getTime() + 8 * 3_600_000).toISOString().slice(0, 16).replace('T', ' '),
 
-  /** Both give the instant itself, whatever the phone's time zone: `formatDate` makes the text. */
+  /** Converts Unix milliseconds. Doesn't depend on the time zone, despite its name. */
   formatTimeZone: (ms: number): Date => new Date(ms),
+  /** Converts Unix seconds. Doesn't depend on the time zone, despite its name. */
   formatTimeZoneZero: (seconds: number): Date => new Date(seconds * 1000),
 
-  /** Hours east of UTC, with a fraction where the zone has one. */
+  /** The phone's time zone in hours ahead of UTC, such as 8 or 5.75. */
   getTimezone: (): number => -new Date().getTimezoneOffset() / 60 || 0,
 
-  /** Today at the local time of day of the given instant, in Unix seconds. */
+  /** Moves a time to today and keeps its local time of day. Both are in Unix seconds. */
   convertToToday(seconds: number): number {
     const timeOfDay = new Date(seconds * 1000);
     const today = new Date();
@@ -46,18 +47,20 @@ export const DateUtils = {
 };
 
 /**
- * The instant on another day, at its own time of day. These two leave alone what is so already: in the hour that comes
- * twice when summer time ends, setting any field moves an instant to the first of the two.
+ * Returns the date of `day` with the time of `instant`.
+ *
+ * `withDateOf` and `withTimeOf` don't set what is already right. When summer time ends, an hour occurs twice, and setting any field
+ * of a `Date` moves a time in the second of these hours to the first.
  */
-export function withDay(instant: Date, day: Date): Date {
+export function withDateOf(instant: Date, day: Date): Date {
   const result = new Date(instant);
   if (day.toDateString() !== instant.toDateString())
     result.setFullYear(day.getFullYear(), day.getMonth(), day.getDate());
   return result;
 }
 
-/** The instant at another hour and minute; its date and its seconds stay. */
-export function withTime(instant: Date, time: Date): Date {
+/** Returns the date and the seconds of `instant` with the hour and the minute of `time`. */
+export function withTimeOf(instant: Date, time: Date): Date {
   const result = new Date(instant);
   if (time.getHours() !== instant.getHours() || time.getMinutes() !== instant.getMinutes())
     result.setHours(time.getHours(), time.getMinutes());

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { addListener, emit } from './events';
 
-test('listeners run in their order; one that throws or leaves does not stop the next', () => {
+test('calls the listeners in their order, also after one that throws or is removed meanwhile', () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const calls: string[] = [];
   const listeners = [

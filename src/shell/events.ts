@@ -1,57 +1,85 @@
-/** What screens tell each other without knowing each other: one emitter, every event named here with what it carries. */
+/**
+ * Events between screens that don't import each other, with the type of each event's payload. `void` has no payload.
+ *
+ * The names in pinyin begin with `ref` (refresh) and mostly name the data to reload.
+ */
 export interface AppEvents {
   USER_LOGIN_SUCCESS: void;
   USER_LOGOUT: void;
-  /** The broker is connected again: subscribe again. */
+  /** "MQTT reconnected": the broker is connected. Screens subscribe and query again. */
   mqttChongLian: void;
-  /** Another network, or the phone was put away: what the links know of it may be old. The broker's has been looked at. */
+  /**
+   * The phone's network has changed, or the app is in the foreground again, so connections may be broken without having
+   * closed. The connection to the broker has been checked before this event.
+   */
   lineInDoubt: void;
-  /** On the screen with this key a cover or a switch has waited in vain for its device: the line asks how things stand. */
+  /** A command of the screen with this key got no reply in time. The screen queries its devices' status again. */
   unanswered: string;
-  /** An order of the screen with this key never left, or its line died before the broker had it: nobody waits for an answer. */
+  /** A command of the screen with this key was lost before it reached the broker, so there won't be a reply. */
   orderLost: string;
-  /** The key of a screen on which a switch was turned. */
+  /** The user has tapped a switch on the screen with this key. */
   turned: string;
-  /** A screen above has closed: the device screen below subscribes again. */
+  /** "Refresh whether the device is online": a subpage has closed, and the device's screen below subscribes again. */
   refSheBeiZaiXian: void;
-  /** The device list reloads. */
+  /** Reload the device list, with its categories. */
   refSheBeiFenLei: void;
-  /** A category was deleted: the device list starts from the first one. */
+  /** A category was deleted. The device list reloads and shows the first category. */
   refSheBeiFenLeiShanChuFenLei: void;
-  /** The device list reloads its categories and stays where it is. */
+  /** Reload the categories of the device list. The selected category stays. */
   refGetSheBeiFenLei: void;
+  /** Reload the list on the screen that manages categories. */
   refFenLeiGuanLi: void;
-  /** The back end has taken a new name of a device or of a channel. */
+  /** The back end has saved a new name for a device or a channel. */
   renamed: { businessId: string; nickName: string };
-  /** The raised add button was tapped. */
+  /** "Add device": the button in the middle of the tab bar was tapped. */
   tianJiaSheBei: void;
-  /** Ask this relay (MAC) for its status again. */
+  /** Query the status of the relay with this MAC address. */
   findnowstatus: string;
+  /** Reload the number of timers that a device's screen shows. */
   refDingShiGeShuList: void;
+  /** Reload the number of delays that a device's screen shows. */
   refYanShiGeShuList: void;
+  /** Reload a device's loop. */
   refSheBeiXunHuan: void;
+  /** Reload the accounts that a device is shared with, on the device's screen. */
   refSheBeiFenXiangToRen: void;
+  /** Reload the accounts that a device is shared with, on the screen that lists them. */
   getSheBeiFenXiangToRen: void;
+  /** Reload the list of timers. */
   refDingShiList: void;
+  /** Reload the list of delays. */
   refYanShiShiList: void;
+  /** Reload a thermostat's list of slots. */
   refFenDuanWenKong: void;
+  /** A thermostat's settings have closed. Its screen reloads what they can change. */
   refWenDuParam: void;
+  /** A power supply's settings have closed. Its screen queries the values again. */
   refDianYuanParam: void;
+  /** A screen above a multi-channel controller's overview has closed. The overview subscribes again. */
   refDuoLuGaiLanParam: void;
+  /** A screen above the list of slaves has closed. The list subscribes again. */
   refChuMoPingLieBiao: void;
+  /** A subpage of a two-channel PWM generator has closed. */
   refShuangLuPWMListener: void;
+  /** A subpage of a single-channel PWM generator has closed. */
   refDanLuPWMListener: void;
+  /** The user has bought or earned credits. Reload their number. */
   refGouMaiPinCi: void;
+  /** Reload the photos of a weather clock. */
   refImageList: void;
+  /** The user has chosen the repetition or the ringtone of a weather clock's alarm. The payload is the changed alarm. */
   refAlarmChongFu: unknown;
+  /** A time clock's alarm editor has closed. The list of alarms subscribes again. */
   refNaoZhongLieBiao: void;
+  /** Reload a weather clock's focus timers. */
   getTomatoInfo: void;
+  /** Reload the list of sub-accounts. */
   refzizhanghao: void;
-  /** A legal page has closed, with its tick. */
+  /** "Agree to the privacy policy": the page has closed. The payload says whether its checkbox was checked. */
   tongYiYinSi: boolean;
-  /** A device has been added: the screens that led there close. */
+  /** A device was added. The screens that led to this step close themselves. */
   goBackTwo: void;
-  /** The Wi-Fi form above the Bluetooth search has closed. */
+  /** The Wi-Fi form above the Bluetooth search has closed. The search disconnects from the device. */
   disconnectMvlBle: void;
 }
 
@@ -63,9 +91,12 @@ export interface Subscription {
 
 const listeners = new Map<EventName, Set<(payload?: unknown) => unknown>>();
 
-/** Calls every listener at once, in the order in which they came, and gives what they give. None that throws stops the next. */
+/**
+ * Calls all listeners synchronously, in the order in which they were added, and returns their results. If a listener throws,
+ * the error is logged and the others are still called.
+ */
 export function emit<E extends EventName>(name: E, ...payload: Payload<E>): unknown[] {
-  // A copy: a listener may come or go while the others are told.
+  // A copy, because a listener may add or remove listeners.
   return Array.from(listeners.get(name) ?? []).map(listener => {
     try {
       return listener(payload[0]);
@@ -76,7 +107,7 @@ export function emit<E extends EventName>(name: E, ...payload: Payload<E>): unkn
 }
 
 export function addListener<E extends EventName>(name: E, listener: (...payload: Payload<E>) => unknown): Subscription {
-  // A function of its own for each subscription, so that the same listener can stand here twice.
+  // A new function for each subscription, because the set would otherwise keep a listener only once.
   const ownListener = (payload?: unknown) => (listener as (payload?: unknown) => unknown)(payload);
   let eventListeners = listeners.get(name);
   if (!eventListeners) listeners.set(name, (eventListeners = new Set()));

@@ -1,39 +1,41 @@
-/** The named values that all screens share. Nothing is told when one changes; the start sets them, the named screens write them. */
+/** Variables that all screens share. They are not observable: a view doesn't update when one changes. */
 import { settings } from './settings';
 
 export const globals = {
-  /** Base of every back-end address, without a trailing "/". */
+  /** The back end's origin, without a trailing "/". */
   backGroundUrl: settings.backEnd,
   tenantId: settings.tenantId,
-  /** The login token; empty while nobody is signed in. */
+  /** The login token. Empty while signed out. */
   headerToken: '',
-  /** "999" while the stored token is being read. */
+  /** "999" from the start of the app until the stored login has been checked. */
   isSignedIn: 'loadding' as 'loadding' | '999' | 'true' | 'false',
-  /** The signed-in account: dial code with its plus sign, a hyphen, the number or address. */
+  /** The signed-in account: the dial code, a hyphen, and the phone number or e-mail address, as in "+86-13800138000". */
   curUserPhone: '',
-  /** Counts the sign-ins and sign-outs: what was begun before the last one belongs to another account. */
-  accountChanges: 0,
-  /** Language of the texts. */
+  /** Counts sign-ins and sign-outs. If it changes during a request, the response belongs to another account. */
+  accountChangeCount: 0,
+  /** The current language of the app's texts. */
   curYuYan: 'zh' as Language,
-  /** The back end's code for it. */
+  /** The back end's code for the current language. */
   curHouDuanYuYan: 'zh_CN' as BackEndLanguage,
-  /** Unix seconds. A screen's own code is loaded too late to know it. */
+  /** When the app was started, in Unix seconds. */
   startedAt: Math.trunc(Date.now() / 1000),
+  /** The version of this app. */
   dangqianVersion: '2.2.23',
-  /** True until the version check has said that no update is pending. */
+  /** True until the version check has found no update to offer, or the user has dismissed the update. */
   needUpdate: true,
-  /** The back end's switch for a few extra rows; text or number, on when it equals 1. */
+  /** Whether the back end wants a few extra rows to be shown, like the consent on the sign-in screen: "1" or 1 if so. */
   isIosOnline: '0' as string | number,
-  /** The splash-ad switch. */
+  /** Whether the back end has switched on ads. */
   isGuangGaoOpen: false,
-  /** LAN addresses of the devices that are already being kept awake. */
+  /** LAN addresses of the power supplies and PWM generators that already got their first datagram. */
   dianYuanSocketIPList: [] as string[],
-  /** Result of putting a device on Wi-Fi over Bluetooth: 9 none yet, 0 failed, 1 done. */
+  /** The device's reply to the Wi-Fi settings that it got over Bluetooth: 1 success, 0 failure, 9 no reply yet. */
   LanYaPeiDui: 9,
-  /** The device chosen for it. */
+  /** The Bluetooth id of the device that the user is adding. */
   LanYaPeiDuiSheBei: '',
-  /** The category that was selected when "add device" was tapped. */
+  /** The id of the category that was selected when the user tapped "add device". */
   dangQainFenZuId: '',
+  /** The name of that category. */
   dangQainFenZuName: '',
 };
 

@@ -1,13 +1,13 @@
-/** While developing, an edited text shows on the open page at once. */
+/** During development, shows an edited text immediately on the open screen. */
 import { createAtom } from 'mobx';
 
 const textsAtom = createAtom('texts');
 let shownTexts: object | undefined;
 
-/** Whoever draws a text draws it again after an edit. */
+/** Makes the component that is rendering render again after an edit of the texts. */
 export const observeTextEdits = (): void => void textsAtom.reportObserved();
 
-/** The table itself calls it when it is loaded, and with each edit again. */
+/** `texts.ts` calls this when it is loaded, and after each edit of that file. */
 export function enableHotReload(texts: object, module: object | undefined): void {
   (module as { hot?: { accept(): void } } | undefined)?.hot?.accept();
   if (shownTexts) {

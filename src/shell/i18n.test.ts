@@ -20,14 +20,14 @@ test.each<[parts: (string | number)[], english: string]>([
   [['Voltage：', 12, 'V'], 'Voltage：12V'],
   [['Focusing on', '"Reading"', '中,是否'], 'Focusing on "Reading" 中,是否'],
   [['7', ':', '05', '周日', '周一'], '7:05 周日周一'],
-])('%j are joined with blanks in English, and in Chinese with none', (parts, english) => {
+])('joins %j with the right spaces in English, and unchanged in Chinese', (parts, english) => {
   setLanguage('en');
   expect(joinTexts(...parts)).toBe(english);
   setLanguage('zh');
   expect(joinTexts(...parts)).toBe(parts.join(''));
 });
 
-test('texts keep their blanks; a key without a text gives itself', () => {
+test('returns texts with their spaces, and unknown keys unchanged', () => {
   expect(t('SA00001', { locale: 'en' })).toBe('Update prompt ');
   expect(t('SC1000144', { locale: 'en' })).toBe('');
   expect(I18n.t('toString' as TextKey)).toBe('toString');

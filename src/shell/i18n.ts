@@ -1,4 +1,4 @@
-/** Every text that a user reads, looked up by key in the current language. */
+/** Looks up the app's texts in the current language, and joins them. */
 import { setPageLanguage } from '../platform/display/setPageLanguage';
 import { observeTextEdits } from './hotReload';
 import { type BackEndLanguage, globals, type Language } from './globals';
@@ -8,8 +8,8 @@ export type TextKey = keyof typeof texts;
 const translations: Record<string, readonly [string, string]> = texts;
 
 /**
- * The text of a row. Its type names both languages, so an editor shows at each call what a user reads there.
- * A key that is in no row gives itself: callers join, split and measure what they get.
+ * Returns a text in the current language, or in that of `options`. The return type contains the text in both languages, so
+ * editors show it at each call. Returns an unknown key unchanged.
  */
 export function t<Key extends TextKey>(key: Key, options?: { locale: Language }): (typeof texts)[Key][number];
 export function t(key: TextKey, options?: { locale: Language }): string {
@@ -19,30 +19,33 @@ export function t(key: TextKey, options?: { locale: Language }): string {
 
 export const I18n = { locale: 'zh' as Language, t };
 
-/** Signs that keep to the word before them, whatever blanks the texts have brought. */
+/** Matches a text that starts with a sign that needs no space before it, such as a full stop, "%" or "℃". */
 const closingSignPattern = /^ *[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
-/** Where English needs no blank either; "¦" is the joint. */
+/** Where English needs no space between two texts. "¦" stands between the two. */
 const noSpacePatterns = [
-  // One stands there already, or it follows what opens.
+  // There already is a space, or the first text ends with an opening bracket or a slash.
   /[\s([{/]¦|¦\s/,
-  // Chinese signs bring their own room, and Chinese runs on.
+  // Chinese punctuation includes its own space, and Chinese words aren't separated by spaces.
   /[\u3000-\u303f\uff00-\uffef]¦|[\u3400-\u9fff]¦[\u3400-\u9fff]/,
-  // "12V", "3s left", "4th", "07:05", "Ann's".
+  // As in "12V", "3s left", "4th", "07:05" and "Ann's".
   /\d¦(?:[A-Za-z]|K?Hz|K?Wh|Ah|th)(?![A-Za-z])|\d[.:]¦\d|¦'s/,
 ];
 
-/** What stands between two texts that are read as one: in English a blank where one is due, in Chinese nothing. */
+/** Returns the space between two texts that are shown side by side, or an empty text where none is needed. */
 export function spaceBetween(before: string, after: string): '' | ' ' {
   if (I18n.locale !== 'en' || !before || !after || closingSignPattern.test(after)) return '';
   return noSpacePatterns.some(pattern => pattern.test(`${before}¦${after}`)) ? '' : ' ';
 }
 
-/** Texts, names and numbers as one text. The signs between them are written as Chinese needs them. */
+/**
+ * Joins texts, names and numbers into one text. In Chinese, they are joined unchanged. In English, spaces are added where they
+ * are needed and removed where they are not.
+ */
 export function joinTexts(...parts: readonly (string | number)[]): string {
   const strings = parts.map(String);
   if (I18n.locale !== 'en') return strings.join('');
   const join = (before: string, after: string) => {
-    // Some texts have brought the question mark that Chinese puts behind them.
+    // Some English texts already end with the question mark that the caller appends.
     if (/[?？]$/.test(before) && /^[?？]$/.test(after)) return before;
     if (closingSignPattern.test(after)) return before.replace(/ +$/, '') + after.trimStart();
     return before + spaceBetween(before, after) + after;
@@ -50,15 +53,15 @@ export function joinTexts(...parts: readonly (string | number)[]): string {
   return strings.reduce(join, '').replace(/ +/g, ' ');
 }
 
-/** Marks a text that stays Chinese in both languages on purpose, also where the tables have a row for it. */
+/** Marks a text that is Chinese in both languages on purpose, even if `texts` has a translation. */
 export const keepChinese = (text: string): string => text;
 
-export const backEndLanguage = (language: Language): BackEndLanguage => (language === 'zh' ? 'zh_CN' : 'en_US');
+export const toBackEndLanguage = (language: Language): BackEndLanguage => (language === 'zh' ? 'zh_CN' : 'en_US');
 
-/** The one place where the language changes: texts, the globals and the page always go together. */
+/** Changes the language of the texts, of the globals and of the web page. Always use this function to change any of them. */
 export function setLanguage(language: Language): void {
   I18n.locale = language;
   globals.curYuYan = language;
-  globals.curHouDuanYuYan = backEndLanguage(language);
+  globals.curHouDuanYuYan = toBackEndLanguage(language);
   setPageLanguage(language === 'zh' ? 'zh-CN' : 'en');
 }

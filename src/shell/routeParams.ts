@@ -1,6 +1,6 @@
 /**
- * A route's parameters as the navigator wants them: plain data. A function that a screen gives to another one, or to the
- * buttons of its header, stands beside them, and goes when they go.
+ * Route parameters must be plain data for the navigator, but screens also pass functions to other screens and to the buttons
+ * of their header. `packParams` replaces each function by a token, and `unpackParams` restores it.
  */
 const functionsByToken = new WeakMap<object, unknown>();
 
@@ -16,7 +16,5 @@ const fromToken = (value: unknown): unknown =>
 const mapParams = <P extends object | undefined>(params: P, convert: (value: unknown) => unknown): P =>
   params && (Object.fromEntries(Object.entries(params).map(([name, value]) => [name, convert(value)])) as P);
 
-/** For the navigator. */
 export const packParams = <P extends object | undefined>(params: P): P => mapParams(params, toToken);
-/** As they were given. */
 export const unpackParams = <P extends object | undefined>(params: P): P => mapParams(params, fromToken);

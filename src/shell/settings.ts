@@ -1,9 +1,9 @@
 /**
- * Every value that a deployment chooses, read by the app and by the sandbox alike. The values that stand here are the
- * sandbox's own; a build for real devices sets the variables in its environment (see `.env.example`).
+ * The settings of a deployment, used by the app and by the sandbox. The defaults are for the sandbox. A build for a real
+ * back end sets the environment variables that `.env.example` describes.
  */
 
-// Each variable is named in full: the bundler replaces exactly this form by the value.
+// Write out each variable's full name: the bundler replaces only the literal text `process.env.EXPO_PUBLIC_…` by its value.
 const env = {
   backEnd: process.env.EXPO_PUBLIC_BACK_END,
   broker: process.env.EXPO_PUBLIC_BROKER,
@@ -17,7 +17,7 @@ const env = {
   noticeSite: process.env.EXPO_PUBLIC_NOTICE_SITE,
   manualSite: process.env.EXPO_PUBLIC_MANUAL_SITE,
   storePage: process.env.EXPO_PUBLIC_STORE_PAGE,
-  makerSite: process.env.EXPO_PUBLIC_MAKER_SITE,
+  manufacturerSite: process.env.EXPO_PUBLIC_MAKER_SITE,
   shortVideoLink: process.env.EXPO_PUBLIC_SHORT_VIDEO_LINK,
   productManualPage: process.env.EXPO_PUBLIC_PRODUCT_MANUAL_PAGE,
   shortVideoPage: process.env.EXPO_PUBLIC_SHORT_VIDEO_PAGE,
@@ -39,10 +39,10 @@ const env = {
   productIds: process.env.EXPO_PUBLIC_PRODUCT_IDS,
 };
 
-// A line of an environment file that was left empty gives nothing.
+// A variable that is set to an empty text counts as not set.
 for (const name of Object.keys(env) as (keyof typeof env)[]) env[name] ||= undefined;
 
-/** In the browser everything comes from the address that served the app. */
+/** The address of the sandbox. In a browser, the sandbox also served the app. */
 const serverOrigin =
   (globalThis as { location?: { origin?: string } }).location?.origin?.replace(/^null$/, '') || 'http://127.0.0.1:8080';
 
@@ -53,30 +53,36 @@ const meterProductCodes = [
 export const settings = {
   /** The back end's origin, without a trailing "/". */
   backEnd: env.backEnd ?? serverOrigin,
-  /** The broker's WebSocket address, path included. */
+  /** The broker's WebSocket address, including its path. */
   broker: env.broker ?? `${serverOrigin.replace(/^http/, 'ws')}/mqtt`,
-  /** Unset for the maker's own customers. */
+  /** `undefined` for the manufacturer's own customers. */
   tenantId: env.tenantId,
 
-  /** 24 characters: the three keys that encipher request parameters. */
+  /** The Triple DES key that encrypts request parameters, 24 characters. */
   requestKey: env.requestKey ?? '123456789012345678901234',
+  /** The AES key and its initialization vector, 16 characters each. */
   aesKey: env.aesKey ?? '0123456789abcdef',
   aesVector: env.aesVector ?? 'fedcba9876543210',
-  /** Five digits that the back end expects with every deduction of log credits. */
+  /** Five digits that the back end expects in every request that deducts log credits. */
   deductionCode: env.deductionCode ?? '13579',
 
-  /** The account that "look around" signs in with. */
+  /** The account of visitors, who try the app without an account of their own. */
   visitorAccount: env.visitorAccount ?? '13900000000',
   visitorPassword: env.visitorPassword ?? '654321',
 
+  /** The web page of the Notice tab. */
   noticeSite: env.noticeSite ?? `${serverOrigin}/site/notice`,
+  /** The web page of the Guide tab. */
   manualSite: env.manualSite ?? `${serverOrigin}/site/manual`,
+  /** The page that offers the app's latest version, for phones on which no app store can be opened. */
   storePage: env.storePage ?? `${serverOrigin}/site/store`,
-  makerSite: env.makerSite ?? `${serverOrigin}/site/maker`,
+  /** The manufacturer's website. */
+  manufacturerSite: env.manufacturerSite ?? `${serverOrigin}/site/maker`,
+  /** The link that opens the short-video app. */
   shortVideoLink: env.shortVideoLink ?? `${serverOrigin}/site/short-video`,
   productManualPage: env.productManualPage ?? `${serverOrigin}/site/product-manual`,
   shortVideoPage: env.shortVideoPage ?? `${serverOrigin}/site/short-video`,
-  /** Where credits are ordered by those who can't pay in WeChat. */
+  /** Where users order credits if they can't pay with WeChat. */
   salesEmail: env.salesEmail ?? 'sales@example.com',
 
   wechat: {
@@ -86,7 +92,7 @@ export const settings = {
     api: env.wechatApi ?? `${serverOrigin}/wechat-api`,
   },
 
-  /** Where devices log what they measure. The secret only signs requests: it is never sent, logged or shown. */
+  /** The cloud service that stores the devices' measurements. The secret only signs requests. Never send, log or show it. */
   logService: {
     /** Scheme and host name, without a trailing "/". */
     endpoint: env.logEndpoint ?? serverOrigin,
@@ -106,7 +112,7 @@ export const settings = {
     ...(env.adIds ? (JSON.parse(env.adIds) as object) : {}),
   },
 
-  /** Shown for a device that has not named its own. */
+  /** Shown for devices that have not reported a city. */
   defaultCity: {
     zh: '北京',
     en: 'Beijing',
@@ -114,18 +120,21 @@ export const settings = {
     ...(env.defaultCity ? (JSON.parse(env.defaultCity) as object) : {}),
   },
 
-  /** By product code: the names under which the back end keeps the firmware that the AC meter's settings look up. */
+  /** The model names of AC meters by product code. The back end finds an AC meter's firmware by this name. */
   meterModelNames: (env.meterModelNames
     ? JSON.parse(env.meterModelNames)
     : Object.fromEntries(meterProductCodes.map(code => [code, `KP-${code}`]))) as Partial<Record<number, string>>,
 
-  /** The first datagram to a device on the local network, 11 bytes as hex text. */
+  /** The first datagram to a device on the LAN: 11 bytes, in hexadecimal. */
   udpHandshake: env.udpHandshake ?? '0102030405060708090a0b',
 
-  /** 8 digits: opens the hotspot of a module that waits to be set up. */
+  /** The password of the hotspot that a Wi-Fi module opens for its setup, 8 digits. */
   hotspotFactoryPassword: env.hotspotFactoryPassword ?? '12345678',
 
-  /** A speaker of the family answers the handshake's number with (factor × number + addend) XOR mask, cut to 16 bits. */
+  /**
+   * Proves that a Bluetooth speaker is one of ours: the app sends a number, and the speaker replies with the lower 16 bits of
+   * (factor × number + addend) XOR mask.
+   */
   speakerToken: {
     factor: 75,
     addend: 0x1234,
@@ -133,10 +142,10 @@ export const settings = {
     ...(env.speakerToken ? (JSON.parse(env.speakerToken) as object) : {}),
   },
 
-  /** Stands above the chart of the thermostat `products.customLabelProductId`. */
+  /** Shown above the chart of the thermostat `products.customLabelProductId`. */
   customProductLabel: env.customProductLabel ?? 'Velmorax industrial series',
 
-  /** The back end's ids of the product classes and products that the app treats specially. */
+  /** The back end's ids of the product classes and products that the app treats differently from others. */
   products: {
     relaySwitchClassId: 'c1a55000-0000-4000-8000-000000000001',
     motorControllerClassId: 'c1a55000-0000-4000-8000-000000000002',
@@ -153,7 +162,7 @@ export const settings = {
     weatherClockClassId: 'c1a55000-0000-4000-8000-000000000013',
     heatingPadClassId: 'c1a55000-0000-4000-8000-000000000014',
     powerPictureProductId: '9a0d0c70-0000-4000-8000-000000000001',
-    /** The power supply that carries a weather clock's display. */
+    /** The power supply with the display of a weather clock. */
     displayPowerSupplyProductId: '9a0d0c70-0000-4000-8000-000000000021',
     sensorArrayProductId: '9a0d0c70-0000-4000-8000-000000000002',
     thermostatModeProductId: '9a0d0c70-0000-4000-8000-000000000003',
@@ -162,7 +171,7 @@ export const settings = {
     customLabelProductId: '9a0d0c70-0000-4000-8000-000000000012',
     thermostatPlainProductId: '9a0d0c70-0000-4000-8000-000000000006',
     thermostatPoffProductId: '9a0d0c70-0000-4000-8000-000000000007',
-    /** The weather clock that keeps its photos as JPEG files. */
+    /** The weather clock that stores its photos as JPEG files. */
     jpegPhotoClockProductId: '9a0d0c70-0000-4000-8000-000000000060',
     /** The relay with a PWM output. */
     pwmRelayProductId: '9a0d0c70-0000-4000-8000-000000000008',

@@ -5,7 +5,7 @@ import { citySearchStorage, noExpiry, storage, tempLogStorage, userLangStorageDB
 
 const day = 86_400_000;
 
-test('records expire, are told apart from missing ones, and lie in one key space', async () => {
+test('tells expired entries from missing ones, and finds an entry through any area', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   await expect(storage.load({ key: 'none' })).rejects.toMatchObject({ name: 'NotFoundError' });
 
@@ -27,7 +27,7 @@ test('records expire, are told apart from missing ones, and lie in one key space
   await expect(userLangStorageDB.load({ key: 'list' })).rejects.toMatchObject({ name: 'NotFoundError' });
 });
 
-test('a load sees the save before it, and the last of several saves stays', async () => {
+test('loads what was saved last, even if an earlier write takes longer', async () => {
   const delays = [30, 1];
   vi.spyOn(keyValue, 'set').mockImplementation(async (key, value) => {
     await new Promise(resolve => setTimeout(resolve, delays.shift()));
@@ -38,7 +38,7 @@ test('a load sees the save before it, and the last of several saves stays', asyn
   expect(await citySearchStorage.load({ key: 'a' })).toBe('second');
 });
 
-test('a store that is locked for a moment hides nothing, and what is saved meanwhile is what is read', async () => {
+test('reads again if the store is locked for a moment, and returns what was saved meanwhile', async () => {
   localStorage.setItem('a', JSON.stringify({ data: 'old', until: null }));
   const get = vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('database is locked'));
   expect(await citySearchStorage.load({ key: 'a' })).toBe('old');
@@ -49,15 +49,15 @@ test('a store that is locked for a moment hides nothing, and what is saved meanw
   expect(await read).toBe('new');
 });
 
-test('a store that fails tells who waits, and nobody else', async () => {
+test('a failed write rejects for a caller that waits, and does no harm to others', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(keyValue, 'set').mockRejectedValue(new Error('full'));
   void tempLogStorage.save({ key: 'a', data: 1 });
   await expect(tempLogStorage.save({ key: 'a', data: 2 })).rejects.toThrow('full');
 });
 
-test('logins never lie in the clear', async () => {
-  // The test's browser has no IndexedDB: the secure store must fail rather than fall back to plain text.
+test('never stores a login unencrypted', async () => {
+  // There is no IndexedDB in tests, so the secure store can't work. It must fail instead of storing plain text.
   vi.spyOn(console, 'error').mockReturnValue();
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: { loginToken: 'secret-token' } }).catch(() => undefined);
   expect(JSON.stringify(localStorage)).not.toContain('secret-token');

@@ -1,19 +1,19 @@
-/** What outlives the process: records with an expiry, in one key space that all areas share. */
+/** Stores data permanently on the phone. Each entry can expire. All areas share one set of keys. */
 import { keyValue } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
 import { pause } from '../platform/timers';
 
 const day = 86_400_000;
-/** What is meant to stay is saved for 10,000 days. */
+/** In ms: 10,000 days, for data that should stay. */
 export const noExpiry = 10_000 * day;
 
-/** Logins and Wi-Fi passwords lie in the phone's secure store, whichever area asks. */
+/** Logins and Wi-Fi passwords are kept in the phone's secure store, in every area. */
 const secretKeys = new Set(['submitLogin', 'lastLoginUser', 'wifiPasswordHistory']);
-const storeFor = (key: string) => (secretKeys.has(key) ? secrets : keyValue);
+const getStoreForKey = (key: string) => (secretKeys.has(key) ? secrets : keyValue);
 
 interface StoredRecord {
   data: unknown;
-  /** Unix milliseconds; null never expires. */
+  /** When the entry expires, in Unix milliseconds. With `null`, it never expires. */
   until: number | null;
 }
 
@@ -26,7 +26,7 @@ class StorageError extends Error {
   }
 }
 
-/** Writes of one key follow each other, and a read waits for the write before it. */
+/** By key. Writes to the same key run one after the other, and a read waits for the writes before it. */
 const pendingWrites = new Map<string, Promise<void>>();
 function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   const result = (pendingWrites.get(key) ?? Promise.resolve()).then(write, write);
@@ -37,7 +37,7 @@ function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   return result;
 }
 
-/** In ms. A store that is locked for a moment would make a list look empty, and a user signed out. */
+/** In ms. The store can be locked for a moment. Without another attempt, a list would look empty or the user signed out. */
 const retryDelays = [100, 400];
 async function withRetries<T>(read: () => Promise<T>): Promise<T> {
   for (const ms of retryDelays)
@@ -57,16 +57,19 @@ class StorageArea {
     private readonly usesCache = true,
   ) {}
 
-  /** `expires` in ms from now; null never, left out the area's own. Callers need not wait. */
+  /**
+   * `expires` is in ms from now. With `null`, the entry never expires. By default, the area decides. Callers don't have to wait for the
+   * result, because errors are logged.
+   */
   save({ key, data, expires = this.defaultExpiry }: { key: string; data: unknown; expires?: number | null }) {
     const text = JSON.stringify({ data, until: expires === null ? null : Date.now() + expires } satisfies StoredRecord);
     if (this.usesCache) this.cache.set(key, text);
-    const saved = queueWrite(key, () => storeFor(key).set(key, text));
-    saved.catch(() => undefined); // logged above; a caller that waits hears of it all the same
+    const saved = queueWrite(key, () => getStoreForKey(key).set(key, text));
+    saved.catch(() => undefined); // `queueWrite` has logged it, and a caller that waits still gets it
     return saved;
   }
 
-  /** Fails with the name "NotFoundError" or "ExpiredError"; an expired record stays until it is removed. */
+  /** Rejects with an error named "NotFoundError" or "ExpiredError". Expired entries stay stored until they are removed. */
   async load<T = unknown>({ key }: { key: string }): Promise<T> {
     const text = await withRetries(() => this.read(key));
     if (text === null) throw new StorageError('NotFoundError', key);
@@ -78,32 +81,36 @@ class StorageArea {
 
   private async read(key: string): Promise<string | null> {
     await pendingWrites.get(key);
-    return this.cache.get(key) ?? storeFor(key).get(key);
+    return this.cache.get(key) ?? getStoreForKey(key).get(key);
   }
 
   remove({ key }: { key: string }): Promise<void> {
     for (const area of allAreas) area.cache.delete(key);
-    const removed = queueWrite(key, () => storeFor(key).remove(key));
+    const removed = queueWrite(key, () => getStoreForKey(key).remove(key));
     removed.catch(() => undefined);
     return removed;
   }
 }
 
-/** The login record. */
+/** The login of the signed-in account. */
 export const storage = new StorageArea(day);
+/** The language that the user has chosen. */
 export const userLangStorageDB = new StorageArea(day);
-/** Consent to the legal pages, per app version. */
+/** Privacy (yin si): whether the user has agreed to the privacy policy, for each app version. */
 export const yinSiStorageDB = new StorageArea(null);
+/** The last login, for the next sign-in on this phone. */
 export const userLoginStorageDB = new StorageArea(day);
 export const wifiPasswordStorageDB = new StorageArea(day);
-/** The selected device category. */
+/** The device category that the user has selected. */
 export const userXuanZhongFenLeiStorageDB = new StorageArea(day);
+/** The Bluetooth speakers that were added on this phone. */
 export const userBlueDevicesStorageDB = new StorageArea(day);
-/** Chats of paired clocks. */
+/** The chats between weather clocks. */
 export const userMessageStorageDB = new StorageArea(day);
+/** The cities that the user has chosen in the city picker. */
 export const citySearchStorage = new StorageArea(null, false);
 export const tempLogStorage = new StorageArea(14 * day, false);
-/** Cached chart data of thermostats. */
+/** Temperature data (wen du): cached charts of thermostats. */
 export const wenDuData01Storage = new StorageArea(day);
 
 const allAreas = [
@@ -120,7 +127,10 @@ const allAreas = [
   wenDuData01Storage,
 ];
 
-/** What lies under a key: a value, or none that can be read. An expired one is removed, and gives nothing at all. */
+/**
+ * Returns the stored value in a record, which is empty if the value is missing or can't be read. If the value has expired,
+ * removes it and returns `undefined`.
+ */
 export async function loadValue(area: StorageArea, key: string): Promise<{ value?: unknown } | undefined> {
   try {
     return { value: await area.load({ key }) };
@@ -133,8 +143,8 @@ export async function loadValue(area: StorageArea, key: string): Promise<{ value
 }
 
 /**
- * A list that is to be changed and written back. Only a missing or expired one is empty; one that can't be read gives
- * nothing, for what it holds would be lost.
+ * Loads a list that the caller wants to change and save again. Returns an empty list if it is missing or expired, and
+ * `undefined` if it can't be read. Don't save the list then, because the stored entries would be lost.
  */
 export async function loadStoredList(area: StorageArea, key: string): Promise<unknown[] | undefined> {
   try {

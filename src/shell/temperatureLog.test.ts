@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SqlValue } from '../platform/storage/openDatabase';
 import { createTemperatureLog } from './temperatureLog';
 
-/** The same engine that phones and browsers have, in memory. */
+/** SQLite in memory. */
 let db: Database;
 const openInMemory = async () => ({
   run: async (statement: string, values: SqlValue[] = []) => db.run(statement, values),
@@ -30,7 +30,7 @@ async function openLog() {
   return log;
 }
 
-test('keeps one sample a second, and finds them by device, topic and time', async () => {
+test('keeps one sample per second, and finds samples by device, topic and time', async () => {
   const log = await openLog();
   expect(await log.batchInsertTemperature('a', 'WSD', [sample(20, 21.5), sample(10, 23.456), sample(30, -0.1)])).toBe(
     true,
@@ -56,19 +56,19 @@ test('keeps one sample a second, and finds them by device, topic and time', asyn
   expect(await log.getSelectedDateRange('a')).toBe('72h');
 });
 
-test('the first use cleans an old database and loses nothing else', async () => {
+test('removes duplicates from the database of an older app version, and keeps everything else', async () => {
   await openLog();
   db.exec(`DROP INDEX idx_device_topic_time;
     CREATE INDEX idx_device_time ON temperature_log (device_business_id, time_stemp);
     INSERT INTO temperature_log (device_business_id, time, data_value, time_stemp)
     VALUES ('a', 'first', 1, 10), ('a', 'second', 2, 10), ('a', 'other', 3, 20), ('a', 'bad', 'no number', 30)`);
   const log = await openLog();
-  // What an old app stored wrongly is dropped with one line.
+  // The row without a number is left out, with one warning.
   expect((await log.queryTemperatureByRange('a', 'WSD', 0, 99)).map(row => row.time)).toEqual(['first', 'other']);
   expect(console.warn).toHaveBeenCalledOnce();
 });
 
-test('a failed batch stores nothing, tells its caller, and the log goes on', async () => {
+test('stores nothing from a batch that fails, rejects, and keeps working', async () => {
   const log = await openLog();
   await expect(
     log.batchInsertTemperature('a', 'WSD', [sample(1, 1), { ...sample(2, 2), dataValue: Number.NaN }]),
@@ -85,7 +85,7 @@ test('a failed batch stores nothing, tells its caller, and the log goes on', asy
   expect(await log.queryTemperatureByRange('a', 'WSD', 0, 9999)).toHaveLength(5000);
 });
 
-test('without a database queries are empty and one line says why; it comes back with the next use', async () => {
+test('without a database, returns nothing and logs one error; works as soon as the database can be opened', async () => {
   let isLocked = true;
   const log = createTemperatureLog(() => (isLocked ? Promise.reject(new Error('another tab has it')) : openInMemory()));
   expect(await log.queryTemperatureByRange('a', 'WSD', 0, 99)).toEqual([]);

@@ -1,9 +1,9 @@
-/** What the phone remembers of the temperatures and humidities in the cloud, so that charts can be drawn at once. */
+/** A database on the phone with the temperatures and humidities from the cloud, so that charts are shown immediately. */
 import { openDatabase, type OpenDatabase, type SqlDatabase } from '../platform/storage/openDatabase';
 
-/** "WSD" are temperatures, "SD" humidities. */
+/** A measured value. It is stored under the topic "WSD" (temperature) or "SD" (humidity). */
 export interface Sample {
-  /** Local date and time, as the writer puts it. */
+  /** The local date and time, in any format. */
   time: string;
   dataValue: number;
   /** Unix seconds. */
@@ -16,12 +16,12 @@ export interface SampleRow {
 }
 
 /**
- * Many small batches are stored at little more than the cost of one, and the end of the app or of a tab in their midst
- * harms nothing. The lock comes first: it spares the shared memory, which browsers don't have.
+ * A write-ahead log (WAL) makes many small writes fast, and nothing breaks if the app is closed during a write. The exclusive
+ * lock must come first: without it, WAL needs shared memory, which SQLite doesn't have in browsers.
  */
 const pragmas = ['PRAGMA locking_mode = EXCLUSIVE', 'PRAGMA journal_mode = WAL', 'PRAGMA synchronous = NORMAL'];
 
-/** Run one by one before the log's first use: they also clean a database of an older app, which let one sample stand twice. */
+/** Run in this order before the first use. They also remove duplicate samples, which older versions of the app stored. */
 const schemaStatements = [
   `CREATE TABLE IF NOT EXISTS temperature_log (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -45,7 +45,7 @@ const schemaStatements = [
   )`,
 ];
 
-/** All rows of a batch in one statement: they are stored together or not at all, and cross to the database's thread once. */
+/** Inserts a whole batch with one statement. It is fast, and stores either all samples or none. */
 const insertStatement = `INSERT OR REPLACE INTO temperature_log (device_business_id, topic, time, data_value, time_stemp)
   SELECT ?, ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`;
 
@@ -61,7 +61,7 @@ export function createTemperatureLog(open: OpenDatabase) {
   let hasLoggedFailure = false;
   let lastOperation: Promise<unknown> = Promise.resolve();
 
-  /** Tried again at the next use: another tab may have held the database, and closed. */
+  /** Opens the database once. If that fails, the next use tries again: another browser tab may have locked the database. */
   const getDatabase = () =>
     (databasePromise ??= prepareDatabase().catch((error: unknown) => {
       databasePromise = undefined;
@@ -83,21 +83,24 @@ export function createTemperatureLog(open: OpenDatabase) {
     for (const statement of schemaStatements) await db.run(statement);
   }
 
-  /** One piece of work after the other, so that none comes between the steps of another. */
+  /** Runs the operations one after the other, so that their statements don't mix. */
   function runInTurn<T>(operation: (db: SqlDatabase) => Promise<T>): Promise<T> {
     const result = lastOperation.then(async () => operation(await getDatabase()));
     lastOperation = result.catch(() => undefined);
     return result;
   }
 
-  /** The first use brings the schema: the start does not wait for a database. Without its index the log still works. */
+  /**
+   * Applies the schema before the first operation, so that the start of the app doesn't wait for the database. If that fails, the
+   * operation runs anyway, because the tables may exist already.
+   */
   const runWithSchema = <T>(operation: (db: SqlDatabase) => Promise<T>): Promise<T> =>
     runInTurn(async db => {
       if (!hasTriedSchema) await applySchema(db).catch((error: unknown) => console.error('DB init error', error));
       return operation(db);
     });
 
-  /** One line for each failure, but a missing database has had its own. */
+  /** Logs a failed operation. If the database can't be opened, `getDatabase` has already logged that. */
   const logError = (operationName: string, error: unknown) => {
     if (!(error instanceof DatabaseUnavailableError)) console.error(operationName, error);
   };
@@ -128,7 +131,7 @@ export function createTemperatureLog(open: OpenDatabase) {
   }
 
   return {
-    /** True when every sample is stored; a sample of the same device, topic and second is replaced. Rejects otherwise. */
+    /** Replaces samples with the same device, topic and second. If it rejects, no sample was stored. */
     async batchInsertTemperature(device: string, topic: string, samples: readonly Sample[]): Promise<true> {
       const rows = JSON.stringify(samples.map(sample => [sample.time, sample.dataValue, sample.timeStemp]));
       try {
@@ -140,11 +143,11 @@ export function createTemperatureLog(open: OpenDatabase) {
       }
     },
 
-    /** Oldest first, both bounds included; without a topic temperatures and humidities together. */
+    /** Oldest first. Includes both ends of the range. Without a topic, returns temperatures and humidities. */
     queryTemperatureByRange: (device: string, topic: string | undefined, from: number, to: number) =>
       querySamples('', device, topic, from, to),
 
-    /** The newest one, or none. */
+    /** The latest sample in the range, or an empty list. */
     queryTemperatureByRangeLastOne: (device: string, topic: string, from: number, to: number) =>
       querySamples('DESC LIMIT 1', device, topic, from, to),
 

@@ -1,4 +1,4 @@
-/** Every text of the app: key, English, Chinese. Blanks at either end and line breaks belong to the texts. */
+/** All texts of the app: key, English, Chinese. Leading and trailing spaces and line breaks are part of the texts. */
 import { enableHotReload } from './hotReload';
 
 export const texts = {
@@ -1609,7 +1609,7 @@ export const texts = {
   限时优惠: ['限时优惠', '限时优惠'],
   bixukaiqibendiwangluo: ['Make sure that local network permissions are enabled, otherwise new devices will not be added', '请确认是否开启本地网络权限，否则将无法添加新的设备'],
   未收到答复: ['No answer has come. It is not known whether this was done.', '未收到答复，无法确定操作是否已完成。'],
-  // What only a screen reader says.
+  // Texts for screen readers only.
   返回: ['Back', '返回'],
   历史曲线: ['History chart', '历史曲线'],
   显示范围: ['Range shown', '显示范围'],

@@ -1,4 +1,4 @@
-/** A weather clock that says what it is told to, and its screens opened as a person would. */
+/** Mocks a weather clock and opens its screens. */
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AlarmList } from '../devices/clock/alarms/AlarmList';
@@ -11,26 +11,27 @@ import { settings } from '../shell/settings';
 import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from './mocks';
 
 export const mac = 'A4:C1:38:00:00:0C';
-export const time = '"time":1700000000';
-export const device = (more = {}) => ({
+export const timeField = '"time":1700000000';
+export const createDevice = (more = {}) => ({
   macAddress: mac,
   businessId: 'b1',
   nickName: 'Clock',
   productBusinessId: 'p1',
   ...more,
 });
-export const deviceScreenBelow = (more = {}) => ({ params: { shebeiValue: device(more) } });
+/** Route params of a subpage: they include the params of the clock's own screen. */
+export const subpageParams = (more = {}) => ({ params: { shebeiValue: createDevice(more) } });
 
-/** The network: `serve` answers with a status and a body, or fails. */
+/** The status and body of a mocked HTTP response. `undefined` means that the request fails. */
 export type HttpReply = [status: number, body: string] | undefined;
 const createMocks = () => ({
   broker: mockBroker(),
-  serve: (() => undefined) as (request: HttpRequest) => HttpReply | Promise<HttpReply>,
+  answerRequest: (() => undefined) as (request: HttpRequest) => HttpReply | Promise<HttpReply>,
   requests: [] as string[],
 });
 export const mocks = {} as ReturnType<typeof createMocks>;
 
-/** Called once at the top of a test file. */
+/** Call this once at the top of a test file. */
 export function setUpClockTests(): void {
   beforeEach(() => {
     vi.useFakeTimers({ now: 1_700_000_000_000 });
@@ -39,8 +40,8 @@ export function setUpClockTests(): void {
     mockBackEnd();
     takeToast();
     vi.spyOn(http, 'request').mockImplementation(async request => {
-      mocks.requests.push(request.url.replace(`${settings.makerSite}/morvilentafont`, ''));
-      const [status, body] = (await mocks.serve(request)) ?? [];
+      mocks.requests.push(request.url.replace(`${settings.manufacturerSite}/morvilentafont`, ''));
+      const [status, body] = (await mocks.answerRequest(request)) ?? [];
       if (!status) throw new HttpError('network');
       return { status, bytes: new TextEncoder().encode(body), text: () => body! };
     });
@@ -51,9 +52,9 @@ export const takeClockCalls = () => takeBrokerCalls(mac);
 export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const sendReport = (method: string, param: unknown) =>
   mocks.broker.deliver(`PROWT${mac}`, JSON.stringify({ method, param }));
-export const requestTexts = (...methods: string[]) => methods.map(method => `APPWT 1 {"method":"${method}"}`);
-export const command = (method: string, param: string | number) =>
-  `APPWT 1 {"method":"${method}","param":${param},${time}}`;
+export const queryTexts = (...methods: string[]) => methods.map(method => `APPWT 1 {"method":"${method}"}`);
+export const commandText = (method: string, param: string | number) =>
+  `APPWT 1 {"method":"${method}","param":${param},${timeField}}`;
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
 export const isOverlayShown = ({ link }: { link: AlarmList['link'] }) => link.busy.state.kaiGuanZheZhao;
 
@@ -72,7 +73,7 @@ export function openClockScreen<S extends Screen, Args extends unknown[]>(
   });
 }
 
-/** Opens a screen, and forgets what that has sent. */
+/** Returns a function that opens a screen, discards the messages that it has sent so far, and runs `act`. */
 export function afterOpening<S>(openClock: () => S, act: (screen: S) => unknown) {
   return () => {
     const screen = openClock();
@@ -80,6 +81,7 @@ export function afterOpening<S>(openClock: () => S, act: (screen: S) => unknown)
     act(screen);
   };
 }
+/** Returns a function that opens a screen and then delivers these reports, by method. */
 export const withReports =
   <S>(openClock: () => S, reports: Record<string, unknown>) =>
   () => {
@@ -88,16 +90,16 @@ export const withReports =
     return screen;
   };
 
-/** What a screen subscribes and asks when it opens. */
-export const testOpenings = (rows: [string, () => unknown, string[]][]): void =>
-  test.each(rows)('opening: %s', (_, openClock, expected) => {
+/** Tests what a screen subscribes to and sends when it opens. */
+export const testOpeningCalls = (rows: [string, () => unknown, string[]][]): void =>
+  test.each(rows)('opening %s sends the expected queries', (_, openClock, expected) => {
     openClock();
     expect(takeClockCalls()).toEqual(expected);
   });
 
-/** What a screen sends for what is done on it. */
+/** Tests what a screen sends when the user does something. */
 export const testSentTexts = (rows: [string, () => void, ...string[]][]): void =>
-  test.each(rows)('texts out: %s', (_, act, ...expected) => {
+  test.each(rows)('%s: sends the expected texts', (_, act, ...expected) => {
     act();
     expect(takeClockCalls()).toEqual(expected);
   });

@@ -1,4 +1,4 @@
-/** A PWM generator that says what it is told to, and its pages opened as a person would. */
+/** Mocks a PWM generator and opens its screens. */
 import { beforeEach, onTestFinished, vi } from 'vitest';
 
 import type { Screen } from '../navigation/Screen';
@@ -8,13 +8,13 @@ import { mockBluetooth, mockLan } from './radios';
 import { toasts } from '../widgets/overlay/overlays';
 import type { DeviceParams, DeviceRecord } from '../devices/record';
 import { Generator } from '../devices/pwm/generator/Generator';
-import type { GeneratorKind } from '../devices/pwm/kinds';
+import type { GeneratorKind } from '../devices/pwm/generatorKinds';
 import { PwmSettingPage } from '../devices/pwm/limits/PwmSettingPage';
 import { PwmCaoZuo } from '../devices/pwm/operation/PwmCaoZuo';
 
 export const mac = 'A4:C1:38:00:00:0F';
 export const advanceTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-export const report = (method: string, param: unknown) => JSON.stringify({ method, param });
+export const reportText = (method: string, param: unknown) => JSON.stringify({ method, param });
 
 export const samples = {
   dual: {
@@ -53,9 +53,9 @@ export function setUpGeneratorTests() {
     Object.assign(mocks, createMocks());
     mocks.backEnd.answers['/api/user/getSysConfig'] = { result: null };
   });
-  const sendReport = (method: string, param: unknown) => mocks.broker.deliver(`PROWT${mac}`, report(method, param));
+  const sendReport = (method: string, param: unknown) => mocks.broker.deliver(`PROWT${mac}`, reportText(method, param));
 
-  function open(kind: GeneratorKind, record: Partial<DeviceRecord> = {}) {
+  function openGenerator(kind: GeneratorKind, record: Partial<DeviceRecord> = {}) {
     const shebeiValue = { businessId: 'b1', macAddress: mac, nickName: 'Bench', ...record } as DeviceRecord;
     const navigation = mockNavigation<DeviceParams>({ shebeiValue });
     const screen = mountForTest(new Generator(navigation, kind));
@@ -63,17 +63,20 @@ export function setUpGeneratorTests() {
     return {
       screen,
       navigation,
-      /** With its sample status, changed in these slots, and its limits. */
-      loadSample(changes: Record<number, unknown> = {}, limits: unknown = samples[kind.name].limits) {
+      /**
+       * Delivers the generator's sample status, with changes at these positions, and its limits. Then discards the
+       * messages that the screen has sent so far.
+       */
+      reportSample(changes: Record<number, unknown> = {}, limits: unknown = samples[kind.name].limits) {
         sendReport('pwm_return', Object.assign([...samples[kind.name].status], changes));
         sendReport('CH-SETTING', limits);
         takeBrokerCalls(mac);
       },
-      toLimits(channel = 0) {
+      openLimits(channel = 0) {
         screen.openLimits(screen.modes[0]!.rows[0]![channel]!);
         return mountForTest(new PwmSettingPage(openedNavigation(), kind));
       },
-      toOperation() {
+      openOperation() {
         navigation.params.navigateCaoZuoPress!();
         const operationNavigation = openedNavigation();
         return Object.assign(mountForTest(new PwmCaoZuo(operationNavigation, kind)), {
@@ -83,7 +86,7 @@ export function setUpGeneratorTests() {
     };
   }
 
-  /** The refusal at the top, or else the commands since the last look as "METHOD param". */
+  /** Returns the toast at the top, if there is one, and the commands since the last call as "METHOD param". */
   function takeOutcome(): string {
     const refusal = toasts.top?.text;
     toasts.top = undefined;
@@ -92,5 +95,5 @@ export function setUpGeneratorTests() {
     );
     return [refusal, ...commands].filter(Boolean).join(' ');
   }
-  return { mocks, sendReport, open, takeOutcome };
+  return { mocks, sendReport, openGenerator: openGenerator, takeOutcome };
 }

@@ -1,4 +1,4 @@
-/** The user puts the phone away, for a test with timers of its own (vitest's fake ones). */
+/** Simulates that the user leaves the app and returns. The test must use Vitest's fake timers. */
 import { vi } from 'vitest';
 
 export type PhoneKind = 'Android' | 'iPhone';
@@ -9,7 +9,9 @@ export function setVisibility(visibilityState: DocumentVisibilityState): void {
   document.dispatchEvent(new Event('visibilitychange'));
 }
 
-/** An Android's timers stand still until the return; an iPhone runs those that fell due, before it tells of the return. */
+/**
+ * On Android, timers stand still until the return. An iPhone runs all that are due, just before it reports the return.
+ */
 export function leaveAppFor(phone: PhoneKind, ms: number, meanwhile = () => undefined as unknown): void {
   setVisibility('hidden');
   meanwhile();

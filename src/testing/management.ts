@@ -1,4 +1,4 @@
-/** What the tests of categories, their devices and shares have in common: a back end with two categories, and who hears of a change. */
+/** Setup for the tests of categories, their devices and shares. */
 import { beforeEach, vi } from 'vitest';
 
 import { alerts } from '../shell/alerts';
@@ -12,9 +12,9 @@ export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const signInExpired = { success: false, errorMsg: ['Please login again'] };
 export const refusal = { success: false, errorMsg: ['No'] };
 
-export const home = { businessId: 'c1', name: 'Home' };
-export const shed = { businessId: 'c2', name: 'Shed' };
-export const received = { businessId: 'c3', name: '接收到的分享设备' };
+export const homeCategory = { businessId: 'c1', name: 'Home' };
+export const shedCategory = { businessId: 'c2', name: 'Shed' };
+export const receivedCategory = { businessId: 'c3', name: '接收到的分享设备' };
 export const devicesByCategory: Record<string, object[]> = {
   c1: [
     { businessId: '20', nickName: 'Lamp' },
@@ -23,7 +23,7 @@ export const devicesByCategory: Record<string, object[]> = {
   c2: [{ businessId: '1', nickName: 'Pump' }],
 };
 
-/** A back end with two categories and one for received devices, and a record of the events. */
+/** Mocks a back end with two categories and one for received devices, and records events of the app. */
 export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) {
   const events: string[] = [];
   const names: EventName[] = [
@@ -37,7 +37,7 @@ export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) 
   ];
   for (const name of names) addListener(name, () => void events.push(name));
   const backEnd = mockBackEnd({
-    [apiPath('getAllUserDeviceClassify')]: { result: [home, shed, received] },
+    [apiPath('getAllUserDeviceClassify')]: { result: [homeCategory, shedCategory, receivedCategory] },
     [apiPath('getDevicesByClassifyId')]: ({ query }: BackEndRequest) => ({
       result: devicesByCategory[query.classifyId!] ?? [],
     }),
@@ -48,8 +48,8 @@ export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) 
   return { ...backEnd, events, sentTexts };
 }
 
-/** The next answer of one path comes this much later. */
-export function delayAnswer(name: string, ms: number) {
+/** Delays the next response of one endpoint. */
+export function delayNextAnswer(name: string, ms: number) {
   const originalFetch = fetch;
   let isPending = true;
   vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
@@ -62,7 +62,7 @@ export function delayAnswer(name: string, ms: number) {
   });
 }
 
-/** Called once at the top of a test file. */
+/** Call this once at the top of a test file. */
 export function setUpManagementTests(): void {
   beforeEach(() => {
     vi.useFakeTimers();

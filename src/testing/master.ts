@@ -1,18 +1,18 @@
-/** A master that tells of whatever slaves it is given, and their list opened as the app does it. */
+/** Mocks a master with any slaves, and opens the list of its slaves. */
 import { beforeEach, vi } from 'vitest';
 
 import { SlaveList } from '../devices/group/list/SlaveList';
 import { alerts } from '../shell/alerts';
 import { setLanguage } from '../shell/i18n';
 import { toasts } from '../widgets/overlay/overlays';
-import { takeBrokerCalls, openDevicePage, mockBroker } from './mocks';
+import { takeBrokerCalls, openDeviceScreen, mockBroker } from './mocks';
 import { mockBluetooth, mockLan } from './radios';
 import { mac } from './supply';
 
 const createMocks = () => ({ broker: mockBroker(), radio: mockBluetooth(), network: mockLan() });
 export const mocks = {} as ReturnType<typeof createMocks>;
 
-/** Called once at the top of a test file. */
+/** Call this once at the top of a test file. */
 export function setUpMasterTests(): void {
   beforeEach(() => {
     vi.useFakeTimers();
@@ -26,15 +26,19 @@ export function setUpMasterTests(): void {
 
 export const advanceTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const sampleRow = [3, 0, 1, 1250, 1500, 18, 0, 1, 0, 2400, 0, 253, 8888, 150, 3000, 75, 1200, 2000];
-/** What the master tells of one slave. */
-export const row = (id: number, changes: Record<number, unknown> = {}) =>
+/** What the master reports about one slave, with changes at these positions. */
+export const slaveRow = (id: number, changes: Record<number, unknown> = {}) =>
   Object.assign([...sampleRow], { 0: id }, changes);
-export const [big, fahrenheit] = [{ 1: 1 }, { 10: 1 }];
-export const list = (...rows: unknown[]) => JSON.stringify({ method: 'devlist', param: rows, home_addr: 3 });
-export const sendSlaves = (...rows: unknown[]) => mocks.broker.deliver(`PROWT${mac}`, list(...rows));
-export const request = 'APPWT 1 {"method":"devlist","param":[0]}';
+/** Changes for `slaveRow`: a supply of the big model, and one that shows °F. */
+export const [bigModel, inFahrenheit] = [{ 1: 1 }, { 10: 1 }];
+export const slaveListText = (...rows: unknown[]) => JSON.stringify({ method: 'devlist', param: rows, home_addr: 3 });
+export const sendSlaves = (...rows: unknown[]) => mocks.broker.deliver(`PROWT${mac}`, slaveListText(...rows));
+export const listQuery = 'APPWT 1 {"method":"devlist","param":[0]}';
 
-/** Group commands since the last look, which must be in their envelope to the byte. */
+/**
+ * Returns the group commands since the last call, as "METHOD param". Any other message is returned unchanged, so that a
+ * wrong format makes the test fail.
+ */
 export const takeGroupCommands = () =>
   takeBrokerCalls(mac).map(step => step.replace(/^APPWT 1 \{"method":"([\w-]+)","param":(\[[\d,]+\])\}$/, '$1 $2'));
 
@@ -45,7 +49,7 @@ export function takeToastAtTop() {
 }
 
 export function openMaster(...rows: unknown[]) {
-  const screen = openDevicePage(SlaveList, { macAddress: mac });
+  const screen = openDeviceScreen(SlaveList, { macAddress: mac });
   sendSlaves(...rows);
   takeBrokerCalls(mac);
   return screen;

@@ -1,4 +1,4 @@
-/** What a test of a screen's class puts around it: a place in the tree, a broker and a back end, all in its hands. */
+/** Mocks everything around a screen's class: navigation, broker, back end, keyboard and storage. */
 import { onTestFinished, vi } from 'vitest';
 
 import type { DeviceParams, DeviceRecord } from '../devices/record';
@@ -7,13 +7,13 @@ import { files } from '../platform/storage/files';
 import { keyboard } from '../platform/input/keyboard';
 import { secrets } from '../platform/storage/secrets';
 import { CryptoHelper } from '../shell/backEnd/CryptoHelper';
-import { currentRollback } from '../shell/links/optimistic';
+import { currentRollback } from '../shell/links/optimisticUpdates';
 import { mqttClient } from '../shell/links/mqtt';
-import { hasNoWildcards } from '../shell/links/MqttConnection';
+import { isValidTopicPart } from '../shell/links/MqttConnection';
 import type { ApiResult } from '../shell/backEnd/rest';
 import { toasts } from '../widgets/overlay/overlays';
 
-/** Notes what the screen asks of its place. */
+/** Records the routes that the screen opens, and how often it closes itself. */
 export function mockNavigation<Params extends object>(params: Partial<Params> = {}) {
   const listeners = new Set<(inFront: boolean) => void>();
   let isCurrentlyFocused = true;
@@ -36,7 +36,7 @@ export function mockNavigation<Params extends object>(params: Partial<Params> = 
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    /** The test lays another screen on top, or takes it away. */
+    /** Simulates that another screen opens above this one, or closes again. */
     setCovered(covered: boolean) {
       isCurrentlyFocused = !covered;
       for (const listener of listeners) listener(isCurrentlyFocused);
@@ -45,15 +45,15 @@ export function mockNavigation<Params extends object>(params: Partial<Params> = 
   return navigation satisfies ScreenNavigation<Params>;
 }
 
-/** Stands in for the connection: `up` and `reachable` are the test's to switch. */
+/** Mocks the connection to the broker. Tests may change `isConnected` and `isReachable`. */
 export function mockBroker() {
   const broker = {
-    isUp: true,
-    /** Whether a connect succeeds. */
+    isConnected: true,
+    /** Whether an attempt to connect succeeds. */
     isReachable: true,
     sentMessages: [] as { topic: string; text: string; qos: number; retained: boolean }[],
     subscribed: [] as [topic: string, qos: number][],
-    /** The broker delivers a text to every handler. */
+    /** Delivers a message to all handlers of the app. */
     deliver(topic: string, text: string, retained = false) {
       const client = mqttClient as unknown as {
         onMessage(topic: string, payload: Uint8Array, retained: boolean): void;
@@ -61,26 +61,29 @@ export function mockBroker() {
       client.onMessage(topic, new TextEncoder().encode(text), retained);
     },
   };
-  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => broker.isUp);
+  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => broker.isConnected);
   vi.spyOn(mqttClient, 'connect').mockImplementation(async () => {
     if (!broker.isReachable) throw new Error('no broker');
     await Promise.resolve();
-    broker.isUp = true;
+    broker.isConnected = true;
   });
   vi.spyOn(mqttClient, 'publish').mockImplementation((topic, text, qos, retained) => {
-    const isSent = broker.isUp && hasNoWildcards(topic);
+    const isSent = broker.isConnected && isValidTopicPart(topic);
     if (isSent) broker.sentMessages.push({ topic, text, qos, retained });
     else currentRollback()?.();
     return isSent;
   });
   vi.spyOn(mqttClient, 'subscribe').mockImplementation((topic, qos) => {
-    if (!broker.isUp) throw new Error('not connected to the broker');
+    if (!broker.isConnected) throw new Error('not connected to the broker');
     broker.subscribed.push([topic, qos]);
   });
   return broker;
 }
 
-/** What went to the broker since the last look, in its order: topics without the device's address, subscriptions with a plus. */
+/**
+ * Returns what was sent to the broker since the last call, in this order: messages as "TOPIC QOS TEXT", subscriptions
+ * as "+TOPIC QOS". The topics don't include the device's address.
+ */
 export function takeBrokerCalls(mac: string) {
   const { publish, subscribe } = vi.mocked(mqttClient);
   const calls = [
@@ -102,8 +105,8 @@ export function takeBrokerCalls(mac: string) {
   return calls.sort((a, b) => a.at - b.at).map(({ step }) => step);
 }
 
-/** A device's own page with what the list hands it, open until the test ends. */
-export function openDevicePage<S extends Screen, Params extends DeviceParams>(
+/** Opens a device's screen with the route params that the device list would pass. It closes when the test ends. */
+export function openDeviceScreen<S extends Screen, Params extends DeviceParams>(
   Class: new (navigation: ScreenNavigation<Params>) => S,
   record: Partial<DeviceRecord> & { macAddress: string },
 ) {
@@ -112,7 +115,7 @@ export function openDevicePage<S extends Screen, Params extends DeviceParams>(
   return openScreen(Class, { shebeiValue, fname: '', title: 'Device' } as Partial<Params>);
 }
 
-/** Any screen, open until the test ends. */
+/** Opens any screen. It closes when the test ends. */
 export function openScreen<S extends Screen, Params extends object>(
   Class: new (navigation: ScreenNavigation<Params>) => S,
   params: Partial<Params>,
@@ -124,20 +127,23 @@ export function openScreen<S extends Screen, Params extends object>(
   return screen;
 }
 
-/** The toast in the middle of the screen, once. */
+/** Returns the text of the toast in the middle of the screen, and removes it. */
 export function takeToast() {
   const text = toasts.middle?.text;
   toasts.middle = undefined;
   return text;
 }
 
-/** An `ApiResult` that went well, with these fields; or any other record. A list or `null` goes as it is, and a promise is late. */
+/**
+ * The response of an endpoint. An object becomes a successful `ApiResult` with these fields, while a list or `null` is
+ * sent as it is. With a promise, the response arrives later.
+ */
 type Answer = Partial<ApiResult> | object | null | ((request: BackEndRequest) => object | null | undefined);
 export interface BackEndRequest {
   path: string;
   query: Record<string, string>;
   token: string | undefined;
-  /** Name and deciphered text of the one form field. */
+  /** Name and decrypted text of the only form field. */
   field?: string;
   text?: string;
 }
@@ -145,11 +151,14 @@ export interface BackEndRequest {
 const rejectOnAbort = (signal: AbortSignal | null | undefined) =>
   new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(new TypeError('given up'))));
 
-/** Answers by path; a path without an answer, or an answer of `undefined`, is a request that fails. */
+/**
+ * Mocks the back end, with one answer per path. A request fails if there is no answer for its path, or if the answer is
+ * `undefined`.
+ */
 export function mockBackEnd(answers: Record<string, Answer> = {}) {
   const requests: BackEndRequest[] = [];
-  /** Method, path and query of each request, as they were written. */
-  const addresses: string[] = [];
+  /** Method, path and query of each request, exactly as sent. */
+  const requestLines: string[] = [];
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
     const { pathname: path, searchParams } = new URL(address, 'http://desk');
     const [field, value] = init.body instanceof FormData ? ([...init.body.entries()][0] ?? []) : [];
@@ -161,7 +170,7 @@ export function mockBackEnd(answers: Record<string, Answer> = {}) {
       text: typeof value !== 'string' ? undefined : /^[\w+/=]+$/.test(value) ? CryptoHelper.decrypt(value) : value,
     };
     requests.push(request);
-    addresses.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
+    requestLines.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
     const answer = answers[path];
     const result =
       typeof answer === 'function' ? (answer as (asked: BackEndRequest) => object | null | undefined)(request) : answer;
@@ -170,10 +179,10 @@ export function mockBackEnd(answers: Record<string, Answer> = {}) {
     if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });
-  return { requests, addresses, answers };
+  return { requests, requestLines: requestLines, answers };
 }
 
-/** The phone's keyboard. Gives a function that makes it go. */
+/** Mocks the phone's keyboard. Returns a function that hides it. */
 export function mockKeyboard() {
   const listeners = new Set<() => void>();
   vi.spyOn(keyboard, 'onHidden').mockImplementation(listener => {
@@ -185,7 +194,7 @@ export function mockKeyboard() {
   return hide;
 }
 
-/** The downloads folder and the share sheet: `writable` is the test's to switch. */
+/** Mocks the downloads folder and the share sheet. Tests may change `isWritable`. */
 export function mockFiles() {
   const folder = { isWritable: true, saved: new Map<string, string>(), shared: [] as string[] };
   vi.spyOn(files, 'save').mockImplementation(async (name, text) => {
@@ -197,7 +206,7 @@ export function mockFiles() {
   return folder;
 }
 
-/** The secure store, which a test's browser lacks. */
+/** Mocks the secure storage, which the test environment doesn't have. */
 export function mockSecrets() {
   const storedSecrets = new Map<string, string>();
   vi.spyOn(secrets, 'get').mockImplementation(async key => storedSecrets.get(key) ?? null);

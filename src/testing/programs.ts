@@ -1,4 +1,4 @@
-/** Programs as supplies and regulators hold them, and their screens opened above a broker of the test's own. */
+/** Sample programs of supplies and regulators, and functions that open their screens with a mocked broker. */
 import { beforeEach, expect, onTestFinished, vi } from 'vitest';
 
 import { ProgramEditor } from '../devices/programs/editor/ProgramEditor';
@@ -10,16 +10,19 @@ import { alerts, answerAlert } from '../shell/alerts';
 import { globals } from '../shell/globals';
 import { setLanguage } from '../shell/i18n';
 import { takeBrokerCalls, mockBroker, mockNavigation } from './mocks';
-import { withoutTime } from './supply';
+import { replaceTime } from './supply';
 
 export const mac = 'AA:BB_2';
-const seconds = (local: string) => new Date(local).getTime() / 1000;
-/** The same times of day, in winter and on the summer day of the tests. */
-export const [winterTime, summerTime] = [seconds('2024-01-15T07:05:09'), seconds('2024-07-01T07:05:09')];
-export const [winterEnd, summerEnd] = [seconds('2024-01-15T06:30'), seconds('2024-07-01T06:30')];
+const toUnixSeconds = (local: string) => new Date(local).getTime() / 1000;
+/**
+ * The same time of day in winter and on the summer day of the tests, as Unix times. A program can contain a time from
+ * any date: only its time of day counts.
+ */
+export const [winterTime, summerTime] = [toUnixSeconds('2024-01-15T07:05:09'), toUnixSeconds('2024-07-01T07:05:09')];
+export const [winterEnd, summerEnd] = [toUnixSeconds('2024-01-15T06:30'), toUnixSeconds('2024-07-01T06:30')];
 
 export const mocks = {} as { broker: ReturnType<typeof mockBroker> };
-/** Called once at the top of a test file. */
+/** Call this once at the top of a test file. */
 export function setUpProgramTests(): void {
   beforeEach(() => {
     vi.useFakeTimers({ now: new Date('2024-07-01T12:00') });
@@ -48,15 +51,15 @@ export function openProgramScreen<S extends Screen, Row>(
 }
 export const sendReport = (report: unknown) => mocks.broker.deliver(`PROWT${mac}`, JSON.stringify(report));
 export const sendReply = (method: string, ...param: unknown[]) => sendReport({ method, param });
-export const takeProgramCalls = () => takeBrokerCalls(mac).map(withoutTime);
+export const takeProgramCalls = () => takeBrokerCalls(mac).map(replaceTime);
 export const subscribeCall = '+PROWT 0';
 const paramField = (param?: unknown[]) => (param ? `,"param":${JSON.stringify(param)}` : '');
-export const command = (method: string, param?: unknown[]) =>
+export const commandText = (method: string, param?: unknown[]) =>
   `APPWT 1 {"method":"${method}"${paramField(param)},"time":T}`;
-export const query = (method: string, param?: unknown[]) =>
+export const queryText = (method: string, param?: unknown[]) =>
   `APPWT 0 {"method":"${method}"${paramField(param)},"MAC":"${mac}","time":T}`;
-/** The same question where a command begins with it: the broker tells whether it arrived. */
-export const queryAsCommand = (queryText: string) => queryText.replace('APPWT 0', 'APPWT 1');
+/** The same query with QoS 1. Screens use this if it is part of a command. */
+export const queryAsCommand = (text: string) => text.replace('APPWT 0', 'APPWT 1');
 const findCommand = 'APPWT 1 {"method":"find","param":"","time":T}';
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
 export const programCounts = (actions: number) => [
@@ -66,15 +69,15 @@ export const programCounts = (actions: number) => [
   [actions, 20],
 ];
 
-export function openList(name: KindName, rows: unknown[], params?: object) {
+export function openProgramList(name: KindName, rows: unknown[], params?: object) {
   const list = openProgramScreen(ProgramList, kinds[name], params);
   const openingCalls = takeProgramCalls();
   sendReport([[kinds[name].type, rows.length, 'C'], ...rows]);
-  return Object.assign(list, { openingCalls, ids: () => list.list.map(({ id }) => id) });
+  return Object.assign(list, { openingCalls, ids: () => list.programs.map(({ id }) => id) });
 }
 
-/** The editor that the list has just opened. */
-export function openEditorFromList(list: ReturnType<typeof openList>) {
+/** Opens the editor to which the list has just navigated. */
+export function openEditorFromList(list: ReturnType<typeof openProgramList>) {
   const [route, params] = list.navigation.openedRoutes.pop()!;
   expect(route).toBe(list.kind.editorRoute);
   const editor = openProgramScreen(ProgramEditor, list.kind, params);
@@ -82,31 +85,34 @@ export function openEditorFromList(list: ReturnType<typeof openList>) {
   return editor;
 }
 
-export function openEditor(name: KindName, params?: object, row: unknown[] = samples[name].row) {
-  const list = openList(name, [row], params);
-  list.edit(list.list[0]!);
+export function openProgramEditor(name: KindName, params?: object, row: unknown[] = samples[name].row) {
+  const list = openProgramList(name, [row], params);
+  list.openEditor(list.programs[0]!);
   list.unmount();
   takeProgramCalls();
   return openEditorFromList(list);
 }
 
 export function cardText(list: ProgramList) {
-  const { title, lines, footer = [] } = list.kind.card(list.list[0]!, list.units);
+  const { title, lines, footer = [] } = list.kind.formatCard(list.programs[0]!, list.units);
   return [title, ...[...lines.flat(), footer].map(phrase => [phrase].flat().join(':'))].filter(Boolean).join('|');
 }
 
 export const formText = (editor: ProgramEditor) =>
-  (Object.keys(editor.kind.numberFields(editor.state.program, editor.units)) as NumberSlot[])
-    .map(slot => `${editor.field(slot).label}:${editor.entry(slot).text}${editor.field(slot).unit ?? ''}`)
+  (Object.keys(editor.kind.getNumberFields(editor.state.program, editor.units)) as NumberSlot[])
+    .map(
+      slot =>
+        `${editor.getNumberField(slot).label}:${editor.getNumberDraft(slot).text}${editor.getNumberField(slot).unit ?? ''}`,
+    )
     .join('|');
 
-/** Save, and the device lists what it holds by then. */
-export function save(editor: ProgramEditor, ...rows: unknown[]) {
+/** Taps Save and lets the device report its programs: these rows, or else the edited program unchanged. */
+export function saveProgram(editor: ProgramEditor, ...rows: unknown[]) {
   editor.save();
   sendReport([[editor.kind.type], ...(rows.length ? rows : [editor.params.item!.origin])]);
 }
 
-/** The record that Save or the tick has just sent. */
+/** Returns the program that was last sent to the device. */
 export const takeWrittenRecord = () =>
   takeBrokerCalls(mac)
     .map(step => (JSON.parse(step.slice(8)) as { param: unknown[] }).param)
@@ -116,18 +122,21 @@ const segments = [
   [123, 0.5, 8130],
   [100, -1, 100],
 ];
-const closing = [findCommand, query('rAiTotal', [1])];
-/** One program of each kind: its record, its card, its form, and the texts that it sends. */
+const closing = [findCommand, queryText('rAiTotal', [1])];
+/**
+ * One program of each kind: the device's record of it (`row`), the texts of its card and its form, and what the app
+ * sends for it.
+ */
 // prettier-ignore
 export const samples = {
-  powerSequences: {
+  supplySequences: {
     write: 'wListScan', row: [3, 0, 0, 65, 'a "b" \\ 中', winterTime, 2.7, 20, 1, 4],
     card: '3.a "b" \\ 中|Execution time:07:05|Repeat:SUN、SAT|Cycles:2.7 Times|Interval:20 second|Action:1 ~ 4',
     form: 'Cycles:2.7|Interval:20|Start:1|End :4',
     switched: [3, 0, 1, 65, 'a "b" \\ 中', summerTime, 2, 20, 1, 4], saved: [3, 0, 1, 65, 'a "b" \\ 中', winterTime, 2, 20, 1, 4],
     fresh: [2, 0, 1, 0, '自定义名字', winterTime, 2, 20, 0, 0],
-    read: command('rAiList', [0]), deleted: [command('dAiList', [0, 3]), command('rAiTotal')],
-    executed: [command('AiStart', [0, 3]), command('AiStatus')], closing: [],
+    read: commandText('rAiList', [0]), deleted: [commandText('dAiList', [0, 3]), commandText('rAiTotal')],
+    executed: [commandText('AiStart', [0, 3]), commandText('AiStatus')], closing: [],
   },
   scans: {
     write: 'wVAScan', row: [3, 1, 0, 127, 'LED', winterTime, 2, 20, 1, 1250, 115, 50, 5, 1999],
@@ -135,25 +144,25 @@ export const samples = {
     form: 'Cycles:2|Interval:20|Voltage:19.99V|Start A:1.250A|End A:0.115A|Step A:0.050A|Output Time:5s',
     switched: [3, 1, 1, 127, 'LED', summerTime, 2, 20, 1, 1250, 115, 50, 5, 1999], saved: [3, 1, 1, 127, 'LED', winterTime, 2, 20, 1, 1250, 115, 50, 5, 1999],
     fresh: [2, 1, 1, 0, '自定义名字', winterTime, 2, 20, 0, 1, 1, 1, 1, 1],
-    read: command('rAiList', [1]), deleted: [command('dAiList', [1, 3]), command('rAiTotal')],
-    executed: [command('AiStart', [1, 3]), command('AiStatus')], closing: [],
+    read: commandText('rAiList', [1]), deleted: [commandText('dAiList', [1, 3]), commandText('rAiTotal')],
+    executed: [commandText('AiStart', [1, 3]), commandText('AiStatus')], closing: [],
   },
-  powerIntervals: {
+  supplyIntervals: {
     write: 'wTRange', row: [3, 2, 0, 162, winterTime, winterEnd, 1, 1200, 1500],
     card: 'Repeat:周一、周五|Start time:07:05|End  Time:06:30|Constant Voltage:12V|Constant Current:1.5A',
     form: 'Constant Voltage:12.00|Constant Current:1.500',
     switched: [3, 2, 1, 162, winterTime, winterEnd, 1, 1200, 1500], saved: [3, 2, 1, 34, winterTime, winterEnd, 1, 1200, 1500],
     fresh: [2, 2, 1, 0, winterTime, winterTime, 1, 1, 1],
-    read: command('rAiList', [2]), deleted: [command('dAiList', [2, 3]), command('rAiTotal')], executed: [], closing: [],
+    read: commandText('rAiList', [2]), deleted: [commandText('dAiList', [2, 3]), commandText('rAiTotal')], executed: [], closing: [],
   },
-  thermostatSequences: {
+  regulatorSequences: {
     write: 'wListScan', row: [3, 0, 0, 255, 'Night', winterTime, 2, 100, 1, 4],
     card: '3.Night|Execution time:07:05|Repeat:Everyday|Cycles:2 Times|Interval:1 min|Action:1 ~ 4',
     form: 'Cycles:2|Interval:1.666|Start:1|End :4',
     switched: [3, 0, 1, 127, 'Night', summerTime, 2, 100, 1, 4], saved: [3, 0, 1, 127, 'Night', summerTime, 2, 100, 1, 4],
     fresh: [2, 0, 1, 0, 'List Temp2', summerTime, 2, 60, 0, 0],
-    read: query('rAiList', [0]), deleted: [command('dAiList', [0, 3]), query('rAiTotal')],
-    executed: [command('AiStart', [0, 3])], closing,
+    read: queryText('rAiList', [0]), deleted: [commandText('dAiList', [0, 3]), queryText('rAiTotal')],
+    executed: [commandText('AiStart', [0, 3])], closing,
   },
   curves: {
     write: 'wCurveScan', row: [3, 1, 0, 0, 'Rise', winterTime, 2, 90, 1, 25.56, 2, 30.56, 1, segments],
@@ -161,23 +170,23 @@ export const samples = {
     form: 'Cycles:2|Interval:1.5|Set Temp:25.6℃|Back Temp:2.0℃|Warn Val:30.5℃',
     switched: [3, 1, 1, 0, 'Rise', summerTime, 2, 90, 1, 25.56, 2, 30.56, 1, segments], saved: [3, 1, 1, 0, 'Rise', summerTime, 2, 90, 1, 25.6, 2, 30.5, 1, segments],
     fresh: [2, 1, 1, 0, 'Curve Temp2', summerTime, 2, 60, 0, 10, 10, 10, 1, [[60, 1, 60]]],
-    read: query('rAiList', [1]), deleted: [command('dAiList', [1, 3]), query('rAiTotal', [1])],
-    executed: [command('AiStart', [1, 3]), query('AiStatus')], closing,
+    read: queryText('rAiList', [1]), deleted: [commandText('dAiList', [1, 3]), queryText('rAiTotal', [1])],
+    executed: [commandText('AiStart', [1, 3]), queryText('AiStatus')], closing,
   },
-  thermostatIntervals: {
+  regulatorIntervals: {
     write: 'wTRange', row: [3, 2, 0, 1, winterTime, winterEnd, 1, 25, -3.05],
     card: 'Interval Control 3|Repeat:周日|Start time:07:05|End  Time:06:30|start temp:25.0℃|End Temp:-3.1℃',
     form: 'start temp:25.0℃|End Temp:-3.1℃',
     switched: [3, 2, 1, 1, winterTime, winterEnd, 1, 25, -3.05], saved: [3, 2, 1, 1, summerTime, summerEnd, 1, 25, -3.1],
     fresh: [2, 2, 1, 0, summerTime, summerTime, 1, 1, 1],
-    read: query('rAiList', [2]), deleted: [command('dAiList', [2, 3]), query('rAiTotal')], executed: [], closing,
+    read: queryText('rAiList', [2]), deleted: [commandText('dAiList', [2, 3]), queryText('rAiTotal')], executed: [], closing,
   },
   timers: {
     write: 'wTimeCtl', row: [3, 4, 0, 34, winterTime, 1],
     card: '3.TIME|Execution time:07:05:09|Repeat:周一、周五|Action:Open', form: '',
     switched: [3, 4, 1, 34, summerTime, 1], saved: [3, 4, 1, 34, summerTime, 1], fresh: [2, 4, 1, 0, summerTime, 0],
-    read: query('rTimeList', [4]), deleted: [command('dTimeList', [4, 3]), query('rTimeTotal', [1])],
-    executed: [], closing: [findCommand, query('rTimeTotal', [0])],
+    read: queryText('rTimeList', [4]), deleted: [commandText('dTimeList', [4, 3]), queryText('rTimeTotal', [1])],
+    executed: [], closing: [findCommand, queryText('rTimeTotal', [0])],
   },
   loopTimers: {
     write: 'wTimeCircle', row: [3, 5, 0, 0, 'Air', winterTime, 7, 0, 120, 1, 300],
@@ -185,9 +194,9 @@ export const samples = {
     form: 'Cycles:7|Execution at the beginning:120second|随后执行:300秒',
     switched: [3, 5, 1, 0, 'Air', summerTime, 7, 0, 120, 1, 300], saved: [3, 5, 1, 0, 'Air', summerTime, 7, 0, 120, 1, 300],
     fresh: [2, 5, 1, 0, 'Loop Timer2', summerTime, 2, 1, 10, 0, 20],
-    read: query('rTimeList', [5]), deleted: [command('dTimeList', [5, 3]), query('rTimeTotal', [0])],
-    executed: [command('CircleStart', [3]), query('AiStatus')], closing: [findCommand, query('rTimeTotal', [0])],
+    read: queryText('rTimeList', [5]), deleted: [commandText('dTimeList', [5, 3]), queryText('rTimeTotal', [0])],
+    executed: [commandText('CircleStart', [3]), queryText('AiStatus')], closing: [findCommand, queryText('rTimeTotal', [0])],
   },
 } satisfies Record<KindName, object>;
 
-export const timer = (id: number, time = winterTime) => [id, 4, 1, 0, time, 1];
+export const timerRow = (id: number, time = winterTime) => [id, 4, 1, 0, time, 1];

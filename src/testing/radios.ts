@@ -1,4 +1,4 @@
-/** The phone's Bluetooth and its local network, in the hands of a test of a screen's class. */
+/** Mocks the phone's Bluetooth and local network. */
 import { vi } from 'vitest';
 
 import { fromBase64, toBase64 } from '../platform/base64';
@@ -18,8 +18,8 @@ const hexCodec = {
 };
 
 /**
- * A fresh radio for one of the app's Bluetooth modules. Connecting takes 100 ms of the fake clock, a read 10. Frames that
- * begin with 7E are noted as hex text.
+ * Gives one of the app's Bluetooth modules a new mocked radio. Connecting takes 100 ms of the fake clock, and reading
+ * 10 ms. Written frames that start with 7E are recorded as hex text, all others as plain text.
  */
 export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleModuleDianYuan) {
   const { service, characteristic, notify } = module.variant;
@@ -27,12 +27,12 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
   const emit = <E extends keyof BleEvents>(event: E, data: BleEvents[E]) =>
     Array.from(listeners).forEach(entry => entry.event === event && entry.listener(data as never));
   const radio = {
-    /** Whether each of these succeeds, and whether the service is listed. */
+    /** Whether each operation succeeds, and whether the device has the expected service. */
     works: { scan: true, connect: true, discover: true, service: true, write: true, read: true },
     mtu: 512,
-    /** The only characteristic that can be listened to. */
+    /** The only characteristic that can send notifications. */
     notifyUuid: notify,
-    /** What a read gives, as hex text. */
+    /** The value of every read, as hex text. */
     readResult: '',
     readCount: 0,
     state: 'PoweredOn' as BleEvents['state'],
@@ -42,7 +42,7 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     notifyingIds: new Set<string>(),
     writes: [] as [id: string, text: string][],
     permissionRequestCount: 0,
-    /** Besides those of the central itself. */
+    /** The number of listeners, without those of `BleCentral` itself. */
     listeners: () => listeners.size - ownListenerCount,
     advertise: (id: string, name: string) => radio.scanning && emit('seen', { id, name, localName: name, rssi: -50 }),
     sendNotification: (id: string, text: string) => emitNotification(id, encode(text)),
@@ -66,14 +66,14 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
   };
   const manager = new BleCentral({
     ...ble,
-    // Like a phone, which also raises the event when it is asked.
-    async state() {
+    // Like a phone, this also emits the event when the app only reads the state.
+    async getState() {
       radio.setState(radio.state);
       return radio.state;
     },
     scan: async () => failUnless((radio.scanning = radio.works.scan)),
     stopScan: async () => (radio.scanning = false),
-    // Like a phone that is too late to call an attempt off.
+    // Like a phone, this connects even if the app cancels meanwhile.
     async connect(id) {
       await pause(100);
       failUnless(radio.works.connect);
@@ -82,7 +82,7 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     },
     disconnect: async id => radio.disconnect(id, null),
     isConnected: async id => radio.links.has(id),
-    async discover(id) {
+    async discoverCharacteristics(id) {
       failUnless(radio.links.has(id) && radio.works.discover);
       return radio.works.service ? [characteristic, notify].map(uuid => ({ service, uuid, ...allProperties })) : [];
     },
@@ -98,7 +98,7 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       failUnless(radio.links.has(id) && radio.works.read);
       return toBase64(hexCodec.encode(radio.readResult));
     },
-    async notify(id, _service, uuid, on) {
+    async setNotifications(id, _service, uuid, on) {
       failUnless(uuid === radio.notifyUuid);
       radio.notifyingIds[on ? 'add' : 'delete'](id);
     },
@@ -111,14 +111,14 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
   const ownListenerCount = listeners.size;
   Object.assign(module, { manager, peripheralId: '', isConnecting: false });
   module.deviceMap.clear();
-  vi.spyOn(permissions, 'ask').mockImplementation(async names => {
+  vi.spyOn(permissions, 'request').mockImplementation(async names => {
     radio.permissionRequestCount++;
     return names.map(() => 'granted');
   });
   return radio;
 }
 
-/** The phone is 10.0.0.7. What it sends is noted with its target. */
+/** Mocks the local network, where the phone's address is 10.0.0.7. Records sent datagrams with their destination. */
 export function mockLan() {
   const sockets = new Set<(bytes: Uint8Array, host: string) => void>();
   const network = {
@@ -126,7 +126,7 @@ export function mockLan() {
     sent: [] as [to: string, text: string][],
     deliver: (text: string, from = '10.0.0.50') => sockets.forEach(onDatagram => onDatagram(encode(text), from)),
   };
-  vi.spyOn(lan, 'address').mockResolvedValue('10.0.0.7');
+  vi.spyOn(lan, 'getAddress').mockResolvedValue('10.0.0.7');
   vi.spyOn(lan, 'open').mockImplementation(async (_address, port, onDatagram) => {
     sockets.add(onDatagram);
     return {
@@ -135,7 +135,7 @@ export function mockLan() {
         network.sent.push([`${host}:${targetPort}`, decode(bytes)]);
         return null;
       },
-      burst: async () => null,
+      sendBurst: async () => null,
       close: () => void sockets.delete(onDatagram),
     };
   });

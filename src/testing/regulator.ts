@@ -1,42 +1,45 @@
-/** A regulator that reports whatever state it is given, as a device of its own and as a channel of a controller with several. */
+/** Mocks a regulator, both as a device of its own and as one channel of a multi-channel controller. */
 import { beforeEach, vi } from 'vitest';
 
 import type { DeviceRecord } from '../devices/record';
-import { MultiChannel } from '../devices/regulator/multi/MultiChannel';
+import { MultiChannelController } from '../devices/regulator/multi/MultiChannelController';
 import type { Panel } from '../devices/regulator/panel/Panel';
-import type { ValueName } from '../devices/regulator/panel/values';
+import type { ValueName } from '../devices/regulator/panel/valueDefinitions';
 import { Regulator } from '../devices/regulator/single/Regulator';
 import { setLanguage } from '../shell/i18n';
 import { TemperatureLogDb } from '../shell/temperatureLog';
-import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, takeToast } from './mocks';
+import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from './mocks';
 import { mockLan } from './radios';
 
 export const mac = 'A4:C1:38:00:00:1D';
 export const time = 1_700_000_000;
 
-/** One state, as each of the two devices writes it. */
+/** The default state. `createDeviceReport` and `createChannelReport` convert it into the formats of the two devices. */
 // prettier-ignore
-export const values = {
-  output: 0, mode: 0, power: 1, reading: 21.25, unit: 'C', direction: 0, first: 20, second: 1.5, kind: 1,
-  delayOn: 0, delay: 30, fault: 0, work: 1, powerOn: 2, inching: 1, keepTime: 15, shutdown: 0, all: 1,
+export const defaultState = {
+  output: 0, mode: 0, power: 1, reading: 21.25, unit: 'C', direction: 0, firstThreshold: 20, secondThreshold: 1.5, thresholdKind: 1,
+  delayOn: 0, delay: 30, fault: 0, workState: 1, powerOn: 2, inching: 1, holdTime: 15, shutdown: 0, all: 1,
   ai: [], lop: [],
 };
-export type Changes = Partial<Record<keyof typeof values, unknown>>;
+export type Changes = Partial<Record<keyof typeof defaultState, unknown>>;
 
-export function deviceReport(changes?: Changes) {
-  const v = { ...values, ...changes };
+export function createDeviceReport(changes?: Changes) {
+  const v = { ...defaultState, ...changes };
   // prettier-ignore
-  const param = [v.output, v.mode, v.power, v.reading, v.unit, v.direction, v.first, v.second, -0.5, v.delayOn, v.delay, 1, 30, 0, 5, v.fault, 0, 0, v.shutdown, v.kind, v.work, v.powerOn, v.inching, v.keepTime];
+  const param = [v.output, v.mode, v.power, v.reading, v.unit, v.direction, v.firstThreshold, v.secondThreshold, -0.5, v.delayOn, v.delay, 1, 30, 0, 5, v.fault, 0, 0, v.shutdown, v.thresholdKind, v.workState, v.powerOn, v.inching, v.holdTime];
   return { method: 'tm_return', MAC: mac, param, ai: v.ai, lop: v.lop };
 }
 
-export function channelReport(changes?: Changes) {
-  const v = { ...values, ...changes };
+export function createChannelReport(changes?: Changes) {
+  const v = { ...defaultState, ...changes };
   // prettier-ignore
-  return [v.reading, v.unit, v.output, v.mode, v.first, v.second, v.direction, v.power, v.fault, 9, v.kind, v.work, 9, v.delayOn, v.delay, v.powerOn, v.inching, v.keepTime, { lop: [[[4, 20], [5, 20]], v.lop], ai: [[[1, 10], [2, 10], [3, 10]], v.ai] }];
+  return [v.reading, v.unit, v.output, v.mode, v.firstThreshold, v.secondThreshold, v.direction, v.power, v.fault, 9, v.thresholdKind, v.workState, 9, v.delayOn, v.delay, v.powerOn, v.inching, v.holdTime, { lop: [[[4, 20], [5, 20]], v.lop], ai: [[[1, 10], [2, 10], [3, 10]], v.ai] }];
 }
 
-export const program = (seconds: unknown, paused: unknown = 0) => ({ ai: [0, 'P1', seconds, 3, 20, 30, paused, 0, 1] });
+/** A change of the state: a running program with this remaining time. */
+export const programStatus = (seconds: unknown, paused: unknown = 0) => ({
+  ai: [0, 'P1', seconds, 3, 20, 30, paused, 0, 1],
+});
 
 const createMocks = () => ({
   broker: mockBroker(),
@@ -45,7 +48,7 @@ const createMocks = () => ({
 });
 export const mocks = {} as ReturnType<typeof createMocks>;
 
-/** Called once at the top of a test file. */
+/** Call this once at the top of a test file. */
 export function setUpRegulatorTests(): void {
   beforeEach(() => {
     vi.useFakeTimers({ now: time * 1000 + 250 });
@@ -59,7 +62,7 @@ export function setUpRegulatorTests(): void {
 export const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 export const sendReport = (report: object) => mocks.broker.deliver(`PROWT${mac}`, JSON.stringify(report));
 export const takeCommands = () => takeBrokerCalls(mac).filter(step => !step.startsWith('appport'));
-export const command = (method: string, param: string) =>
+export const commandText = (method: string, param: string) =>
   `APPWT 1 {"method":"${method}","param":${param},"time":${time}}`;
 
 export const childDevice = {
@@ -68,16 +71,24 @@ export const childDevice = {
   nickName: 'Bed',
   controllerURL: 'Own',
 } as DeviceRecord;
-export const openSingle = () => openDevicePage(Regulator, { macAddress: mac });
-export const openMulti = () => openDevicePage(MultiChannel, { macAddress: mac, childDevices: [childDevice] });
+export const openSingle = () => openDeviceScreen(Regulator, { macAddress: mac });
+export const openMulti = () =>
+  openDeviceScreen(MultiChannelController, { macAddress: mac, childDevices: [childDevice] });
 export const sendChannels = (changes?: Changes) =>
-  sendReport({ method: 'front', info: [changes?.all ?? 1, 1, 0], param: [channelReport(), channelReport(changes)] });
+  sendReport({
+    method: 'front',
+    info: [changes?.all ?? 1, 1, 0],
+    param: [createChannelReport(), createChannelReport(changes)],
+  });
 
-/** A screen whose device has reported, with nothing sent since. The card is the second channel's. */
-export const openers = {
+/**
+ * Open a screen, deliver a first report and discard the messages sent so far. `card` returns the panel of the second
+ * channel.
+ */
+export const openPanel = {
   single(changes?: Changes) {
     const screen = openSingle();
-    const report = (newChanges?: Changes) => sendReport(deviceReport(newChanges));
+    const report = (newChanges?: Changes) => sendReport(createDeviceReport(newChanges));
     report(changes);
     takeCommands();
     return { screen, panel: screen.panel, report };
@@ -90,6 +101,7 @@ export const openers = {
   },
 };
 
+/** Returns a function that enters a value with the keypad. */
 export const enterValue = (name: ValueName, text: string) => (panel: Panel) => {
   panel.openKeypad(name, 1);
   panel.options.keypad.handleConfirm(text);

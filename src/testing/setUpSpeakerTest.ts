@@ -1,4 +1,4 @@
-/** What the tests of the speakers' screens share: a radio, a clock in their hands, and a look at the console. */
+/** Setup for the tests of Bluetooth speakers: fake timers, a mocked radio, and a record of the console's output. */
 import { format } from 'node:util';
 
 import { vi } from 'vitest';
@@ -19,10 +19,10 @@ export function setUpSpeakerTest(module: BleModule<Peripheral>) {
   return {
     radio,
     loggedText: () => loggedLines.join('\n'),
-    /** What was written since the last look. */
+    /** Returns the texts that were sent since the last call. */
     takeSentTexts: () => radio.writes.splice(0).map(([, text]) => text),
-    /** The names of all that is still going on. */
-    leftovers() {
+    /** Returns the names of everything that a closed screen should have stopped, but that is still active. */
+    findLeftovers() {
       const { scanning, links, notifyingIds } = radio;
       const counts = {
         scanning,

@@ -1,6 +1,6 @@
-/** What the tests of the pages above a supply's screen stand on. */
+/** Setup for the tests of a supply's subpages. */
 import { BleModuleDianYuan } from '../shell/links/BleModule';
-import { openDevicePage } from './mocks';
+import { openDeviceScreen } from './mocks';
 import { mockBluetooth } from './radios';
 import { SecondGenerationSupply } from '../devices/power/supply/SecondGenerationSupply';
 
@@ -8,12 +8,13 @@ export const mac = 'A4:CF:12:34:56:7B';
 
 export const createStatus = (model: number) => Object.assign(Array<number>(41).fill(0), { 32: model, 33: 109 });
 
-/** With the time of this moment as T. */
-export const withoutTime = (text: string) => text.replace(`"time":${Math.trunc(Date.now() / 1000)}}`, '"time":T}');
+/** Replaces the current time in a command by "T". */
+export const replaceTime = (text: string) => text.replace(`"time":${Math.trunc(Date.now() / 1000)}}`, '"time":T}');
 
-export const openSupplyBelow = () => openDevicePage(SecondGenerationSupply, { macAddress: mac });
+/** Opens the supply's own screen, which is below its subpages. */
+export const openSupplyScreen = () => openDeviceScreen(SecondGenerationSupply, { macAddress: mac });
 
-/** A radio whose link to the module "id" is up already. */
+/** Mocks a radio that is already connected to the module "id". */
 export function mockConnectedRadio() {
   const radio = mockBluetooth();
   radio.links.add('id');

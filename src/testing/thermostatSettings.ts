@@ -1,4 +1,4 @@
-/** The settings pages of thermostats as a person would open them, with a broker, a back end and a keyboard in the test's hands. */
+/** Opens the settings pages of thermostats with a mocked broker, back end and keyboard. */
 import { afterEach, beforeEach, onTestFinished, vi } from 'vitest';
 
 import type { ThermostatSettingsParams } from '../devices/kit/settings/params';
@@ -11,10 +11,10 @@ import { globals } from '../shell/globals';
 import { setLanguage } from '../shell/i18n';
 import { toasts } from '../widgets/overlay/overlays';
 import { type BackEndRequest, takeBrokerCalls, mockBackEnd, mockBroker, mockKeyboard, mockNavigation } from './mocks';
-import { rowTester } from './rowTester';
+import { createRowTester } from './createRowTester';
 
 export const mac = 'A4:C1:38:00:01:00';
-export const status = (changes: Record<number, unknown>) => Object.assign(Array<unknown>(20).fill(9), changes);
+export const createStatus = (changes: Record<number, unknown>) => Object.assign(Array<unknown>(20).fill(9), changes);
 export const routeParams = {
   macAddress: mac,
   sheBeiBusinessId: 'b1',
@@ -27,7 +27,7 @@ export const routeParams = {
   guJianDownLoadUrl: 'http://x/wifi.bin',
   chanPinXingHao: 20481,
   chanPinGuJianVersion: 109,
-  wenDuParam: status({ 1: 'M', 4: 'F', 20: '1', 21: '0' }),
+  wenDuParam: createStatus({ 1: 'M', 4: 'F', 20: '1', 21: '0' }),
   remoteIP: '10.0.0.5',
   realIp: '10.0.0.7',
 };
@@ -39,7 +39,7 @@ export const waitForAnswers = () => vi.advanceTimersByTimeAsync(10);
 export const confirmAlert = () => answerAlert(alerts[0]!.buttons.at(-1));
 export const commandText = (method: string, param: string) =>
   `APPWT 1 {"method":"${method}","param":${param},"time":1700000000}`;
-/** What every page begins with. */
+/** What every settings page sends when it opens. */
 export const linkCalls = [
   '+PROWT 1',
   '+returnisonline 1',
@@ -52,12 +52,12 @@ export const findCommand = commandText('find', '""');
 
 export type PageName = keyof typeof pages | 'regulator';
 
-/** Called once at the top of a test file. */
+/** Call this once at the top of a test file. */
 export function setUpThermostatSettingsTests() {
   const createMocks = () => ({
     broker: mockBroker(),
     hideKeyboard: mockKeyboard(),
-    /** A key that stands here as `undefined` gets no answer. */
+    /** The back end's answers by config key. The request fails for a key whose value is `undefined`. */
     config: {
       GUJIANBANBEN20481: 'WT 01',
       'GUJIANBANBENWT 01': '1.2.4',
@@ -70,7 +70,7 @@ export function setUpThermostatSettingsTests() {
           : { success: false, result: mocks.config[configKey] },
       '/api/userDevice/getDeviceInfo': { result: { smsNotice: '1', phoneNotice: 0 } },
     }),
-    /** What the screens below have been told. */
+    /** The names of the events for other screens that were emitted. */
     events: [] as string[],
   });
   const mocks = {} as ReturnType<typeof createMocks>;
@@ -91,7 +91,8 @@ export function setUpThermostatSettingsTests() {
   return {
     mocks,
     deliver,
-    sendStatus: (changes: Record<number, unknown>) => deliver('PROWT', JSON.stringify({ param: status(changes) })),
+    sendStatus: (changes: Record<number, unknown>) =>
+      deliver('PROWT', JSON.stringify({ param: createStatus(changes) })),
     sendSettingRecord: (param = settingRecord) => deliver('PROWT', `{"method":"setting","param":${param}}`),
     async open(name: PageName, params: Partial<ThermostatSettingsParams> = {}) {
       const navigation = mockNavigation<ThermostatSettingsParams>({ ...routeParams, ...params });
@@ -100,7 +101,7 @@ export function setUpThermostatSettingsTests() {
       screen.mount();
       onTestFinished(() => screen.unmount());
       await waitForAnswers();
-      return { screen, navigation, openingCalls: takeCalls(), ...rowTester(screen) };
+      return { screen, navigation, openingCalls: takeCalls(), ...createRowTester(screen) };
     },
   };
 }

@@ -1,4 +1,4 @@
-/** What scrolls, and may have a slider on it: it stands still while a finger has that. */
+/** A scroll view that doesn't scroll while the user drags a slider or another control inside it. */
 import { useRef } from 'react';
 import { ScrollView, type ScrollViewProps } from 'react-native';
 
@@ -13,7 +13,8 @@ export function AppScrollView({ children, ...props }: ScrollViewProps) {
       scrollEventThrottle={16}
       onScroll={({ nativeEvent }) => (scrollOffset.current = nativeEvent.contentOffset.y)}
       {...props}
-      // Until an iPhone's page has heard of the finger it still doesn't follow one that goes straight across.
+      // On iOS, `scrollEnabled` takes effect shortly after a drag has begun. Until then, this option keeps a horizontal drag
+      // from scrolling the page vertically.
       directionalLockEnabled
       scrollEnabled={!useScrollLock()}
     >

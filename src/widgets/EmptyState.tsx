@@ -1,11 +1,11 @@
-/** Stands where a list has nothing to show. */
+/** Shown in place of a list that has no items. */
 import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from './Icon';
 import { Text } from './Text';
 import { colors, font } from './theme';
 
-/** The first line says what is missing, the others what to do about it. */
+/** The first line says what is missing. The other lines are smaller and say what the user can do. */
 export const EmptyState = ({ icon, lines }: { icon: IconName; lines: readonly string[] }) => (
   <View style={styles.box}>
     <Icon name={icon} size={48} color={colors.faint} />

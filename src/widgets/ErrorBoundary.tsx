@@ -1,11 +1,11 @@
-/** Keeps a fault in what it holds from taking the rest of the app down. */
+/** Catches errors that occur while its children render, so that the rest of the app keeps working. */
 import { Component, type ReactNode } from 'react';
 
 interface ErrorBoundaryProps {
-  /** For the console. */
+  /** Logged together with the error. */
   name: string;
   children: ReactNode;
-  /** What is drawn after a fault; nothing unless given. */
+  /** Rendered after an error. Calling `retry` renders the children again. Without a fallback, nothing is shown. */
   fallback?: (retry: () => void) => ReactNode;
   onError?: () => void;
 }

@@ -1,4 +1,4 @@
-/** A picture of the app by its name. */
+/** Draws one of the app's icons by its name. */
 import { VectorIcon } from '../platform/display/VectorIcon';
 import { icons } from './icons';
 import { colors } from './theme';

@@ -1,4 +1,4 @@
-/** What to do now, as a text to read, below a picture of what it is about. */
+/** A card with an icon and a text that tells the user what to do next. */
 import { StyleSheet, View } from 'react-native';
 
 import { Card } from './Page';

@@ -1,4 +1,4 @@
-/** What most pages are made of: a scrolling ground, white cards on it, and rows in the cards. */
+/** The layout of most screens: a scrolling page with white cards, and rows inside the cards. */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -12,7 +12,7 @@ import { Touch } from './Touch';
 
 export interface PageProps {
   children: ReactNode;
-  /** Stays at the lower edge while the rest scrolls. */
+  /** Stays at the bottom of the page while the rest scrolls. */
   footer?: ReactNode;
   palette?: Palette;
   testID?: string;
@@ -49,7 +49,7 @@ export const Card = ({
   </View>
 );
 
-/** A card's first line: what it is about, and at the right what belongs to the card as a whole. */
+/** The title row of a card. The children are shown at its right end. */
 export const CardHeader = ({
   title,
   palette = colors,
@@ -71,23 +71,34 @@ export interface RowProps {
   label: string;
   /** A small line below the label. */
   detail?: string;
-  /** At the right: a text, or any control. */
+  /** Shown at the right: a text, a number or a control. */
   value?: ReactNode;
   icon?: IconName;
-  /** Lays the picture on a soft ground. */
+  /** Draws the icon on a softly colored tile. */
   iconTile?: boolean;
-  /** Makes the row a button with an arrow at its end. */
+  /** Makes the whole row a button, with an arrow at its right end. */
   onPress?: () => void;
-  /** In place of the arrow. */
-  end?: ReactNode;
-  /** Makes the label alone a button, in a row whose controls have taps of their own. */
+  /** Shown at the right end instead of the arrow. */
+  endContent?: ReactNode;
+  /** Makes only the label a button, for rows that also contain other controls. */
   onPressLabel?: () => void;
-  /** The last row of a card has no line below it. */
+  /** The last row of a card has no dividing line below it. */
   last?: boolean;
   testID?: string;
 }
 
-export function Row({ label, detail, value, icon, iconTile, onPress, end, onPressLabel, last, testID }: RowProps) {
+export function Row({
+  label,
+  detail,
+  value,
+  icon,
+  iconTile,
+  onPress,
+  endContent,
+  onPressLabel,
+  last,
+  testID,
+}: RowProps) {
   const labelTexts = (
     <>
       <Text style={styles.rowLabel}>{label}</Text>
@@ -115,7 +126,7 @@ export function Row({ label, detail, value, icon, iconTile, onPress, end, onPres
       ) : (
         value
       )}
-      {end ?? (onPress ? <Icon name="forward" size={20} color={colors.faint} /> : null)}
+      {endContent ?? (onPress ? <Icon name="forward" size={20} color={colors.faint} /> : null)}
     </>
   );
   const style = [styles.row, !last && styles.rowDivider];

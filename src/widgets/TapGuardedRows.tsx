@@ -1,4 +1,7 @@
-/** Rows that may come to lie under a finger by themselves, and then take no taps for a moment. */
+/**
+ * List rows that ignore taps for a moment after they have moved, because the user may have aimed at the row that was there
+ * before.
+ */
 import { Children, isValidElement, type ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -6,7 +9,7 @@ import { blockTapProps } from '../platform/input/blockTouch';
 import { useRecentlyMoved } from './useRecentlyMoved';
 
 interface TapGuardedRowProps {
-  /** What `useSettling` says of it. */
+  /** True while `useRecentlyMoved` returns this row's id. */
   ignoresTaps: boolean;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
@@ -19,7 +22,7 @@ export const TapGuardedRow = ({ ignoresTaps, style, children }: TapGuardedRowPro
   </View>
 );
 
-/** Around the rows of a plain list, each with a key that stays its own when another goes. `style` is every row's. */
+/** Makes each child a `TapGuardedRow`. Each child needs a stable key, not its index. `style` applies to every row. */
 export function TapGuardedRows({ style, children }: Pick<TapGuardedRowProps, 'style' | 'children'>) {
   const rows = Children.toArray(children).filter(isValidElement);
   const keys = rows.map(({ key }) => String(key));

@@ -1,4 +1,4 @@
-/** Text and text fields as the whole app uses them: the phone's font scaling is off, so that nothing breaks out of its place. */
+/** The app's text and text input. They ignore the font size set on the phone, because larger text wouldn't fit the layouts. */
 import type { Ref } from 'react';
 import {
   Text as PlainText,
@@ -32,8 +32,9 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
 );
 
 const styles = StyleSheet.create({
-  // In a row, browsers keep a text as wide as its longest word. Phones don't, so what stands beside it keeps its place.
+  // Without `minWidth`, browsers keep a text in a row at least as wide as its longest word, which can push other elements out
+  // of the row. Phones don't.
   text: { color: colors.text, fontSize: font.text, minWidth: 0 },
-  // The browser's own focus ring would lie around the bare field; the field's frame shows the focus.
+  // Hides the browser's focus ring, because the frame around the input shows the focus.
   input: { outlineStyle: 'solid', outlineWidth: 0, padding: 0 },
 });

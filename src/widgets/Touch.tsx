@@ -1,4 +1,4 @@
-/** Everything that can be tapped: it answers the finger at once, and a screen reader knows its name. */
+/** The base of the app's buttons: an area that dims while it is pressed, with a role and a label for screen readers. */
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
@@ -8,33 +8,37 @@ import { HitSlop } from '../platform/input/HitSlop';
 export interface TouchProps {
   onPress?: () => void;
   onPressIn?: () => void;
-  /** Let go or slid off. After a quick tap it may come after `onPress`. */
+  /** Runs when the finger is lifted or leaves the area. After a quick tap, this may be later than `onPress`. */
   onPressOut?: () => void;
-  /** After `delayLongPress`; such a press gives no tap. */
+  /** Runs when the press has lasted `delayLongPress` ms. `onPress` doesn't run after a long press. */
   onLongPress?: () => void;
   delayLongPress?: number;
-  /** What a screen reader says; needed where the children hold no text. */
+  /** Read by screen readers. Required if the children contain no text. */
   label?: string;
   role?: 'button' | 'switch' | 'checkbox' | 'radio' | 'tab' | 'link';
-  /** For switches, boxes and tabs. */
+  /** Whether the switch, checkbox or radio button is checked, or the tab is selected. */
   on?: boolean;
-  /** For what opens and closes something below it. */
-  open?: boolean;
+  /** For a button that shows and hides a part of the screen: whether that part is visible. */
+  expanded?: boolean;
   disabled?: boolean;
-  /** For what abandons an entry, or belongs to it: the field that is typed in is not left first, which would send it. */
+  /**
+   * Leaves the focus in the text field that the user is typing in. By default, a tap first ends the typing, and many fields
+   * then send their value. Set this for buttons that cancel the entry or belong to the field.
+   */
   keepsKeyboard?: boolean;
   testID?: string;
-  /** More room for the finger than the eye sees. */
+  /** How far outside the area a tap still counts, in points. */
   hitSlop?: number;
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }
 
 /**
- * For everything that a tap sets off: a number that is being typed counts first, then the tap. Until the tap counts, the
- * field stays as it is, or the cover over the number's command would rise under the finger.
+ * Returns press handlers that first end the typing in a text field, so that its value is applied, and then call `onPress`.
+ * The typing ends when the finger is lifted, not when it touches down: otherwise the overlay that blocks the screen while the
+ * value is sent could appear under the finger and swallow the tap.
  */
-export const pressPropsAfterTyping = (onPress: (() => void) | undefined) => ({
+export const dismissKeyboardBeforePress = (onPress: (() => void) | undefined) => ({
   ...keepKeyboardProps,
   onPress() {
     keyboard.dismiss();
@@ -46,7 +50,7 @@ export const Touch = ({
   label,
   role = 'button',
   on,
-  open,
+  expanded,
   hitSlop,
   style,
   disabled,
@@ -60,12 +64,12 @@ export const Touch = ({
     aria-label={label}
     aria-checked={role === 'tab' ? undefined : on}
     aria-selected={role === 'tab' ? on : undefined}
-    aria-expanded={open}
+    aria-expanded={expanded}
     aria-disabled={disabled}
     disabled={disabled}
     hitSlop={hitSlop}
     style={({ pressed }) => [style, { opacity: disabled ? 0.45 : pressed ? 0.6 : 1 }]}
-    {...(keepsKeyboard ? { ...keepKeyboardProps, onPress } : pressPropsAfterTyping(onPress))}
+    {...(keepsKeyboard ? { ...keepKeyboardProps, onPress } : dismissKeyboardBeforePress(onPress))}
     {...rest}
   >
     <HitSlop size={hitSlop} />

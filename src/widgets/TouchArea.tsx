@@ -1,4 +1,4 @@
-/** A clear layer over a drawing that follows one finger, and tells where it is from the layer's own corner. */
+/** A transparent layer over a drawing that tracks one finger. All positions are relative to the layer's top left corner. */
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native';
 
@@ -6,39 +6,40 @@ import { dragHandling } from '../platform/input/dragHandling';
 import { keyboard } from '../platform/input/keyboard';
 import type { Point } from './charts/smoothCurve';
 
-/** Lifted, taken by a page that scrolls, or left behind by an area that has gone. */
-export type TouchEndReason = 'lifted' | 'taken' | 'gone';
+/** Why a touch ended: the finger was lifted, the page took over the touch to scroll, or the area was unmounted. */
+export type TouchEndReason = 'lifted' | 'scrolled' | 'unmounted';
 
 export interface TouchAreaProps extends ViewProps {
   /**
-   * A page that scrolls may take the finger until that has gone sideways. An area that `waits` follows only from then on;
-   * a `firm` one, where nothing scrolls, never gives it away.
+   * How the area shares a touch with a page that scrolls. By default, `onMove` runs from the start, but the page can take over
+   * the touch until the finger has moved sideways. With "afterSidewaysMove", `onMove` runs only after the finger has moved sideways. With
+   * "neverScrolls", the page can never take over the touch.
    */
-  dragMode?: 'waits' | 'firm';
+  dragMode?: 'afterSidewaysMove' | 'neverScrolls';
   onStart?: (position: Point) => void;
   onMove: (position: Point) => void;
   onRelease?: (position: Point, startPosition: Point) => void;
-  /** It was lifted where it came down, and did more than to stop a gliding page. */
+  /** Runs when the finger is lifted where it touched down, unless the touch only stopped a page that was still scrolling. */
   onTap?: (position: Point) => void;
-  /** However the touch has ended, after these. */
+  /** Runs after every touch, however it ended, and after the other callbacks. */
   onEnd?: (reason: TouchEndReason) => void;
 }
 
-/** Fewer points are no direction yet: no finger comes down quite still. */
+/** In points. A finger always moves a little, so a shorter movement has no direction and can still be a tap. */
 const dragThreshold = 6;
 
 interface ActiveTouch {
   areaOrigin: Point;
   startPosition: Point;
   hasStoppedScroll: boolean;
-  /** It has gone sideways, and stays with the area from then on. */
+  /** Whether the finger has moved sideways. From then on, the page can't take over the touch. */
   isHorizontal: boolean;
-  /** The outer layer has it. */
+  /** Whether the outer of the two views handles the touch now. */
   isHeldByOuterView: boolean;
 }
 
 const acceptTouch = () => true;
-/** Keeps the page still: an Android phone asks by this answer, an iPhone's page is told. */
+/** Keeps the page from scrolling: Android uses the returned value, iOS the call of `setDragging`. */
 const blockScrolling = () => {
   dragHandling.setDragging(true);
   return true;
@@ -47,7 +48,7 @@ const refuseToYield = () => false;
 
 export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, style, ...rest }: TouchAreaProps) {
   const touch = useRef<ActiveTouch>(undefined);
-  // Android gives a moving finger's location in whatever view lies under it by then.
+  // `locationX` and `locationY` can't be used here: Android measures them from the view that is under the moving finger.
   const positionInArea = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent, { areaOrigin }: ActiveTouch) => ({
     x: pageX - areaOrigin.x,
     y: pageY - areaOrigin.y,
@@ -68,7 +69,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     return true;
   };
   const handleMove = (event: GestureResponderEvent) => {
-    const isFollowing = isHorizontalDrag(event) || dragMode !== 'waits';
+    const isFollowing = isHorizontalDrag(event) || dragMode !== 'afterSidewaysMove';
     if (touch.current && isFollowing) onMove(positionInArea(event, touch.current));
   };
   const endTouch = (reason: TouchEndReason, releaseEvent?: GestureResponderEvent) => {
@@ -77,7 +78,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     touch.current = undefined;
     dragHandling.setDragging(false);
     if (releaseEvent) {
-      // A number that is being typed counts first.
+      // Ends the typing in a text field, so that its value is applied before the touch.
       keyboard.dismiss();
       const { startPosition, hasStoppedScroll } = activeTouch;
       const position = positionInArea(releaseEvent, activeTouch);
@@ -87,9 +88,9 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     }
     onEnd?.(reason);
   };
-  const handleScrollTakeover = () => endTouch('taken');
-  // A phone tells nothing of a touch whose view has gone.
-  const handleUnmount = useEffectEvent(() => endTouch('gone'));
+  const handleScrollTakeover = () => endTouch('scrolled');
+  // When the view is unmounted during a touch, phones don't report the end of the touch.
+  const handleUnmount = useEffectEvent(() => endTouch('unmounted'));
   useLayoutEffect(() => () => handleUnmount(), []);
 
   const moveHandlers = {
@@ -97,8 +98,8 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     onResponderRelease: (event: GestureResponderEvent) => endTouch('lifted', event),
   };
   return (
-    // Once the finger has gone sideways this layer takes it over from the inner one: only a new holder can shut the page of
-    // an Android phone out.
+    // After a sideways movement, this outer view takes over the touch from the inner view: on Android, a view can block
+    // scrolling only at the moment when it receives the touch.
     <View
       {...moveHandlers}
       onMoveShouldSetResponder={claimHorizontalDrag}
@@ -110,7 +111,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
       <View
         accessible
         role="group"
-        // Without it a browser hands a finger at the edge to the button next door.
+        // Without a tab index, browsers send a touch near the edge to a neighboring button.
         tabIndex={-1}
         // oxlint-disable-next-line react/refs -- a handler, called later
         {...dragHandling.props(handleScrollTakeover)}
@@ -126,10 +127,10 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
             isHeldByOuterView: false,
           };
           onStart?.({ x, y });
-          return dragMode === 'firm' && blockScrolling();
+          return dragMode === 'neverScrolls' && blockScrolling();
         }}
         onResponderTerminate={() => touch.current?.isHeldByOuterView || handleScrollTakeover()}
-        style={[styles.area, dragMode && styles.draggable, dragHandling.style(dragMode === 'firm')]}
+        style={[styles.area, dragMode && styles.draggable, dragHandling.style(dragMode === 'neverScrolls')]}
       />
     </View>
   );

@@ -1,6 +1,6 @@
 /**
- * A long list of rows whose heights are known: only those near the window are made. It follows the finger at once, where the
- * toolkit's list waits for idle time, of which a page full of live readings may have none.
+ * A long list that renders only the rows near the visible part. The height of every row must be known. React Native's own
+ * list isn't used because it renders new rows only while the app is idle, and a screen with live readings is rarely idle.
  */
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
@@ -9,18 +9,21 @@ import { usePageSize } from './usePageSize';
 
 export interface WindowedListProps<T> extends ScrollViewProps {
   items: readonly T[];
-  /** It may read watched state. */
+  /** May read MobX state: the list is updated when that changes. */
   getItemHeight: (item: T) => number;
-  /** Gives an element with a key. */
+  /** Returns an element with a key. */
   renderItem: (item: T, index: number) => ReactNode;
 }
 
-/** The window moves in steps of this height, so that each makes only a row or a few. */
+/** In points. The rendered part moves in steps of this height, so that each step adds only a few rows. */
 const scrollStep = 140;
-/** So much is made above and below what is to be seen. */
+/** In points. Rows are also rendered within this distance above and below the visible part. */
 const overscan = 300;
 
-/** Where the window stands over content of that height, in whole steps. `scrolling` goes to the scroll view. */
+/**
+ * Returns which part of a scroll view's content is visible: its upper end, `start`, changes in steps of `stepHeight`, and `height`
+ * is the height of the page. Pass `scrolling` to the scroll view as props.
+ */
 export function useScrollWindow(contentHeight: number, stepHeight: number) {
   const { height } = usePageSize();
   const [stepIndex, setStepIndex] = useState(0);
@@ -29,11 +32,11 @@ export function useScrollWindow(contentHeight: number, stepHeight: number) {
     onScroll: event => setStepIndex(Math.max(0, Math.floor(event.nativeEvent.contentOffset.y / stepHeight))),
     keyboardShouldPersistTaps: 'handled',
   };
-  // A list that has become shorter may not have moved yet.
+  // After the content has become shorter, the last known scroll position may be beyond its end.
   return { start: Math.min(stepIndex * stepHeight, Math.max(0, contentHeight - height)), height, scrolling };
 }
 
-/** `children` stand below the rows. */
+/** The children are rendered below the rows. */
 export const WindowedList = observer(
   <T,>({ items, getItemHeight, renderItem, children, ...ownerScrollProps }: WindowedListProps<T>) => {
     const heights = items.map(item => getItemHeight(item));

@@ -13,7 +13,7 @@ vi.mock('../platform/partners/adModule', () => {
   return { adModule: { views: { OrvikBannerView: mockView('banner'), OrvikFeedView: mockView('feed') } } };
 });
 
-test('an ad lies over the page only where it has an id and a size, and tells what becomes of it', () => {
+test('shows an ad only if it has an id and a size, and passes its events on', () => {
   const [onLoad, onShow, onError, onClick, onClose] = Array.from({ length: 5 }, () => vi.fn());
   const bannerHandlers = {
     onAdLoad: onLoad,

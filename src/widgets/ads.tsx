@@ -1,10 +1,11 @@
-/** Ads within a page. Without the ad network's module only what they would cover is drawn. */
+/** Ads inside a page. An ad covers its children. If the app was built without the ad network's module, only the children show. */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { adModule } from '../platform/partners/adModule';
 
 interface AdProps {
+  /** The ad network's id for this ad. Without it, no ad is shown. */
   codeId?: string | number;
   userId?: string;
   adWidth?: number;
@@ -15,7 +16,7 @@ interface AdProps {
 
 interface AdBoxProps extends AdProps {
   viewName: 'OrvikBannerView' | 'OrvikFeedView';
-  /** All else is for the network's own view. */
+  /** All other props are passed on to the ad network's view. */
   [viewProps: string]: unknown;
 }
 function AdBox({
@@ -63,7 +64,7 @@ export const OrvikBanner = ({ onAdLoad, onAdShow, onAdError, onAdClick, onAdClos
 
 interface FeedProps
   extends AdProps, AdEventHandlers<'onFeedLoad' | 'onFeedShow' | 'onFeedError' | 'onFeedClick' | 'onFeedClose'> {
-  /** How many ads. */
+  /** The number of ads to request. */
   adNum?: number;
 }
 export const OrvikFeed = ({ adNum = 1, ...ad }: FeedProps) => (

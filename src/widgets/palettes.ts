@@ -1,4 +1,4 @@
-/** The colours of a whole page. The app has one look, the theme's; an owner can have a page on dark ground. */
+/** Color palettes for pages. Nearly all screens use the light one, which has the colors of the theme. */
 import { colors } from './theme';
 
 export type Palette = Record<'page' | 'card' | 'line' | 'border' | 'text' | 'quiet', string>;
@@ -8,5 +8,5 @@ export const palettes = {
   dark: { page: '#14171b', card: '#22272e', line: '#39414b', border: '#5a6472', text: '#f4f5f7', quiet: colors.onDark },
 } satisfies Record<string, Palette>;
 
-/** A name that no palette has means the light one. */
-export const paletteOf = (name: string | undefined): Palette => (name === 'dark' ? palettes.dark : palettes.light);
+/** Returns the light palette if the name is unknown. */
+export const getPalette = (name: string | undefined): Palette => (name === 'dark' ? palettes.dark : palettes.light);

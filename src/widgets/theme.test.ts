@@ -15,7 +15,7 @@ const contrast = (one: string, other: string) => {
   return (lighter + 0.05) / (darker + 0.05);
 };
 
-/** What is seen of a ground below the band's shade. */
+/** Returns the color that is visible when `headerShade` covers a background. */
 const addHeaderShade = (background: string) => {
   const [r = 0, g = 0, b = 0, opacity = 0] = (headerShade.match(/[\d.]+/g) ?? []).map(Number);
   const blended = parseChannels(background).map((part, n) => Math.round(part + ([r, g, b][n]! - part) * opacity));
@@ -26,7 +26,7 @@ const { card, page, line, text, quiet, accent, accentBackground, accentSoft, fai
 const textPairs = (foregrounds: readonly string[], backgrounds: readonly string[]) =>
   backgrounds.flatMap(background => foregrounds.map(foreground => [foreground, background, 4.5] as const));
 
-test('words and marks can be read on every ground that the theme has for them, also in the sun', () => {
+test('text and icons have enough contrast on all backgrounds that the theme has for them', () => {
   expect(contrast('#ffffff', '#000000')).toBeCloseTo(21);
   const pairs = [
     ...textPairs(Object.values(textColors), [card, page]),
@@ -38,7 +38,7 @@ test('words and marks can be read on every ground that the theme has for them, a
     ...textPairs([quiet], [line]),
     ...textPairs([palettes.dark.text, palettes.dark.quiet], [palettes.dark.page, palettes.dark.card]),
     ...textPairs([card], [accentBackground, ...headerGradient.map(addHeaderShade)]),
-    // A title, which is large, and pictures.
+    // Titles, which are large, and icons need less contrast.
     ...[...headerGradient, accent].map(background => [card, background, 3] as const),
     ...[card, page].flatMap(background => [accent, faint].map(iconColor => [iconColor, background, 3] as const)),
     [accent, accentSoft, 3] as const,

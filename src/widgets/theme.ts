@@ -1,11 +1,11 @@
-/** Colours and measures that everything is drawn with. */
+/** The colors, font sizes and distances of the whole app. */
 
-/** Words on a card, on the page, and white words on them. */
+/** Colors for text on a card or on the page, or for the background of white text. */
 export const textColors = {
   text: '#1f2329',
-  /** Labels and hints. */
+  /** For labels and hints. */
   quiet: '#656c79',
-  /** The accent as a word. */
+  /** The accent color for text. */
   accentDeep: '#a0560f',
   good: '#1f8047',
   bad: '#c7362a',
@@ -18,20 +18,20 @@ export const colors = {
   ...textColors,
   card: '#ffffff',
   page: '#f4f5f7',
-  /** On both sides of the column. */
+  /** Fills the window beside the page, if the window is wider than the page. */
   besidePage: '#e2e5ea',
-  /** Between rows. */
+  /** For lines between rows. */
   line: '#eceef1',
-  /** Around what is tapped or typed in, and the empty part of a track. */
+  /** For the borders of buttons and inputs, and the empty part of a slider's track. */
   border: '#c8cdd5',
   backdrop: 'rgba(0,0,0,0.5)',
-  /** Quiet words on a dark ground. */
+  /** For labels and hints on a dark background. */
   onDark: '#a9b0bb',
-  /** Switches, sliders, rings and pictures, and the ground of white pictures. Too light for words, and below white words. */
+  /** For switches, sliders and icons, and behind white icons. Too light for text, and for the background of white text. */
   accent: '#d66f14',
-  /** Ground of white words. */
+  /** The background of white text. */
   accentBackground: '#b85c0e',
-  /** Pictures and marks of what rests; too light for words. */
+  /** For inactive icons and controls. Too light for text. */
   faint: '#838b98',
   accentSoft: '#fdf1e4',
   goodSoft: '#edf8f2',
@@ -43,8 +43,8 @@ export const colors = {
 
 const neutralTone = { color: colors.quiet, backgroundColor: colors.page };
 /**
- * What a colour can say, under the name that it has in `colors`: here as a word, with a soft ground for it. A picture that
- * stands alone has the colour itself.
+ * Text and background colors for badges and status texts, by the name of the color in `colors`. For an icon without a
+ * background, use the color in `colors`.
  */
 export const tones = {
   accent: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
@@ -59,15 +59,15 @@ export const tones = {
 export type Tone = keyof typeof tones;
 
 export const radius = { card: 14, button: 24, field: 12 } as const;
-/** Inside a card, from its edge to its words. */
+/** From the edge of a card to its content, in points. */
 export const cardPadding = 16;
-/** Between two cards, and between a card and the edge of the page. */
+/** Between two cards, and between a card and the edge of the page, in points. */
 export const gutter = 12;
 
-/** For texts inside vector drawings: a phone takes the first name, a browser the first that it knows. */
+/** For text in SVG drawings. Phones use the first name, browsers the first one that they know. */
 export const svgFontFamily = 'System, system-ui, sans-serif';
 
-/** Dims the screens below and holds a card in their middle. */
+/** Darkens the screen behind a dialog and centers the dialog. */
 export const backdropStyle = {
   flex: 1,
   alignItems: 'center',
@@ -76,9 +76,9 @@ export const backdropStyle = {
   backgroundColor: colors.backdrop,
 } as const;
 
-/** The one scale of type: every size is one of these, but in gauges, whose words grow with the drawing. */
+/** All font sizes of the app, in points. Only the text in gauges has other sizes, because it scales with the drawing. */
 export const font = {
-  /** What stands at the axes of charts. */
+  /** For the labels of chart axes. */
   axis: 9,
   tiny: 11,
   small: 13,
@@ -89,12 +89,12 @@ export const font = {
   giant: 48,
 } as const;
 
-/** The coloured band at the top of every screen, from left to right. A title is large enough for white on it. */
+/** The background of the header, from left to right. White text must be as large as a title to be readable on it. */
 export const headerGradient = ['#dd7a1e', '#d06c14', '#c2620f'] as const;
-/** Lies on the band below small white words. */
+/** A half-transparent color between the header's background and small white text, to make the text readable. */
 export const headerShade = 'rgba(90,35,0,0.32)';
 
-/** A phone and a browser know a gradient by different names. */
+/** React Native and browsers have different names for this style. */
 const gradientStyle = (gradient: string) =>
   ({ experimental_backgroundImage: gradient, backgroundImage: gradient }) as object;
 
@@ -105,7 +105,7 @@ export const headerBackground = {
   ),
 } as object;
 
-/** From nothing to the shaded band three quarters across: what scrolls along it disappears below this. */
+/** For the right edge of a horizontal scroll view in the header: its content fades out into the header's background. */
 export const headerFadeRight = gradientStyle('linear-gradient(90deg, rgba(166,82,12,0) 0%, rgb(166,82,12) 85%)');
-/** The same at the band's left edge. */
+/** Like `headerFadeRight`, but for the left edge. */
 export const headerFadeLeft = gradientStyle('linear-gradient(90deg, rgb(178,93,20) 45%, rgba(178,93,20,0) 100%)');

@@ -1,9 +1,12 @@
-/** For a button that gives an order: two quick taps on it are meant as one, and nobody orders again what is under way. */
+/** For buttons that start an action: a double tap counts as one tap, and taps are ignored while the action is running. */
 import { useRef, useState } from 'react';
 
-import { doubleTapTime, swallowSecondTap } from './overlay/shield';
+import { doubleTapTime, ignoreSecondTap } from './overlay/shield';
 
-/** What `order` gives is waited for when it is a promise. */
+/**
+ * If `action` returns a promise, `busy` is true and `press` does nothing until the promise settles. `debounce` is the time in ms
+ * within which a second tap is ignored.
+ */
 export function useDebouncedPress(
   action: (() => unknown) | undefined,
   debounce = doubleTapTime,
@@ -12,10 +15,10 @@ export function useDebouncedPress(
   const lastPressAt = useRef(-Infinity);
   const press = () => {
     const now = performance.now();
-    // A held key comes past the shield.
+    // `swallowSecondTap` below blocks only touches, not a key that is held down.
     if (busy || now - lastPressAt.current < debounce) return;
     lastPressAt.current = now;
-    swallowSecondTap(debounce);
+    ignoreSecondTap(debounce);
     const result = action?.();
     if (!(result instanceof Promise)) return;
     setBusy(true);

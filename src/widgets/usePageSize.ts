@@ -1,11 +1,15 @@
-/** The app's own column: pages are drawn for a phone's width, and stand in the middle of a wider window or screen. */
+/** The size of a page. Pages are never wider than a large phone; in a wider window, they are centered. */
 import { useWindowDimensions } from 'react-native';
 
+/** In points. */
 export const maxPageWidth = 480;
-/** Of the smallest phones, where some texts must be smaller. */
+/** In points. On narrower phones, some text must be smaller. */
 const narrowPageWidth = 350;
 
-/** The room of a page, which is not the window's. It follows when that is resized or turned. */
+/**
+ * Returns the size of a page in points, and its distance from the left edge of the window. Updates the component when the
+ * window is resized or the phone is rotated.
+ */
 export function usePageSize() {
   const { width: windowWidth, height } = useWindowDimensions();
   const width = Math.min(windowWidth, maxPageWidth);

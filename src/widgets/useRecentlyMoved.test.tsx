@@ -5,10 +5,10 @@ import { userInput } from '../platform/input/userInput';
 import { ScrollOffset, useRecentlyMoved } from './useRecentlyMoved';
 import { TapGuardedRows } from './TapGuardedRows';
 
-test('of rows that come one by one, as at a start, each rests only for its own moment', () => {
+test('when rows are added one by one, each moved row ignores taps only for a short time after its own move', () => {
   vi.useFakeTimers();
-  const positionsOf = (ids: string) => ids.split('').map((id, top) => ({ id, top }));
-  const { result, rerender } = renderHook(ids => useRecentlyMoved(positionsOf(ids), ids.length, 'home'), {
+  const toPositions = (ids: string) => ids.split('').map((id, top) => ({ id, top }));
+  const { result, rerender } = renderHook(ids => useRecentlyMoved(toPositions(ids), ids.length, 'home'), {
     initialProps: 'adef',
   });
   const blockedIds = (ids: string, ms = 200) => {
@@ -22,7 +22,7 @@ test('of rows that come one by one, as at a start, each rests only for its own m
   expect(blockedIds('abcdef')).toBe('');
 });
 
-test('of a plain list what an answer has moved rests, all of it where the page is drawn back, and nothing that a tap has moved', () => {
+test('rows that a response has moved ignore taps, as do all rows after the page has scrolled back, but not rows that a tap has moved', () => {
   vi.useFakeTimers();
   const scrollOffset = { current: 0 };
   const list = (ids: string) => (
@@ -43,7 +43,7 @@ test('of a plain list what an answer has moved rests, all of it where the page i
   expect(blockedTexts('acde')).toEqual(['c', 'd', 'e']);
   const onClick = vi.fn();
   page.getByText('c').addEventListener('click', onClick);
-  // The finger is lifted when the cover has gone.
+  // The press begins on the view that blocks taps, and ends on the row after that view has disappeared.
   fireEvent.mouseDown(page.getByText('c').nextElementSibling!);
   fireEvent.click(page.getByText('c'));
   expect(onClick).not.toHaveBeenCalled();
@@ -51,7 +51,7 @@ test('of a plain list what an answer has moved rests, all of it where the page i
   scrollOffset.current = 120;
   expect(blockedTexts('acef')).toEqual(['a', 'c', 'e', 'f']);
   expect(blockedTexts('acef')).toEqual([]);
-  userInput.onInput();
+  userInput.handleInput();
   rerender(list('fc'));
   expect(page.queryAllByText(/./, { selector: 'p:not(:last-child)' })).toEqual([]);
 });

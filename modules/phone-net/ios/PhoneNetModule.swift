@@ -1,7 +1,7 @@
 import ExpoModulesCore
 import NetworkExtension
 
-private func failure(_ code: String, _ reason: String) -> Exception {
+private func makeException(_ code: String, _ reason: String) -> Exception {
   Exception(name: code, description: reason, code: code)
 }
 
@@ -11,12 +11,12 @@ public final class PhoneNetModule: Module {
     let source: DispatchSourceRead
   }
 
-  // By ids of our own: the system hands out a closed descriptor again at once.
+  // The keys are not the file descriptors, because the system reuses the descriptor of a closed socket at once.
   private var sockets: [Int: Socket] = [:]
   private var lastId = 0
-  // Only this queue touches the sockets.
+  // All code that uses `sockets` runs on this queue.
   private let queue = DispatchQueue(label: "app.phonenet", qos: .userInitiated)
-  private var joined: String?
+  private var joinedSsid: String?
 
   public func definition() -> ModuleDefinition {
     Name("PhoneNet")
@@ -27,12 +27,12 @@ public final class PhoneNetModule: Module {
     }.runOnQueue(queue)
 
     AsyncFunction("send") { (socket: Int, host: String, port: Int, base64: String) in
-      guard let data = Data(base64Encoded: base64) else { throw failure("ERR_BASE64", "Not Base64") }
+      guard let data = Data(base64Encoded: base64) else { throw makeException("ERR_BASE64", "Not Base64") }
       try self.send(socket, host, port, data)
     }.runOnQueue(queue)
 
     AsyncFunction("burst") { (socket: Int, host: String, port: Int, lengths: [Int], gapMs: Int, promise: Promise) in
-      // It sleeps between packets, which no queue that others wait on may do.
+      // Use a separate thread, because sleeping between the packets would block the queue.
       Thread.detachNewThread {
         do {
           for length in lengths {
@@ -51,24 +51,24 @@ public final class PhoneNetModule: Module {
     }
 
     AsyncFunction("join") { (ssid: String, password: String?, promise: Promise) in
-      let wanted = password.map { NEHotspotConfiguration(ssid: ssid, passphrase: $0, isWEP: false) } ?? NEHotspotConfiguration(ssid: ssid)
-      wanted.joinOnce = false
-      NEHotspotConfigurationManager.shared.apply(wanted) { error in
+      let configuration = password.map { NEHotspotConfiguration(ssid: ssid, passphrase: $0, isWEP: false) } ?? NEHotspotConfiguration(ssid: ssid)
+      configuration.joinOnce = false
+      NEHotspotConfigurationManager.shared.apply(configuration) { error in
         if let error = error as NSError?, error.code != NEHotspotConfigurationError.alreadyAssociated.rawValue {
           promise.reject("ERR_NOT_FOUND", error.localizedDescription)
         } else {
-          self.joined = ssid
-          self.confirm(ssid, looks: 20, promise)
+          self.joinedSsid = ssid
+          self.waitUntilJoined(ssid, attempts: 20, promise)
         }
       }
     }
 
-    // iOS sends traffic for the local network over Wi-Fi by itself.
+    // Nothing to do: iOS sends traffic for the local network over Wi-Fi by itself.
     AsyncFunction("bindToWifi") {}
 
     AsyncFunction("leave") {
-      if let ssid = self.joined { NEHotspotConfigurationManager.shared.removeConfiguration(forSSID: ssid) }
-      self.joined = nil
+      if let ssid = self.joinedSsid { NEHotspotConfigurationManager.shared.removeConfiguration(forSSID: ssid) }
+      self.joinedSsid = nil
     }
 
     OnDestroy {
@@ -79,13 +79,14 @@ public final class PhoneNetModule: Module {
     }
   }
 
-  // iOS reports no error for a network that it could not join, and the name of one that it did join comes late.
-  private func confirm(_ ssid: String, looks: Int, _ promise: Promise) {
+  // Waits until iOS reports the name of the joined network, which takes a moment. This is needed because iOS reports no
+  // error when it could not join.
+  private func waitUntilJoined(_ ssid: String, attempts: Int, _ promise: Promise) {
     NEHotspotNetwork.fetchCurrent { network in
       if network?.ssid == ssid {
         promise.resolve()
-      } else if looks > 1 {
-        DispatchQueue.main.asyncAfter(deadline: .now() + 0.5) { self.confirm(ssid, looks: looks - 1, promise) }
+      } else if attempts > 1 {
+        DispatchQueue.main.asyncAfter(deadline: .now() + 0.5) { self.waitUntilJoined(ssid, attempts: attempts - 1, promise) }
       } else {
         promise.reject("ERR_NOT_FOUND", "Network not found or refused")
       }
@@ -93,11 +94,11 @@ public final class PhoneNetModule: Module {
   }
 
   private func open(_ port: Int, _ on: String) throws -> [String: Int] {
-    var address = try Self.address(on, port)
+    var address = try Self.makeAddress(on, port)
     let fd = socket(AF_INET, SOCK_DGRAM, 0)
     var yes: Int32 = 1
     setsockopt(fd, SOL_SOCKET, SO_BROADCAST, &yes, socklen_t(MemoryLayout<Int32>.size))
-    // A send on a socket that the system has taken must fail, not end the app.
+    // Sending on a socket that the system has closed must fail instead of ending the app.
     setsockopt(fd, SOL_SOCKET, SO_NOSIGPIPE, &yes, socklen_t(MemoryLayout<Int32>.size))
     var size = socklen_t(MemoryLayout<sockaddr_in>.size)
     let bound = withUnsafeMutablePointer(to: &address) {
@@ -106,7 +107,7 @@ public final class PhoneNetModule: Module {
     guard fd >= 0, bound else {
       let reason = String(cString: strerror(errno))
       Darwin.close(fd)
-      throw failure("ERR_BIND", reason)
+      throw makeException("ERR_BIND", reason)
     }
     lastId += 1
     let id = lastId
@@ -119,8 +120,8 @@ public final class PhoneNetModule: Module {
   }
 
   private func send(_ id: Int, _ host: String, _ port: Int, _ data: Data) throws {
-    guard let fd = sockets[id]?.fd else { throw failure("ERR_CLOSED", "Socket \(id) is closed") }
-    var to = try Self.address(host, port)
+    guard let fd = sockets[id]?.fd else { throw makeException("ERR_CLOSED", "Socket \(id) is closed") }
+    var to = try Self.makeAddress(host, port)
     let sent = data.withUnsafeBytes { bytes in
       withUnsafePointer(to: &to) {
         $0.withMemoryRebound(to: sockaddr.self, capacity: 1) {
@@ -130,13 +131,13 @@ public final class PhoneNetModule: Module {
     }
     if sent >= 0 { return }
     let code = errno
-    if [EPIPE, ENOTCONN, EBADF].contains(code) { lose(id) }
-    throw failure("ERR_SEND", String(cString: strerror(code)))
+    if [EPIPE, ENOTCONN, EBADF].contains(code) { handleLostSocket(id) }
+    throw makeException("ERR_SEND", String(cString: strerror(code)))
   }
 
-  private func lose(_ id: Int) {
-    guard let dead = sockets.removeValue(forKey: id) else { return }
-    dead.source.cancel()
+  private func handleLostSocket(_ id: Int) {
+    guard let lostSocket = sockets.removeValue(forKey: id) else { return }
+    lostSocket.source.cancel()
     sendEvent("onLost", ["socket": id])
   }
 
@@ -147,9 +148,9 @@ public final class PhoneNetModule: Module {
     let count = withUnsafeMutablePointer(to: &from) {
       $0.withMemoryRebound(to: sockaddr.self, capacity: 1) { recvfrom(fd, &buffer, buffer.count, 0, $0, &size) }
     }
-    // iOS takes the sockets of an app that sleeps; such a one would report without end.
+    // iOS closes the sockets of a suspended app. This handler would then run again and again.
     guard count >= 0, size > 0 else {
-      lose(id)
+      handleLostSocket(id)
       return
     }
     sendEvent("onDatagram", [
@@ -160,15 +161,16 @@ public final class PhoneNetModule: Module {
     ])
   }
 
-  // Devices name these. `inet_addr` would make everybody's address of one that it can't read.
-  private static func address(_ host: String, _ port: Int) throws -> sockaddr_in {
-    var a = sockaddr_in()
-    guard let number = UInt16(exactly: port), inet_pton(AF_INET, host, &a.sin_addr) == 1 else {
-      throw failure("ERR_ADDRESS", "No address: \(host):\(port)")
+  // Devices report these addresses, so they can be invalid. `inet_addr` would turn an invalid one into the broadcast
+  // address.
+  private static func makeAddress(_ host: String, _ port: Int) throws -> sockaddr_in {
+    var address = sockaddr_in()
+    guard let portNumber = UInt16(exactly: port), inet_pton(AF_INET, host, &address.sin_addr) == 1 else {
+      throw makeException("ERR_ADDRESS", "No address: \(host):\(port)")
     }
-    a.sin_len = UInt8(MemoryLayout<sockaddr_in>.size)
-    a.sin_family = sa_family_t(AF_INET)
-    a.sin_port = number.bigEndian
-    return a
+    address.sin_len = UInt8(MemoryLayout<sockaddr_in>.size)
+    address.sin_family = sa_family_t(AF_INET)
+    address.sin_port = portNumber.bigEndian
+    return address
   }
 }

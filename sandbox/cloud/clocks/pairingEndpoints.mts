@@ -1,19 +1,19 @@
-/** Endpoints that pair the weather clocks of two accounts. A request is answered on the clock itself. */
-import type { Pairing, VirtualDevice } from '../../types.mts';
-import { Refusal, type Endpoints, type SignedInCall } from '../endpoints.mts';
-import { unpair } from '../store.mts';
+/** Endpoints that pair the weather clocks of two accounts. The other user accepts or refuses on the clock itself. */
+import type { ClockPairing, SimulatedDevice } from '../../types.mts';
+import { ApiError, type Endpoints, type SignedInCall } from '../endpoints.mts';
+import { removePairing } from '../store.mts';
 
-const statuses: Record<Pairing['status'], string> = { pending: '0', accepted: '1', refused: '2' };
+const statuses: Record<ClockPairing['status'], string> = { pending: '0', accepted: '1', refused: '2' };
 
 export const pairingEndpoints: Endpoints = {
   signedIn: {
     '/api/deviceRelevance/getReleUserPhoneList'(call) {
-      const ownBinding = findOwnClock(call);
+      const ownBinding = findClockBinding(call);
       const { pairing } = ownBinding.device;
-      if (!pairing) return call.success(null);
+      if (!pairing) return call.successResponse(null);
       const isRecipient = pairing.recipient === ownBinding.device;
       const otherClock = isRecipient ? pairing.applicant : pairing.recipient;
-      return call.success({
+      return call.successResponse({
         businessId: pairing.id,
         releStatus: statuses[pairing.status],
         releType: isRecipient ? '1' : '0',
@@ -28,49 +28,49 @@ export const pairingEndpoints: Endpoints = {
   members: {
     '/api/deviceRelevance/applyDeviceRelevance'(call) {
       const { store } = call;
-      const { productTypeId, releUserPhone } = call.query('productTypeId', 'releUserPhone');
-      const { device: applicant, sharedFrom, category } = findOwnClock(call);
+      const { productTypeId, releUserPhone } = call.readQuery('productTypeId', 'releUserPhone');
+      const { device: applicant, sharedFrom, category } = findClockBinding(call);
       const otherAccount = store.findAccount(releUserPhone);
-      if (sharedFrom) throw new Refusal('notYours');
-      if (!otherAccount || otherAccount.parent || otherAccount.visitor) throw new Refusal('noAccount');
-      if (otherAccount === category.owner) throw new Refusal('ownClock');
+      if (sharedFrom) throw new ApiError('notYours');
+      if (!otherAccount || otherAccount.parent || otherAccount.visitor) throw new ApiError('noAccount');
+      if (otherAccount === category.owner) throw new ApiError('ownClock');
       const clocks = store.bindings
         .filter(
           b =>
             b.category.owner === otherAccount && !b.sharedFrom && b.device.record.productBusinessId === productTypeId,
         )
         .map(b => b.device);
-      if (!clocks.length) throw new Refusal('noClock');
-      const recipient = clocks.find(isFree);
-      if (!recipient || !isFree(applicant)) throw new Refusal('pairedBefore');
-      unpair(applicant);
-      unpair(recipient);
+      if (!clocks.length) throw new ApiError('noClock');
+      const recipient = clocks.find(canPair);
+      if (!recipient || !canPair(applicant)) throw new ApiError('pairedBefore');
+      removePairing(applicant);
+      removePairing(recipient);
       applicant.pairing = recipient.pairing = {
         id: store.createId('pairing'),
         applicant,
         recipient,
         status: 'pending',
       };
-      return call.success();
+      return call.successResponse();
     },
 
     '/api/deviceRelevance/cancelDeviceRelevance'(call) {
-      const { device, sharedFrom } = findOwnClock(call);
-      if (sharedFrom) throw new Refusal('notYours');
-      // Also when the other side was first: the caller has what it asked for.
-      unpair(device);
-      return call.success();
+      const { device, sharedFrom } = findClockBinding(call);
+      if (sharedFrom) throw new ApiError('notYours');
+      // Also succeeds if there is no pairing, because the other user may just have ended it.
+      removePairing(device);
+      return call.successResponse();
     },
   },
 };
 
-/** A refusal stays only to be seen; the next application takes its place. */
-const isFree = ({ pairing }: VirtualDevice) => !pairing || pairing.status === 'refused';
+/** A refused request is only kept so that the app can show it. A new request replaces it. */
+const canPair = ({ pairing }: SimulatedDevice) => !pairing || pairing.status === 'refused';
 
-function findOwnClock({ store, account, query }: SignedInCall) {
-  const { userDeviceMac } = query('userDeviceMac');
+function findClockBinding({ store, account, readQuery }: SignedInCall) {
+  const { userDeviceMac } = readQuery('userDeviceMac');
   const categories = store.listCategories(account);
   const binding = store.bindings.find(b => b.device.mac === userDeviceMac && categories.includes(b.category));
-  if (!binding) throw new Refusal('noDevice');
+  if (!binding) throw new ApiError('noDevice');
   return binding;
 }

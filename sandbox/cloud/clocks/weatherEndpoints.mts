@@ -1,4 +1,4 @@
-/** The weather of any city: made up from its name and the date, so that it stays the same all day. */
+/** Simulated weather for any city. It is computed from the city's name and the date, so it stays the same all day. */
 import { createHash } from 'node:crypto';
 
 import type { Endpoints } from '../endpoints.mts';
@@ -38,13 +38,13 @@ const winds: Translations[] = [
   ['NW', '西北风'],
 ];
 
-/** Always the same whole number below `count` for the same words. */
-const pseudoRandom = (count: number, ...keys: unknown[]) =>
+/** Returns a whole number from 0 to `count` - 1, always the same one for the same keys. */
+const hashToNumber = (count: number, ...keys: unknown[]) =>
   createHash('sha1').update(keys.join()).digest().readUInt16BE() % count;
 
 function createWeather(day: number, city: string, language: 0 | 1) {
-  const pickNumber = (count: number, key: string) => pseudoRandom(count, city, day, key);
-  const high = pseudoRandom(30, city) - 2 + pickNumber(6, 'high');
+  const pickNumber = (count: number, key: string) => hashToNumber(count, city, day, key);
+  const high = hashToNumber(30, city) - 2 + pickNumber(6, 'high');
   const low = high - 5 - pickNumber(5, 'low');
   const skies = high < 3 ? frostyWeather : mildWeather;
   const [code, ...info] = skies[pickNumber(skies.length, 'sky')]!;
@@ -71,13 +71,13 @@ function createWeather(day: number, city: string, language: 0 | 1) {
 
 export const weatherEndpoints: Endpoints = {
   anyone: {
-    '/api/weather/getWeatherInfo3'({ query, success, clock }) {
-      const { cityName, lang } = query('cityName', 'lang');
-      if (!cityName.trim()) return success(null);
+    '/api/weather/getWeatherInfo3'({ readQuery, successResponse, clock }) {
+      const { cityName, lang } = readQuery('cityName', 'lang');
+      if (!cityName.trim()) return successResponse(null);
       const now = clock.now();
       const today = Math.floor((now - new Date(now).getTimezoneOffset() * 60_000) / 864e5);
       const week = Array.from({ length: 7 }, (_, i) => createWeather(today + i, cityName, lang === 'zh' ? 1 : 0));
-      return success({ '7dayList': week.map(({ day }) => day), cityName, now: week[0]!.now });
+      return successResponse({ '7dayList': week.map(({ day }) => day), cityName, now: week[0]!.now });
     },
   },
 };

@@ -1,10 +1,10 @@
-/** Who has how many credits for which product, and the orders that bought them. */
+/** The credits that each account has for each product, and the orders for credits. */
 import { randomUUID } from 'node:crypto';
 
 import type { Account } from '../store.mts';
 import type { Offer } from './catalogue.mts';
 
-interface Balance {
+interface CreditChange {
   account: Account;
   product: string;
   kind: number;
@@ -18,27 +18,27 @@ export interface Order {
   /** Epoch milliseconds. */
   placedAt: number;
   isPaid: boolean;
-  /** What the app hands on to WeChat. */
+  /** The data that the app passes on to WeChat for the payment. */
   payment: { partnerid: string; prepayid: string; noncestr: string; timestamp: string; sign: string };
 }
 
 const randomId = () => randomUUID().replaceAll('-', '');
 
 export class Ledger {
-  readonly #balances: Balance[] = [];
+  readonly #changes: CreditChange[] = [];
   /** Newest first. */
   readonly orders: Order[] = [];
 
-  /** Without a product: the sum over all of them. */
+  /** Returns the sum over all products if `product` is missing. */
   getBalance(account: Account, kind: number, product?: string) {
-    return this.#balances
+    return this.#changes
       .filter(b => b.account === account && b.kind === kind && (product === undefined || b.product === product))
       .reduce((sum, { count }) => sum + count, 0);
   }
 
-  /** A balance can fall below 0. */
+  /** A negative `count` removes credits. The balance may become negative. */
   addCredits(account: Account, kind: number, product: string, count: number) {
-    this.#balances.push({ account, kind, product, count });
+    this.#changes.push({ account, kind, product, count });
   }
 
   placeOrder(account: Account, product: string, offer: Offer, placedAt = Date.now()) {

@@ -1,20 +1,20 @@
-/** The kinds of credit, and what is for sale of each. */
+/** The kinds of credits, and the offers for each kind. */
 
-/** The `businessType` of each kind. */
+/** The number of each kind. Requests call it `businessType` or `type`. */
 export const creditTypes = { logs: 1, voice: 3, sms: 4, email: 5, wechat: 6 };
 
 export interface Offer {
-  /** Unique over all kinds: an order names nothing else. */
+  /** Unique among the offers of all kinds, because an order is placed with this number only. */
   type: number;
   kind: number;
   quantity: number;
-  /** Chinese, "|", English. */
+  /** In Chinese and English, separated by "|". */
   unit: string;
-  /** Months. */
+  /** In months. */
   validTime: number;
-  /** Fen. */
+  /** In fen, a hundredth of a yuan. */
   price: number;
-  /** What an order of it says it is for. */
+  /** The description in the list of orders. */
   businessDesc: string;
 }
 
@@ -37,7 +37,7 @@ export const catalogue: Offer[] = offerGroups.flatMap(([kind, firstType, zh, en,
     unit: kind === creditTypes.logs ? '条|logs' : '次|times',
     validTime: i ? 12 : 6,
     price,
-    // Log credits are the older product, and keep the older form.
+    // Offers for log credits are older, and have an older format.
     businessDesc:
       kind === creditTypes.logs
         ? `${zh}${quantity}条(${en} ${quantity})`

@@ -1,7 +1,7 @@
-/** What the back end can have a device do when a record is due, and the text that makes each kind of device do it. */
-import type { VirtualDevice } from '../../types.mts';
+/** The commands that the back end's timers can send, and the message for each kind of device. */
+import type { SimulatedDevice } from '../../types.mts';
 
-/** By their code. Apps know "0" to "3" only. */
+/** The commands by their code. The app only knows the codes "0" to "3". */
 const commands = {
   '1': { id: 'command-on', names: ['On', '开'] },
   '0': { id: 'command-off', names: ['Off', '关'] },
@@ -11,30 +11,33 @@ const commands = {
 } as const;
 type Code = keyof typeof commands;
 
-/** The topic's word, and the text for an output of the device. */
-type TopicAndMessage = [word: string, text: (fenLu: string) => object];
-type DeviceCommands = [code: Code, ...order: TopicAndMessage][];
+/** The topic without the MAC address, and a function that creates the message. `fenLu` is the output to switch. */
+type TopicAndMessage = [topicName: string, createMessage: (fenLu: string) => object];
+type DeviceCommands = [code: Code, ...TopicAndMessage][];
 
-const createOnOffCommands = (topicName: string, text: (on: boolean, fenLu: string) => object): DeviceCommands => [
-  ['1', topicName, fenLu => text(true, fenLu)],
-  ['0', topicName, fenLu => text(false, fenLu)],
+const createOnOffCommands = (
+  topicName: string,
+  createMessage: (on: boolean, fenLu: string) => object,
+): DeviceCommands => [
+  ['1', topicName, fenLu => createMessage(true, fenLu)],
+  ['0', topicName, fenLu => createMessage(false, fenLu)],
 ];
-const toOpenOrClose = (on: boolean) => (on ? 'open' : 'close');
-const isSecondOutput = (fenLu: string) => Number(fenLu === '2');
+const formatSwitchState = (on: boolean) => (on ? 'open' : 'close');
+const getOutputIndex = (fenLu: string) => Number(fenLu === '2');
 
 const relayCommands = createOnOffCommands('ServerProducerToClient', on => ({
   method: 'operate',
-  switch: toOpenOrClose(on),
+  switch: formatSwitchState(on),
 }));
 const createOutputCommands = (method: string) =>
-  createOnOffCommands('APPWT', on => ({ method, param: toOpenOrClose(on) }));
+  createOnOffCommands('APPWT', on => ({ method, param: formatSwitchState(on) }));
 const stopCommands: DeviceCommands = [
   ['2', 'APPWT', () => ({ method: 'stop', param: 1 })],
   ['3', 'APPWT', () => ({ method: 'stop', param: 0 })],
 ];
 const thermostatCommands = [...createOutputCommands('relay'), ...stopCommands];
 
-/** By the route of the device's screen: a class holds devices that speak differently, a route does not. */
+/** By the route of the device's screen. Devices of one class can need different messages, those of one route don't. */
 const commandsByRoute: Record<string, DeviceCommands> = {
   SheBeiCaoZuo: relayCommands,
   SheBeiCaoZuoLiXianKongZhiQi: relayCommands,
@@ -50,11 +53,11 @@ const commandsByRoute: Record<string, DeviceCommands> = {
   SheBeiCaoZuoYeWeiDingZhiScreen: thermostatCommands,
   SheBeiCaoZuoWenShiDu01: createOnOffCommands('/setjdqkg', (on, fenLu) => ({
     method: 'setJdqKg',
-    commandContent: [isSecondOutput(fenLu) + 1, Number(on)],
+    commandContent: [getOutputIndex(fenLu) + 1, Number(on)],
   })),
   SheBeiCaoZuoWenShiDu02: createOnOffCommands('APPWT', (on, fenLu) => ({
     method: 'relay',
-    param: [isSecondOutput(fenLu), Number(on)],
+    param: [getOutputIndex(fenLu), Number(on)],
   })),
   SheBeiCaoZuoIndexDianYuanScreen: createOnOffCommands('PowerWrite', on => ({ method: 'ONOFF', param: Number(on) })),
   SheBeiCaoZuoIndexDianYuan02Screen: createOnOffCommands('APPWT', on => ({ method: 'ONOFF', param: Number(on) })),
@@ -63,22 +66,22 @@ const commandsByRoute: Record<string, DeviceCommands> = {
   SheBeiCaoZuoYaoKong: createOnOffCommands('APPWT', on => ({ method: 'send', param: on ? 1 : 3 })),
 };
 
-const findDeviceCommands = ({ record }: VirtualDevice) => commandsByRoute[record.controllerURL] ?? [];
+const findDeviceCommands = ({ record }: SimulatedDevice) => commandsByRoute[record.controllerURL] ?? [];
 
-export const listCommands = (device: VirtualDevice, english: boolean) =>
+export const listCommands = (device: SimulatedDevice, english: boolean) =>
   findDeviceCommands(device).map(([code]) => ({
     businessId: commands[code].id,
     code,
     name: commands[code].names[english ? 0 : 1],
   }));
 
-/** An id that the device has no command for, such as the empty one, does nothing. */
-export function runCommand(device: VirtualDevice, id: string | undefined, fenLu: string) {
+/** Sends a command to a device. Does nothing if the device has no command with this id, which may be empty. */
+export function runCommand(device: SimulatedDevice, id: string | undefined, fenLu: string) {
   const command = findDeviceCommands(device).find(([code]) => commands[code].id === id);
   if (!command) return;
   const [, topicName, createMessage] = command;
   const { mac, record } = device;
-  // "source" lets the device tell its log what made it switch.
+  // With "source", the device logs a timer as the cause of its switching.
   const message = { ...createMessage(fenLu), MAC: mac, add: record.deviceAddress, source: 'timer' };
   device.receive(topicName.startsWith('/') ? mac + topicName : topicName + mac, JSON.stringify(message));
 }

@@ -1,14 +1,14 @@
 /** Endpoints for a device's timers, delays and loops. */
-import { Refusal, type Endpoints, type SignedInCall } from '../endpoints.mts';
+import { ApiError, type Endpoints, type SignedInCall } from '../endpoints.mts';
 import { findBinding } from '../deviceEndpoints.mts';
 import { listCommands } from './commands.mts';
-import { DELAY, ENABLED, LOOP, ONCE, loopMinutes, WEEKLY, type TimerRecord } from './record.mts';
-import { runIfDueNow } from './running.mts';
+import { DELAY, ENABLED, LOOP, ONCE, parseLoopMinutes, WEEKLY, type TimerRecord } from './timerRecord.mts';
+import { runIfDueNow } from './runTimers.mts';
 
 const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d$/;
 const ID = /^[\w-]*$/;
 
-/** What an app may write into a record, and in which form. */
+/** The fields of a record that the app can set, and their formats. */
 const fieldFormats = {
   type: /^[0-3]$/,
   state: /^[01]$/,
@@ -26,7 +26,7 @@ const fieldFormats = {
   suiHouShiJian: /^\d{4}$/,
 } satisfies Partial<Record<keyof TimerRecord, RegExp>>;
 
-/** Without these a record of the type could never run. */
+/** The fields that a record of each type needs to run. */
 const requiredFields: Record<string, (keyof TimerRecord)[]> = {
   [ONCE]: ['zhiXingTime'],
   [WEEKLY]: ['kaiShiTime', 'xingQi'],
@@ -37,15 +37,17 @@ const requiredFields: Record<string, (keyof TimerRecord)[]> = {
 export const timerEndpoints: Endpoints = {
   signedIn: {
     '/api/userDevice/getDeviceCommand': call =>
-      call.success(listCommands(findBinding(call, call.params('businessId').businessId).device, call.isEnglish)),
+      call.successResponse(
+        listCommands(findBinding(call, call.readParams('businessId').businessId).device, call.isEnglish),
+      ),
 
-    /** Without a type: the timers, which run once or weekly. Without an output: those of all outputs. */
+    /** Returns the timers if there is no `type`, and the records of all outputs if there is no `fenLu`. */
     '/api/device/getAllDingShi'(call) {
       const { id, device } = findTimerBinding(call);
-      const { type, fenLu } = call.allParams() as { type?: string | number; fenLu?: string | number };
+      const { type, fenLu } = call.readAllParams() as { type?: string | number; fenLu?: string | number };
       const types = type ? [String(type)] : [ONCE, WEEKLY];
       const commands = listCommands(device, call.isEnglish);
-      return call.success(
+      return call.successResponse(
         call.store.timers
           .filter(t => t.userDeviceBusinessId === id && types.includes(t.type) && (!fenLu || t.fenLu === String(fenLu)))
           .map(record => ({
@@ -61,64 +63,64 @@ export const timerEndpoints: Endpoints = {
       const record = applyParams(call, {
         businessId: call.store.createId('timer'),
         userDeviceBusinessId: findTimerBinding(call).id,
-        type: call.params('type').type,
+        type: call.readParams('type').type,
         state: ENABLED,
         fenLu: '',
         zhiXingWanCheng: '0',
       });
       call.store.timers.push(record);
       runIfDueNow(call, record);
-      return call.success({ businessId: record.businessId }, 'saved');
+      return call.successResponse({ businessId: record.businessId }, 'saved');
     },
 
     '/api/device/updateDingShi'(call) {
       const record = findTimer(call);
       Object.assign(record, applyParams(call, record), { zhiXingWanCheng: '0' });
       runIfDueNow(call, record);
-      return call.success(null, 'saved');
+      return call.successResponse(null, 'saved');
     },
 
     '/api/device/updateDingShiState'(call) {
       const record = findTimer(call);
-      const { state } = call.params('state');
-      if (!fieldFormats.state.test(state)) throw new Refusal('unreadable');
+      const { state } = call.readParams('state');
+      if (!fieldFormats.state.test(state)) throw new ApiError('unreadable');
       record.state = state;
       runIfDueNow(call, record);
-      return call.success();
+      return call.successResponse();
     },
 
     '/api/device/deleteDingShi'(call) {
       const record = findTimer(call);
       call.store.timers = call.store.timers.filter(t => t !== record);
-      return call.success(null, 'deleted');
+      return call.successResponse(null, 'deleted');
     },
   },
 };
 
 const findTimerBinding = (call: SignedInCall) =>
-  findBinding(call, call.params('userDeviceBusinessId').userDeviceBusinessId);
+  findBinding(call, call.readParams('userDeviceBusinessId').userDeviceBusinessId);
 
 function findTimer(call: SignedInCall) {
   const { id } = findTimerBinding(call);
-  const { businessId } = call.params('businessId');
+  const { businessId } = call.readParams('businessId');
   const timer = call.store.timers.find(t => t.businessId === businessId && t.userDeviceBusinessId === id);
-  if (!timer) throw new Refusal('noRecord');
+  if (!timer) throw new ApiError('noRecord');
   return timer;
 }
 
-/** A copy of the record with all that the call sends; a refusal leaves the record as it was. */
+/** Returns a changed copy of the record, so that an invalid request has no effect. */
 function applyParams(call: SignedInCall, oldRecord: TimerRecord) {
   const record = { ...oldRecord };
-  const sentParams = new Map(Object.entries(call.allParams() as object));
+  const sentParams = new Map(Object.entries(call.readAllParams() as object));
   for (const [name, format] of Object.entries(fieldFormats)) {
     if (!sentParams.has(name)) continue;
     const text = String(sentParams.get(name));
-    // Times come as the wall clock at UTC+8 shows them.
+    // The app sends times in the time zone UTC+8.
     const value = format === TIME ? Date.parse(`${text.replace(' ', 'T')}+08:00`) : text;
-    if (!format.test(text) || Number.isNaN(value)) throw new Refusal('unreadable');
+    if (!format.test(text) || Number.isNaN(value)) throw new ApiError('unreadable');
     Object.assign(record, { [name]: value });
   }
   const isIncomplete = requiredFields[record.type]!.some(name => record[name] === undefined);
-  if (isIncomplete || (record.type === LOOP && !loopMinutes(record))) throw new Refusal('missing');
+  if (isIncomplete || (record.type === LOOP && !parseLoopMinutes(record))) throw new ApiError('missing');
   return record;
 }

@@ -7,8 +7,8 @@ const simulation = setUpDeviceTests();
 const MINUTE = 60_000;
 
 describe('the controller with two relays', () => {
-  const getDevice = () => simulation.find('浴室温湿度');
-  const getLastReport = (verb: string) => simulation.reports(getDevice(), `/return${verb}`).at(-1)!;
+  const getDevice = () => simulation.findDevice('浴室温湿度');
+  const getLastReport = (verb: string) => simulation.getReports(getDevice(), `/return${verb}`).at(-1)!;
   const send = (verb: string, content: string) =>
     simulation.send(getDevice(), `/${verb}`, `{method: "${verb}", mac: "<mac>", commandContent: ${content}}`);
 
@@ -27,12 +27,12 @@ describe('the controller with two relays', () => {
     ['updatesdstatus', '[1,0]', 'sdstatus', { commandContent: [2, 0] }],
     ['setselflock', '["1","1","125"]', 'selflock', { commandContent: [1, 1, 125] }],
     ['findselflock', '"0"', 'selflock', { commandContent: [0, 0, 5] }],
-  ])('%s with %s is answered on %s', (verb, content, answer, report) => {
+  ])('answers %s with %s on %s', (verb, content, answer, report) => {
     send(verb, content);
     expect(getLastReport(answer)).toEqual(report);
   });
 
-  test('an inching relay is released, the other stays, and no range comes unasked', () => {
+  test('switches only the inching relay off again, and never reports a range without a query', () => {
     send('setrhtempmodel', '"S"');
     send('setselflock', '["1","1","125"]');
     send('setjdqkg', '[1,1]');
@@ -43,7 +43,7 @@ describe('the controller with two relays', () => {
     expect(simulation.published.filter(({ topic }) => topic.includes('startend'))).toEqual([]);
   });
 
-  test('an upgrade is told on its own topics: result, going, coming, version', () => {
+  test('reports the result of an upgrade, going offline and online, and the new version on its own topics', () => {
     simulation.send(
       getDevice(),
       'ServerProducerToClient',
@@ -51,33 +51,36 @@ describe('the controller with two relays', () => {
     );
     vi.advanceTimersByTime(10_000);
     expect(getLastReport('update')).toEqual({ update: 2 });
-    expect(simulation.reports(getDevice(), '/returnisonline').map(report => report['isOnLine'])).toEqual([false, true]);
+    expect(simulation.getReports(getDevice(), '/returnisonline').map(report => report['isOnLine'])).toEqual([
+      false,
+      true,
+    ]);
     expect(getLastReport('version')).toEqual({ version: getDevice().record.guJianBanBen });
   });
 });
 
-function open(name: string) {
-  const device = simulation.find(name);
-  const status = () =>
+function openDevice(name: string) {
+  const device = simulation.findDevice(name);
+  const getStatus = () =>
     Object.fromEntries(
       simulation
-        .reports(device, 'PROWT')
+        .getReports(device, 'PROWT')
         .findLast(report => !report['method'])!
         .param.entries(),
     );
   const send = (method: string, param: string | number) =>
     simulation.send(device, 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
-  const after = (ms: number) => (simulation.clock.advance(ms), status());
-  return { device, status, send, after };
+  const getStatusAfter = (ms: number) => (simulation.clock.advance(ms), getStatus());
+  return { device, status: getStatus, send, getStatusAfter };
 }
 
-test('the piano leaves time to type', () => {
+test('the piano controller reports only about every 30 seconds', () => {
   vi.advanceTimersByTime(5 * MINUTE);
-  expect(simulation.reports(simulation.find('钢琴房'), 'PROWT').length).toBeOneOf([9, 10]);
+  expect(simulation.getReports(simulation.findDevice('钢琴房'), 'PROWT').length).toBeOneOf([9, 10]);
 });
 
-test('the piano keeps its two offsets apart, converts with its unit, and stops a relay in alarm', () => {
-  const { device, status, send } = open('钢琴房');
+test('the piano controller calibrates two sensors, converts temperatures, and switches an output off during its alarm', () => {
+  const { device, status, send } = openDevice('钢琴房');
   send('fix-t', -0.5);
   send('fix-h', 5);
   expect(status()).toMatchObject({ 2: 1, 3: 213, 5: -5, 8: 1, 9: 612, 12: 50 });
@@ -99,37 +102,37 @@ describe('the cold store', () => {
     ['def_set', '[2.5,5.0,1.0]', 'def_set', [2.5, 5, 1, 425]],
     ['def_otpsw', 0, 'def_set', [3, 12, 0, 425]],
     ['wechat', '"1"', 'setting', [['深圳', 'Shenzhen'], 27, 1, 5, 1]],
-  ])('answers %s with %s by its record alone, without its address', (method, value, answer, param) => {
-    open('鲜切花冷库').send(method, value);
+  ])('answers %s with %s only with the record, without the MAC address', (method, value, answer, param) => {
+    openDevice('鲜切花冷库').send(method, value);
     expect(simulation.published.map(({ text }) => JSON.parse(text))).toEqual([{ method: answer, param }]);
   });
 
-  test('goes through standby, delay, cooling, defrost and drip by its temperatures', () => {
-    const { device, status, after } = open('鲜切花冷库');
-    const at = (control: string, value: number) => (device.applyControl(control, value), status());
-    expect(at('reading', -20)).toMatchObject({ 1: 0, 14: 0 });
-    expect(at('reading', -4)).toMatchObject({ 1: 1, 2: 30, 14: 2 });
-    expect(after(30_000)).toMatchObject({ 1: 2, 2: 0 });
-    expect(at('coil', -26)).toMatchObject({ 1: 3 });
-    expect(at('coil', 8)).toMatchObject({ 1: 4, 2: 180 });
-    expect(after(3 * MINUTE)).toMatchObject({ 1: 1 });
+  test('changes between standby, delay, cooling, defrost and drip according to its temperatures', () => {
+    const { device, status, getStatusAfter } = openDevice('鲜切花冷库');
+    const applyControl = (control: string, value: number) => (device.applyControl(control, value), status());
+    expect(applyControl('reading', -20)).toMatchObject({ 1: 0, 14: 0 });
+    expect(applyControl('reading', -4)).toMatchObject({ 1: 1, 2: 30, 14: 2 });
+    expect(getStatusAfter(30_000)).toMatchObject({ 1: 2, 2: 0 });
+    expect(applyControl('coil', -26)).toMatchObject({ 1: 3 });
+    expect(applyControl('coil', 8)).toMatchObject({ 1: 4, 2: 180 });
+    expect(getStatusAfter(3 * MINUTE)).toMatchObject({ 1: 1 });
   });
 
-  test('runs by hand for the set times, and defrosts by its cycle unless that is disabled', () => {
-    const { status, send, after } = open('鲜切花冷库');
+  test('cools and defrosts manually for the set times, and periodically unless defrosting is disabled', () => {
+    const { status, send, getStatusAfter } = openDevice('鲜切花冷库');
     send('c_mode', 0);
     send('c_man_t', 1);
     send('d_mode', 0);
     expect(status()).toMatchObject({ 1: 3, 19: 60, 20: 1200 });
-    expect(after(20 * MINUTE)).toMatchObject({ 1: 4, 19: 40, 20: 0 });
-    expect(after(40 * MINUTE)).toMatchObject({ 1: 0, 19: 0 });
+    expect(getStatusAfter(20 * MINUTE)).toMatchObject({ 1: 4, 19: 40, 20: 0 });
+    expect(getStatusAfter(40 * MINUTE)).toMatchObject({ 1: 0, 19: 0 });
 
     send('d_mode', 2);
     send('cy_modify', '[2,10]');
-    expect(after(119 * MINUTE)[1]).toBe(0);
-    expect(after(MINUTE)[1]).toBe(3);
-    expect(after(10 * MINUTE)[1]).toBe(4);
+    expect(getStatusAfter(119 * MINUTE)[1]).toBe(0);
+    expect(getStatusAfter(MINUTE)[1]).toBe(3);
+    expect(getStatusAfter(10 * MINUTE)[1]).toBe(4);
     send('def_sw', 0);
-    expect(after(115 * MINUTE)[1]).toBe(0);
+    expect(getStatusAfter(115 * MINUTE)[1]).toBe(0);
   });
 });

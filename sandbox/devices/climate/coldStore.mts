@@ -1,27 +1,39 @@
-/** The controller of a cold store: what it hears and says. Only its status names the device, and only that has no method. */
+/**
+ * The messages of a simulated cold store controller. On "PROWT", only the status contains the device's MAC address, and
+ * only the status has no `method`.
+ */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
 import { createSlotSchedule } from '../parts/slots.mts';
 import { createFrequencyHandler } from '../parts/uploadFrequency.mts';
-import { between, createWriteHandlers, roundToTenth, onOff, parseNumbers, upTo } from '../parts/ranges.mts';
-import { positions, simulateColdRun } from './coldStoreControl.mts';
+import {
+  numberBetween,
+  createWriteHandlers,
+  roundToTenth,
+  onOff,
+  parseNumbers,
+  integerUpTo,
+} from '../parts/ranges.mts';
+import { positions, createColdStoreControl } from './coldStoreControl.mts';
 
-const degrees = between(-40, 110);
-const hours = between(1, 24);
-const minutes = between(1, 60);
+const degrees = numberBetween(-40, 110);
+const hours = numberBetween(1, 24);
+const minutes = numberBetween(1, 60);
 
 export const createColdStore = (): BehaviourFactory => device => {
-  const coldRun = simulateColdRun(device, () => device.sendReport('PROWT', { param: coldRun.state, ERR: 0 }));
-  const { state, cooling, defrost, updateAndReport } = coldRun;
-  /** City, time zone, notice flag, upload frequency and its unit. */
-  const record: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 5, 1];
-  const reportSetting = () => device.sendUnnamedReport('PROWT', { method: 'setting', param: record });
-  device.simulate(state, coldRun.simulate);
+  const coldStoreControl = createColdStoreControl(device, () =>
+    device.sendReport('PROWT', { param: coldStoreControl.state, ERR: 0 }),
+  );
+  const { state, coolingRecord, defrostRecord, updateAndReport } = coldStoreControl;
+  /** City, time zone, WeChat notices, upload frequency and its unit. */
+  const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 5, 1];
+  const reportSettings = () => device.sendRawReport('PROWT', { method: 'setting', param: settingsRecord });
+  device.updateRegularly(state, coldStoreControl.simulate);
 
-  /** The start and stop that it returns to when no slot holds. */
+  /** The user's start and stop temperatures, while a slot of the schedule replaces them. */
   let savedThresholds: number[] | undefined;
   const schedule = createSlotSchedule(device, {
-    haveEnd: true,
-    createSeedValues: warmer => [
+    slotsHaveEnd: true,
+    createInitialValues: warmer => [
       1,
       (state[positions.coolStart]! + warmer) * 10,
       (state[positions.coolStop]! + warmer) * 10,
@@ -30,21 +42,24 @@ export const createColdStore = (): BehaviourFactory => device => {
       savedThresholds ??= [state[positions.coolStart]!, state[positions.coolStop]!];
       state.splice(positions.coolStart, 2, ...(slot ? [slot[3] / 10, slot[4] / 10] : savedThresholds));
       if (!slot) savedThresholds = undefined;
-      coldRun.setSlotActive(Boolean(slot));
+      coldStoreControl.setSlotActive(Boolean(slot));
     },
   });
 
-  /** A query is a write that brings no list. The status follows only where the new values change the run. */
-  const createAnswer = (method: string, param: number[]) => () => {
+  /**
+   * Reports the record after a query or a write. The status follows only if new values have changed the phase or the
+   * alarm.
+   */
+  const createRecordReporter = (method: string, param: number[]) => () => {
     const before = [state[positions.phase], state[positions.alarm]];
-    coldRun.updateState();
-    device.sendUnnamedReport('PROWT', { method, param });
+    coldStoreControl.updateState();
+    device.sendRawReport('PROWT', { method, param });
     if (String(before) !== String([state[positions.phase], state[positions.alarm]])) updateAndReport();
   };
-  const createCalibration =
+  const createCalibrationHandler =
     (reading: number, offset: number): CommandHandler =>
     ({ param }) => {
-      const [correction = state[offset]!] = parseNumbers(param, between(-10, 10)) ?? [];
+      const [correction = state[offset]!] = parseNumbers(param, numberBetween(-10, 10)) ?? [];
       state[reading] = roundToTenth(state[reading]! + correction - state[offset]!);
       state[offset] = correction;
       updateAndReport();
@@ -56,7 +71,7 @@ export const createColdStore = (): BehaviourFactory => device => {
 
   return {
     reportStatus: updateAndReport,
-    chip: { state, model: positions.model, numbering: 'older' },
+    chip: { state, modelPosition: positions.model, upgradeStages: 'older' },
     handlers: {
       ServerProducerToClient: schedule.handlers,
       APPWT: {
@@ -69,55 +84,55 @@ export const createColdStore = (): BehaviourFactory => device => {
             c_stop: [positions.coolStop, degrees],
             d_start: [positions.defrostStart, degrees],
             d_stop: [positions.defrostStop, degrees],
-            def_sw: [positions.defrostOn, onOff],
+            def_sw: [positions.defrostEnabled, onOff],
           },
           updateAndReport,
         ),
         ...createWriteHandlers(
           state,
-          { c_mode: [positions.coolMode, upTo(2)], c_man_t: [positions.coolHours, hours] },
-          coldRun.startCooling,
+          { c_mode: [positions.coolMode, integerUpTo(2)], c_man_t: [positions.manualCoolHours, hours] },
+          coldStoreControl.restartManualCooling,
           updateAndReport,
         ),
         ...createWriteHandlers(
           state,
-          { d_man_t: [positions.defrostMinutes, minutes] },
-          coldRun.startDefrost,
+          { d_man_t: [positions.manualDefrostMinutes, minutes] },
+          coldStoreControl.restartManualDefrost,
           updateAndReport,
         ),
         ...createWriteHandlers(
           state,
-          { d_mode: [positions.defrostMode, upTo(2)] },
-          coldRun.chooseDefrost,
+          { d_mode: [positions.defrostMode, integerUpTo(2)] },
+          coldStoreControl.applyDefrostMode,
           updateAndReport,
         ),
         ...createWriteHandlers(
           state,
           { cy_modify: [positions.cycleHours, hours, minutes] },
-          coldRun.restartCycle,
+          coldStoreControl.restartDefrostCycle,
           updateAndReport,
         ),
-        c_fix: createCalibration(positions.reading, positions.offset),
-        d_fix: createCalibration(positions.coil, positions.coilOffset),
+        c_fix: createCalibrationHandler(positions.reading, positions.readingOffset),
+        d_fix: createCalibrationHandler(positions.coil, positions.coilOffset),
         ...createWriteHandlers(
-          cooling,
-          { col_set: [0, between(0, 300), degrees, degrees], col_otpsw: [3, onOff], col_ltpsw: [4, onOff] },
-          createAnswer('col_set', cooling),
+          coolingRecord,
+          { col_set: [0, numberBetween(0, 300), degrees, degrees], col_otpsw: [3, onOff], col_ltpsw: [4, onOff] },
+          createRecordReporter('col_set', coolingRecord),
         ),
         ...createWriteHandlers(
-          defrost,
-          { def_set: [0, between(1, 10), degrees, onOff], def_otpsw: [2, onOff] },
-          createAnswer('def_set', defrost),
+          defrostRecord,
+          { def_set: [0, numberBetween(1, 10), degrees, onOff], def_otpsw: [2, onOff] },
+          createRecordReporter('def_set', defrostRecord),
         ),
-        setting: reportSetting,
-        alilog: createFrequencyHandler(record, 3, reportSetting),
-        ...createWriteHandlers(record, { wechat: [2, onOff] }, reportSetting),
+        setting: reportSettings,
+        alilog: createFrequencyHandler(settingsRecord, 3, reportSettings),
+        ...createWriteHandlers(settingsRecord, { wechat: [2, onOff] }, reportSettings),
       },
     },
     controls: {
       reading: createReadingControl(positions.reading),
       coil: createReadingControl(positions.coil),
-      sensor: coldRun.setSensorPresent,
+      sensor: coldStoreControl.setSensorPresent,
     },
   };
 };

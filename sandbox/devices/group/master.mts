@@ -1,11 +1,14 @@
-/** The master of a bus of supplies. It has no output of its own: it lists its slaves and hands commands on to them. */
+/**
+ * The master of several power supplies (slaves) on a bus. It has no output itself. It reports a list of its slaves, and
+ * forwards commands to them.
+ */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
 import { actions, causes } from '../parts/switchLog.mts';
 import type { StoredPrograms } from '../programs/store.mts';
 import { createSupplyPrograms } from '../programs/supplyPrograms.mts';
 import { createDisplayHandlers } from '../supplies/display.mts';
-import { createGroupHandlers } from '../supplies/powerSupply.mts';
-import { positions, isBig, isWhole, areWhole } from '../supplies/registers.mts';
+import { createDataGroupHandlers } from '../supplies/powerSupply.mts';
+import { positions, isBigModel, isInteger, areIntegers } from '../supplies/registers.mts';
 import type { Supply } from '../supplies/supply.mts';
 import { ALL_SLAVES, createSlaveBus, type SlaveSeed } from './slaves.mts';
 
@@ -13,18 +16,18 @@ const sameNameCommands = 'BUZZER LOCK S-INI S-LVP S-OVP S-OCP S-OPP S-OHP_H S-OA
 const renamedCommands = { listsw: 'ONOFF', listcv: 'V-SET', listcc: 'I-SET', listcall: 'EXTRACT-M' };
 const clearCommands: Record<number, string> = { 1: 'PROTECT', 2: 'clearTime', 3: 'clearAh', 4: 'clearWh' };
 
-/** What a group command [address, value] does to each supply that it reaches. */
+/** What the group commands do with each addressed supply, by method. Their `param` contains an address and a value. */
 const groupCommands: Record<string, (supply: Supply, value: number) => void> = {
   ...Object.fromEntries(
     [...sameNameCommands.map(name => [name, name] as const), ...Object.entries(renamedCommands)].map(
-      ([method, order]) => [method, (unit: Supply, value: number) => unit.runCommand(order, value)],
+      ([method, command]) => [method, (supply: Supply, value: number) => supply.runCommand(command, value)],
     ),
   ),
-  listclear: (unit, what) => clearCommands[what] && unit.runCommand(clearCommands[what], 0),
-  'mppt-sw': (unit, on) => unit.setTracking(on === 1),
+  listclear: (supply, counter) => clearCommands[counter] && supply.runCommand(clearCommands[counter], 0),
+  'mppt-sw': (supply, on) => supply.setMpptEnabled(on === 1),
 };
 
-/** Slaves of every sort that a list has to cope with. */
+/** Slaves with different models, units and states, so that the app's list shows all variants. */
 export const mixedRack: SlaveSeed[] = [
   { address: 1 },
   { address: 2, state: { [positions.model]: 24577, [positions['V-SET']]: 4800 }, ohms: 12 },
@@ -39,93 +42,107 @@ export const createMaster =
   (slaveSeeds: SlaveSeed[], storedPrograms?: StoredPrograms): BehaviourFactory =>
   device => {
     const bus = createSlaveBus(device, slaveSeeds);
-    const first = bus.wiredSlaves.get(slaveSeeds[0]!.address)!.unit;
-    /** The slave whose own screen is open. A report names no slave, so it can only be one. */
+    const firstSupply = bus.connectedSlaves.get(slaveSeeds[0]!.address)!.supply;
+    /**
+     * The address of the slave whose screen is open in the app. The master regularly reports the status of this slave.
+     */
     let openedAddress: number | undefined;
 
-    const createReport = (unit: Supply) => ({ MAC: device.mac, method: 'pw_return', param: unit.state, ERR: 0 });
+    const createSupplyReport = (supply: Supply) => ({
+      MAC: device.mac,
+      method: 'pw_return',
+      param: supply.state,
+      ERR: 0,
+    });
     const reportSlave = (address?: number) =>
-      bus.findSupplies(address).forEach(unit => device.sendUnnamedReport('PROWT', createReport(unit)));
-    /** The master's tile shows the slave that is on the master's own display. */
+      bus.findSupplies(address).forEach(supply => device.sendRawReport('PROWT', createSupplyReport(supply)));
+    /**
+     * For the master's tile in the device list. It shows the "home" slave, which is also on the master's own display.
+     */
     const reportHomeSlave = () => reportSlave(bus.getHomeAddress());
-    const simulateAll = () => bus.findSupplies(ALL_SLAVES).forEach(unit => unit.simulate());
+    const updateAllSlaves = () => bus.findSupplies(ALL_SLAVES).forEach(supply => supply.updateOutputAndReadings());
     function reportAll() {
-      device.sendUnnamedReport('PROWT', bus.createListReport());
+      device.sendRawReport('PROWT', bus.createListReport());
       reportSlave(openedAddress);
     }
     device.environment.runEvery(4000, () => {
-      simulateAll();
+      updateAllSlaves();
       reportAll();
     });
 
-    // A program names no slave. It drives them all, and its amperes are in the steps of the first.
+    // Programs apply to all slaves. Their currents are in the unit of the first slave, and are converted for the
+    // others.
     const programs = createSupplyPrograms(
       device,
       {
         isPowered: () => true,
         reportChange: reportAll,
         setOutput(on, values) {
-          const units = bus.findSupplies(ALL_SLAVES);
-          const steps = units.map(({ state }) => (isBig(state) ? 100 : 1000));
-          units.forEach((unit, i) =>
-            unit.applyProgramStep(on, values && [values[0]!, (values[1]! * steps[i]!) / steps[0]!]),
+          const supplies = bus.findSupplies(ALL_SLAVES);
+          const stepsPerAmpere = supplies.map(({ state }) => (isBigModel(state) ? 100 : 1000));
+          supplies.forEach((supply, i) =>
+            supply.applyProgramStep(on, values && [values[0]!, (values[1]! * stepsPerAmpere[i]!) / stepsPerAmpere[0]!]),
           );
         },
       },
       storedPrograms,
     );
 
-    /** The texts of a supply's own screens. With "add" null they come from the tile; its further pages name nobody. */
-    const createSupplyHandlers = (unit: Supply, onDone: () => void): Record<string, CommandHandler> => ({
+    /** Creates the handlers of the messages for a single slave. */
+    const createSupplyHandlers = (supply: Supply, onDone: () => void): Record<string, CommandHandler> => ({
       find: onDone,
-      ...unit.createCommandHandlers(onDone),
-      ...unit.charging,
-      ...createGroupHandlers(device, unit),
-      // All on the bus keep to its rate. The master goes on with a slave under its new address.
+      ...supply.createCommandHandlers(onDone),
+      ...supply.chargingHandlers,
+      ...createDataGroupHandlers(device, supply),
+      // All supplies on the bus have the same baud rate, so a single slave can't change it.
       BaudRate: onDone,
       SlaveAdd({ param }) {
-        const from = unit.state[positions.SlaveAdd]!;
-        if (isWhole(param)) bus.edits.listmodify(from, param);
-        if (openedAddress === from) openedAddress = unit.state[positions.SlaveAdd];
+        const from = supply.state[positions.SlaveAdd]!;
+        if (isInteger(param)) bus.editCommands.listmodify(from, param);
+        if (openedAddress === from) openedAddress = supply.state[positions.SlaveAdd];
         onDone();
       },
     });
+    /**
+     * `add` is the slave's address. The master's tile sends null, for the "home" slave. Subpages of a slave's screen
+     * send no address, and mean the slave whose screen is open.
+     */
     const forwardToSlave: CommandHandler = message => {
       const { add, method = '' } = message;
-      if (isWhole(add) && add !== ALL_SLAVES) openedAddress = add;
-      const [unit] = bus.findSupplies(
+      if (isInteger(add) && add !== ALL_SLAVES) openedAddress = add;
+      const [supply] = bus.findSupplies(
         add === null ? bus.getHomeAddress() : (add ?? openedAddress ?? bus.getHomeAddress()),
       );
-      if (!unit || add === ALL_SLAVES) return;
-      const reactions = createSupplyHandlers(unit, () => {
+      if (!supply || add === ALL_SLAVES) return;
+      const handlers = createSupplyHandlers(supply, () => {
         reportAll();
         if (add === null) reportHomeSlave();
       });
-      reactions[String(method)]!(message);
+      handlers[String(method)]!(message);
     };
-    const singleSlaveHandlers = Object.keys(createSupplyHandlers(first, reportAll)).map(
+    const singleSlaveHandlers = Object.keys(createSupplyHandlers(firstSupply, reportAll)).map(
       (method): [string, CommandHandler] => [method, forwardToSlave],
     );
 
-    const groupHandlers = Object.entries(groupCommands).map(([method, callback]): [string, CommandHandler] => [
+    const groupHandlers = Object.entries(groupCommands).map(([method, applyCommand]): [string, CommandHandler] => [
       method,
       message => {
         const { param } = message;
         if (!Array.isArray(param))
           return singleSlaveHandlers.some(([name]) => name === method) && forwardToSlave(message);
-        if (!areWhole(param) || param.length !== 2) return;
-        for (const unit of bus.findSupplies(param[0])) callback(unit, param[1]!);
-        // The master's own page of the log asks for this address.
+        if (!areIntegers(param) || param.length !== 2) return;
+        for (const supply of bus.findSupplies(param[0])) applyCommand(supply, param[1]!);
+        // The master's operation log in the app only shows entries with this address.
         if (method === 'listsw' && param[0] === ALL_SLAVES)
           device.switchLog.addEntry(actions.output[param[1] ? 1 : 0], causes.app, { add: ALL_SLAVES });
         reportAll();
       },
     ]);
-    const editHandlers = Object.entries(bus.edits).map(([method, edit]): [string, CommandHandler] => [
+    const editHandlers = Object.entries(bus.editCommands).map(([method, editList]): [string, CommandHandler] => [
       method,
       ({ param }) => {
-        if (!areWhole(param) || param.length !== edit.length) return;
-        edit(param[0]!, param[1]!);
+        if (!areIntegers(param) || param.length !== editList.length) return;
+        editList(param[0]!, param[1]!);
         reportAll();
       },
     ]);
@@ -141,7 +158,7 @@ export const createMaster =
         if (openedAddress === undefined) reportHomeSlave();
       },
       onLanHandshake() {},
-      chip: { state: first.state, model: positions.model, numbering: 'current' },
+      chip: { state: firstSupply.state, modelPosition: positions.model, upgradeStages: 'current' },
       handlers: {
         PowerRefresh: () => reportSlave(openedAddress ?? bus.getHomeAddress()),
         APPWT: {
@@ -152,19 +169,20 @@ export const createMaster =
             openedAddress = undefined;
             device.reply(bus.createListReport());
           },
-          // The list lies beneath a slave's screen and shares its way, so both are served.
+          // The app's list of slaves stays open below the screen of a slave, and they share a connection. So this
+          // reports both the list and the slave.
           AutoRsp({ add }) {
-            if (isWhole(add) && add !== ALL_SLAVES) openedAddress = add;
-            device.repeatReport(() => {
-              simulateAll();
-              for (const unit of bus.findSupplies(openedAddress)) device.reply(createReport(unit));
+            if (isInteger(add) && add !== ALL_SLAVES) openedAddress = add;
+            device.reportEverySecond(() => {
+              updateAllSlaves();
+              for (const supply of bus.findSupplies(openedAddress)) device.reply(createSupplyReport(supply));
               return bus.createListReport();
             });
           },
           gp_find: replyWithGroup,
           gp_write(message) {
-            for (const unit of bus.findSupplies(message['add']))
-              unit.groups.writeGroup(message['ground'], message['param']);
+            for (const supply of bus.findSupplies(message['add']))
+              supply.groups.writeGroup(message['ground'], message['param']);
             replyWithGroup(message);
           },
         },
@@ -172,7 +190,7 @@ export const createMaster =
       controls: {
         ...programs.controls,
         slaves(count: number) {
-          bus.fillUpTo(count);
+          bus.addSlavesUpTo(count);
           reportAll();
         },
         slave({
@@ -186,9 +204,9 @@ export const createMaster =
           registers?: never;
           load?: number;
         }) {
-          const slave = bus.wiredSlaves.get(address);
+          const slave = bus.connectedSlaves.get(address);
           if (!slave) throw new Error(`no supply has the address ${address}`);
-          const slaveControls = slave.unit.createControls(() => {});
+          const slaveControls = slave.supply.createControls(() => {});
           if (online !== undefined) slave.online = online;
           if (registers) slaveControls.registers(registers);
           if (load !== undefined) slaveControls.load(load);

@@ -4,26 +4,26 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 
-function open(name = 'Burn-in rack') {
-  const device = simulation.find(name);
+function openMaster(name = 'Burn-in rack') {
+  const device = simulation.findDevice(name);
   const getLastReport = (method: string) =>
-    simulation.reports(device, 'PROWT').findLast(report => report['method'] === method)!;
+    simulation.getReports(device, 'PROWT').findLast(report => report['method'] === method)!;
   const send = (text: object) => simulation.send(device, 'APPWT', JSON.stringify(text));
-  const order = (method: string, ...param: number[]) => send({ method, param });
-  /** One place of every row, by address. */
-  const column = (position: number) =>
+  const sendCommand = (method: string, ...param: number[]) => send({ method, param });
+  /** The values at this position of the master's list, by the address of the slave. */
+  const getColumn = (position: number) =>
     Object.fromEntries((getLastReport('devlist').param as number[][]).map(row => [row[0]!, row[position]]));
-  order('devlist', 0);
-  return { device, getLastReport, send, order, column };
+  sendCommand('devlist', 0);
+  return { device, getLastReport, send, sendCommand, getColumn };
 }
 
-test('a row tells of its slave in that slave’s own units', () => {
-  const { getLastReport, column } = open();
-  expect(column(2)).toEqual({ 1: 1, 2: 1, 3: 1, 5: 0, 7: 1, 12: 2 });
+test('a row of the list contains the readings in the units of the slave', () => {
+  const { getLastReport, getColumn } = openMaster();
+  expect(getColumn(2)).toEqual({ 1: 1, 2: 1, 3: 1, 5: 0, 7: 1, 12: 2 });
   const [, resolution, , volts, amperes, watts] = getLastReport('devlist').param[1] as number[];
   expect([resolution, Math.round(volts! / 100), Math.round(amperes! / 100)]).toEqual([1, 48, 4]);
   expect(watts).toBeCloseTo(191, -1);
-  expect([column(10)[3], column(8)[7]]).toEqual([1, 1]);
+  expect([getColumn(10)[3], getColumn(8)[7]]).toEqual([1, 1]);
   expect(simulation.published.at(-1)!.text).not.toContain('MAC');
 });
 
@@ -33,47 +33,47 @@ test.each([
   ['listcall', [1, 2], 16, { 1: 500, 2: 4800 }],
   ['S-OVP', [255, 2000], 6, { 1: 0, 2: 1 }],
   ['mppt-sw', [3, 1], 8, { 1: 0, 3: 3 }],
-])('%s %j reaches the right slaves, and the list follows unasked', (method, param, position, expected) => {
-  const { order, column } = open();
-  order(method, ...param);
-  expect(column(position)).toMatchObject(expected);
+])('%s %j reaches the addressed slaves, and the master then reports the list', (method, param, position, expected) => {
+  const { sendCommand, getColumn } = openMaster();
+  sendCommand(method, ...param);
+  expect(getColumn(position)).toMatchObject(expected);
 });
 
-test('addresses are added, changed, shown at home and deleted', () => {
-  const { order, column, getLastReport } = open();
-  for (const address of [0, 248, 9, 20]) order('listadd', address);
-  order('listhome', 7);
-  order('listmodify', 7, 4);
-  order('listmodify', 1, 2);
-  order('listdel', 3);
-  expect(column(16)).toEqual({ 1: 1200, 2: 4800, 4: 2400, 5: 0, 9: 0, 12: 900, 20: 330 });
+test('addresses can be added, changed, chosen as home and deleted', () => {
+  const { sendCommand, getColumn, getLastReport } = openMaster();
+  for (const address of [0, 248, 9, 20]) sendCommand('listadd', address);
+  sendCommand('listhome', 7);
+  sendCommand('listmodify', 7, 4);
+  sendCommand('listmodify', 1, 2);
+  sendCommand('listdel', 3);
+  expect(getColumn(16)).toEqual({ 1: 1200, 2: 4800, 4: 2400, 5: 0, 9: 0, 12: 900, 20: 330 });
   expect(getLastReport('devlist')['home_addr']).toBe(4);
 });
 
-test('a data group is written to one slave or to all', () => {
-  const { send, getLastReport } = open();
-  const group = (volts: number) => [volts, 500, 1000, 3000, 1000, 5000, 10, 30, 2000, 100000, 80, 1, 90];
-  send({ method: 'gp_write', ground: 2, add: 255, param: group(600) });
-  send({ method: 'gp_write', ground: 2, add: 7, param: group(700) });
-  const read = (add: number) => (send({ method: 'gp_find', add, ground: 2 }), getLastReport('gp_return').param);
-  expect([read(3), read(7)]).toEqual([group(600), group(700)]);
+test('a data group can be written to one slave or to all', () => {
+  const { send, getLastReport } = openMaster();
+  const createGroup = (volts: number) => [volts, 500, 1000, 3000, 1000, 5000, 10, 30, 2000, 100000, 80, 1, 90];
+  send({ method: 'gp_write', ground: 2, add: 255, param: createGroup(600) });
+  send({ method: 'gp_write', ground: 2, add: 7, param: createGroup(700) });
+  const readGroup = (add: number) => (send({ method: 'gp_find', add, ground: 2 }), getLastReport('gp_return').param);
+  expect([readGroup(3), readGroup(7)]).toEqual([createGroup(600), createGroup(700)]);
 });
 
-test('a slave’s own screen hears only that slave; the tile has the one at home; the settings are the master’s', () => {
-  const { send, getLastReport, column } = open();
+test('only the slave with an open screen reports, the tile switches the home slave, and the display settings belong to the master', () => {
+  const { send, getLastReport, getColumn } = openMaster();
   send({ method: 'find', add: 7 });
   send({ method: 'LOCK', param: 1, add: 7 });
   vi.advanceTimersByTime(9000);
   const reports = simulation
-    .reports(simulation.find('Burn-in rack'), 'PROWT')
-    .filter(one => one['method'] === 'pw_return');
+    .getReports(simulation.findDevice('Burn-in rack'), 'PROWT')
+    .filter(report => report['method'] === 'pw_return');
   expect(new Set(reports.map(({ param }) => param[39]))).toEqual(new Set([7]));
   expect([reports.length > 3, getLastReport('pw_return').param[14]]).toEqual([true, 1]);
 
   send({ method: 'ONOFF', param: 0, add: null });
-  expect([getLastReport('pw_return').param[39], column(7)[1], column(7)[7]]).toEqual([1, 0, 1]);
+  expect([getLastReport('pw_return').param[39], getColumn(7)[1], getColumn(7)[7]]).toEqual([1, 0, 1]);
   for (const to of [2, 9]) send({ method: 'SlaveAdd', param: to, add: 7 });
-  expect([getLastReport('pw_return').param[39], column(16)]).toEqual([
+  expect([getLastReport('pw_return').param[39], getColumn(16)]).toEqual([
     9,
     expect.objectContaining({ 2: 4800, 9: 2400 }),
   ]);
@@ -81,8 +81,8 @@ test('a slave’s own screen hears only that slave; the tile has the one at home
   expect(getLastReport('front').param[1]).toBe(12);
 });
 
-test('after "AutoRsp" a full bus is listed every second on the way that asked', () => {
-  const { device } = open();
+test('after "AutoRsp", the master reports the list of a full bus every second over the same transport', () => {
+  const { device } = openMaster();
   const rows: number[] = [];
   device.applyControl('slaves', 247);
   device.transportSenders.lan = text => rows.push((JSON.parse(text) as { param: unknown[] }).param.length);
@@ -91,8 +91,8 @@ test('after "AutoRsp" a full bus is listed every second on the way that asked', 
   expect(rows).toEqual([247, 247, 247]);
 });
 
-test('its programs give every slave the same amperes, whatever its steps', () => {
-  const { order, column } = open();
-  order('AiStart', 0, 2);
-  expect(column(17)).toMatchObject({ 1: 1500, 2: 150 });
+test('a program of the master sets the same current on all slaves, although their units differ', () => {
+  const { sendCommand, getColumn } = openMaster();
+  sendCommand('AiStart', 0, 2);
+  expect(getColumn(17)).toMatchObject({ 1: 1500, 2: 150 });
 });

@@ -1,6 +1,6 @@
-/** The bus behind a master: the supplies that are wired to it, and the addresses that the master asks for. */
+/** The bus of a master: the power supplies that are connected to it, and the master's list of their addresses. */
 import type { Device } from '../device.mts';
-import { positions, isBig, isWhole } from '../supplies/registers.mts';
+import { positions, isBigModel, isInteger } from '../supplies/registers.mts';
 import { createSupply, type SupplySeed, type Supply } from '../supplies/supply.mts';
 
 export const ALL_SLAVES = 255;
@@ -9,80 +9,83 @@ const LAST_ADDRESS = 247;
 export interface SlaveSeed extends SupplySeed {
   address: number;
   ohms?: number;
-  /** The online flag of its row; with 0 it does not answer. */
+  /** The online flag in the master's list. With 0, the slave doesn't respond. */
   online?: number;
-  /** It is wired, but the master has yet to be told of it. */
+  /** False for a supply that is connected, but not in the master's list yet. */
   isListed?: false;
 }
 
 export interface Slave {
-  unit: Supply;
+  supply: Supply;
   online: number;
 }
 
-const isAddress = (value: unknown): value is number => isWhole(value) && value >= 1 && value <= LAST_ADDRESS;
+const isAddress = (value: unknown): value is number => isInteger(value) && value >= 1 && value <= LAST_ADDRESS;
 
-function createRow(address: number, slave: Slave | undefined) {
+/** Creates a row of the list that the master reports. An offline slave gets zeros. */
+function createListRow(address: number, slave: Slave | undefined) {
   if (!slave) return [address, ...Array.from({ length: 17 }, () => 0)];
-  const { state } = slave.unit;
-  const valueOf = (name: keyof typeof positions) => state[positions[name]]!;
+  const { state } = slave.supply;
+  const getValue = (name: keyof typeof positions) => state[positions[name]]!;
   return [
     address,
-    Number(isBig(state)),
+    Number(isBigModel(state)),
     slave.online,
-    valueOf('volts'),
-    valueOf('amperes'),
-    valueOf('watts') / (isBig(state) ? 10 : 100),
-    valueOf('PROTECT'),
-    valueOf('standby') ? 2 : valueOf('output'),
-    valueOf('mode'),
-    valueOf('input'),
-    valueOf('fahrenheit'),
-    valueOf('inside'),
-    valueOf('probe'),
-    Math.floor(valueOf('ampereHours') / 10),
-    Math.floor(valueOf('wattHours') / 10),
-    valueOf('hours') * 60 + valueOf('minutes'),
-    valueOf('V-SET'),
-    valueOf('I-SET'),
+    getValue('volts'),
+    getValue('amperes'),
+    getValue('watts') / (isBigModel(state) ? 10 : 100),
+    getValue('PROTECT'),
+    getValue('standby') ? 2 : getValue('output'),
+    getValue('mode'),
+    getValue('input'),
+    getValue('fahrenheit'),
+    getValue('inside'),
+    getValue('probe'),
+    Math.floor(getValue('ampereHours') / 10),
+    Math.floor(getValue('wattHours') / 10),
+    getValue('hours') * 60 + getValue('minutes'),
+    getValue('V-SET'),
+    getValue('I-SET'),
   ];
 }
 
 export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
-  const wiredSlaves = new Map<number, Slave>();
+  const connectedSlaves = new Map<number, Slave>();
   const listedAddresses = new Set<number>();
   let homeAddress = slaveSeeds[0]?.address ?? 0;
 
   function addSlave({ address, state, ohms = 8, online = 1 }: SlaveSeed) {
-    const unit = createSupply(device, { ...state, [positions.SlaveAdd]: address });
-    unit.createControls(() => {}).load(ohms);
-    wiredSlaves.set(address, { unit, online });
+    const supply = createSupply(device, { ...state, [positions.SlaveAdd]: address });
+    supply.createControls(() => {}).load(ohms);
+    connectedSlaves.set(address, { supply, online });
   }
-  for (const start of slaveSeeds) {
-    addSlave(start);
-    if (start.isListed !== false) listedAddresses.add(start.address);
+  for (const seed of slaveSeeds) {
+    addSlave(seed);
+    if (seed.isListed !== false) listedAddresses.add(seed.address);
   }
 
   const getListedAddresses = () => [...listedAddresses].sort((a, b) => a - b);
   const findOnlineSlave = (address: unknown) => {
-    const slave = listedAddresses.has(address as number) ? wiredSlaves.get(address as number) : undefined;
+    const slave = listedAddresses.has(address as number) ? connectedSlaves.get(address as number) : undefined;
     return slave?.online ? slave : undefined;
   };
 
   return {
-    wiredSlaves,
-    /** The supplies that answer to this address, in the list's order. */
+    connectedSlaves,
+    /** Returns the supply with this address, or all supplies for `ALL_SLAVES`. Offline supplies are left out. */
     findSupplies: (address: unknown) =>
-      (address === ALL_SLAVES ? getListedAddresses() : [address]).flatMap(one => findOnlineSlave(one)?.unit ?? []),
+      (address === ALL_SLAVES ? getListedAddresses() : [address]).flatMap(
+        listedAddress => findOnlineSlave(listedAddress)?.supply ?? [],
+      ),
     getHomeAddress: () => homeAddress,
     createListReport: () => ({
       method: 'devlist',
-      param: getListedAddresses().map(address => createRow(address, findOnlineSlave(address))),
+      param: getListedAddresses().map(address => createListRow(address, findOnlineSlave(address))),
       home_addr: homeAddress,
       rate: 9600,
     }),
-    /** By method, each with the elements of its `param`. */
-    edits: {
+    /** The commands that change the list, by method. Their arguments are the elements of `param`. */
+    editCommands: {
       listadd(address) {
         if (isAddress(address)) listedAddresses.add(address);
       },
@@ -94,21 +97,27 @@ export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
       },
       listmodify(from, to) {
         const slave = findOnlineSlave(from);
-        // Two supplies under one address would talk over each other.
-        if (!listedAddresses.has(from) || !isAddress(to) || listedAddresses.has(to) || (slave && wiredSlaves.has(to)))
+        // Two supplies can't have the same address.
+        if (
+          !listedAddresses.has(from) ||
+          !isAddress(to) ||
+          listedAddresses.has(to) ||
+          (slave && connectedSlaves.has(to))
+        )
           return;
         listedAddresses.delete(from);
         listedAddresses.add(to);
         if (homeAddress === from) homeAddress = to;
         if (!slave) return;
-        wiredSlaves.delete(from);
-        wiredSlaves.set(to, slave);
-        slave.unit.state[positions.SlaveAdd] = to;
+        connectedSlaves.delete(from);
+        connectedSlaves.set(to, slave);
+        slave.supply.state[positions.SlaveAdd] = to;
       },
     } satisfies Record<string, (...param: number[]) => void>,
-    fillUpTo(count: number) {
+    /** Adds slaves until the list contains `count` addresses. */
+    addSlavesUpTo(count: number) {
       for (let address = 1; address <= LAST_ADDRESS && listedAddresses.size < count; address++) {
-        if (!wiredSlaves.has(address))
+        if (!connectedSlaves.has(address))
           addSlave({ address, state: { [positions['V-SET']]: 300 + (address % 19) * 50 } });
         listedAddresses.add(address);
       }

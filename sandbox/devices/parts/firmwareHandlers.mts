@@ -1,34 +1,42 @@
-/** Upgrades of modules and of the chips behind them: they take their time, can fail, and end in a new version. */
+/**
+ * Firmware upgrades of Wi-Fi modules, and of the controllers behind them (`chip`). An upgrade takes some seconds, and
+ * tests can make it fail.
+ */
 import type { Device, CommandHandler } from '../device.mts';
 
+/** `code` is the stage of the upgrade. `percent` counts in steps of 10 %: 4 means 40 %. */
 type ProgressReport = { code: number; percent?: number; err: number };
 type Failure = { stage: number; err: number };
 
-const createReports = (...codes: number[]) => codes.map((code): ProgressReport => ({ code, err: 0 }));
+const createProgressReports = (...codes: number[]) => codes.map((code): ProgressReport => ({ code, err: 0 }));
 const createPercentReports = (code: number) =>
   Array.from({ length: 11 }, (_, percent): ProgressReport => ({ code, percent, err: 0 }));
-const moduleReports = [...createPercentReports(2), ...createReports(3)];
+const moduleReports = [...createPercentReports(2), ...createProgressReports(3)];
+/** By `chip.upgradeStages`. */
 const chipReports = {
-  current: [...createReports(0, 1, 2, 3), ...createPercentReports(4), ...createReports(5, 10)],
-  older: createReports(1, 2, 3, 4, 5, 6, 7),
+  current: [...createProgressReports(0, 1, 2, 3), ...createPercentReports(4), ...createProgressReports(5, 10)],
+  older: createProgressReports(1, 2, 3, 4, 5, 6, 7),
 };
 
-/** Comes behind every stage. */
-const RESULT = Number.MAX_VALUE;
+/** The stage of the result, which follows all other stages. */
+const RESULT_STAGE = Number.MAX_VALUE;
 
-/** What every module understands about firmware. */
-export function firmwareHandlers(device: Device): Record<string, CommandHandler> {
+/** Creates the handlers for firmware commands, which every device has. */
+export function createFirmwareHandlers(device: Device): Record<string, CommandHandler> {
   let isRunning = false;
   let lostFromStage = Infinity;
   const sendUnlessLost = (stage: number, send: () => void) =>
-    stage < lostFromStage ? send() : device.runUnheard(send);
+    stage < lostFromStage ? send() : device.runSilently(send);
 
   const isPausedAt = ({ code, percent }: ProgressReport) => {
     const { stage, percent: pausedPercent = percent } = device.upgradeRestsAt ?? {};
     return stage === code && pausedPercent === percent;
   };
 
-  /** One report after the other, up to the failure that a test asked for; `refused` ends it at the first one. */
+  /**
+   * Sends the reports one after the other. The upgrade ends early if a test has requested a failure, and already at the
+   * first report if there is a `refusal`.
+   */
   const runUpgrade = (
     reports: ProgressReport[],
     refusal: Failure | false,
@@ -68,7 +76,7 @@ export function firmwareHandlers(device: Device): Record<string, CommandHandler>
     if (!isRunning) device.isUpgrading = true;
     runUpgrade(moduleReports, url !== device.record.guJianDownLoadUrl && { stage: 4, err: 0 }, sendProgress, err => {
       device.isUpgrading = !err;
-      sendUnlessLost(RESULT, () => reportResult(err));
+      sendUnlessLost(RESULT_STAGE, () => reportResult(err));
       if (err) return;
       device.online = false;
       device.environment.runAfter(3000, () => {
@@ -99,7 +107,7 @@ export function firmwareHandlers(device: Device): Record<string, CommandHandler>
         () => {},
         err => {
           device.sendReport('ClientProducerToServer', { method: 'upload', param: err || 2 });
-          // The app's list takes that `param` for the device's state.
+          // The app's device list takes the `param` above for the device's status, so the real status must follow.
           device.behaviour.reportStatus();
         },
       ),
@@ -108,15 +116,15 @@ export function firmwareHandlers(device: Device): Record<string, CommandHandler>
       if (!chip) return;
       const [model, version] = Array.isArray(param) ? param.map(Number) : [];
       const isValid =
-        model === chip.state[chip.model] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`) && version;
-      const reports = chipReports[chip.numbering];
+        model === chip.state[chip.modelPosition] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`) && version;
+      const reports = chipReports[chip.upgradeStages];
       runUpgrade(
         reports,
         !isValid && { stage: reports[0]!.code, err: 1 },
         report => device.sendReport('ClientProducerToServer', { method: 'iap', ...report }),
         err => {
           if (err) return;
-          chip.state[chip.model + 1] = version;
+          chip.state[chip.modelPosition + 1] = version;
           (chip.report ?? device.behaviour.reportStatus)();
         },
       );

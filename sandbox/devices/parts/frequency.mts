@@ -1,7 +1,7 @@
-/** The frequency of a PWM output, as generators and motor controllers hold it. */
-import { areNumbersIn, upTo, type Range } from './ranges.mts';
+/** Frequencies of PWM outputs, in the form that generators and motor controllers use. */
+import { areNumbersIn, integerUpTo, type Range } from './ranges.mts';
 
-/** The gear is the power of ten that makes hertz of the value. */
+/** The frequency in Hz is `value` times 10 to the power of `gear`. */
 export interface Frequency {
   gear: number;
   value: number;
@@ -9,12 +9,11 @@ export interface Frequency {
 
 export const toHertz = ({ gear, value }: Frequency) => value * 10 ** gear;
 
-const frequencyRanges: Range[] = [upTo(3), upTo(1000)];
+const frequencyRanges: Range[] = [integerUpTo(3), integerUpTo(1000)];
 
-/** Nothing for a pair that names no frequency. */
+/** Returns `undefined` if one of the values is invalid. */
 export const parseFrequency = (gear: unknown, value: unknown): Frequency | undefined =>
   areNumbersIn([gear, value], frequencyRanges) ? { gear: Number(gear), value: Number(value) } : undefined;
 
-/** The frequency itself, or the limit that it passes. */
 export const clampFrequency = (frequency: Frequency, lower: Frequency, upper: Frequency) =>
   toHertz(frequency) < toHertz(lower) ? lower : toHertz(frequency) > toHertz(upper) ? upper : frequency;

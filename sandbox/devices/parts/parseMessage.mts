@@ -1,12 +1,12 @@
-/** Reads what apps send to modules: JSON, also with bare keys, bare words as values and single quotes. */
+/** Parses messages from the app. They are JSON, but keys and strings can be without quotes or in single quotes. */
 
 export type Message = Record<string, unknown>;
 
 const tokenPattern = /\s*("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|[{}[\],:]|[^\s{}[\],:"']+)/sy;
-const escapes: Record<string, string> = { n: '\n', t: '\t', r: '\r', b: '\b', f: '\f' };
+const escapedCharacters: Record<string, string> = { n: '\n', t: '\t', r: '\r', b: '\b', f: '\f' };
 const literals: Record<string, unknown> = { true: true, false: false, null: null };
 
-/** The object that the text holds, or undefined when it holds none. */
+/** Returns `undefined` if the text isn't a valid object. */
 export function parseMessage(text: string): Message | undefined {
   try {
     const tokens = tokenize(text).toReversed();
@@ -24,7 +24,7 @@ function tokenize(text: string) {
   return tokens;
 }
 
-/** Takes one value off the end of `rest`, which holds the tokens from the last to the first. */
+/** Removes the next value from the tokens and returns it. The tokens are in reverse order. */
 function parseValue(tokens: string[]): unknown {
   const token = tokens.pop()!;
   if (token !== '{' && token !== '[') {
@@ -51,6 +51,6 @@ function unquote(token: string) {
   return token
     .slice(1, -1)
     .replace(/\\(?:u([0-9a-f]{4})|(.))/gis, (_, code: string | undefined, character: string) =>
-      code ? String.fromCharCode(parseInt(code, 16)) : (escapes[character] ?? character),
+      code ? String.fromCharCode(parseInt(code, 16)) : (escapedCharacters[character] ?? character),
     );
 }

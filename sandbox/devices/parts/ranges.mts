@@ -1,31 +1,32 @@
-/** What a device takes as the value of a command, and commands that write only what it takes. */
+/** Checks for the values of commands, and handlers for commands that only write valid values. */
 import type { CommandHandler } from '../device.mts';
 
+/** Returns whether the device accepts this number. */
 export type Range = (value: number) => boolean;
 
-export const between =
+export const numberBetween =
   (min: number, max: number): Range =>
   value =>
     value >= min && value <= max;
 
-/** The codes from 0 to this one. */
-export const upTo =
+/** Accepts the integers from 0 to `max`. */
+export const integerUpTo =
   (max: number): Range =>
   value =>
     Number.isInteger(value) && value >= 0 && value <= max;
 
-/** Whole numbers, or those with no more than so many decimals. */
-export const roundedBetween =
+/** Accepts numbers that have at most this many decimals. */
+export const roundedNumberBetween =
   (min: number, max: number, decimals = 0): Range =>
   value =>
-    between(min, max)(value) && Number(value.toFixed(decimals)) === value;
+    numberBetween(min, max)(value) && Number(value.toFixed(decimals)) === value;
 
-export const onOff = upTo(1);
+export const onOff = integerUpTo(1);
 
-export const busAddress: Range = value => value > 0 && upTo(247)(value);
+export const busAddress: Range = value => value > 0 && integerUpTo(247)(value);
 export const baudRate: Range = value => [9600, 14400, 19200, 38400, 56000, 57600, 115200].includes(value);
 
-/** For devices that take bare numbers only. */
+/** Numbers in quotes are invalid. */
 export const isNumberIn = (value: unknown, range: Range): value is number => typeof value === 'number' && range(value);
 
 export const areNumbersIn = (values: unknown, ranges: Range[]): values is number[] =>
@@ -33,15 +34,22 @@ export const areNumbersIn = (values: unknown, ranges: Range[]): values is number
 
 export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
-/** The numbers of a value or a list, quoted or bare: one for each range, or none at all. */
+/**
+ * Parses a value, or a list with as many values as there are ranges. Numbers may be in quotes. Returns `undefined` if
+ * any value is missing or invalid.
+ */
 export function parseNumbers<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
   const values = [param].flat().map(value => (typeof value === 'string' && value.trim() ? Number(value) : value));
   return areNumbersIn(values, ranges) ? (values as { [N in keyof Ranges]: number }) : undefined;
 }
 
+/** The position of the first value in the device's status list, and the range of each value. */
 export type WriteRule = [position: number, ...ranges: Range[]];
 
-/** Methods that write from their place on. A value that is refused is answered too, with what still holds. */
+/**
+ * Creates a handler for each method in `rules`. It writes the values of the command into the status list. If a value is
+ * invalid, it writes none of them and calls `onRefused`. By default, the device then replies with its unchanged status.
+ */
 export const createWriteHandlers = (
   state: unknown[],
   rules: Record<string, WriteRule>,
@@ -60,18 +68,21 @@ export const createWriteHandlers = (
     ]),
   );
 
-/** The same for a state with names, and for bare numbers. */
+/**
+ * Creates a handler for each method in `rules`. It writes the number of the command into a field of `state`.
+ * `onHandled` also runs if the number is invalid.
+ */
 export const createFieldHandlers = <Field extends string>(
   state: Record<NoInfer<Field>, number>,
   rules: Record<string, [Field, Range]>,
-  onAnswered: () => void,
+  onHandled: () => void,
 ) =>
   Object.fromEntries(
     Object.entries(rules).map(([method, [field, range]]): [string, CommandHandler] => [
       method,
       ({ param }) => {
         if (isNumberIn(param, range)) state[field] = param;
-        onAnswered();
+        onHandled();
       },
     ]),
   );

@@ -1,16 +1,19 @@
-/** What families do alike with the array that they report. */
+/** Helps device families to write values into their status lists, and to simulate readings. */
 import type { Device, CommandHandler } from '../device.mts';
 
 const switchWords: Record<string, number> = { open: 1, close: 0 };
 
-/** A command's value as the array holds it: words for on and off, and texts that spell a number, become numbers. */
+/** Converts a command's value for the status list. "open", "close" and numbers in quotes become numbers. */
 export function toStateValue(value: unknown): unknown {
   const text = String(value).trim();
   return switchWords[text] ?? (text && !Number.isNaN(Number(text)) ? Number(text) : text);
 }
 
-/** Methods that only write: each into its place of the array, a list into the places from there on. */
-export const createRawWriteHandlers = (
+/**
+ * Creates a handler for each method in `positions`. It writes the value of the command at this position of the status
+ * list, without checking it. If the value is a list, its elements are written at this and the following positions.
+ */
+export const createUncheckedWriteHandlers = (
   state: unknown[],
   positions: Record<string, number>,
   onWritten: () => void,
@@ -26,12 +29,14 @@ export const createRawWriteHandlers = (
     ]),
   );
 
-/** Where a reading heads while nothing is left to do for it: it stands, but for a tenth, as in a room that is held. */
-export const idleTarget = (device: Device, reading: number) =>
+/**
+ * Returns the target for a reading that should stay nearly constant: the nearest multiple of 0.5, sometimes plus 0.1.
+ */
+export const chooseIdleTarget = (device: Device, reading: number) =>
   Math.round(reading * 2) / 2 + (device.random() < 0.5 ? 0.1 : 0);
 
-/** A reading on its way: a small step nearer to the target, with one decimal. */
-export function stepTowards(device: Device, reading: number, target: number) {
+/** Returns a reading that is a small, random step closer to the target, with one decimal. */
+export function moveReadingTowards(device: Device, reading: number, target: number) {
   const step = Math.min(Math.abs(target - reading), 0.1 + 0.3 * device.random());
   return Math.round((reading + Math.sign(target - reading) * step) * 10) / 10;
 }

@@ -1,4 +1,4 @@
-/** What a device tells the log service whenever it switches: what it did (`cz`), and what made it do so (`tp`). */
+/** A device's operation log. Each entry contains the code of an action (`cz`) and of its cause (`tp`). */
 import type { SwitchLogEntry } from '../../types.mts';
 
 export const causes = {
@@ -15,30 +15,34 @@ export const causes = {
   sensorLost: 40,
 };
 
-/** Each pair is what is logged for going off, and for going on. */
+/** The codes for switching off and for switching on. */
 export const actions = { relay: [0, 1], stop: [6, 7], output: [11, 12] } as const;
 
-/** Whose it is, where the device has several channels or supplies. */
+/** Identifies the output if the device has several channels or power supplies. */
 type OutputId = Pick<SwitchLogEntry, 'channel' | 'add'>;
 
 interface Output {
   isOn: () => unknown;
-  /** A relay's, unless it says otherwise. */
+  /** Without this, the actions of a relay. */
   loggedActions?: readonly [off: number, on: number];
-  /** Why it switched by itself; without a reason its inching time has run out. */
+  /**
+   * Returns the cause if the device has switched this output by itself. Without it, the entry gets the cause that was
+   * passed to `runWithCause`, or else `causes.inching`.
+   */
   getCause?: () => number | undefined;
   getOutputId?: () => OutputId;
 }
 
-/** What a device that is away does is never heard of. */
+/** While the device is offline, nothing is logged. */
 export function createSwitchLog(isOnline: () => boolean) {
   const entries: SwitchLogEntry[] = [];
   const outputChecks: (() => void)[] = [];
   let currentCause: number | undefined;
 
-  /** For what is done rather than switched, such as a restart. */
+  /** Only call this for actions that don't switch an output, such as a restart. */
   function addEntry(cz: number, tp = currentCause ?? causes.inching, outputId?: OutputId) {
-    // The machine's time, also when the desk's clock was moved: no app asks for entries of the future.
+    // Not the time of the sandbox clock, which may have been moved ahead: the app never requests entries from the
+    // future.
     if (isOnline()) entries.push({ time: Date.now(), tp, cz, ...outputId });
   }
   const logChanges = () => outputChecks.forEach(check => check());
@@ -46,8 +50,9 @@ export function createSwitchLog(isOnline: () => boolean) {
   return {
     entries,
     addEntry,
-    /** Logs all that has switched since the last look. */
+    /** Logs the outputs that have switched since the last call. */
     logChanges,
+    /** From now on, `logChanges` also logs this output. */
     watchOutput({ isOn, loggedActions = actions.relay, getCause, getOutputId }: Output) {
       let wasOn = Boolean(isOn());
       outputChecks.push(() => {
@@ -56,8 +61,8 @@ export function createSwitchLog(isOnline: () => boolean) {
         addEntry(loggedActions[wasOn ? 1 : 0], getCause?.(), getOutputId?.());
       });
     },
-    /** Whatever switches meanwhile, and knows no reason of its own, has this cause. */
-    withCause(cause: number, callback: () => void) {
+    /** Logs the outputs that switch during the callback, with this cause unless `getCause` returns another one. */
+    runWithCause(cause: number, callback: () => void) {
       logChanges();
       currentCause = cause;
       try {

@@ -1,8 +1,10 @@
-/** How a device turns its values from one temperature unit into the other. */
+/** Converts the values of a device after its temperature unit has changed. */
 import { roundToTenth } from './ranges.mts';
 
+/** `unit` is the new unit. */
 export function createUnitConverter(unit: 'C' | 'F') {
-  const difference = (value: number) => roundToTenth(unit === 'F' ? value * 1.8 : value / 1.8);
-  const temperature = (value: number) => (unit === 'F' ? roundToTenth(value * 1.8 + 32) : difference(value - 32));
-  return { temperature, difference };
+  const convertDifference = (value: number) => roundToTenth(unit === 'F' ? value * 1.8 : value / 1.8);
+  const convertTemperature = (value: number) =>
+    unit === 'F' ? roundToTenth(value * 1.8 + 32) : convertDifference(value - 32);
+  return { convertTemperature, convertDifference };
 }

@@ -1,28 +1,36 @@
-/** How often a device uploads to the log service: a value and its unit (1 minutes, 0 seconds), in four dialects. */
+/**
+ * Commands for the upload frequency: how often the device sends its readings to the log service. It consists of a
+ * number and its unit (1 for minutes, 0 for seconds).
+ */
 import type { Device, CommandHandler } from '../device.mts';
-import { onOff, parseNumbers, upTo } from './ranges.mts';
+import { onOff, parseNumbers, integerUpTo } from './ranges.mts';
 
-const initialFrequency = () => [5, 1];
+const createInitialFrequency = () => [5, 1];
 
-/** Writes the pair from that place on, if it is one. Whether or not, the device then says what holds. */
+/** Writes a valid frequency into `values` at this position. Then calls `report`, also if the frequency was invalid. */
 export const createFrequencyHandler =
-  (record: unknown[], position: number, report = () => {}, maxMinutes = 5): CommandHandler =>
+  (values: unknown[], position: number, report = () => {}, maxMinutes = 5): CommandHandler =>
   ({ param }) => {
-    const [value = 0, isInMinutes] = parseNumbers(param, upTo(60), onOff) ?? [];
-    if (value && (!isInMinutes || value <= maxMinutes)) record.splice(position, 2, value, isInMinutes);
+    const [value = 0, isInMinutes] = parseNumbers(param, integerUpTo(60), onOff) ?? [];
+    if (value && (!isInMinutes || value <= maxMinutes)) values.splice(position, 2, value, isInMinutes);
     report();
   };
 
-/** For "wifimodulewrite": the first generation of supplies and the meter leave it to their module. */
-export function moduleFrequencyHandlers({ wifiModule }: Device) {
-  const frequency = initialFrequency();
+/**
+ * For first-generation supplies and the AC meter. Their Wi-Fi module stores the frequency (topic "wifimodulewrite").
+ */
+export function createModuleFrequencyHandlers({ wifiModule }: Device) {
+  const frequency = createInitialFrequency();
   wifiModule.settings['ali'] = frequency;
   return { alilog: createFrequencyHandler(frequency, 0, wifiModule.reportSettings) };
 }
 
-/** The second generation. Its status comes last, since the device list takes whatever came last for it. */
-export function ownFrequencyHandlers(device: Device, reportStatus: () => void, topicName = 'PROWT') {
-  const frequency = initialFrequency();
+/**
+ * For regulators and second-generation supplies, which store the frequency themselves. They send their status last,
+ * because the app's device list takes the last report for the status.
+ */
+export function createDeviceFrequencyHandlers(device: Device, reportStatus: () => void, topicName = 'PROWT') {
+  const frequency = createInitialFrequency();
   const report = () => {
     device.reply({ method: 'alilog', param: frequency }, topicName);
     reportStatus();

@@ -1,24 +1,32 @@
-/** The settings that every Wi-Fi module keeps itself, whatever controller is behind it. */
+/** The settings that every Wi-Fi module stores, whatever product it serves. */
 import type { Device, CommandHandler } from '../device.mts';
 import { toStateValue } from './state.mts';
 
-/** A family adds fields to `settings`, and methods of its own under "wifimodulewrite" that end in `tell`. */
+/**
+ * A device family can add fields to `settings`, and its own handlers for "wifimodulewrite". These must end with
+ * `reportSettings`.
+ */
 export function createWifiModule(device: Device) {
   const settings: Record<string, unknown> = { UTC: 8, wechat: 0 };
   const reportSettings = () => device.sendReport('wifimodulereturn', settings);
-  const numberHandler =
+  const createNumberHandler =
     (name: string): CommandHandler =>
     ({ param }) => {
       if (typeof toStateValue(param) === 'number') settings[name] = toStateValue(param);
       reportSettings();
     };
-  const cityHandler: CommandHandler = ({ param }) => {
+  const handleCity: CommandHandler = ({ param }) => {
     if (Array.isArray(param) && param.length === 2) settings['city'] = param;
     reportSettings();
   };
   return {
     settings,
     reportSettings,
-    handlers: { rd: reportSettings, UTC: numberHandler('UTC'), wechat: numberHandler('wechat'), city: cityHandler },
+    handlers: {
+      rd: reportSettings,
+      UTC: createNumberHandler('UTC'),
+      wechat: createNumberHandler('wechat'),
+      city: handleCity,
+    },
   };
 }

@@ -1,29 +1,30 @@
-/** Plays one stored program at a time, step by step on the desk's clock. */
+/** Runs the steps of a stored program, one after the other. Only one program can run at a time. */
 import type { Clock } from '../../clock.mts';
 import type { ProgramKind, Step, StoredProgram } from './kinds.mts';
 
 export interface RunningStep extends Step {
   record: StoredProgram;
   name: string;
-  /** With the one under way. */
+  /** Includes the present run. */
   runsLeft: number;
 }
 
+/** Returns the steps of all runs, and the pauses between them. */
 function* createRunningSteps(
   { positions, createSteps }: ProgramKind,
   record: StoredProgram,
   actions: StoredProgram[],
 ): Generator<RunningStep, undefined> {
-  const slotAt = (position?: number) => (position === undefined ? undefined : record[position]);
-  const name = (slotAt(positions?.name) as string | undefined) ?? `#${record[0]}`;
-  const pause = Number(slotAt(positions?.pause));
-  for (let runsLeft = Math.max(Number(slotAt(positions?.runs) ?? 1), 1); runsLeft > 0; runsLeft--) {
-    let hasPlayed = false;
+  const getField = (position?: number) => (position === undefined ? undefined : record[position]);
+  const name = (getField(positions?.name) as string | undefined) ?? `#${record[0]}`;
+  const pause = Number(getField(positions?.pause));
+  for (let runsLeft = Math.max(Number(getField(positions?.runs) ?? 1), 1); runsLeft > 0; runsLeft--) {
+    let hasSteps = false;
     for (const step of createSteps?.(record as number[], actions) ?? []) {
-      hasPlayed = true;
+      hasSteps = true;
       yield { ...step, record, name, runsLeft };
     }
-    if (!hasPlayed) return;
+    if (!hasSteps) return;
     if (runsLeft > 1 && pause > 0) yield { seconds: pause, isPause: true, record, name, runsLeft: runsLeft - 1 };
   }
 }
@@ -31,58 +32,58 @@ function* createRunningSteps(
 export class ProgramPlayer {
   step: RunningStep | undefined;
   #steps: Iterator<RunningStep, undefined> | undefined;
-  #ends = 0;
-  /** What was left of the step when it was paused, in milliseconds. */
-  #held: number | undefined;
-  #callOff = () => {};
+  #stepEndTime = 0;
+  /** The remaining time of a paused step, in ms. `undefined` while the program isn't paused. */
+  #remainingMs: number | undefined;
+  #cancelNextStep = () => {};
 
   constructor(
     private readonly clock: Clock,
-    /** A step has begun, or with none the program is over. */
+    /** Runs when a step begins. Without a step, the program has ended. */
     private readonly onStep: (step: RunningStep | undefined) => void,
   ) {}
 
   get isPaused() {
-    return this.#held !== undefined;
+    return this.#remainingMs !== undefined;
   }
 
-  /** Of the step under way. */
+  /** Until the end of the present step, rounded up. */
   get secondsLeft() {
-    return Math.max(Math.ceil((this.#held ?? this.#ends - this.clock.now()) / 1000), 0);
+    return Math.max(Math.ceil((this.#remainingMs ?? this.#stepEndTime - this.clock.now()) / 1000), 0);
   }
 
-  /** Takes the place of what runs. A program without a single step changes nothing. */
+  /** Replaces the running program. Does nothing if the new program has no steps. */
   start(kind: ProgramKind, record: StoredProgram, actions: StoredProgram[]) {
     const steps = createRunningSteps(kind, record, actions);
     const first = steps.next().value;
     if (!first) return;
     this.#steps = steps;
-    this.#enter(first);
+    this.#changeStep(first);
   }
 
   setPaused(shouldPause: boolean) {
     if (!this.step || shouldPause === this.isPaused) return;
-    if (this.#held !== undefined) return this.#wait(this.#held);
-    this.#callOff();
-    this.#held = this.#ends - this.clock.now();
+    if (this.#remainingMs !== undefined) return this.#scheduleNextStep(this.#remainingMs);
+    this.#cancelNextStep();
+    this.#remainingMs = this.#stepEndTime - this.clock.now();
   }
 
   stop() {
-    if (this.step) this.#enter(undefined);
+    if (this.step) this.#changeStep(undefined);
   }
 
-  #enter(step: RunningStep | undefined) {
-    this.#callOff();
-    this.#held = undefined;
+  #changeStep(step: RunningStep | undefined) {
+    this.#cancelNextStep();
+    this.#remainingMs = undefined;
     this.step = step;
-    // A second at least, or a program of empty steps would spin.
-    if (step) this.#wait(Math.max(step.seconds, 1) * 1000);
+    // Each step takes at least a second, because steps without a duration would all run at the same moment.
+    if (step) this.#scheduleNextStep(Math.max(step.seconds, 1) * 1000);
     this.onStep(step);
   }
 
-  #wait(ms: number) {
-    this.#held = undefined;
-    this.#ends = this.clock.now() + ms;
-    this.#callOff = this.clock.runAt(this.#ends, () => this.#enter(this.#steps?.next().value));
+  #scheduleNextStep(ms: number) {
+    this.#remainingMs = undefined;
+    this.#stepEndTime = this.clock.now() + ms;
+    this.#cancelNextStep = this.clock.runAt(this.#stepEndTime, () => this.#changeStep(this.#steps?.next().value));
   }
 }

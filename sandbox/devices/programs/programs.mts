@@ -1,42 +1,48 @@
-/** What supplies and regulators do alike with their programs: keep them, start them, and tell what runs. */
+/** Stores, starts and reports the programs of a power supply or a regulator. */
 import type { Clock } from '../../clock.mts';
 import type { Device, CommandHandler } from '../device.mts';
 import { causes } from '../parts/switchLog.mts';
 import { SCANS, SEQUENCES, type ProgramKind, type StoredProgram } from './kinds.mts';
 import { ProgramPlayer, type RunningStep } from './ProgramPlayer.mts';
-import { toList, createProgramStore, type StoredPrograms } from './store.mts';
+import { toArray, createProgramStore, type StoredPrograms } from './store.mts';
 
+/** The device that runs the programs. */
 interface ProgramHost {
   kinds: ProgramKind[];
-  /** The word of the topic on which it reports. */
+  /** The topic name of the device's reports. */
   topicName: string;
   getUnit(): string;
-  /** Without power nothing starts. */
+  /** Programs can only start while this returns true. */
   isPowered(): boolean;
-  /** Puts a step into effect; with none, the program is over. */
+  /** Applies a step to the device. Without a step, the program has ended. */
   applyStep(step: RunningStep | undefined): void;
-  /** Reports its state. */
+  /** Reports the device's status. */
   reportChange(): void;
-  /** Says true when it has dealt with a record that is none for the player. */
-  startsItself?(record: StoredProgram): boolean;
-  /** Another player of the same store. */
+  /** Starts a program that the player can't run, such as a timer. Returns false for other programs. */
+  startOutsidePlayer?(record: StoredProgram): boolean;
+  /** Another player that runs programs from the same store. */
   otherPlayer?: ProgramPlayer;
   onCountChanged?(): void;
 }
 
-/** 1 a sequence, 3 a scan or a curve, and one more between two of their runs. Other programs have no state. */
-export function getPhase(step: RunningStep | undefined) {
+/**
+ * Returns the state of a running program as a code: 1 for a sequence, 3 for a scan or curve, and 2 or 4 during the
+ * pause between two runs. The code of other programs is 0.
+ */
+export function getProgramPhase(step: RunningStep | undefined) {
   if (!step || step.record[1] > SCANS) return 0;
   return step.record[1] * 2 + (step.isPause ? 2 : 1);
 }
 
-/** The desk's clock, with all that a program switches at its time logged as a timer's doing. */
+/**
+ * Returns the sandbox clock. The operation log gets the cause "timer" for outputs that switch in callbacks of `runAt`.
+ */
 export const createProgramClock = ({ environment, switchLog }: Device): Clock => ({
   ...environment,
-  runAt: (time, callback) => environment.runAt(time, () => switchLog.withCause(causes.timer, callback)),
+  runAt: (time, callback) => environment.runAt(time, () => switchLog.runWithCause(causes.timer, callback)),
 });
 
-export function createPrograms(device: Device, host: ProgramHost, storedPrograms: StoredPrograms) {
+export function createProgramRunner(device: Device, host: ProgramHost, storedPrograms: StoredPrograms) {
   const player = new ProgramPlayer(createProgramClock(device), step => {
     host.applyStep(step);
     reportIfChanged();
@@ -49,7 +55,7 @@ export function createPrograms(device: Device, host: ProgramHost, storedPrograms
       getUnit: () => host.getUnit(),
       onCountChanged: () => host.onCountChanged?.(),
       onDue: start,
-      onWithdrawn(type, id) {
+      onDeletedOrDisabled(type, id) {
         for (const runningPlayer of [player, host.otherPlayer])
           if (runningPlayer?.step?.record[0] === id && runningPlayer.step.record[1] === type) runningPlayer.stop();
       },
@@ -58,45 +64,45 @@ export function createPrograms(device: Device, host: ProgramHost, storedPrograms
   );
 
   function start(record: StoredProgram | undefined) {
-    if (record && host.isPowered() && !host.startsItself?.(record))
+    if (record && host.isPowered() && !host.startOutsidePlayer?.(record))
       player.start(host.kinds[record[1]]!, record, store.actions);
   }
 
   const createStatus = () => {
     const { step, isPaused } = player;
-    const phase = getPhase(step);
+    const phase = getProgramPhase(step);
     const param =
       step && phase ? [phase, step.name, step.record[0], step.runsLeft, Number(isPaused)] : [0, '', 0, 0, 0];
     return { method: 'AiStatus', param };
   };
-  /** Nothing while the device is being put together: a seeded program begins without a word. */
+  /** `undefined` while the device is being created. A program that already runs from the beginning isn't reported. */
   let lastReported: string | undefined;
 
   function reportIfChanged() {
     if (lastReported === undefined) return;
     const text = JSON.stringify(createStatus());
-    if (text !== lastReported) device.sendUnnamedReport(host.topicName, (lastReported = text));
+    if (text !== lastReported) device.sendRawReport(host.topicName, (lastReported = text));
     host.reportChange();
   }
 
-  if (storedPrograms.running) start(store.find(...storedPrograms.running));
+  if (storedPrograms.running) start(store.findRecord(...storedPrograms.running));
   lastReported = JSON.stringify(createStatus());
 
   const handlers: Record<string, CommandHandler> = {
     ...store.handlers,
     AiStatus: () => device.reply(createStatus(), host.topicName),
     AiStart({ param }) {
-      const [type, id] = toList(param);
-      if (type === SEQUENCES || type === SCANS) start(store.find(type, id));
+      const [type, id] = toArray(param);
+      if (type === SEQUENCES || type === SCANS) start(store.findRecord(type, id));
     },
     AiPause({ param }) {
-      const [paused] = toList(param);
+      const [paused] = toArray(param);
       if (paused !== 0 && paused !== 1) return;
       player.setPaused(paused === 1);
       reportIfChanged();
     },
     AiStop({ param }) {
-      if (toList(param)[0] !== 1) return;
+      if (toArray(param)[0] !== 1) return;
       if (player.step) player.stop();
       else reportIfChanged();
     },

@@ -4,40 +4,40 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 const passSeconds = (seconds: number) => simulation.clock.advance(seconds * 1000);
-const timeInSeconds = (seconds: number) => Math.floor(simulation.clock.now() / 1000) + seconds;
+const getTimeAfter = (seconds: number) => Math.floor(simulation.clock.now() / 1000) + seconds;
 
-function open(name: string, channel = '') {
-  const device = simulation.find(name);
-  const heard = () =>
+function openDevice(name: string, channel = '') {
+  const device = simulation.findDevice(name);
+  const getReports = () =>
     simulation.published
       .filter(({ topic }) => topic === `PROWT${device.mac}${channel}`)
       .map(({ text }) => JSON.parse(text) as { method?: string; param: unknown[]; ai?: unknown[]; lop?: unknown[] });
-  const getLastReport = (method?: string) => heard().findLast(report => report.method === method)!;
+  const getLastReport = (method?: string) => getReports().findLast(report => report.method === method)!;
   const send = (method: string, param?: unknown) => {
     device.receive(`APPWT${device.mac}${channel}`, JSON.stringify({ method, param, time: 1 }));
     vi.advanceTimersByTime(200);
     return getLastReport(method)?.param;
   };
-  const list = (type: number) => {
+  const getList = (type: number) => {
     send(type < 4 ? 'rAiList' : 'rTimeList', [type]);
     return getLastReport() as unknown as unknown[][];
   };
-  /** Set volts, set amperes and output of a supply. */
-  const output = () => [12, 13, 16].map(position => getLastReport('pw_return').param[position]);
-  return { device, getLastReport, send, list, output };
+  /** The voltage and current settings of a power supply, and whether its output is on. */
+  const getOutput = () => [12, 13, 16].map(position => getLastReport('pw_return').param[position]);
+  return { device, getLastReport, send, getList, getOutput };
 }
 
-test('a known number replaces, a free one adds; only action rows close up after a delete', () => {
-  const { send, list } = open('LED tester');
-  const sequence = (id: number, name: string) => [id, 0, 0, 0, name, 1, 1, 0, 1, 2];
-  expect(send('wListScan', sequence(5, 'a "b" \\ 三'))).toEqual([0, 5, 0]);
-  expect(send('wListScan', sequence(2, 'new'))).toEqual([0, 2, 0]);
+test('a program replaces the one with the same number, and only the action table renumbers its rows after a deletion', () => {
+  const { send, getList } = openDevice('LED tester');
+  const createSequence = (id: number, name: string) => [id, 0, 0, 0, name, 1, 1, 0, 1, 2];
+  expect(send('wListScan', createSequence(5, 'a "b" \\ 三'))).toEqual([0, 5, 0]);
+  expect(send('wListScan', createSequence(2, 'new'))).toEqual([0, 2, 0]);
   expect(send('dAiList', [0, 1])).toEqual([0, 1, 0]);
-  expect(list(0)).toEqual([[0, 2, ''], sequence(2, 'new'), sequence(5, 'a "b" \\ 三')]);
+  expect(getList(0)).toEqual([[0, 2, ''], createSequence(2, 'new'), createSequence(5, 'a "b" \\ 三')]);
 
   send('dAiList', [3, 2]);
   expect(
-    list(3)
+    getList(3)
       .slice(1)
       .map(row => [row[0], row[2]]),
   ).toEqual([
@@ -53,21 +53,21 @@ test('a known number replaces, a free one adds; only action rows close up after 
   ]);
 });
 
-test('what is refused is answered with its code and changes nothing', () => {
-  const { device, send, list } = open('Propagator');
+test('a refused command gets an error code and changes nothing', () => {
+  const { device, send, getList } = openDevice('Propagator');
   for (let id = 1; id <= 20; id++) send('wTimeCtl', [id, 4, 0, 0, 1, 1]);
-  const before = list(4);
+  const before = getList(4);
   expect(send('wTimeCtl', [21, 4, 0, 0, 1, 1])).toEqual([4, 21, 2]);
   expect(send('wTimeCtl', [1, 4, 1, 0, null, 1])).toEqual([4, 1, 3]);
   expect(send('dTimeList', [4, 21])).toEqual([4, 21, 1]);
   device.applyControl('refuseProgram', 7);
   expect(send('dTimeList', [4, 1])).toEqual([4, 1, 7]);
-  expect(list(4)).toEqual(before);
+  expect(getList(4)).toEqual(before);
   expect(send('dTimeList', [4, 1])).toEqual([4, 1, 0]);
 });
 
-test('a question over Bluetooth is answered there alone, and without the name of the device', () => {
-  const { device, getLastReport } = open('LED tester');
+test('the reply to a query over Bluetooth is only sent over Bluetooth, and contains no MAC', () => {
+  const { device, getLastReport } = openDevice('LED tester');
   const texts: string[] = [];
   device.transportSenders.bluetooth = text => texts.push(text);
   device.receive(`APPWT${device.mac}`, '{"method":"AiStatus","time":1}', 'bluetooth');
@@ -76,51 +76,51 @@ test('a question over Bluetooth is answered there alone, and without the name of
   expect(getLastReport('AiStatus')).toBeUndefined();
 });
 
-test('a sequence moves the supply row by row, waits between its runs, and obeys pause and stop', () => {
-  const { send, getLastReport, output } = open('LED tester');
+test('a sequence runs row by row with pauses between its runs, and can be paused and stopped', () => {
+  const { send, getLastReport, getOutput } = openDevice('LED tester');
   send('AiStart', [0, 2]);
-  expect([output(), getLastReport('AiStatus').param]).toEqual([
+  expect([getOutput(), getLastReport('AiStatus').param]).toEqual([
     [900, 1500, 1],
     [1, '上电冲击', 2, 3, 0],
   ]);
   passSeconds(30);
-  expect(output()).toEqual([1200, 2000, 1]);
+  expect(getOutput()).toEqual([1200, 2000, 1]);
 
   send('AiPause', [1]);
   passSeconds(600);
-  expect([output(), getLastReport('AiStatus').param[4]]).toEqual([[1200, 2000, 1], 1]);
+  expect([getOutput(), getLastReport('AiStatus').param[4]]).toEqual([[1200, 2000, 1], 1]);
   send('AiPause', [0]);
   passSeconds(61);
-  expect([output()[2], getLastReport('AiStatus').param]).toEqual([0, [2, '上电冲击', 2, 2, 0]]);
+  expect([getOutput()[2], getLastReport('AiStatus').param]).toEqual([0, [2, '上电冲击', 2, 2, 0]]);
   passSeconds(5);
-  expect(output()).toEqual([900, 1500, 1]);
+  expect(getOutput()).toEqual([900, 1500, 1]);
 
   send('AiStop', [1]);
   passSeconds(600);
-  expect([output(), getLastReport('AiStatus').param[0]]).toEqual([[900, 1500, 0], 0]);
+  expect([getOutput(), getLastReport('AiStatus').param[0]]).toEqual([[900, 1500, 0], 0]);
 });
 
-test('a falling current scan starts at its time, ends on its last value, and "once" is then off', () => {
-  const { send, list, output } = open('Bench supply');
-  send('wVAScan', [1, 1, 1, 0, 'down', timeInSeconds(100), 1, 0, 1, 1000, 250, 500, 10, 500]);
+test('a scan with falling current starts at its time and ends with its last value, and a one-time program is then disabled', () => {
+  const { send, getList, getOutput } = openDevice('Bench supply');
+  send('wVAScan', [1, 1, 1, 0, 'down', getTimeAfter(100), 1, 0, 1, 1000, 250, 500, 10, 500]);
   passSeconds(95);
-  const seen = [1, 2, 3, 4].map(() => (passSeconds(10), output()));
+  const seen = [1, 2, 3, 4].map(() => (passSeconds(10), getOutput()));
   expect(seen).toEqual([
     [500, 1000, 1],
     [500, 500, 1],
     [500, 250, 1],
     [500, 250, 0],
   ]);
-  expect(list(1)[1]![2]).toBe(0);
+  expect(getList(1)[1]![2]).toBe(0);
 });
 
-test('an interval holds its presets over midnight, on its weekday only', () => {
+test('an interval applies its values until after midnight, but only starts on its weekday', () => {
   vi.setSystemTime(new Date(2026, 5, 1, 12));
-  const { send, output } = open('Bench supply');
-  const TUESDAY = 4;
+  const { send, getOutput } = openDevice('Bench supply');
+  const tuesdayBit = 4;
   send('ONOFF', 0);
-  send('wTRange', [1, 2, 1, TUESDAY, timeInSeconds(11 * 3600), timeInSeconds(14 * 3600), 1, 700, 900]);
-  const seen = [12, 24, 3].map(hours => (passSeconds(hours * 3600), output()));
+  send('wTRange', [1, 2, 1, tuesdayBit, getTimeAfter(11 * 3600), getTimeAfter(14 * 3600), 1, 700, 900]);
+  const seen = [12, 24, 3].map(hours => (passSeconds(hours * 3600), getOutput()));
   expect(seen).toEqual([
     [1200, 2000, 0],
     [700, 900, 1],
@@ -128,8 +128,8 @@ test('an interval holds its presets over midnight, on its weekday only', () => {
   ]);
 });
 
-test('a curve moves the thresholds by which the regulator works, until its mode is left', () => {
-  const { send, getLastReport } = open('Propagator');
+test('a curve changes the thresholds of a regulator until the mode changes', () => {
+  const { send, getLastReport } = openDevice('Propagator');
   send('wCurveScan', [
     1,
     1,
@@ -162,9 +162,9 @@ test('a curve moves the thresholds by which the regulator works, until its mode 
   expect(getLastReport('tm_return').ai).toBeUndefined();
 });
 
-test('a timer switches its regulator, and a loop timer alternates and counts down', () => {
-  const { send, getLastReport } = open('Propagator');
-  send('wTimeCtl', [1, 4, 1, 127, timeInSeconds(60), 1]);
+test('a timer switches the relay, and a loop timer switches it on and off and reports the remaining time', () => {
+  const { send, getLastReport } = openDevice('Propagator');
+  send('wTimeCtl', [1, 4, 1, 127, getTimeAfter(60), 1]);
   passSeconds(60);
   expect(getLastReport('tm_return').param[0]).toBe(1);
 
@@ -175,37 +175,37 @@ test('a timer switches its regulator, and a loop timer alternates and counts dow
     send('find');
     return [getLastReport('tm_return').param[0], getLastReport('tm_return').lop];
   });
-  const about = (seconds: number) => expect.closeTo(seconds, -0.5) as number;
+  const expectAbout = (seconds: number) => expect.closeTo(seconds, -0.5) as number;
   expect(seen).toEqual([
-    [0, ['fan', about(6), 2]],
-    [1, ['fan', about(16), 2]],
-    [0, ['fan', about(6), 1]],
-    [1, ['fan', about(16), 1]],
+    [0, ['fan', expectAbout(6), 2]],
+    [1, ['fan', expectAbout(16), 2]],
+    [0, ['fan', expectAbout(6), 1]],
+    [1, ['fan', expectAbout(16), 1]],
     [0, undefined],
   ]);
 });
 
-test('each channel has its own store, and the overview shows its counts and what it runs', () => {
-  const whole = open('Climate cabinets');
-  const third = open('Climate cabinets', '_3');
-  const programs = () =>
-    (whole.getLastReport('front').param as Record<'ai' | 'lop', unknown[][]>[][]).map(card => card[18]!);
-  third.send('dAiList', [0, 1]);
-  expect(third.list(0)[0]).toEqual([0, 1, '%']);
-  expect(programs().map(({ ai }) => ai[0]![0])).toEqual([
+test('each channel stores its own programs, and the overview shows how many there are and which ones run', () => {
+  const controller = openDevice('Climate cabinets');
+  const thirdChannel = openDevice('Climate cabinets', '_3');
+  const getPrograms = () =>
+    (controller.getLastReport('front').param as Record<'ai' | 'lop', unknown[][]>[][]).map(card => card[18]!);
+  thirdChannel.send('dAiList', [0, 1]);
+  expect(thirdChannel.getList(0)[0]).toEqual([0, 1, '%']);
+  expect(getPrograms().map(({ ai }) => ai[0]![0])).toEqual([
     [2, 10],
     [2, 10],
     [1, 10],
   ]);
-  expect(programs().map(({ ai, lop }) => [ai[1]![1], lop[1]![0]])).toEqual([
+  expect(getPrograms().map(({ ai, lop }) => [ai[1]![1], lop[1]![0]])).toEqual([
     ['Day and night', undefined],
     [undefined, 'Airing'],
     [undefined, undefined],
   ]);
 
-  whole.send('AiPause', [0, 1]);
-  expect(programs()[0]!.ai[1]![6]).toBe(1);
-  whole.send('AiStop', [0, 1]);
-  whole.send('CircleStop', [1, 1]);
-  expect(programs().flatMap(({ ai, lop }) => [...ai[1]!, ...lop[1]!])).toEqual([]);
+  controller.send('AiPause', [0, 1]);
+  expect(getPrograms()[0]!.ai[1]![6]).toBe(1);
+  controller.send('AiStop', [0, 1]);
+  controller.send('CircleStop', [1, 1]);
+  expect(getPrograms().flatMap(({ ai, lop }) => [...ai[1]!, ...lop[1]!])).toEqual([]);
 });

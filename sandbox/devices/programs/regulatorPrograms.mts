@@ -1,38 +1,43 @@
-/** Programs on a regulator or a channel. They run in smart mode; timers and loop timers work the relay in manual mode. */
+/**
+ * The programs of a regulator, or of a channel of a multi-channel controller. They run in smart mode. Timers and loop
+ * timers switch the relay in manual mode instead.
+ */
 import type { Device, CommandHandler } from '../device.mts';
-import { ACTIONS, LOOPS, regulatorKinds, TIMERS } from './kinds.mts';
+import { ACTIONS, LOOPS, regulatorProgramKinds, TIMERS } from './kinds.mts';
 import { ProgramPlayer } from './ProgramPlayer.mts';
-import { createProgramClock, getPhase, createPrograms } from './programs.mts';
-import { toList, type StoredPrograms } from './store.mts';
+import { createProgramClock, getProgramPhase, createProgramRunner } from './programs.mts';
+import { toArray, type StoredPrograms } from './store.mts';
 
 const [RELAY, MODE, POWER, UNIT] = [0, 1, 2, 4];
 const [MANUAL, SMART] = [1, 2];
 
 interface RegulatorHost {
   state: unknown[];
-  /** The word of the topic on which it reports. */
+  /** The topic name of the device's reports. */
   topicName: string;
-  /** Settles and reports. */
+  /** Updates the output and reports the status. */
   updateAndReport(): void;
-  /** Where it starts and stops when no program says otherwise. */
+  /** Returns the thresholds that apply without a program. */
   getOwnThresholds(): number[];
 }
 
 export function createRegulatorPrograms(device: Device, host: RegulatorHost, storedPrograms: StoredPrograms = {}) {
   const { state, topicName } = host;
-  /** A seeded loop begins while the regulator is still being put together. */
-  let isComplete = false;
-  const reportChange = () => isComplete && host.updateAndReport();
+  /**
+   * False while the regulator is being created. A loop timer that runs from the beginning can't report at that time.
+   */
+  let isSetUp = false;
+  const reportChange = () => isSetUp && host.updateAndReport();
 
   const loopPlayer = new ProgramPlayer(createProgramClock(device), step => {
     if (step) Object.assign(state, { [MODE]: MANUAL, [RELAY]: step.values![0] ? 1 : 0 });
     else if (state[MODE] === MANUAL) state[RELAY] = 0;
     reportChange();
   });
-  const { handlers, store, player, start } = createPrograms(
+  const { handlers, store, player, start } = createProgramRunner(
     device,
     {
-      kinds: regulatorKinds,
+      kinds: regulatorProgramKinds,
       topicName,
       otherPlayer: loopPlayer,
       getUnit: () => String(state[UNIT]),
@@ -42,8 +47,8 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
       applyStep(step) {
         if (step) state[MODE] = SMART;
       },
-      startsItself(record) {
-        if (record[1] === LOOPS) loopPlayer.start(regulatorKinds[LOOPS]!, record, []);
+      startOutsidePlayer(record) {
+        if (record[1] === LOOPS) loopPlayer.start(regulatorProgramKinds[LOOPS]!, record, []);
         if (record[1] === TIMERS) {
           loopPlayer.stop();
           Object.assign(state, { [MODE]: MANUAL, [RELAY]: record[5] ? 1 : 0 });
@@ -55,45 +60,47 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
     storedPrograms,
   );
 
-  isComplete = true;
+  isSetUp = true;
 
   function createProgramStatus() {
     const { step, secondsLeft, isPaused } = player;
     if (!step) return undefined;
     const [id, type] = step.record;
     const values = step.values ?? host.getOwnThresholds();
-    return [id, step.name, secondsLeft, step.runsLeft, ...values, Number(isPaused), type, getPhase(step)];
+    return [id, step.name, secondsLeft, step.runsLeft, ...values, Number(isPaused), type, getProgramPhase(step)];
   }
   const createLoopStatus = () =>
     loopPlayer.step && [loopPlayer.step.name, loopPlayer.secondsLeft, loopPlayer.step.runsLeft];
 
-  const ownHandlers: Record<string, CommandHandler> = {
+  const regulatorHandlers: Record<string, CommandHandler> = {
     rTimeTotal: () => device.reply({ method: 'rTimeTotal', param: store.getCounts().slice(TIMERS) }, topicName),
-    CircleStart: ({ param }) => start(store.find(LOOPS, toList(param)[0])),
+    CircleStart: ({ param }) => start(store.findRecord(LOOPS, toArray(param)[0])),
     CircleStop({ param }) {
-      if (toList(param)[0] !== 1) return;
+      if (toArray(param)[0] !== 1) return;
       if (loopPlayer.step) loopPlayer.stop();
       else reportChange();
     },
   };
 
   return {
-    handlers: { ...handlers, ...ownHandlers },
+    handlers: { ...handlers, ...regulatorHandlers },
     controls: store.controls,
-    /** Ends what cannot go on, since the power or its mode is gone. */
+    /** Stops the programs that can't continue because the power is off or the mode has changed. */
     stopIfBlocked() {
       if (!state[POWER] || state[MODE] !== SMART) player.stop();
       if (!state[POWER] || state[MODE] !== MANUAL) loopPlayer.stop();
     },
-    /** Where the running program starts and stops regulating. */
+    /**
+     * Returns the start and the stop threshold of the running program, or `undefined` without a program or in a pause.
+     */
     getThresholds: () =>
       !player.step || player.step.isPause ? undefined : (player.step.values ?? host.getOwnThresholds()),
-    /** A loop timer works the output, whatever is measured. */
+    /** While a loop timer runs, it switches the output, and the readings have no influence. */
     isLoopRunning: () => loopPlayer.step !== undefined,
-    /** What a single regulator reports beside its array. */
+    /** Returns the fields for running programs in a status report. */
     getRunningPrograms: () => ({ ai: createProgramStatus(), lop: createLoopStatus() }),
-    /** What a controller with channels reports of each. */
-    createChannelRecord() {
+    /** Returns a channel's programs for the overview that a multi-channel controller reports. */
+    createChannelOverview() {
       const counts = store.getCounts();
       return {
         lop: [counts.slice(TIMERS), createLoopStatus() ?? []],

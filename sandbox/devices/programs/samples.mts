@@ -1,15 +1,19 @@
-/** The programs that seeded devices hold from the start. */
+/** Programs that some simulated devices have from the beginning. */
 import { LOOPS, SEQUENCES, type StoredProgram } from './kinds.mts';
 import type { StoredPrograms } from './store.mts';
 
+/** Weekdays as bits. Bit 0 is Sunday. */
 const [ONCE, WORKDAYS, WEEKEND, DAILY] = [0, 62, 65, 127];
 
-/** Full hours that lie well ahead, so that none of these starts by itself while somebody looks at something else. */
-const createTimeInHours = (now: number) => (hours: number) => (Math.floor(now / 3600) + hours) * 3600;
+/**
+ * Returns a function that returns the full hour so many hours after `now`, in Unix seconds. All programs start hours
+ * later, so that they don't disturb other tests.
+ */
+const createTimeCalculator = (now: number) => (hours: number) => (Math.floor(now / 3600) + hours) * 3600;
 
-/** Currents are in thousandths of an ampere. */
+/** For power supplies. Voltages are in hundredths of a volt, currents in mA. */
 export function createBenchPrograms(now: number): StoredProgram[] {
-  const timeInHours = createTimeInHours(now);
+  const timeInHours = createTimeCalculator(now);
   return [
     [1, 3, 330, 1000, 20],
     [2, 3, 500, 1500, 30],
@@ -22,11 +26,11 @@ export function createBenchPrograms(now: number): StoredProgram[] {
   ];
 }
 
-/** For a value that is held near `around`, in whatever unit. */
+/** For regulators that keep a temperature or humidity near `targetValue`. */
 export const createGrowingPrograms =
   (targetValue: number) =>
   (now: number): StoredProgram[] => {
-    const timeInHours = createTimeInHours(now);
+    const timeInHours = createTimeCalculator(now);
     const segments = [
       [600, 0.5, 3600],
       [900, -1, 2700],

@@ -1,37 +1,48 @@
-/** The numbered lists of programs that a device keeps, and the moments at which their records fall due. */
+/** The programs that are stored on a device, with a list for each type. Enabled programs start at their time. */
 import type { Clock } from '../../clock.mts';
 import type { CommandHandler } from '../device.mts';
 import type { Message } from '../parts/parseMessage.mts';
-import { ACTIONS, isValidRecord, secondOfDay, TIMERS, type ProgramKind, type StoredProgram } from './kinds.mts';
+import { ACTIONS, isValidRecord, getSecondOfDay, TIMERS, type ProgramKind, type StoredProgram } from './kinds.mts';
 
+/** The result codes for commands that write or delete a program. */
 const [DONE, NO_SUCH_RECORD, FULL, MALFORMED] = [0, 1, 2, 3];
 
-/** What a device holds from the start. */
+/** The programs that a device has from the beginning. */
 export interface StoredPrograms {
-  /** Given the desk's time in Unix seconds. */
+  /** `now` is the time of the sandbox clock in Unix seconds. */
   records?: (now: number) => StoredProgram[];
-  /** List type and number of the one that runs. */
+  /** The program that is already running. */
   running?: [type: number, id: number];
 }
 
 interface StoreListeners {
   reply(report: object): void;
   getUnit(): string;
-  /** An enabled record's time has come. */
+  /** Runs at the start time of an enabled program. */
   onDue(record: StoredProgram): void;
-  /** The record was deleted or switched off. */
-  onWithdrawn(type: number, id: number): void;
-  /** A list has become longer or shorter. */
+  /** Runs when a program was deleted or disabled. */
+  onDeletedOrDisabled(type: number, id: number): void;
+  /** Runs when the number of stored programs has changed. */
   onCountChanged?(): void;
 }
 
-export const toList = (param: unknown) => (Array.isArray(param) ? (param as unknown[]) : []);
+export const toArray = (param: unknown) => (Array.isArray(param) ? (param as unknown[]) : []);
 
-/** The first moment after `now` with this local time of day, on one of these weekdays; no weekday is any. */
-function findNextStart(now: number, time: number, weekdays: number) {
+/**
+ * Returns the next time with the time of day of `time`, on one of these weekdays. Without weekdays, any day is
+ * possible.
+ */
+function findNextStartTime(now: number, time: number, weekdays: number) {
   const today = new Date(now);
-  for (let ahead = 0; ; ahead++) {
-    const start = new Date(today.getFullYear(), today.getMonth(), today.getDate() + ahead, 0, 0, secondOfDay(time));
+  for (let daysAhead = 0; ; daysAhead++) {
+    const start = new Date(
+      today.getFullYear(),
+      today.getMonth(),
+      today.getDate() + daysAhead,
+      0,
+      0,
+      getSecondOfDay(time),
+    );
     if (start.getTime() > now && (!weekdays || weekdays & (1 << start.getDay()))) return start.getTime();
   }
 }
@@ -44,17 +55,17 @@ export function createProgramStore(
 ) {
   const lists = kinds.map((): StoredProgram[] => []);
   const cancelByRecord = new Map<StoredProgram, () => void>();
-  let nextRefusal: number | undefined;
+  let nextErrorCode: number | undefined;
 
-  const find = (type: unknown, id: unknown) => lists[type as number]?.find(record => record[0] === id);
+  const findRecord = (type: unknown, id: unknown) => lists[type as number]?.find(record => record[0] === id);
   const getCounts = () => kinds.map(({ maxCount }, type) => [lists[type]!.length, maxCount]);
 
-  function schedule(record: StoredProgram) {
+  function scheduleStart(record: StoredProgram) {
     const { positions } = kinds[record[1]]!;
     if (!positions || !record[2]) return;
     const weekdays = Number(record[3]) & 0x7f;
-    const cancel = clock.runAt(findNextStart(clock.now(), Number(record[positions.time]), weekdays), () => {
-      if (weekdays) schedule(record);
+    const cancel = clock.runAt(findNextStartTime(clock.now(), Number(record[positions.time]), weekdays), () => {
+      if (weekdays) scheduleStart(record);
       else record[2] = 0;
       listeners.onDue(record);
     });
@@ -68,51 +79,52 @@ export function createProgramStore(
     list.splice(list.indexOf(record), 1);
   }
 
-  function writeRecord(type: number, slots: unknown[]) {
-    const [kind, list, record] = [kinds[type]!, lists[type]!, slots as StoredProgram];
+  function writeRecord(type: number, fields: unknown[]) {
+    const [kind, list, record] = [kinds[type]!, lists[type]!, fields as StoredProgram];
     const [id] = record;
     if (!isValidRecord(kind, record) || record[1] !== type || !Number.isInteger(id) || id < 1) return MALFORMED;
-    const oldRecord = find(type, id);
+    const oldRecord = findRecord(type, id);
     if (!oldRecord && list.length >= kind.maxCount) return FULL;
-    // An action row's number is its position, so the table can have no gap.
+    // In the action table, the number of a row is its position. So there can't be gaps.
     if (type === ACTIONS && id > list.length + 1) return NO_SUCH_RECORD;
     if (oldRecord) removeRecord(oldRecord);
     list.push(record);
     list.sort(([a], [b]) => a - b);
-    schedule(record);
-    if (kind.positions && !record[2]) listeners.onWithdrawn(type, id);
+    scheduleStart(record);
+    if (kind.positions && !record[2]) listeners.onDeletedOrDisabled(type, id);
     return DONE;
   }
 
   function deleteRecord(type: number, id: unknown) {
-    const record = find(type, id);
+    const record = findRecord(type, id);
     if (!record) return NO_SUCH_RECORD;
     removeRecord(record);
     if (type === ACTIONS) lists[type]!.forEach((row, i) => (row[0] = i + 1));
-    listeners.onWithdrawn(type, record[0]);
+    listeners.onDeletedOrDisabled(type, record[0]);
     return DONE;
   }
 
-  function applyChange(message: Message, type: number, id: unknown, callback: () => number) {
+  /** The callback changes the list and returns the result code, unless a test has requested an error. */
+  function changeAndReply(message: Message, type: number, id: unknown, callback: () => number) {
     const before = lists[type]!.length;
-    const code = nextRefusal ?? callback();
-    nextRefusal = undefined;
+    const code = nextErrorCode ?? callback();
+    nextErrorCode = undefined;
     listeners.reply({ method: message['method'], param: [type, id ?? 0, code] });
     if (lists[type]!.length !== before) listeners.onCountChanged?.();
   }
 
-  /** Timers and loop timers are read and deleted by methods of their own. */
+  /** Timers and loop timers have their own methods for reading and deleting, with "Time" instead of "Ai". */
   const createListHandlers = (methodPart: 'Ai' | 'Time'): Record<string, CommandHandler> => {
     const isInList = (type: unknown): type is number =>
       typeof type === 'number' && type in kinds && type >= TIMERS === (methodPart === 'Time');
     return {
       [`r${methodPart}List`](message) {
-        const [type] = toList(message['param']);
+        const [type] = toArray(message['param']);
         if (isInList(type)) listeners.reply([[type, lists[type]!.length, listeners.getUnit()], ...lists[type]!]);
       },
       [`d${methodPart}List`](message) {
-        const [type, id] = toList(message['param']);
-        if (isInList(type)) applyChange(message, type, id, () => deleteRecord(type, id));
+        const [type, id] = toArray(message['param']);
+        if (isInList(type)) changeAndReply(message, type, id, () => deleteRecord(type, id));
       },
     };
   };
@@ -124,8 +136,8 @@ export function createProgramStore(
   };
   kinds.forEach((kind, type) => {
     handlers[kind.writeMethod] = message => {
-      const slots = toList(message['param']);
-      applyChange(message, type, slots[0], () => writeRecord(type, slots));
+      const fields = toArray(message['param']);
+      changeAndReply(message, type, fields[0], () => writeRecord(type, fields));
     };
   });
 
@@ -134,9 +146,9 @@ export function createProgramStore(
 
   return {
     handlers,
-    find,
+    findRecord,
     getCounts,
     actions: lists[ACTIONS]!,
-    controls: { refuseProgram: (code: number) => void (nextRefusal = code) },
+    controls: { refuseProgram: (code: number) => void (nextErrorCode = code) },
   };
 }

@@ -1,21 +1,24 @@
-/** Programs on a power supply: each step sets volts and amperes, and the output is on for as long as one runs. */
+/**
+ * The programs of a power supply. Each step sets the voltage and the current. Between and after the runs, the output is
+ * off.
+ */
 import type { Device } from '../device.mts';
-import { supplyKinds } from './kinds.mts';
-import { createPrograms } from './programs.mts';
+import { supplyProgramKinds } from './kinds.mts';
+import { createProgramRunner } from './programs.mts';
 import type { StoredPrograms } from './store.mts';
 
 export interface ProgramOutput {
   isPowered(): boolean;
-  /** Raw volts and amperes, or none to leave them as they are. */
+  /** `values` contains the raw voltage and current. Without it, they don't change. */
   setOutput(on: boolean, values?: number[]): void;
   reportChange(): void;
 }
 
 export function createSupplyPrograms(device: Device, output: ProgramOutput, storedPrograms: StoredPrograms = {}) {
-  const { handlers, store, player } = createPrograms(
+  const { handlers, store, player } = createProgramRunner(
     device,
     {
-      kinds: supplyKinds,
+      kinds: supplyProgramKinds,
       topicName: 'PROWT',
       getUnit: () => '',
       isPowered: () => output.isPowered(),

@@ -1,4 +1,4 @@
-/** One output of a PWM generator: its wave, the limits that hold it, and its pulse counter. */
+/** A channel of a PWM generator: its signal, the limits for its values, and its pulse counter. */
 import type { CommandHandler } from '../device.mts';
 import { parseFrequency, toHertz, clampFrequency, type Frequency } from '../parts/frequency.mts';
 import {
@@ -7,44 +7,48 @@ import {
   clamp,
   isNumberIn,
   onOff,
-  roundedBetween,
-  upTo,
+  roundedNumberBetween,
+  integerUpTo,
   type Range,
 } from '../parts/ranges.mts';
 
-const GEAR = upTo(3);
-const VALUE = roundedBetween(1, 1000);
-const DUTY = roundedBetween(1, 1000);
-const PULSE = upTo(65_535);
-/** Two frequencies, two duties, what the analog input controls, its full scale; two times each for both pulses. */
+const gearRange = integerUpTo(3);
+const valueRange = roundedNumberBetween(1, 1000);
+const dutyRange = roundedNumberBetween(1, 1000);
+const pulseRange = integerUpTo(65_535);
+/**
+ * The valid values of the limits: lowest and highest frequency (gear and value), lowest and highest duty, what the
+ * analog input controls, and its full scale. Then the shortest and longest times of the positive and the negative
+ * pulse.
+ */
 const limitRanges: Range[] = [
-  GEAR,
-  VALUE,
-  GEAR,
-  VALUE,
-  DUTY,
-  DUTY,
-  upTo(2),
-  roundedBetween(20, 100),
-  PULSE,
-  PULSE,
-  PULSE,
-  PULSE,
+  gearRange,
+  valueRange,
+  gearRange,
+  valueRange,
+  dutyRange,
+  dutyRange,
+  integerUpTo(2),
+  roundedNumberBetween(20, 100),
+  pulseRange,
+  pulseRange,
+  pulseRange,
+  pulseRange,
 ];
-/** Where a lower limit stands before its upper one. */
+/** The positions of the lower limits. The upper limit is at the next position. */
 const limitPositions = { duty: 4, positivePulse: 8, negativePulse: 10 };
 
 const getFrequencyLimits = (limits: number[]) =>
-  [0, 2].map(at => ({ gear: limits[at]!, value: limits[at + 1]! })) as [Frequency, Frequency];
+  [0, 2].map(position => ({ gear: limits[position]!, value: limits[position + 1]! })) as [Frequency, Frequency];
 
 export interface ChannelSeed {
   frequency: Frequency;
-  /** Tenths of a percent. */
+  /** In tenths of a percent. */
   duty: number;
-  /** Eight of them, or twelve where the output has pulse times. */
+  /** Eight limits, or twelve if the channel has pulse times. */
   limits: number[];
-  /** What the analog input wavers about, in hundredths of a volt. */
-  input: number;
+  /** The average voltage at the analog input, in hundredths of a volt. */
+  inputVoltage: number;
 }
 
 export class PwmChannel {
@@ -53,25 +57,25 @@ export class PwmChannel {
   limits: number[];
   phase = 0;
   enable = 1;
-  /** Milliseconds. */
+  /** In ms, like `negativePulse`. */
   positivePulse = 20;
   negativePulse = 60;
   fixedPulseEnable = 0;
   fixedPulseCount = 100;
-  /** 0: nothing was measured yet. */
+  /** In hundredths of a volt. 0 until the first measurement. */
   analogVoltage = 0;
-  readonly #input: number;
-  /** With the part of a pulse that is under way. */
+  readonly #inputVoltage: number;
+  /** The number of pulses since the start, not rounded. */
   #pulses = 0;
 
   constructor(seed: ChannelSeed) {
     this.frequency = seed.frequency;
     this.duty = seed.duty;
     this.limits = seed.limits;
-    this.#input = seed.input;
+    this.#inputVoltage = seed.inputVoltage;
   }
 
-  /** The counter has 16 bits. */
+  /** The counter has 16 bits, so 0 follows after 65,535. */
   get pulseCount() {
     return Math.floor(this.#pulses) % 65_536;
   }
@@ -80,7 +84,7 @@ export class PwmChannel {
     this.#pulses = 0;
   }
 
-  /** Puts out so many pulses. True when that brought it to its fixed number. */
+  /** Returns whether the channel has now reached its fixed number of pulses. */
   addPulses(count: number) {
     this.#pulses += count;
     if (!this.fixedPulseEnable || this.#pulses < this.fixedPulseCount) return false;
@@ -89,20 +93,24 @@ export class PwmChannel {
   }
 
   updateVoltage(random: number) {
-    this.analogVoltage = this.#input + Math.round(10 * random) - 5;
+    this.analogVoltage = this.#inputVoltage + Math.round(10 * random) - 5;
   }
 
-  /** Takes all the limits or none. */
+  /** If one of the limits is invalid, none of them changes. */
   setLimits(limits: unknown) {
     if (!areNumbersIn(limits, limitRanges.slice(0, this.limits.length))) return;
     const [lower, upper] = getFrequencyLimits(limits).map(toHertz) as [number, number];
-    if (lower > upper || upper > 150_000 || Object.values(limitPositions).some(at => limits[at]! > limits[at + 1]!))
+    if (
+      lower > upper ||
+      upper > 150_000 ||
+      Object.values(limitPositions).some(position => limits[position]! > limits[position + 1]!)
+    )
       return;
     this.limits = limits;
-    this.#keepInside();
+    this.#applyLimits();
   }
 
-  /** The commands that every channel has, under its name ("CH1"). */
+  /** Creates the handlers of the commands that begin with the channel's name, such as "CH1". */
   createHandlers(name: string, onDone: () => void): Record<string, CommandHandler> {
     const resetAndReport = () => {
       this.resetCounter();
@@ -114,27 +122,31 @@ export class PwmChannel {
         if (frequency) this.frequency = clampFrequency(frequency, ...getFrequencyLimits(this.limits));
         onDone();
       },
-      [`${name}-DUTY`]: this.createLimitedHandler('duty', onDone),
+      [`${name}-DUTY`]: this.createLimitedValueHandler('duty', onDone),
       ...createFieldHandlers(
         this,
-        { [`${name}-FSW`]: ['fixedPulseEnable', onOff], [`${name}-FNUM`]: ['fixedPulseCount', upTo(60_000)] },
+        { [`${name}-FSW`]: ['fixedPulseEnable', onOff], [`${name}-FNUM`]: ['fixedPulseCount', integerUpTo(60_000)] },
         resetAndReport,
       ),
     };
   }
 
-  /** The command for a value that has limits: one beyond them stops there. */
-  createLimitedHandler(field: keyof typeof limitPositions, onDone: () => void): CommandHandler {
+  /**
+   * Creates the handler for a value with limits. Instead of a value outside the limits, the channel uses the nearest
+   * limit.
+   */
+  createLimitedValueHandler(field: keyof typeof limitPositions, onDone: () => void): CommandHandler {
     return ({ param }) => {
-      if (isNumberIn(param, upTo(Infinity))) this[field] = param;
-      this.#keepInside();
+      if (isNumberIn(param, integerUpTo(Infinity))) this[field] = param;
+      this.#applyLimits();
       onDone();
     };
   }
 
-  #keepInside() {
+  #applyLimits() {
     this.frequency = clampFrequency(this.frequency, ...getFrequencyLimits(this.limits));
-    for (const [field, at] of Object.entries(limitPositions) as [keyof typeof limitPositions, number][])
-      if (at < this.limits.length) this[field] = clamp(this[field], this.limits[at]!, this.limits[at + 1]!);
+    for (const [field, position] of Object.entries(limitPositions) as [keyof typeof limitPositions, number][])
+      if (position < this.limits.length)
+        this[field] = clamp(this[field], this.limits[position]!, this.limits[position + 1]!);
   }
 }

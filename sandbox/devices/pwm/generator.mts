@@ -1,13 +1,23 @@
 /** PWM signal generators with one and with two channels. */
 import type { Behaviour, Device, BehaviourFactory, CommandHandler } from '../device.mts';
 import { toHertz } from '../parts/frequency.mts';
-import { areNumbersIn, createFieldHandlers, isNumberIn, onOff, roundedBetween, upTo } from '../parts/ranges.mts';
+import {
+  areNumbersIn,
+  createFieldHandlers,
+  isNumberIn,
+  onOff,
+  roundedNumberBetween,
+  integerUpTo,
+} from '../parts/ranges.mts';
 import { PwmChannel } from './PwmChannel.mts';
 
-const DEGREES = roundedBetween(0, 360, 1);
+const degreeRange = roundedNumberBetween(0, 360, 1);
 
-/** What both kinds have. `runTime` counts the seconds since the output was started. */
-const createPanelState = (runState: number) => ({
+/**
+ * The status values of both kinds of generators: among others, the lamps K1 and K2, the outputs O1 and O2, and the
+ * seconds since the start (`runTime`).
+ */
+const createCommonState = (runState: number) => ({
   power: 1,
   runState,
   autoStart: 0,
@@ -21,36 +31,36 @@ const createPanelState = (runState: number) => ({
 
 interface GeneratorModel {
   code: number;
-  state: ReturnType<typeof createPanelState>;
+  state: ReturnType<typeof createCommonState>;
   channels: PwmChannel[];
-  /** What the status holds behind power, running, auto start and mode. */
-  getStatusSlots: (signalMode: number) => number[];
+  /** Returns the values that follow `power`, `runState`, `autoStart` and `workMode` in the status list. */
+  getStatusValues: (signalMode: number) => number[];
   getLimits: () => unknown[];
-  /** The methods that write the limits, channel by channel. */
+  /** By channel: the method of the command that sets the limits. */
   limitMethods: string[];
-  /** The output runs for so long. */
-  runFor: (seconds: number) => void;
-  createHandlers: (status: () => void) => Record<string, CommandHandler>;
+  /** Counts the pulses of this time. Stops the output of a channel that has reached its fixed number of pulses. */
+  countPulses: (seconds: number) => void;
+  createHandlers: (reportStatus: () => void) => Record<string, CommandHandler>;
 }
 
 function createDualModel(): GeneratorModel {
-  const state = { ...createPanelState(1), k1: 1, deadTime: 10, phaseShift: 0, phaseSwitch: 0 };
+  const state = { ...createCommonState(1), k1: 1, deadTime: 10, phaseShift: 0, phaseSwitch: 0 };
   const firstChannel = new PwmChannel({
     frequency: { gear: 3, value: 20 },
     duty: 800,
     limits: [0, 1, 3, 150, 1, 1000, 0, 50],
-    input: 330,
+    inputVoltage: 330,
   });
   const secondChannel = new PwmChannel({
     frequency: { gear: 1, value: 100 },
     duty: 500,
     limits: [0, 10, 2, 500, 50, 950, 0, 33],
-    input: 125,
+    inputVoltage: 125,
   });
   const isComplementMode = () => state.workMode === 2;
-  /** In sync and complement mode both have the first one's frequency. */
+  /** In sync and complement mode, both channels have the frequency of the first channel. */
   const getFrequency = (channel: PwmChannel) => (state.workMode ? firstChannel : channel).frequency;
-  const getChannelSlots = (channel: PwmChannel) => {
+  const getChannelValues = (channel: PwmChannel) => {
     const isComplement = channel === secondChannel && isComplementMode();
     const { duty, enable, pulseCount } = isComplement ? firstChannel : channel;
     const { gear, value } = getFrequency(channel);
@@ -61,24 +71,24 @@ function createDualModel(): GeneratorModel {
   const createChannelHandlers = (
     name: string,
     channel: PwmChannel,
-    status: () => void,
+    reportStatus: () => void,
   ): Record<string, CommandHandler> => ({
-    ...createFieldHandlers(channel, { [`${name}-PHASE`]: ['phase', DEGREES] }, status),
+    ...createFieldHandlers(channel, { [`${name}-PHASE`]: ['phase', degreeRange] }, reportStatus),
     [`${name}-EN`]: ({ param }) => {
       if (param === 1 && !channel.enable) channel.resetCounter();
       if (isNumberIn(param, onOff)) channel.enable = param;
-      status();
+      reportStatus();
     },
   });
   return {
     code: 1201,
     state,
     channels: [firstChannel, secondChannel],
-    getStatusSlots() {
+    getStatusValues() {
       const { k1, k2, o1, o2, deadTime, phaseShift, phaseSwitch, runTime } = state;
       return [
-        ...getChannelSlots(firstChannel),
-        ...getChannelSlots(secondChannel),
+        ...getChannelValues(firstChannel),
+        ...getChannelValues(secondChannel),
         k1,
         k2,
         o1,
@@ -91,39 +101,39 @@ function createDualModel(): GeneratorModel {
     },
     getLimits: () => [firstChannel.limits, secondChannel.limits],
     limitMethods: ['CH1-SETTING', 'CH2-SETTING'],
-    runFor(seconds) {
+    countPulses(seconds) {
       for (const channel of isComplementMode() ? [firstChannel] : [firstChannel, secondChannel])
         if (channel.enable && channel.addPulses(seconds * toHertz(getFrequency(channel)))) channel.enable = 0;
     },
-    createHandlers: status => ({
-      ...createChannelHandlers('CH1', firstChannel, status),
-      ...createChannelHandlers('CH2', secondChannel, status),
+    createHandlers: reportStatus => ({
+      ...createChannelHandlers('CH1', firstChannel, reportStatus),
+      ...createChannelHandlers('CH2', secondChannel, reportStatus),
       ...createFieldHandlers(
         state,
         {
-          DEADTIME: ['deadTime', roundedBetween(0, 999, 1)],
-          PHASEOFFSET: ['phaseShift', DEGREES],
+          DEADTIME: ['deadTime', roundedNumberBetween(0, 999, 1)],
+          PHASEOFFSET: ['phaseShift', degreeRange],
           SWOFFSET: ['phaseSwitch', onOff],
         },
-        status,
+        reportStatus,
       ),
     }),
   };
 }
 
 function createSingleModel(): GeneratorModel {
-  const state = createPanelState(0);
+  const state = createCommonState(0);
   const channel = new PwmChannel({
     frequency: { gear: 0, value: 500 },
     duty: 250,
     limits: [0, 1, 3, 150, 1, 1000, 0, 33, 1, 60_000, 1, 60_000],
-    input: 248,
+    inputVoltage: 248,
   });
   return {
     code: 1202,
     state,
     channels: [channel],
-    getStatusSlots(signalMode) {
+    getStatusValues(signalMode) {
       const { frequency, duty, positivePulse, negativePulse, fixedPulseEnable, fixedPulseCount } = channel;
       const { k1, k2, o1, o2, runTime } = state;
       const wave = [frequency.gear, frequency.value, duty, positivePulse, negativePulse];
@@ -132,28 +142,36 @@ function createSingleModel(): GeneratorModel {
     },
     getLimits: () => channel.limits,
     limitMethods: ['CH-SETTING'],
-    runFor(seconds) {
+    countPulses(seconds) {
       const period = Math.max(1, channel.positivePulse + channel.negativePulse);
       const rate = state.workMode === 2 ? 1000 / period : toHertz(channel.frequency);
       if (channel.addPulses(seconds * rate)) state.runState = 0;
     },
-    createHandlers: status => ({
-      P_PULSE: channel.createLimitedHandler('positivePulse', status),
-      N_PULSE: channel.createLimitedHandler('negativePulse', status),
+    createHandlers: reportStatus => ({
+      P_PULSE: channel.createLimitedValueHandler('positivePulse', reportStatus),
+      N_PULSE: channel.createLimitedValueHandler('negativePulse', reportStatus),
     }),
   };
 }
 
 function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   const { state, channels } = model;
-  /** Model code and firmware. */
+  /** The model code and the firmware version. */
   const chip = [model.code, 109];
-  /** In the order of the report. */
-  const setting = { signalMode: 0, outputsApart: 1, lock: 0, backlight: 4, beep: 1, timeControl: 0, timeLimit: 600 };
+  /** In the order of the "SETTING" report. */
+  const setting = {
+    signalMode: 0,
+    outputsIndependent: 1,
+    lock: 0,
+    backlight: 4,
+    beep: 1,
+    timeControl: 0,
+    timeLimit: 600,
+  };
 
   const createReport = () => {
     const { power, runState, autoStart, workMode } = state;
-    const param = [power, runState, autoStart, workMode, ...model.getStatusSlots(setting.signalMode)];
+    const param = [power, runState, autoStart, workMode, ...model.getStatusValues(setting.signalMode)];
     return { method: 'pwm_return', param, ERR: 0 };
   };
   const reportStatus = () => device.sendReport('PROWT', createReport());
@@ -161,29 +179,29 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
     device.sendReport('PROWT', { method: 'SETTING', param: [...chip, ...Object.values(setting)], ERR: 0 });
   const reportLimits = () => device.sendReport('PROWT', { method: 'CH-SETTING', param: model.getLimits(), ERR: 0 });
 
-  let countedUntil = device.environment.now();
+  let lastCountTime = device.environment.now();
   const setRunState = (runState: number) => {
     if (runState && !state.runState) {
-      countedUntil = device.environment.now();
+      lastCountTime = device.environment.now();
       state.runTime = 0;
       for (const channel of channels) channel.resetCounter();
     }
     state.runState = runState;
   };
 
-  const getRunningText = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
-  // By the desk's clock, so that moving it ahead uses the time limit up.
+  const joinRunStates = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
+  // The run time follows the sandbox clock, so that a test can reach the time limit by moving the clock.
   device.environment.runEvery(1000, () => {
     if (!state.runState) return;
-    const before = getRunningText();
+    const before = joinRunStates();
     const secondsLeft = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;
-    const seconds = Math.min(secondsLeft, (device.environment.now() - countedUntil) / 1000);
-    countedUntil = device.environment.now();
+    const seconds = Math.min(secondsLeft, (device.environment.now() - lastCountTime) / 1000);
+    lastCountTime = device.environment.now();
     state.runTime += seconds;
-    model.runFor(seconds);
+    model.countPulses(seconds);
     for (const channel of channels) channel.updateVoltage(device.random());
     if (seconds === secondsLeft) setRunState(0);
-    if (getRunningText() !== before) reportStatus();
+    if (joinRunStates() !== before) reportStatus();
   });
   device.environment.runEvery(4000, () => state.runState && reportStatus());
 
@@ -198,7 +216,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
 
   return {
     reportStatus,
-    chip: { state: chip, model: 0, numbering: 'current', report: reportSetting },
+    chip: { state: chip, modelPosition: 0, upgradeStages: 'current', report: reportSetting },
     controls: {
       lamps(lampStates: unknown) {
         if (!areNumbersIn(lampStates, [onOff, onOff])) throw new Error('"lamps" takes K1 and K2, each 0 or 1');
@@ -209,9 +227,10 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
     handlers: {
       APPWT: {
         find: reportStatus,
-        AutoRsp: () => device.repeatReport(createReport),
+        AutoRsp: () => device.reportEverySecond(createReport),
         SETTING: reportSetting,
-        // The single generator's write has the name of the query, and answers that too: 0 is no list of limits.
+        // With a single channel, this query and the command that sets the limits have the same method. Then the next
+        // line replaces this handler. It also replies to the query, whose `param` of 0 isn't a valid list of limits.
         'CH-SETTING': reportLimits,
         ...Object.fromEntries(model.limitMethods.map((method, i) => [method, createLimitHandler(channels[i]!)])),
         ...Object.fromEntries(
@@ -231,19 +250,19 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
         },
         ...createFieldHandlers(
           state,
-          { MODE: ['workMode', upTo(2)], PON: ['autoStart', onOff], O1: ['o1', onOff], O2: ['o2', onOff] },
+          { MODE: ['workMode', integerUpTo(2)], PON: ['autoStart', onOff], O1: ['o1', onOff], O2: ['o2', onOff] },
           reportStatus,
         ),
         ...createFieldHandlers(
           setting,
           {
-            SIGEMODE: ['signalMode', upTo(2)],
-            OUTMODE: ['outputsApart', onOff],
+            SIGEMODE: ['signalMode', integerUpTo(2)],
+            OUTMODE: ['outputsIndependent', onOff],
             LOCK: ['lock', onOff],
-            BACKLIGHT: ['backlight', roundedBetween(1, 5)],
+            BACKLIGHT: ['backlight', roundedNumberBetween(1, 5)],
             BEEP: ['beep', onOff],
             TIMECTL: ['timeControl', onOff],
-            OUTTIME: ['timeLimit', roundedBetween(1, 60_000)],
+            OUTTIME: ['timeLimit', roundedNumberBetween(1, 60_000)],
           },
           reportSetting,
         ),

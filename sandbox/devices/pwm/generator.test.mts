@@ -5,32 +5,32 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 
-function generator(name: string) {
-  const device = simulation.find(name);
+function openGenerator(name: string) {
+  const device = simulation.findDevice(name);
   const send = (method: string, param: unknown) =>
     simulation.send(device, 'APPWT', `{"method":"${method}","param":${JSON.stringify(param)}, "time":1}`);
   const getLastReport = (method: string) =>
-    simulation.reports(device, 'PROWT').findLast(r => r['method'] === method)!.param;
-  /** These slots of the last status. */
-  const slots = (...places: number[]) => places.map(position => getLastReport('pwm_return')[position]);
-  return { device, send, getLastReport, slots };
+    simulation.getReports(device, 'PROWT').findLast(r => r['method'] === method)!.param;
+  /** The values at these positions of the last status. */
+  const getStatusValues = (...positions: number[]) => positions.map(position => getLastReport('pwm_return')[position]);
+  return { device, send, getLastReport, getStatusValues };
 }
-const dual = () => generator('Signal generator');
-const single = () => generator('单路信号源');
+const openDualGenerator = () => openGenerator('Signal generator');
+const openSingleGenerator = () => openGenerator('单路信号源');
 
-test('limits are told, taken channel by channel, and hold what is set', () => {
-  const { send, getLastReport, slots } = dual();
+test('each channel has limits of its own, and new values stay within them', () => {
+  const { send, getLastReport, getStatusValues } = openDualGenerator();
   send('CH-SETTING', 0);
   const [first, second] = getLastReport('CH-SETTING');
   expect(first).not.toEqual(second);
 
   send('CH2-SETTING', [1, 200, 2, 400, 600, 900, 2, 34]);
   expect(getLastReport('CH-SETTING')).toEqual([first, [1, 200, 2, 400, 600, 900, 2, 34]]);
-  expect(slots(13, 14, 15)).toEqual([1, 200, 600]);
+  expect(getStatusValues(13, 14, 15)).toEqual([1, 200, 600]);
   send('CH2-FREQ', [3, 100]);
   send('CH2-DUTY', 999);
   send('CH1-FREQ', [3, 100]);
-  expect(slots(4, 5, 13, 14, 15)).toEqual([3, 100, 2, 400, 900]);
+  expect(getStatusValues(4, 5, 13, 14, 15)).toEqual([3, 100, 2, 400, 900]);
   expect(getLastReport('pwm_return')).toHaveLength(30);
 });
 
@@ -43,36 +43,36 @@ test.each([
   ['a pulse time beyond 16 bits', { 11: 70_000 }],
   ['crossed pulse times', { 10: 3000 }],
   ['a text', { 6: '1' }],
-  ['a thirteenth slot', { 12: 0 }],
-])('limits with %s are refused, and the old ones told', (_, change) => {
-  const { send, getLastReport, slots } = single();
+  ['a thirteenth value', { 12: 0 }],
+])('limits with %s are refused, and the generator replies with the old ones', (_, change) => {
+  const { send, getLastReport, getStatusValues } = openSingleGenerator();
   const limits = [0, 100, 3, 150, 1, 1000, 0, 33, 100, 2000, 100, 2000];
   send('CH-SETTING', limits);
   send('P_PULSE', 2001);
-  expect(slots(7, 8)).toEqual([2000, 100]);
+  expect(getStatusValues(7, 8)).toEqual([2000, 100]);
   simulation.published = [];
   send('CH-SETTING', Object.assign([...limits], change));
   expect(getLastReport('CH-SETTING')).toEqual(limits);
 });
 
-test('only enabled channels count, and one with fixed pulses stops at its number', () => {
-  const { send, slots } = dual();
+test('only enabled channels count pulses, and a channel stops at its fixed number of pulses', () => {
+  const { send, getStatusValues } = openDualGenerator();
   send('CH2-EN', 0);
   send('CH1-FREQ', [0, 10]);
   send('CH1-FNUM', 75);
   send('CH1-FSW', 1);
   vi.advanceTimersByTime(4000);
-  expect(slots(8, 9, 18)).toEqual([1, 40, 0]);
-  expect(slots(12)[0]).toBeGreaterThan(0);
+  expect(getStatusValues(8, 9, 18)).toEqual([1, 40, 0]);
+  expect(getStatusValues(12)[0]).toBeGreaterThan(0);
   vi.advanceTimersByTime(4000);
-  expect(slots(1, 8, 9, 18)).toEqual([1, 0, 75, 0]);
+  expect(getStatusValues(1, 8, 9, 18)).toEqual([1, 0, 75, 0]);
 });
 
 test('the second channel follows the first in sync and complement mode, and has its own values again afterwards', () => {
-  const { send, slots } = dual();
+  const { send, getStatusValues } = openDualGenerator();
   const second = [1, 2, 0].map(mode => {
     send('MODE', mode);
-    return slots(13, 14, 15);
+    return getStatusValues(13, 14, 15);
   });
   expect(second).toEqual([
     [3, 20, 500],
@@ -81,11 +81,11 @@ test('the second channel follows the first in sync and complement mode, and has 
   ]);
 });
 
-test('the output needs power, can start with it, and stops at its time limit', () => {
-  const { send, getLastReport, slots } = single();
+test('the output needs power, can start when the power is switched on, and stops at its time limit', () => {
+  const { send, getLastReport, getStatusValues } = openSingleGenerator();
   send('DEVICE', 0);
   send('ONOFF', 1);
-  expect(slots(0, 1)).toEqual([0, 0]);
+  expect(getStatusValues(0, 1)).toEqual([0, 0]);
   send('OUTTIME', 120);
   send('OUTTIME', 60_001);
   send('TIMECTL', 1);
@@ -93,18 +93,18 @@ test('the output needs power, can start with it, and stops at its time limit', (
   expect(getLastReport('SETTING')).toEqual([1202, 109, 2, 1, 0, 4, 1, 1, 120]);
   send('PON', 1);
   send('DEVICE', 1);
-  expect(slots(0, 1)).toEqual([1, 1]);
+  expect(getStatusValues(0, 1)).toEqual([1, 1]);
   simulation.clock.advance(3_600_000);
   vi.advanceTimersByTime(1000);
-  expect(slots(1, 9, 17, 18)).toEqual([0, 120 * 500, 120, 2]);
+  expect(getStatusValues(1, 9, 17, 18)).toEqual([0, 120 * 500, 120, 2]);
 });
 
-test('asked to report by itself, it does so every second, on that way alone', () => {
-  const { device } = single();
-  const message: string[] = [];
-  device.transportSenders.bluetooth = text => message.push(text);
+test('after "AutoRsp", a generator reports every second, and only over the same transport', () => {
+  const { device } = openSingleGenerator();
+  const messages: string[] = [];
+  device.transportSenders.bluetooth = text => messages.push(text);
   device.receive(`APPWT${device.mac}`, '{"method":"AutoRsp","add":255,"param":1}', 'bluetooth');
   vi.advanceTimersByTime(3200);
-  expect(message.map(text => JSON.parse(text).method)).toEqual(Array(4).fill('pwm_return'));
-  expect(simulation.reports(device, 'PROWT')).toEqual([]);
+  expect(messages.map(text => JSON.parse(text).method)).toEqual(Array(4).fill('pwm_return'));
+  expect(simulation.getReports(device, 'PROWT')).toEqual([]);
 });

@@ -1,22 +1,22 @@
-/** One regulated value: all of a single regulator, and each channel of a multi-channel controller. */
-import { deadline } from '../parts/deadline.mts';
+/** A simulated regulator: either a device of its own, or one channel of a multi-channel controller. */
+import { createCountdown } from '../parts/countdown.mts';
 import type { Device, CommandHandler } from '../device.mts';
 import { causes } from '../parts/switchLog.mts';
-import { ownFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createDeviceFrequencyHandlers } from '../parts/uploadFrequency.mts';
 import { createRegulatorPrograms } from '../programs/regulatorPrograms.mts';
 import type { StoredPrograms } from '../programs/store.mts';
 import {
-  between,
+  numberBetween,
   createWriteHandlers,
   roundToTenth,
   onOff,
   parseNumbers,
-  upTo,
+  integerUpTo,
   type WriteRule,
 } from '../parts/ranges.mts';
-import { idleTarget, stepTowards } from '../parts/state.mts';
+import { chooseIdleTarget, moveReadingTowards } from '../parts/state.mts';
 
-/** The places of the status array. */
+/** Positions in the status array. */
 export const positions = {
   output: 0,
   mode: 1,
@@ -24,49 +24,49 @@ export const positions = {
   reading: 3,
   unit: 4,
   direction: 5,
-  first: 6,
-  second: 7,
+  firstThreshold: 6,
+  secondThreshold: 7,
   offset: 8,
-  delayOn: 9,
-  delay: 10,
-  highOn: 11,
-  high: 12,
-  lowOn: 13,
-  low: 14,
+  switchingDelayEnabled: 9,
+  switchingDelay: 10,
+  highAlarmEnabled: 11,
+  highAlarm: 12,
+  lowAlarmEnabled: 13,
+  lowAlarm: 14,
   fault: 15,
-  beep: 16,
-  lock: 17,
-  shutdown: 18,
-  kind: 19,
-  work: 20,
+  buzzer: 16,
+  keyLock: 17,
+  stopsOnAlarm: 18,
+  thresholdKind: 19,
+  workState: 20,
   powerOn: 21,
   inching: 22,
-  keepTime: 23,
+  holdTime: 23,
 };
 
 const [AUTOMATIC, MANUAL] = [0, 1];
-const value = between(-999.9, 999.9);
+const valueRange = numberBetween(-999.9, 999.9);
 
-const plainSettings: Record<string, WriteRule> = {
-  oprate: [positions.mode, upTo(2)],
+const settingRules: Record<string, WriteRule> = {
+  oprate: [positions.mode, integerUpTo(2)],
   e_stop: [positions.power, onOff],
-  sw_dly: [positions.delayOn, onOff],
-  delay: [positions.delay, between(0, 9999)],
-  sw_otp: [positions.highOn, onOff],
-  otp: [positions.high, value],
-  sw_ltp: [positions.lowOn, onOff],
-  ltp: [positions.low, value],
-  beep: [positions.beep, onOff],
-  lock: [positions.lock, onOff],
-  alaoff: [positions.shutdown, onOff],
-  poweron: [positions.powerOn, upTo(2)],
+  sw_dly: [positions.switchingDelayEnabled, onOff],
+  delay: [positions.switchingDelay, numberBetween(0, 9999)],
+  sw_otp: [positions.highAlarmEnabled, onOff],
+  otp: [positions.highAlarm, valueRange],
+  sw_ltp: [positions.lowAlarmEnabled, onOff],
+  ltp: [positions.lowAlarm, valueRange],
+  beep: [positions.buzzer, onOff],
+  lock: [positions.keyLock, onOff],
+  alaoff: [positions.stopsOnAlarm, onOff],
+  poweron: [positions.powerOn, integerUpTo(2)],
   insh_sw: [positions.inching, onOff],
-  insh_time: [positions.keepTime, upTo(99_999)],
+  insh_time: [positions.holdTime, integerUpTo(99_999)],
 };
 
 export type ChannelSeed = Record<number, unknown> & { programs?: StoredPrograms };
 
-/** `word` is that of the topic that it reports on; `after` follows each report of a change. */
+/** Reports on the topic `topicName`, and calls `onChanged` after the report of each change. */
 export function createChannel(
   device: Device,
   topicName: string,
@@ -77,8 +77,8 @@ export function createChannel(
   Object.assign(state, seed);
   const valueAt = (position: number) => Number(state[position]);
   const isHumidity = () => state[positions.unit] === '%';
-  /** The odd kinds hold a set value and how far the reading may leave it. */
-  const hasStartAndStop = () => valueAt(positions.kind) % 2 === 0;
+  /** Whether the thresholds are a start and a stop value. Otherwise they are a set point and a hysteresis. */
+  const hasStartAndStop = () => valueAt(positions.thresholdKind) % 2 === 0;
   let isSensorLost = valueAt(positions.fault) === 1;
   const programs = createRegulatorPrograms(
     device,
@@ -86,57 +86,63 @@ export function createChannel(
     storedPrograms,
   );
 
-  const createSwitch = (output: number) => () => {
+  const createOutputSwitch = (output: number) => () => {
     state[positions.output] = output;
     updateAndReport();
   };
-  const delayTimer = deadline(device, createSwitch(1));
-  const releaseTimer = deadline(device, createSwitch(0));
+  const delayTimer = createCountdown(device, createOutputSwitch(1));
+  const releaseTimer = createCountdown(device, createOutputSwitch(0));
 
   function getThresholds() {
     const program = programs.getThresholds();
-    // A start above the stop cools or dries.
+    // If the start is above the stop, the output cools or dries.
     return program
-      ? { on: program[0]!, off: program[1]!, way: program[0]! > program[1]! ? -1 : 1 }
+      ? { on: program[0]!, off: program[1]!, sign: program[0]! > program[1]! ? -1 : 1 }
       : getOwnThresholds();
   }
 
+  /**
+   * The output switches on when the reading reaches `on`, and off when it reaches `off`. `sign` is 1 if the output
+   * raises the reading, and -1 if it lowers it.
+   */
   function getOwnThresholds() {
-    const [first, second, way] = [
-      valueAt(positions.first),
-      valueAt(positions.second),
+    const [first, second, sign] = [
+      valueAt(positions.firstThreshold),
+      valueAt(positions.secondThreshold),
       valueAt(positions.direction) ? -1 : 1,
     ];
-    return hasStartAndStop() ? { on: first, off: second, way } : { on: first - second * way, off: first, way };
+    return hasStartAndStop() ? { on: first, off: second, sign } : { on: first - second * sign, off: first, sign };
   }
 
-  function findFault() {
+  function getFaultCode() {
     if (isSensorLost) return 1;
-    if (valueAt(positions.highOn) && valueAt(positions.reading) >= valueAt(positions.high)) return isHumidity() ? 4 : 2;
-    if (valueAt(positions.lowOn) && valueAt(positions.reading) <= valueAt(positions.low)) return isHumidity() ? 5 : 3;
+    if (valueAt(positions.highAlarmEnabled) && valueAt(positions.reading) >= valueAt(positions.highAlarm))
+      return isHumidity() ? 4 : 2;
+    if (valueAt(positions.lowAlarmEnabled) && valueAt(positions.reading) <= valueAt(positions.lowAlarm))
+      return isHumidity() ? 5 : 3;
     return 0;
   }
 
-  const isHalted = () => !valueAt(positions.power) || (valueAt(positions.shutdown) && valueAt(positions.fault));
+  const isHalted = () => !valueAt(positions.power) || (valueAt(positions.stopsOnAlarm) && valueAt(positions.fault));
   const isRegulating = () =>
     !isHalted() && !isSensorLost && (valueAt(positions.mode) === AUTOMATIC || programs.getThresholds());
 
   function updateState() {
     programs.stopIfBlocked();
-    const { on, off, way } = getThresholds();
-    const manual = valueAt(positions.mode) === MANUAL;
-    state[positions.fault] = findFault();
-    const isReached = (valueAt(positions.reading) - off) * way >= 0;
+    const { on, off, sign } = getThresholds();
+    const isManual = valueAt(positions.mode) === MANUAL;
+    state[positions.fault] = getFaultCode();
+    const isStopReached = (valueAt(positions.reading) - off) * sign >= 0;
     const shouldStart =
-      isRegulating() && !isReached && !valueAt(positions.output) && (valueAt(positions.reading) - on) * way <= 0;
+      isRegulating() && !isStopReached && !valueAt(positions.output) && (valueAt(positions.reading) - on) * sign <= 0;
 
-    if (isHalted() || (!manual && (!isRegulating() || isReached))) state[positions.output] = 0;
-    if (!shouldStart || !valueAt(positions.delayOn) || !valueAt(positions.delay)) {
-      delayTimer.clear();
+    if (isHalted() || (!isManual && (!isRegulating() || isStopReached))) state[positions.output] = 0;
+    if (!shouldStart || !valueAt(positions.switchingDelayEnabled) || !valueAt(positions.switchingDelay)) {
+      delayTimer.stop();
       if (shouldStart) state[positions.output] = 1;
-    } else if (!delayTimer.isRunning) delayTimer.set(valueAt(positions.delay) * 1000);
-    if (!manual || !valueAt(positions.output) || !valueAt(positions.inching)) releaseTimer.clear();
-    state[positions.work] = (isHumidity() ? 4 : 0) + (way < 0 ? 2 : 0) + valueAt(positions.output);
+    } else if (!delayTimer.isRunning) delayTimer.start(valueAt(positions.switchingDelay) * 1000);
+    if (!isManual || !valueAt(positions.output) || !valueAt(positions.inching)) releaseTimer.stop();
+    state[positions.workState] = (isHumidity() ? 4 : 0) + (sign < 0 ? 2 : 0) + valueAt(positions.output);
   }
 
   function reportStatus() {
@@ -149,57 +155,62 @@ export function createChannel(
     onChanged();
   }
 
-  /** Start and stop imply the direction. */
-  function onThresholdChanged() {
-    if (hasStartAndStop() && valueAt(positions.first) !== valueAt(positions.second))
-      state[positions.direction] = Number(valueAt(positions.first) > valueAt(positions.second));
+  /** The order of start and stop determines the direction. */
+  function updateDirectionAndReport() {
+    if (hasStartAndStop() && valueAt(positions.firstThreshold) !== valueAt(positions.secondThreshold))
+      state[positions.direction] = Number(valueAt(positions.firstThreshold) > valueAt(positions.secondThreshold));
     updateAndReport();
   }
 
-  function onSwitchedManually() {
-    if (valueAt(positions.inching)) releaseTimer.set(valueAt(positions.keepTime) * 100);
+  function startInchingAndReport() {
+    if (valueAt(positions.inching)) releaseTimer.start(valueAt(positions.holdTime) * 100);
     updateAndReport();
   }
 
   const handlers: Record<string, CommandHandler> = {
     find: reportStatus,
-    ...ownFrequencyHandlers(device, reportStatus, topicName),
+    ...createDeviceFrequencyHandlers(device, reportStatus, topicName),
     ...programs.handlers,
-    ...createWriteHandlers(state, plainSettings, updateAndReport),
+    ...createWriteHandlers(state, settingRules, updateAndReport),
     ...createWriteHandlers(
       state,
-      { stemp: [positions.first, value], btemp: [positions.second, value] },
-      onThresholdChanged,
+      { stemp: [positions.firstThreshold, valueRange], btemp: [positions.secondThreshold, valueRange] },
+      updateDirectionAndReport,
       reportStatus,
     ),
-    ...createWriteHandlers(state, { relay: [positions.output, onOff] }, onSwitchedManually, reportStatus),
+    ...createWriteHandlers(state, { relay: [positions.output, onOff] }, startInchingAndReport, reportStatus),
     mode({ param }) {
       const [direction = valueAt(positions.direction)] = parseNumbers(param, onOff) ?? [];
       if (hasStartAndStop() && direction !== valueAt(positions.direction))
-        state.splice(positions.first, 2, valueAt(positions.second), valueAt(positions.first));
+        state.splice(
+          positions.firstThreshold,
+          2,
+          valueAt(positions.secondThreshold),
+          valueAt(positions.firstThreshold),
+        );
       state[positions.direction] = direction;
       updateAndReport();
     },
     fix({ param }) {
-      const [offset = valueAt(positions.offset)] = parseNumbers(param, between(-99.9, 99.9)) ?? [];
+      const [offset = valueAt(positions.offset)] = parseNumbers(param, numberBetween(-99.9, 99.9)) ?? [];
       state[positions.reading] = roundToTenth(valueAt(positions.reading) + offset - valueAt(positions.offset));
       state[positions.offset] = offset;
       updateAndReport();
     },
     rself: () =>
-      device.sendUnnamedReport(topicName, {
+      device.sendRawReport(topicName, {
         method: 'rself',
-        param: [valueAt(positions.inching), valueAt(positions.keepTime)],
+        param: [valueAt(positions.inching), valueAt(positions.holdTime)],
       }),
   };
 
-  /** For the log; nothing where somebody switched it. */
+  /** The reason why the output has switched, for the log. `undefined` if the device didn't switch it by itself. */
   function getCause() {
-    if (valueAt(positions.shutdown) && valueAt(positions.fault) > 1)
+    if (valueAt(positions.stopsOnAlarm) && valueAt(positions.fault) > 1)
       return valueAt(positions.fault) % 2 ? causes.tooCold : causes.tooWarm;
     if (valueAt(positions.mode) === MANUAL || !valueAt(positions.power)) return undefined;
     if (isSensorLost) return causes.sensorLost;
-    return [causes.heating, causes.cooling, causes.humidifying, causes.drying][valueAt(positions.work) >> 1];
+    return [causes.heating, causes.cooling, causes.humidifying, causes.drying][valueAt(positions.workState) >> 1];
   }
 
   updateState();
@@ -214,19 +225,19 @@ export function createChannel(
     handlers,
     reportStatus,
     updateState,
-    /** For whoever has written into the array: the output follows, and everybody is told. */
+    /** Call this after each change of `state`, to update the output and report the status. */
     updateAndReport,
     programs,
-    /** A moment passes. Says whether that changed anything, and tells nobody. */
-    simulate() {
+    /** Moves the reading by one step, without a report. Returns whether the state has changed. */
+    simulateStep() {
       const before = String(state);
-      const { on, off, way } = getThresholds();
+      const { on, off, sign } = getThresholds();
       const [reading, isOn] = [valueAt(positions.reading), valueAt(positions.output)];
-      const isBetween = (reading - on) * way > 0 && (reading - off) * way < 0;
+      const isBetween = (reading - on) * sign > 0 && (reading - off) * sign < 0;
       const isHolding = programs.isLoopRunning() || (!isOn && isRegulating() && isBetween);
-      const target = isHolding ? idleTarget(device, reading) : isOn ? off + 12 * way : on - 6 * way;
+      const target = isHolding ? chooseIdleTarget(device, reading) : isOn ? off + 12 * sign : on - 6 * sign;
       if (!isSensorLost)
-        state[positions.reading] = stepTowards(
+        state[positions.reading] = moveReadingTowards(
           device,
           valueAt(positions.reading),
           isHumidity() ? Math.min(99, Math.max(1, target)) : target,
@@ -240,8 +251,8 @@ export function createChannel(
         state[positions.reading] = reading;
         updateAndReport();
       },
-      sensor(there: boolean) {
-        isSensorLost = !there;
+      sensor(isPresent: boolean) {
+        isSensorLost = !isPresent;
         updateAndReport();
       },
     },

@@ -1,4 +1,4 @@
-/** The regulators of the model series: one temperature or one humidity. */
+/** A simulated regulator for one temperature or humidity. */
 import type { BehaviourFactory } from '../device.mts';
 import { createChannel, type ChannelSeed } from './channel.mts';
 import { createSettingsHandlers } from './settings.mts';
@@ -7,10 +7,10 @@ export const createRegulator =
   ({ state: seed }: { state?: ChannelSeed } = {}): BehaviourFactory =>
   device => {
     const regulatorChannel = createChannel(device, 'PROWT', seed);
-    const { state, handlers, reportStatus, simulate, controls } = regulatorChannel;
-    device.simulate(state, simulate);
+    const { state, handlers, reportStatus, simulateStep, controls } = regulatorChannel;
+    device.updateRegularly(state, simulateStep);
     return {
-      reportStatus: reportStatus,
+      reportStatus,
       handlers: { APPWT: { ...handlers, ...createSettingsHandlers(device, regulatorChannel) } },
       controls,
     };

@@ -5,14 +5,14 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 
-/** A regulator, or one channel under its own address. */
-function open(name: string, channel = '') {
-  const device = simulation.find(name);
-  const texts = (suffix: string) =>
+/** Finds a regulator, or with a suffix such as "_2" one channel of a controller. */
+function openRegulator(name: string, channel = '') {
+  const device = simulation.findDevice(name);
+  const getReports = (suffix: string) =>
     simulation.published
       .filter(({ topic }) => topic === `PROWT${device.mac}${suffix}`)
       .map(({ text }) => JSON.parse(text));
-  const getLastReport = (suffix = channel) => texts(suffix).at(-1);
+  const getLastReport = (suffix = channel) => getReports(suffix).at(-1);
   const send = (method: string, param: string | number = '""') => {
     device.receive(`APPWT${device.mac}${channel}`, `{"method":"${method}","param":${param},"time":1}`);
     vi.advanceTimersByTime(200);
@@ -31,23 +31,23 @@ test.each([
   ['fix', '"-"', { 3: 14, 8: 0 }],
   ['otp', 'undefined', { 12: 60 }],
   ['stemp', '[0,25]', { 6: 20, 7: 24 }],
-])('%s with %s leaves %o', (method, param, places) => {
-  expect({ ...open('Propagator').send(method, param).param }).toMatchObject(places);
+])('after %s with %s, the status contains %o', (method, param, expectedValues) => {
+  expect({ ...openRegulator('Propagator').send(method, param).param }).toMatchObject(expectedValues);
 });
 
 test.each([
   ['Cactus house', [24, 20, 18], [0, 0, 1]],
   ['Seed fridge', [7, 6, 5], [3, 3, 2]],
   ['菇房加湿', [80, 85, 90], [5, 5, 4]],
-])('%s works between its thresholds', (name, readings, workStates) => {
-  const { device, getLastReport } = open(name);
+])('%s switches at its thresholds', (name, readings, workStates) => {
+  const { device, getLastReport } = openRegulator(name);
   expect(readings.map(reading => (device.applyControl('reading', reading), getLastReport().param[20]))).toEqual(
     workStates,
   );
 });
 
-test('the delay holds the output back, and an alarm stops it only with alarm shutdown', () => {
-  const { device, send, getLastReport } = open('Cactus house');
+test('the switching delay postpones the start, and an alarm switches the output off only if alarm shutdown is on', () => {
+  const { device, send, getLastReport } = openRegulator('Cactus house');
   device.applyControl('reading', 30);
   send('sw_dly', 1);
   send('delay', 60);
@@ -60,8 +60,8 @@ test('the delay holds the output back, and an alarm stops it only with alarm shu
   expect({ ...send('alaoff', 1).param }).toMatchObject({ 0: 0, 15: 3 });
 });
 
-test('inching releases the output after its tenths, and is read back without the address', () => {
-  const { send, getLastReport } = open('Propagator');
+test('inching switches the output off after the set tenths of a second, and its settings are reported without the MAC address', () => {
+  const { send, getLastReport } = openRegulator('Propagator');
   send('insh_sw', 1);
   send('insh_time', 25);
   expect(send('rself', '"0"')).toEqual({ method: 'rself', param: [1, 25] });
@@ -72,21 +72,21 @@ test('inching releases the output after its tenths, and is read back without the
   expect(getLastReport().param[0]).toBe(0);
 });
 
-test('a change at either address of a channel is told on both', () => {
-  const whole = open('育苗棚三路控制器');
-  const second = open('育苗棚三路控制器', '_2');
-  expect(second.send('btemp', 27.5).MAC).toBe(`${whole.device.mac}_2`);
-  expect(whole.getLastReport().param[1][5]).toBe(27.5);
-  expect(whole.send('relay', '[1,0]').param[1][2]).toBe(0);
-  expect(second.getLastReport().param[0]).toBe(0);
-  expect(whole.send('e_stop', 0).info[0]).toBe(0);
-  expect(second.getLastReport().param[2]).toBe(0);
-  whole.device.applyControl('channel', { number: 2, sensor: false });
-  expect(whole.getLastReport().param.map((card: number[]) => card[8])).toEqual([0, 1, 0]);
+test('a channel can be changed on its own topic or on that of the controller, and both report the change', () => {
+  const controller = openRegulator('育苗棚三路控制器');
+  const secondChannel = openRegulator('育苗棚三路控制器', '_2');
+  expect(secondChannel.send('btemp', 27.5).MAC).toBe(`${controller.device.mac}_2`);
+  expect(controller.getLastReport().param[1][5]).toBe(27.5);
+  expect(controller.send('relay', '[1,0]').param[1][2]).toBe(0);
+  expect(secondChannel.getLastReport().param[0]).toBe(0);
+  expect(controller.send('e_stop', 0).info[0]).toBe(0);
+  expect(secondChannel.getLastReport().param[2]).toBe(0);
+  controller.device.applyControl('channel', { number: 2, sensor: false });
+  expect(controller.getLastReport().param.map((card: number[]) => card[8])).toEqual([0, 1, 0]);
 });
 
-test('the controller answers its settings and its wiring with their records', () => {
-  const { send, getLastReport } = open('育苗棚三路控制器');
+test('the controller reports its settings and its sensors after each change', () => {
+  const { send, getLastReport } = openRegulator('育苗棚三路控制器');
   send('light_lv', 8);
   send('sleep', 0);
   send('utc', 12);

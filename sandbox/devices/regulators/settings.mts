@@ -1,6 +1,6 @@
-/** The settings record of a single regulator or a channel: city, time zone, unit, notices and its place on the bus. */
+/** The settings of a regulator or a channel: city, time zone, unit, WeChat notices and bus settings. */
 import type { Device, CommandHandler } from '../device.mts';
-import { baudRate, busAddress, createWriteHandlers, onOff, parseNumbers, upTo } from '../parts/ranges.mts';
+import { baudRate, busAddress, createWriteHandlers, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
 import { createUnitConverter } from '../parts/units.mts';
 import { positions, type Channel } from './channel.mts';
 
@@ -10,47 +10,50 @@ export function createSettingsHandlers(
   device: Device,
   { state, topicName, updateAndReport }: Channel,
 ): Record<string, CommandHandler> {
-  /** Model, firmware, address, baud rate. */
-  const bus = [1107, 109, 1, 9600];
-  const record: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, bus];
+  /** Model, firmware version, bus address, baud rate. */
+  const busSettings = [1107, 109, 1, 9600];
+  const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, busSettings];
 
-  function reportSetting() {
-    record[2] = units.indexOf(String(state[positions.unit]));
-    device.reply({ method: 'setting', param: record }, topicName);
+  function reportSettings() {
+    settingsRecord[2] = units.indexOf(String(state[positions.unit]));
+    device.reply({ method: 'setting', param: settingsRecord }, topicName);
   }
-  // The status comes last, since the device list takes whatever came last for it.
-  function onWritten() {
-    reportSetting();
+  /** Sends the status last, because the device list treats the last report as the status. */
+  function reportSettingsAndStatus() {
+    reportSettings();
     updateAndReport();
   }
 
-  function convertTo(unit: 'C' | 'F') {
-    const { temperature, difference } = createUnitConverter(unit);
-    const differences = new Set([positions.offset, ...(Number(state[positions.kind]) % 2 ? [positions.second] : [])]);
+  function convertValues(unit: 'C' | 'F') {
+    const { convertTemperature, convertDifference } = createUnitConverter(unit);
+    const differences = new Set([
+      positions.offset,
+      ...(Number(state[positions.thresholdKind]) % 2 ? [positions.secondThreshold] : []),
+    ]);
     for (const position of [
       positions.reading,
-      positions.first,
-      positions.second,
+      positions.firstThreshold,
+      positions.secondThreshold,
       positions.offset,
-      positions.high,
-      positions.low,
+      positions.highAlarm,
+      positions.lowAlarm,
     ])
-      state[position] = (differences.has(position) ? difference : temperature)(Number(state[position]));
+      state[position] = (differences.has(position) ? convertDifference : convertTemperature)(Number(state[position]));
     state[positions.unit] = unit;
   }
 
   return {
-    setting: reportSetting,
-    ...createWriteHandlers(record, { utc: [1, upTo(36)], wechat: [3, onOff] }, onWritten),
-    ...createWriteHandlers(bus, { SlaveAdd: [2, busAddress], rate: [3, baudRate] }, onWritten),
+    setting: reportSettings,
+    ...createWriteHandlers(settingsRecord, { utc: [1, integerUpTo(36)], wechat: [3, onOff] }, reportSettingsAndStatus),
+    ...createWriteHandlers(busSettings, { SlaveAdd: [2, busAddress], rate: [3, baudRate] }, reportSettingsAndStatus),
     city({ param }) {
-      if (Array.isArray(param) && param.length === 2) record[0] = param.map(String);
-      onWritten();
+      if (Array.isArray(param) && param.length === 2) settingsRecord[0] = param.map(String);
+      reportSettingsAndStatus();
     },
     unit({ param }) {
       const [code] = parseNumbers(param, onOff) ?? [];
-      if (code !== undefined && state[positions.unit] === units[1 - code]) convertTo(code ? 'F' : 'C');
-      onWritten();
+      if (code !== undefined && state[positions.unit] === units[1 - code]) convertValues(code ? 'F' : 'C');
+      reportSettingsAndStatus();
     },
   };
 }

@@ -5,9 +5,9 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 
-/** The record and the status that follow a command to a device or, with its suffix, to a channel. */
-function ask(name: string, method: string, value: string, suffix = '') {
-  const device = simulation.find(name);
+/** Sends a command to a device, or with a suffix such as "_2" to a channel. Returns the reports that follow. */
+function sendCommand(name: string, method: string, value: string, suffix = '') {
+  const device = simulation.findDevice(name);
   simulation.published = [];
   device.receive(`APPWT${device.mac}${suffix}`, `{"method":"${method}","param":${value},"time":1}`);
   vi.advanceTimersByTime(200);
@@ -19,12 +19,12 @@ function ask(name: string, method: string, value: string, suffix = '') {
 test.each([
   ['Propagator', ''],
   ['Growing racks', '_2'],
-])('%s%s follows each write with its record and then its status', (name, suffix) => {
+])('%s%s reports its settings and then its status after each write', (name, suffix) => {
   const writes = { utc: '21', city: '["上海","Shanghai"]', wechat: '"1"', rate: '115200', SlaveAdd: '7', unit: '1' };
   for (const [method, value] of Object.entries(writes))
-    expect(ask(name, method, value, suffix).map(report => report.method)).toEqual(['setting', 'tm_return']);
-  ask(name, 'SlaveAdd', '248', suffix);
-  expect(ask(name, 'setting', '"0"', suffix)).toEqual([
+    expect(sendCommand(name, method, value, suffix).map(report => report.method)).toEqual(['setting', 'tm_return']);
+  sendCommand(name, 'SlaveAdd', '248', suffix);
+  expect(sendCommand(name, 'setting', '"0"', suffix)).toEqual([
     { method: 'setting', param: [['上海', 'Shanghai'], 21, 1, 1, [1107, 109, 7, 115200]] },
   ]);
 });
@@ -33,9 +33,9 @@ test.each([
   ['Propagator', 1, ['F', 68, 75.2]],
   ['Seed fridge', 1, ['F', 41, 3.6]],
   ['菇房加湿', 2, ['%', 80, 90]],
-])('%s converts what is a temperature, and a hysteresis as a difference', (name, unit, values) => {
-  ask(name, 'unit', '1');
-  const [record, status] = ask(name, 'unit', '1');
+])('%s converts only temperatures, and a hysteresis as a difference', (name, unit, values) => {
+  sendCommand(name, 'unit', '1');
+  const [record, status] = sendCommand(name, 'unit', '1');
   expect(record!.param[2]).toBe(unit);
   expect([4, 6, 7].map(position => status!.param[position])).toEqual(values);
 });

@@ -1,7 +1,8 @@
-/** The meter for alternating current, with a heater behind its relay. */
+/** An AC power meter. Its relay switches a simulated heater. */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { moduleFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createModuleFrequencyHandlers } from '../parts/uploadFrequency.mts';
 
+/** The positions of the values in the status list. */
 const positions = {
   volts: 0,
   amperes: 1,
@@ -18,26 +19,26 @@ const positions = {
   lock: 12,
 };
 
-/** Of one kilowatt-hour. */
-const PRICE = 0.6;
-/** Milliseconds from the start of a charge until it is charging, and until it is complete. */
-const CHARGE = [3000, 30_000];
+const PRICE_PER_KWH = 0.6;
+/** In ms after the start of a charge: when the meter detects it, and when it is complete. */
+const CHARGE_STAGE_TIMES = [3000, 30_000];
 
 export const createAcMeter = (): BehaviourFactory => device => {
   const { environment } = device;
   const state = [23012, 4150, 90725, 95, 5000, 128450, 77070, 1420500, 1, 0, 1, 0, 0];
-  /** In thousandths, as they are reported, but with their fractions. */
+  /** In thousandths, as in the status list, but not rounded. */
   const totals = { energy: state[positions.energy]!, cost: state[positions.cost]!, hours: state[positions.hours]! };
+  /** Readings that a test has set, by position. They keep their value until the test sets them to null. */
   const heldReadings: Record<string, unknown> = {};
-  let lastMeasurement = environment.now();
-  let knownVersion = device.version;
+  let lastUpdateTime = environment.now();
+  let reportedVersion = device.version;
   let [watts, cancelStages] = [state[positions.watts]! / 100, [] as (() => void)[]];
 
   function updateReadings() {
-    const hours = Math.max(environment.now() - lastMeasurement, 0) / 3_600_000;
-    lastMeasurement = environment.now();
+    const hours = Math.max(environment.now() - lastUpdateTime, 0) / 3_600_000;
+    lastUpdateTime = environment.now();
     totals.energy += watts * hours;
-    totals.cost += watts * hours * PRICE;
+    totals.cost += watts * hours * PRICE_PER_KWH;
     if (watts) totals.hours += hours * 1000;
 
     const volts = 229.5 + device.random() * 1.5;
@@ -48,14 +49,14 @@ export const createAcMeter = (): BehaviourFactory => device => {
       state[positions[name as keyof typeof positions]] = Math.round(value);
     Object.assign(state, heldReadings);
   }
-  device.simulate(state, updateReadings);
+  device.updateRegularly(state, updateReadings);
   device.switchLog.watchOutput({ isOn: () => state[positions.relay] });
 
-  const status = () => device.sendReport('PROWT', { param: state, ERR: 0 });
+  const sendStatus = () => device.sendReport('PROWT', { param: state, ERR: 0 });
   const writeAndReport = (position: number, value: number) => {
     state[position] = value;
     updateReadings();
-    status();
+    sendStatus();
   };
   const createFlagHandler =
     (position: number): CommandHandler =>
@@ -64,27 +65,27 @@ export const createAcMeter = (): BehaviourFactory => device => {
 
   return {
     reportStatus() {
-      status();
-      // Its settings page learns of a new firmware in no other way.
-      if (device.version !== knownVersion)
-        device.sendReport('returnversion', { version: (knownVersion = device.version) });
+      sendStatus();
+      // After an upgrade of the Wi-Fi module, the app's settings page only gets the new version from this report.
+      if (device.version !== reportedVersion)
+        device.sendReport('returnversion', { version: (reportedVersion = device.version) });
     },
     controls: {
-      /** Any value into any place. A reading stays so until it is given null. */
+      /** Sets values in the status list, by position. Readings keep the value until they are set to null. */
       registers(values: Record<string, unknown>) {
         for (const [position, value] of Object.entries(values)) {
           if (value === null) delete heldReadings[position];
           else Object.assign(Number(position) < positions.relay ? heldReadings : state, { [position]: value });
         }
         updateReadings();
-        status();
+        sendStatus();
       },
     },
     handlers: {
-      PowerRefresh: status,
-      wifimodulewrite: moduleFrequencyHandlers(device),
+      PowerRefresh: sendStatus,
+      wifimodulewrite: createModuleFrequencyHandlers(device),
       APPWT: {
-        find: status,
+        find: sendStatus,
         relay: ({ param }) =>
           (param === 'open' || param === 'close') && writeAndReport(positions.relay, param === 'open' ? 1 : 0),
         alarm: ({ param }) => param === 0 && writeAndReport(positions.alarm, 0),
@@ -92,9 +93,9 @@ export const createAcMeter = (): BehaviourFactory => device => {
         lock: createFlagHandler(positions.lock),
         charge({ param }) {
           if (param !== 0 && param !== 1) return;
-          for (const stop of cancelStages) stop();
+          for (const cancel of cancelStages) cancel();
           cancelStages = param
-            ? CHARGE.map((ms, i) =>
+            ? CHARGE_STAGE_TIMES.map((ms, i) =>
                 environment.runAt(environment.now() + ms, () => writeAndReport(positions.charge, i + 2)),
               )
             : [];

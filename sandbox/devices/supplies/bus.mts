@@ -1,4 +1,4 @@
-/** The wire between a module and its supply: nothing goes over it unless both use the same rate and address. */
+/** The bus between a Wi-Fi module and its power supply. It only works while both use the same baud rate and address. */
 import type { Device, CommandHandler } from '../device.mts';
 import { positions } from './registers.mts';
 import type { Supply } from './supply.mts';
@@ -10,30 +10,30 @@ export interface BusSettings {
 
 const NO_ANSWER_ERROR = 5;
 
-/** `wrong`: where the module starts with other settings than the supply's own. */
-export function createBus(device: Device, supply: Supply, wrongSettings: Partial<BusSettings> = {}) {
+/** `wrongModuleSettings` contains the module's settings that differ from the supply's at the beginning. */
+export function createSupplyBus(device: Device, supply: Supply, wrongModuleSettings: Partial<BusSettings> = {}) {
   const supplySettings = { BaudRate: supply.state[positions.BaudRate]!, SlaveAdd: supply.state[positions.SlaveAdd]! };
-  const moduleSettings = { ...supplySettings, ...wrongSettings };
+  const moduleSettings = { ...supplySettings, ...wrongModuleSettings };
   const isWorking = () =>
     moduleSettings.BaudRate === supplySettings.BaudRate && moduleSettings.SlaveAdd === supplySettings.SlaveAdd;
   const updateReadings = () => {
-    if (isWorking()) supply.simulate();
+    if (isWorking()) supply.updateOutputAndReadings();
   };
 
-  // Against what it saw last time, so that a change which a phone nearby has heard first still reaches the broker.
+  // Reports over Bluetooth and the LAN also update the readings. The comparison with this copy makes sure that the
+  // broker gets these changes too.
   const lastReported = [...supply.state];
-  device.simulate(lastReported, () => {
+  device.updateRegularly(lastReported, () => {
     updateReadings();
     Object.assign(lastReported, supply.state);
   });
 
   return {
-    /** What the module is set to. */
     moduleSettings,
     updateReadings,
     getError: () => (isWorking() ? 0 : NO_ANSWER_ERROR),
-    /** These reactions as far as they get through; `otherwise` is what the module does in their place. */
-    limitToWorkingBus: (handlers: Record<string, CommandHandler>, onNoAnswer = () => {}) =>
+    /** Returns handlers that only run while the bus works. Otherwise, `onNoAnswer` runs. */
+    requireWorkingBus: (handlers: Record<string, CommandHandler>, onNoAnswer = () => {}) =>
       Object.fromEntries(
         Object.entries(handlers).map(([name, handler]): [string, CommandHandler] => [
           name,
@@ -41,11 +41,11 @@ export function createBus(device: Device, supply: Supply, wrongSettings: Partial
         ]),
       ),
     controls: {
-      ...supply.createControls(() => device.reportState()),
-      /** Somebody changes rate or address on the supply's own keys. */
+      ...supply.createControls(() => device.reportStatus()),
+      /** Simulates a change of the baud rate or the address on the supply itself. */
       bus(settings: Partial<BusSettings>) {
         Object.assign(supplySettings, settings);
-        device.reportState();
+        device.reportStatus();
       },
     },
   };

@@ -1,35 +1,35 @@
-/** The first generation of power supplies: a topic for each kind of text, and only reports on the local network. */
+/** A first-generation power supply. It has a topic for each kind of message. Over the LAN, it only sends reports. */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { moduleFrequencyHandlers } from '../parts/uploadFrequency.mts';
-import { createBus, type BusSettings } from './bus.mts';
-import { isWhole } from './registers.mts';
+import { createModuleFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createSupplyBus, type BusSettings } from './bus.mts';
+import { isInteger } from './registers.mts';
 import { createSupply, type SupplySeed } from './supply.mts';
 
 interface ClassicSeed extends SupplySeed {
-  /** The module starts with these, which are not the supply's own. */
+  /** The module's settings that differ from the supply's at the beginning. */
   wrongBusSettings?: Partial<BusSettings>;
-  /** An early module knows no city. */
+  /** False for an old Wi-Fi module, which doesn't store a city. */
   city?: false;
 }
 
 export const createClassicSupply =
-  ({ state: start, wrongBusSettings, city }: ClassicSeed = {}): BehaviourFactory =>
+  ({ state: initialState, wrongBusSettings, city }: ClassicSeed = {}): BehaviourFactory =>
   device => {
-    const supply = createSupply(device, start);
-    const bus = createBus(device, supply, wrongBusSettings);
+    const supply = createSupply(device, initialState);
+    const bus = createSupplyBus(device, supply, wrongBusSettings);
     const { settings, reportSettings } = device.wifiModule;
-    // Its time zone is a row of the app's table.
+    // The time zone is a position in the app's list of time zones.
     Object.assign(settings, bus.moduleSettings, { UTC: 27 }, city ?? { city: ['深圳', 'Shenzhen'] });
 
     const createReport = () => ({ MAC: device.mac, param: supply.state.slice(0, 35), ERR: bus.getError() });
-    // The app takes the first report after "update" for the end of the upgrade.
-    const reportStatus = () => device.isUpgrading || device.sendUnnamedReport('PowerRead', createReport());
-    const reportGroup = (number: unknown, isDone: boolean) => {
+    // The supply must not report during an upgrade, because the app takes the next report for the end of the upgrade.
+    const reportStatus = () => device.isUpgrading || device.sendRawReport('PowerRead', createReport());
+    const reportGroup = (number: unknown, hasSucceeded: boolean) => {
       const param = supply.groups.readGroup(number);
-      if (param) device.sendReport('PowerGDReturn', { param, status: isDone ? 1 : 0 });
+      if (param) device.sendReport('PowerGDReturn', { param, status: hasSucceeded ? 1 : 0 });
     };
     const wr: CommandHandler = ({ BaudRate, SlaveAdd }) => {
-      if (isWhole(BaudRate) && isWhole(SlaveAdd))
+      if (isInteger(BaudRate) && isInteger(SlaveAdd))
         Object.assign(settings, Object.assign(bus.moduleSettings, { BaudRate, SlaveAdd }));
       reportSettings();
       reportStatus();
@@ -38,17 +38,21 @@ export const createClassicSupply =
     return {
       reportStatus,
       onLanHandshake: () =>
-        device.repeatReport(() => {
+        device.reportEverySecond(() => {
           bus.updateReadings();
           return device.isUpgrading ? undefined : createReport();
         }),
-      chip: { state: supply.state, model: 32, numbering: 'older' },
+      chip: { state: supply.state, modelPosition: 32, upgradeStages: 'older' },
       controls: bus.controls,
       handlers: {
         PowerRefresh: reportStatus,
-        PowerWrite: bus.limitToWorkingBus(supply.createCommandHandlers(reportStatus), reportStatus),
-        wifimodulewrite: { wr, ...moduleFrequencyHandlers(device), ...(city === false && { city: reportSettings }) },
-        ...bus.limitToWorkingBus({
+        PowerWrite: bus.requireWorkingBus(supply.createCommandHandlers(reportStatus), reportStatus),
+        wifimodulewrite: {
+          wr,
+          ...createModuleFrequencyHandlers(device),
+          ...(city === false && { city: reportSettings }),
+        },
+        ...bus.requireWorkingBus({
           PowerGDRead: ({ ground }) => reportGroup(ground, true),
           PowerGDWrite: ({ ground, param }) => reportGroup(ground, supply.groups.writeGroup(ground, param)),
         }),

@@ -1,7 +1,7 @@
-/** The ten presets that a supply stores. */
-import { positions, isBig, areWhole } from './registers.mts';
+/** The ten data groups of a power supply, which are presets for its registers. */
+import { positions, isBigModel, areIntegers } from './registers.mts';
 
-/** The registers that a group holds, in its order. */
+/** The positions of the registers in a data group, in the order of its values. */
 const groupPositions = (
   [
     'V-SET',
@@ -20,7 +20,7 @@ const groupPositions = (
   ] as const
 ).map(name => positions[name]);
 
-/** Volts and amperes of M1 to M9; M0 is what the supply starts with. */
+/** The voltage and the current of the groups M1 to M9. M0 contains the supply's initial values. */
 const presets = [
   [3.3, 1],
   [5, 2],
@@ -39,7 +39,7 @@ export function createDataGroups(state: number[]) {
     firstGroup,
     ...presets.map(([volts, amperes]) => [
       Math.round(volts * 100),
-      Math.round(amperes * (isBig(state) ? 100 : 1000)),
+      Math.round(amperes * (isBigModel(state) ? 100 : 1000)),
       ...firstGroup.slice(2),
     ]),
   ];
@@ -47,21 +47,21 @@ export function createDataGroups(state: number[]) {
 
   return {
     readGroup,
-    /** False for what is no record. A short one leaves the rest as it is. */
+    /** Returns false for invalid values. If there are too few values, the last ones of the group don't change. */
     writeGroup(number: unknown, values: unknown) {
       const group = readGroup(number);
-      if (!group || !areWhole(values) || !values.length || values.length > groupPositions.length) return false;
+      if (!group || !areIntegers(values) || !values.length || values.length > groupPositions.length) return false;
       Object.assign(group, values);
       return true;
     },
+    /** Copies the values of the group to the supply's registers. */
     recallGroup(number: number) {
       const group = readGroup(number);
       if (!group) return;
       for (const [i, position] of groupPositions.entries()) state[position] = group[i]!;
       state[positions.group] = number;
     },
-    /** Changes this register in every group. */
-    convertAll(position: (typeof groupPositions)[number], convertValue: (value: number) => number) {
+    convertInAllGroups(position: (typeof groupPositions)[number], convertValue: (value: number) => number) {
       const i = groupPositions.indexOf(position);
       for (const group of groups) group[i] = convertValue(group[i]!);
     },

@@ -1,14 +1,18 @@
-/** What a module of the second generation keeps for its display: city, time zone, notices, backlight and sleep. */
+/**
+ * The display settings of a second-generation power supply or a master, such as the city, the time zone and the
+ * backlight.
+ */
 import type { Device, CommandHandler } from '../device.mts';
-import { positions, isWhole } from './registers.mts';
+import { positions, isInteger } from './registers.mts';
 
-/** `state`: the supply's registers, two of which are these settings; a master has none. */
+/** `state` is the supply's status list, which contains the backlight and the sleep time. Masters have no such list. */
 export function createDisplayHandlers(
   device: Device,
   state: Record<number, number> = { [positions['B-LED']]: 4, [positions.SLEEP]: 3 },
 ) {
   const settings = { city: ['深圳', 'Shenzhen'], zone: 27, wechat: 0, unit: undefined as number | undefined };
-  // Over all ways: a page that asks on the local network may listen on the broker alone.
+  // Not `reply`, which only uses the transport of the query: some pages of the app send a query over the LAN, but only
+  // get reports from the broker.
   const reportSettings = () => {
     const fahrenheit = settings.unit ?? state[positions.fahrenheit] ?? 0;
     const roomClimate = [fahrenheit ? 74.3 : 23.5, 48, fahrenheit];
@@ -23,12 +27,12 @@ export function createDisplayHandlers(
       0,
       ...display,
     ];
-    device.sendUnnamedReport('PROWT', { method: 'front', param });
+    device.sendRawReport('PROWT', { method: 'front', param });
   };
   const createNumberHandler =
     (min: number, max: number, apply: (value: number) => void): CommandHandler =>
     ({ param }) => {
-      if (isWhole(param) && param >= min && param <= max) apply(param);
+      if (isInteger(param) && param >= min && param <= max) apply(param);
       reportSettings();
     };
 

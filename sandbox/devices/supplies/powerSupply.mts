@@ -1,23 +1,25 @@
-/** The second generation of power supplies: the same texts over the broker, Bluetooth and the local network. */
+/** A second-generation power supply. The messages are the same over the broker, Bluetooth and the LAN. */
 import type { Device, BehaviourFactory, CommandHandler } from '../device.mts';
-import { ownFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createDeviceFrequencyHandlers } from '../parts/uploadFrequency.mts';
 import type { StoredPrograms } from '../programs/store.mts';
 import { createSupplyPrograms } from '../programs/supplyPrograms.mts';
-import { createBus, type BusSettings } from './bus.mts';
+import { createSupplyBus, type BusSettings } from './bus.mts';
 import { createDisplayHandlers } from './display.mts';
-import { positions, isWhole } from './registers.mts';
+import { positions, isInteger } from './registers.mts';
 import { createSupply, type SupplySeed, type Supply } from './supply.mts';
 
 interface PowerSupplySeed extends SupplySeed {
-  /** It stands behind a master unit, and only hears what is meant for its place there, or names no place. */
+  /** The supply's address on the bus of a master. Messages that contain another address are ignored. */
   address?: number | null;
-  /** An older firmware's array ends early. */
+  /** The length of the status list. It is shorter with older firmware. */
   length?: number;
   programs?: StoredPrograms;
 }
 
-/** The texts about data groups have no method: one with a list writes, one without reads. */
-export const createGroupHandlers = (device: Device, { groups }: Supply): Record<string, CommandHandler> => ({
+/**
+ * Messages about data groups have no method. With `param`, they write a group. Without it, they only read the group.
+ */
+export const createDataGroupHandlers = (device: Device, { groups }: Supply): Record<string, CommandHandler> => ({
   ''({ ground, param }) {
     const status = param === undefined || groups.writeGroup(ground, param) ? 1 : 0;
     if (groups.readGroup(ground)) device.reply({ method: 'gp_return', param: groups.readGroup(ground), status });
@@ -25,17 +27,17 @@ export const createGroupHandlers = (device: Device, { groups }: Supply): Record<
 });
 
 export const createPowerSupply =
-  ({ state: start, address = null, length, programs: storedPrograms }: PowerSupplySeed = {}): BehaviourFactory =>
+  ({ state: initialState, address = null, length, programs: storedPrograms }: PowerSupplySeed = {}): BehaviourFactory =>
   device => {
-    const supply = createSupply(device, address ? { ...start, [positions.SlaveAdd]: address } : start);
-    const bus = createBus(device, supply);
+    const supply = createSupply(device, address ? { ...initialState, [positions.SlaveAdd]: address } : initialState);
+    const bus = createSupplyBus(device, supply);
     const createReport = () => ({
       MAC: device.mac,
       method: 'pw_return',
       param: supply.state.slice(0, length),
       ERR: bus.getError(),
     });
-    const reportStatus = () => device.sendUnnamedReport('PROWT', createReport());
+    const reportStatus = () => device.sendRawReport('PROWT', createReport());
     const isPowered = () => !supply.state[positions.standby];
     const programs = createSupplyPrograms(
       device,
@@ -49,16 +51,16 @@ export const createPowerSupply =
     const createBusSettingHandler =
       (name: keyof BusSettings): CommandHandler =>
       ({ param }) => {
-        if (!isWhole(param)) return;
+        if (!isInteger(param)) return;
         supply.state[positions[name]] = bus.moduleSettings[name] = param;
         reportStatus();
       };
 
     const methods: Record<string, CommandHandler> = {
       find: reportStatus,
-      ...ownFrequencyHandlers(device, reportStatus),
+      ...createDeviceFrequencyHandlers(device, reportStatus),
       AutoRsp: () =>
-        device.repeatReport(() => {
+        device.reportEverySecond(() => {
           bus.updateReadings();
           return createReport();
         }),
@@ -66,8 +68,8 @@ export const createPowerSupply =
       SlaveAdd: createBusSettingHandler('SlaveAdd'),
       ...createDisplayHandlers(device, supply.state),
       ...programs.handlers,
-      ...bus.limitToWorkingBus(supply.createCommandHandlers(onCommandDone), reportStatus),
-      ...bus.limitToWorkingBus({ ...supply.charging, ...createGroupHandlers(device, supply) }),
+      ...bus.requireWorkingBus(supply.createCommandHandlers(onCommandDone), reportStatus),
+      ...bus.requireWorkingBus({ ...supply.chargingHandlers, ...createDataGroupHandlers(device, supply) }),
     };
     const addressedHandlers = Object.entries(methods).map(([method, handler]): [string, CommandHandler] => [
       method,
@@ -75,9 +77,9 @@ export const createPowerSupply =
     ]);
     return {
       reportStatus,
-      // The handshake only opens the way; "AutoRsp" asks for the reports.
+      // The handshake only establishes the connection. The app then requests reports with "AutoRsp".
       onLanHandshake() {},
-      chip: { state: supply.state, model: 32, numbering: 'current' },
+      chip: { state: supply.state, modelPosition: 32, upgradeStages: 'current' },
       controls: { ...bus.controls, ...programs.controls },
       handlers: { PowerRefresh: reportStatus, APPWT: Object.fromEntries(addressedHandlers) },
     };

@@ -1,7 +1,7 @@
-/** What the places of a supply's array mean, and which of their values make it switch off. */
+/** The registers of a power supply, and the alarms that switch its output off. */
 
-/** Registers that a command of the same name sets. */
-export const settable = {
+/** The positions of the registers that a command with the same name sets. */
+export const settablePositions = {
   'V-SET': 12,
   'I-SET': 13,
   LOCK: 14,
@@ -22,6 +22,7 @@ export const settable = {
   'S-ETP': 36,
 } as const;
 
+/** The positions of all registers in the status list. */
 export const positions = {
   volts: 0,
   amperes: 1,
@@ -32,7 +33,9 @@ export const positions = {
   hours: 6,
   minutes: 7,
   seconds: 8,
+  /** The temperature inside the supply. */
   inside: 9,
+  /** The temperature of the external probe. */
   probe: 10,
   mode: 11,
   output: 16,
@@ -44,41 +47,42 @@ export const positions = {
   BaudRate: 38,
   SlaveAdd: 39,
   battery: 40,
-  ...settable,
+  ...settablePositions,
 } as const;
 
 export type Register = keyof typeof positions;
 
+/** The value of `probe` if no probe is connected. */
 export const NO_PROBE = 8888;
 
-/** From this product code on, amperes and watts come in coarser steps. */
-export const isBig = (state: Record<number, number>) => state[positions.model]! >= 24577;
+/** Big models report current and power with one decimal less. */
+export const isBigModel = (state: Record<number, number>) => state[positions.model]! >= 24577;
 
-export const isWhole = (value: unknown): value is number => Number.isInteger(value);
+export const isInteger = (value: unknown): value is number => Number.isInteger(value);
 
-export const areWhole = (value: unknown): value is number[] => Array.isArray(value) && value.every(isWhole);
+export const areIntegers = (value: unknown): value is number[] => Array.isArray(value) && value.every(isInteger);
 
-/** The alarm code of the first limit that is passed, or 0. A limit of 0 is none. */
-export function findAlarm(state: number[]) {
-  const valueOf = (name: Register) => state[positions[name]]!;
-  const stepFactor = isBig(state) ? 10 : 1;
+/** Returns the code of the first alarm, or 0 if there is none. A limit of 0 means "no limit". */
+export function findAlarmCode(state: number[]) {
+  const getValue = (name: Register) => state[positions[name]]!;
+  const stepFactor = isBigModel(state) ? 10 : 1;
   const isOver = (value: number, limit: number) => limit > 0 && value > limit;
-  const alarms: [code: number, is: boolean][] = [
-    [1, isOver(valueOf('volts'), valueOf('S-OVP'))],
-    [2, isOver(valueOf('amperes'), valueOf('S-OCP'))],
-    [3, isOver(valueOf('watts'), valueOf('S-OPP') * 10)],
-    [4, valueOf('input') < valueOf('S-LVP')],
-    [5, isOver(valueOf('ampereHours'), valueOf('S-OAH') * stepFactor)],
+  const alarms: [code: number, isActive: boolean][] = [
+    [1, isOver(getValue('volts'), getValue('S-OVP'))],
+    [2, isOver(getValue('amperes'), getValue('S-OCP'))],
+    [3, isOver(getValue('watts'), getValue('S-OPP') * 10)],
+    [4, getValue('input') < getValue('S-LVP')],
+    [5, isOver(getValue('ampereHours'), getValue('S-OAH') * stepFactor)],
     [
       6,
       isOver(
-        valueOf('hours') * 3600 + valueOf('minutes') * 60 + valueOf('seconds'),
-        valueOf('S-OHP_H') * 3600 + valueOf('S-OHP_M') * 60,
+        getValue('hours') * 3600 + getValue('minutes') * 60 + getValue('seconds'),
+        getValue('S-OHP_H') * 3600 + getValue('S-OHP_M') * 60,
       ),
     ],
-    [7, isOver(valueOf('inside'), valueOf('S-OTP') * 10)],
-    [9, isOver(valueOf('wattHours'), valueOf('S-OWH') * 10 * stepFactor)],
-    [12, valueOf('probe') !== NO_PROBE && isOver(valueOf('probe'), valueOf('S-ETP') * 10)],
+    [7, isOver(getValue('inside'), getValue('S-OTP') * 10)],
+    [9, isOver(getValue('wattHours'), getValue('S-OWH') * 10 * stepFactor)],
+    [12, getValue('probe') !== NO_PROBE && isOver(getValue('probe'), getValue('S-ETP') * 10)],
   ];
-  return alarms.find(([, is]) => is)?.[0] ?? 0;
+  return alarms.find(([, isActive]) => isActive)?.[0] ?? 0;
 }

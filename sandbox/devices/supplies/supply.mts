@@ -1,18 +1,26 @@
-/** The supply behind a module of either generation: its registers, and a load that draws what it is given. */
+/** The power supply behind a Wi-Fi module of either generation, with a simulated load at its output. */
 import type { Device, CommandHandler } from '../device.mts';
 import { actions } from '../parts/switchLog.mts';
 import { createCharger } from './charging.mts';
 import { createDataGroups } from './dataGroups.mts';
-import { positions, isBig, isWhole, NO_PROBE, findAlarm, settable, type Register } from './registers.mts';
+import {
+  positions,
+  isBigModel,
+  isInteger,
+  NO_PROBE,
+  findAlarmCode,
+  settablePositions,
+  type Register,
+} from './registers.mts';
 
 export interface SupplySeed {
-  /** Registers by their place, where they are not the usual ones. */
+  /** The initial values of registers, by position. Other registers have default values. */
   state?: Record<number, number>;
 }
 
 type RegisterValues = Partial<Record<Register, number>>;
 
-const smallSupply: RegisterValues = {
+const smallModelValues: RegisterValues = {
   input: 3600,
   'V-SET': 1200,
   'I-SET': 2000,
@@ -32,8 +40,8 @@ const smallSupply: RegisterValues = {
   BaudRate: 9600,
   SlaveAdd: 1,
 };
-const bigSupply: RegisterValues = {
-  ...smallSupply,
+const bigModelValues: RegisterValues = {
+  ...smallModelValues,
   input: 7200,
   'I-SET': 800,
   'S-OVP': 6200,
@@ -41,8 +49,8 @@ const bigSupply: RegisterValues = {
   'S-OPP': 1250,
 };
 
-/** The log's number for each protection's alarm code. */
-const alarmActions: Record<number, number> = {
+/** By alarm code: the cause in the operation log. */
+const alarmCauses: Record<number, number> = {
   1: 11,
   2: 12,
   3: 13,
@@ -61,40 +69,40 @@ const modes = { voltage: 0, current: 1, mppt: 3 };
 
 export type Supply = ReturnType<typeof createSupply>;
 
-/** It has no timer of its own: whoever holds it calls `live`. */
+/** The caller must call `updateOutputAndReadings` regularly. */
 export function createSupply(device: Device, initialValues: Record<number, number> = {}) {
   const state = Array.from({ length: 41 }, () => 0);
   const setValues = (values: RegisterValues) => {
     for (const [name, value] of Object.entries(values)) state[positions[name as Register]] = Math.round(value);
   };
-  setValues(isBig(initialValues) ? bigSupply : smallSupply);
+  setValues(isBigModel(initialValues) ? bigModelValues : smallModelValues);
   if (initialValues[positions.fahrenheit]) setValues({ 'S-OTP': 176, 'S-ETP': 176 });
   Object.assign(state, initialValues);
 
   const groups = createDataGroups(state);
   const charger = createCharger(device, state);
   const inputVoltage = state[positions.input]!;
-  /** Readings that a control holds, whatever is measured. */
+  /** Readings that a test has set, by position. They keep their value until the test sets them to null. */
   const heldReadings: Record<string, unknown> = {};
-  let [load, seconds, ampereHours, wattHours, inside] = [8, 0, 0, 0, 31];
+  let [loadOhms, seconds, ampereHours, wattHours, insideTemperature] = [8, 0, 0, 0, 31];
   let [volts, amperes, isOn] = [0, 0, false];
-  let lastMeasurement = device.environment.now();
+  let lastUpdateTime = device.environment.now();
 
-  /** Books the time since the last measurement, at what flowed then. */
+  /** Adds the time since the last update to the totals, with the voltage and the current of that time. */
   function updateTotals() {
-    const elapsedSeconds = Math.max(device.environment.now() - lastMeasurement, 0) / 1000;
-    lastMeasurement += elapsedSeconds * 1000;
+    const elapsedSeconds = Math.max(device.environment.now() - lastUpdateTime, 0) / 1000;
+    lastUpdateTime += elapsedSeconds * 1000;
     if (isOn) seconds += elapsedSeconds;
     ampereHours += (amperes * elapsedSeconds) / 3600;
     wattHours += (volts * amperes * elapsedSeconds) / 3600;
-    const targetTemperature = isOn ? 30 + (volts * amperes) / (isBig(state) ? 20 : 4) : 24;
-    inside += (targetTemperature - inside) * Math.min(elapsedSeconds / 80, 1);
+    const targetTemperature = isOn ? 30 + (volts * amperes) / (isBigModel(state) ? 20 : 4) : 24;
+    insideTemperature += (targetTemperature - insideTemperature) * Math.min(elapsedSeconds / 80, 1);
   }
 
   function updateReadings() {
     updateTotals();
-    const stepsPerAmpere = isBig(state) ? 100 : 1000;
-    const ohms = load * (1 + device.random() / 160);
+    const stepsPerAmpere = isBigModel(state) ? 100 : 1000;
+    const ohms = loadOhms * (1 + device.random() / 160);
     const maxVolts = (state[positions['I-SET']]! / stepsPerAmpere) * ohms;
     const wantedVolts = state[positions['V-SET']]! / 100 - device.random() / 40;
     isOn = !!state[positions.output] && !state[positions.standby];
@@ -110,12 +118,12 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
       hours: Math.floor(seconds / 3600),
       minutes: Math.floor(seconds / 60) % 60,
       seconds: Math.floor(seconds) % 60,
-      inside: (state[positions.fahrenheit] ? inside * 1.8 + 32 : inside) * 10,
-      mode: modes[charger.isTracking() ? 'mppt' : isOn && maxVolts < wantedVolts ? 'current' : 'voltage'],
+      inside: (state[positions.fahrenheit] ? insideTemperature * 1.8 + 32 : insideTemperature) * 10,
+      mode: modes[charger.isMpptEnabled() ? 'mppt' : isOn && maxVolts < wantedVolts ? 'current' : 'voltage'],
     });
     Object.assign(state, heldReadings);
 
-    const alarm = isOn && findAlarm(state);
+    const alarm = isOn && findAlarmCode(state);
     if (!alarm) return;
     setValues({ output: 0, PROTECT: alarm });
     updateReadings();
@@ -124,12 +132,14 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
   device.switchLog.watchOutput({
     isOn: () => state[positions.output],
     loggedActions: actions.output,
-    getCause: () => alarmActions[state[positions.PROTECT]!],
+    getCause: () => alarmCauses[state[positions.PROTECT]!],
     getOutputId: () => ({ add: state[positions.SlaveAdd] }),
   });
 
   const commands: Record<string, (value: number) => void> = {
-    ...Object.fromEntries(Object.keys(settable).map(name => [name, (value: number) => setValues({ [name]: value })])),
+    ...Object.fromEntries(
+      Object.keys(settablePositions).map(name => [name, (value: number) => setValues({ [name]: value })]),
+    ),
     BUZZER: value => state[positions.BUZZER]! <= 1 && setValues({ BUZZER: value ? 1 : 0 }),
     // Switching the output on also ends an alarm.
     ONOFF: value => state[positions.standby] || setValues(value ? { output: 1, PROTECT: 0 } : { output: 0 }),
@@ -144,7 +154,7 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
       const convertLimit = (degrees: number) => degrees && Math.round(convertTemperature(degrees));
       for (const position of [positions['S-OTP'], positions['S-ETP']]) {
         state[position] = convertLimit(state[position]!);
-        groups.convertAll(position, convertLimit);
+        groups.convertInAllGroups(position, convertLimit);
       }
       if (state[positions.probe] !== NO_PROBE)
         setValues({ probe: convertTemperature(state[positions.probe]! / 10) * 10 });
@@ -161,11 +171,10 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
   return {
     state,
     groups,
-    /** The reactions to the questions and orders about battery and solar cell. */
-    charging: charger.handlers,
-    /** Carries out one command, as if it had been heard. */
+    /** The handlers for battery charging and MPPT. */
+    chargingHandlers: charger.handlers,
     runCommand,
-    /** A step of a program. Unlike a person, it does not switch on against an alarm. */
+    /** Programs don't switch the output on during an alarm, unlike the command "ONOFF". */
     applyProgramStep(
       output: boolean,
       [voltage = state[positions['V-SET']], current = state[positions['I-SET']]]: number[] = [],
@@ -178,29 +187,28 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
       });
       updateReadings();
     },
-    setTracking(isTracking: boolean) {
-      charger.setTracking(isTracking);
+    setMpptEnabled(isEnabled: boolean) {
+      charger.setMpptEnabled(isEnabled);
       updateReadings();
     },
-    /** The reactions to all commands that carry one number. */
+    /** Creates the handlers of all commands with a single number. */
     createCommandHandlers: (onDone: () => void): Record<string, CommandHandler> =>
       Object.fromEntries(
         Object.keys(commands).map((method): [string, CommandHandler] => [
           method,
           ({ param }) => {
-            if (!isWhole(param)) return;
+            if (!isInteger(param)) return;
             runCommand(method, param);
             onDone();
           },
         ]),
       ),
-    /** Brings the readings up to now. */
-    simulate() {
-      charger.switchOutput();
+    updateOutputAndReadings() {
+      charger.updateOutput();
       updateReadings();
     },
     createControls: (onDone: () => void) => ({
-      /** Any value into any place. A reading stays so until it is given null. */
+      /** Sets values in the status list, by position. Readings keep the value until they are set to null. */
       registers(values: Record<string, unknown>) {
         for (const [position, value] of Object.entries(values)) {
           if (value === null) delete heldReadings[position];
@@ -215,7 +223,7 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
       },
       load(ohms: number) {
         if (!(ohms > 0)) throw new Error('a load has more than 0 ohms');
-        load = ohms;
+        loadOhms = ohms;
         updateReadings();
         onDone();
       },

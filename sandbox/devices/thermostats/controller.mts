@@ -1,38 +1,38 @@
-/** What all thermostats with letters for their mode share: one flat array, its settings, the bus and the sensor. */
+/** What the simulated thermostats have in common: the status array, its settings, the bus and the sensor. */
 import type { Behaviour, Device, CommandHandler } from '../device.mts';
 import { actions, causes } from '../parts/switchLog.mts';
 import { createFrequencyHandler } from '../parts/uploadFrequency.mts';
 import {
   baudRate,
-  between,
+  numberBetween,
   busAddress,
   roundToTenth,
   onOff,
   parseNumbers,
-  upTo,
+  integerUpTo,
   type Range,
 } from '../parts/ranges.mts';
-import { stepTowards } from '../parts/state.mts';
+import { moveReadingTowards } from '../parts/state.mts';
 import { createUnitConverter } from '../parts/units.mts';
-import { createSchedule } from './schedule.mts';
+import { createThermostatSchedule } from './schedule.mts';
 
-/** The place that a method writes, and the numbers or the letters that it takes. */
-type Setting = [place: number, takes: Range | string[]];
+/** The position in the status array that a command writes, and the numbers or letters that it accepts. */
+type Setting = [position: number, accepted: Range | string[]];
 
-export const degrees = between(-999.9, 1999.9);
+export const temperatureRange = numberBetween(-999.9, 1999.9);
 
 export const settings: Record<string, Setting> = {
   oprate: [1, ['A', 'M']],
-  poweron: [2, upTo(2)],
+  poweron: [2, integerUpTo(2)],
   mode: [5, ['H', 'C']],
-  stemp: [6, degrees],
-  btemp: [7, degrees],
-  fix: [8, degrees],
-  delay: [9, upTo(9999)],
+  stemp: [6, temperatureRange],
+  btemp: [7, temperatureRange],
+  fix: [8, temperatureRange],
+  delay: [9, integerUpTo(9999)],
   sw_otp: [10, onOff],
-  otp: [11, degrees],
+  otp: [11, temperatureRange],
   sw_ltp: [12, onOff],
-  ltp: [13, degrees],
+  ltp: [13, temperatureRange],
   beep: [14, onOff],
   stop: [18, onOff],
   sw_dly: [19, onOff],
@@ -40,44 +40,53 @@ export const settings: Record<string, Setting> = {
   led: [21, onOff],
 };
 
-/** The module's own side of the bus: it takes these also while it cannot reach the controller. */
+/** The bus settings of the Wi-Fi module. The user can change them even while the module can't reach the controller. */
 const busSettings: Record<string, Setting> = {
   rate: [22, baudRate],
   slaveadd: [23, busAddress],
 };
 
-/** Places 0 to 23. Those that no setting names: 0 relay, 3 reading, 4 unit, 15 fault, 16 and 17 upload frequency. */
-export const plainState = [0, 'A', 2, 24.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
+/**
+ * Positions 0 to 23 of the status array. The settings above explain most of them. The others are: 0 relay, 3 reading, 4
+ * unit, 15 fault, 16 and 17 upload frequency.
+ */
+export const baseState = [0, 'A', 2, 24.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
 
 export interface ThermostatSeed {
-  /** Places of the array that begin with another value. */
+  /** Initial values by position in the status array, where they differ from the usual ones. */
   state?: Record<number, unknown>;
-  /** Where the controller itself sits on the bus. */
+  /** The bus address of the controller. 1 if missing. */
   address?: number;
 }
 
-/** These models hold where they start and stop in places 6 and 7, not a set value and how far to leave it. */
-export const isStartStop = (state: unknown[]) => Number(state[24]) >= 20481 && Number(state[24]) <= 20633;
+/**
+ * Whether positions 6 and 7 contain the start and stop temperatures. On other models, they are a set point and a
+ * hysteresis.
+ */
+export const usesStartAndStop = (state: unknown[]) => Number(state[24]) >= 20481 && Number(state[24]) <= 20633;
 
 interface ControllerOptions {
   state: unknown[];
   settings: Record<string, Setting>;
-  /** Sets the outputs and alarms as the array now asks, and says where the reading is heading. */
+  /** Updates the outputs and alarms in the status array. Returns the value towards which the reading now moves. */
   updateOutputs: () => number;
-  /** Methods that do more than write one place. The status follows each. */
+  /** Handlers of the commands that do more than write one value. A status report follows each of them. */
   commands?: Record<string, CommandHandler>;
-  /** What it answers in a way of its own, without a status. */
+  /** Handlers that send their own reply instead of a status report, by topic and method. */
   handlers?: Record<string, Record<string, CommandHandler>>;
-  /** What else a change of unit concerns. */
-  convert?: (to: ReturnType<typeof createUnitConverter>) => void;
-  /** It keeps a schedule of slots. */
+  /** Converts values that only this model has, after the user has changed the unit. */
+  convertOtherValues?: (to: ReturnType<typeof createUnitConverter>) => void;
+  /** The thermostat stores a schedule of slots. */
   hasSchedule?: true;
-  /** The array that holds model and firmware, where that is not the status, and the model's place in it. */
-  chip: { state?: unknown[]; model: number };
+  /**
+   * The position of the model code, which the firmware version follows. `state` is the array that contains both, by
+   * default the status array.
+   */
+  chip: { state?: unknown[]; modelPosition: number };
 }
 
-function watchSwitching({ switchLog }: Device, state: unknown[]) {
-  // Where there are two relays, place 0 says which of them works.
+function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
+  // With two relays, position 0 contains the number of the one that is on.
   let lastRelay = state[0];
   const getCause = () => {
     lastRelay = state[0] || lastRelay;
@@ -89,22 +98,26 @@ function watchSwitching({ switchLog }: Device, state: unknown[]) {
   switchLog.watchOutput({ isOn: () => state[0], getCause });
 }
 
-export function createController(device: Device, seed: ThermostatSeed, options: ControllerOptions): Behaviour {
+export function createThermostatController(
+  device: Device,
+  seed: ThermostatSeed,
+  options: ControllerOptions,
+): Behaviour {
   const { state } = options;
   Object.assign(state, seed.state);
   const bus = { rate: 9600, address: seed.address ?? 1 };
   const isBusWorking = () => state[22] === bus.rate && state[23] === bus.address;
   let isReadingHeld = false;
-  const slots = options.hasSchedule && createSchedule(device, state, () => isStartStop(state));
-  watchSwitching(device, state);
+  const schedule = options.hasSchedule && createThermostatSchedule(device, state, () => usesStartAndStop(state));
+  logRelaySwitching(device, state);
 
   const reportStatus = () => {
     if (isBusWorking()) options.updateOutputs();
     device.sendReport('PROWT', { param: state, ERR: isBusWorking() ? 0 : 5 });
   };
-  device.simulate(state, () => {
+  device.updateRegularly(state, () => {
     if (isBusWorking() && !isReadingHeld && state[15] !== 1)
-      state[3] = stepTowards(device, Number(state[3]), options.updateOutputs());
+      state[3] = moveReadingTowards(device, Number(state[3]), options.updateOutputs());
   });
 
   const createSettingHandlers = (settingTable: Record<string, Setting>) =>
@@ -120,15 +133,15 @@ export function createController(device: Device, seed: ThermostatSeed, options: 
       },
     ]);
 
-  const handleUnit: CommandHandler = ({ param }) => {
+  const handleUnitCommand: CommandHandler = ({ param }) => {
     if (!(param === 'F' && state[4] === 'C') && !(param === 'C' && state[4] === 'F')) return;
-    const { temperature, difference } = createUnitConverter(param);
-    for (const position of [3, 6, 11, 13]) state[position] = temperature(Number(state[position]));
-    state[7] = (isStartStop(state) ? temperature : difference)(Number(state[7]));
-    state[8] = difference(Number(state[8]));
+    const { convertTemperature, convertDifference } = createUnitConverter(param);
+    for (const position of [3, 6, 11, 13]) state[position] = convertTemperature(Number(state[position]));
+    state[7] = (usesStartAndStop(state) ? convertTemperature : convertDifference)(Number(state[7]));
+    state[8] = convertDifference(Number(state[8]));
     state[4] = param;
-    slots?.convert({ temperature, difference });
-    options.convert?.({ temperature, difference });
+    schedule?.convertSlots({ convertTemperature, convertDifference });
+    options.convertOtherValues?.({ convertTemperature, convertDifference });
   };
 
   const moduleHandlers = new Map(createSettingHandlers(busSettings)).set('alilog', createFrequencyHandler(state, 16));
@@ -136,8 +149,8 @@ export function createController(device: Device, seed: ThermostatSeed, options: 
     ...createSettingHandlers(options.settings),
     ...Object.entries(options.commands ?? {}),
   ]);
-  if (options.settings['stemp']) controllerHandlers.set('unit', handleUnit);
-  // Whatever is not taken is still answered: the unchanged status is the only refusal that there is.
+  if (options.settings['stemp']) controllerHandlers.set('unit', handleUnitCommand);
+  // Also reply to commands that aren't accepted. The app recognises the refusal by the unchanged status.
   const methods = ['find', 'unit', ...Object.keys(settings), ...moduleHandlers.keys(), ...controllerHandlers.keys()];
   const handleCommand: CommandHandler = message => {
     const method = String(message['method']);
@@ -145,7 +158,7 @@ export function createController(device: Device, seed: ThermostatSeed, options: 
     if (isBusWorking()) controllerHandlers.get(method)?.(message);
     reportStatus();
   };
-  const withReport =
+  const createReportingControl =
     <Value,>(callback: (value: Value) => unknown) =>
     (value: Value) => {
       callback(value);
@@ -154,18 +167,18 @@ export function createController(device: Device, seed: ThermostatSeed, options: 
 
   return {
     reportStatus,
-    chip: { state, ...options.chip, numbering: 'older' },
+    chip: { state, ...options.chip, upgradeStages: 'older' },
     handlers: {
       ...options.handlers,
-      ServerProducerToClient: { ...options.handlers?.['ServerProducerToClient'], ...slots?.handlers },
+      ServerProducerToClient: { ...options.handlers?.['ServerProducerToClient'], ...schedule?.handlers },
       APPWT: { ...Object.fromEntries(methods.map(method => [method, handleCommand])), ...options.handlers?.['APPWT'] },
     },
     controls: {
-      reading: withReport((value: number) => (state[3] = value)),
+      reading: createReportingControl((value: number) => (state[3] = value)),
       hold: (value: boolean) => (isReadingHeld = value),
-      sensor: withReport((works: boolean) => (state[15] = works ? 0 : 1)),
-      bus: withReport((changes: Partial<typeof bus>) => Object.assign(bus, changes)),
-      state: withReport((places: ThermostatSeed['state']) => Object.assign(state, places)),
+      sensor: createReportingControl((isPresent: boolean) => (state[15] = isPresent ? 0 : 1)),
+      bus: createReportingControl((changes: Partial<typeof bus>) => Object.assign(bus, changes)),
+      state: createReportingControl((changedValues: ThermostatSeed['state']) => Object.assign(state, changedValues)),
     },
   };
 }

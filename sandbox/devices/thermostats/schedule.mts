@@ -1,35 +1,37 @@
-/** What a thermostat's slots do: each sets the mode and the two values, and they stay until the next one. */
+/** The schedule that a thermostat stores. Each slot sets the mode and the two thresholds until the next slot. */
 import type { Device } from '../device.mts';
 import { createSlotSchedule } from '../parts/slots.mts';
 import type { createUnitConverter } from '../parts/units.mts';
 
-/** `startStop`: its second value is a temperature too, not a difference. */
-export function createSchedule(device: Device, state: unknown[], hasStartStop: () => boolean) {
-  // The models for high temperatures count in whole degrees, all others in tenths.
-  const getScale = () => (Number(state[24]) >= 21505 && Number(state[24]) <= 21760 ? 1 : 10);
-  const toWireValue = (value: number) => Math.round(value * getScale());
+/** `usesStartAndStop` returns whether the second threshold is a temperature. Otherwise it is a difference. */
+export function createThermostatSchedule(device: Device, state: unknown[], usesStartAndStop: () => boolean) {
+  // Slots of high-temperature models contain whole degrees, those of all others tenths.
+  const getUnitsPerDegree = () => (Number(state[24]) >= 21505 && Number(state[24]) <= 21760 ? 1 : 10);
+  const toWireValue = (value: number) => Math.round(value * getUnitsPerDegree());
 
-  const { list, handlers } = createSlotSchedule(device, {
-    createSeedValues: warmer => [
+  const { slots, handlers } = createSlotSchedule(device, {
+    createInitialValues: warmer => [
       Number(state[5] === 'C'),
       toWireValue(Number(state[6]) + warmer),
-      toWireValue(Number(state[7]) + (hasStartStop() ? warmer : 0)),
+      toWireValue(Number(state[7]) + (usesStartAndStop() ? warmer : 0)),
     ],
     onActiveSlot(slot) {
       if (!slot) return;
       const [, , mode, first, second] = slot;
-      // Where there is no letter for the mode, the place holds something else.
+      // On models without a mode letter, this position contains another value.
       if (typeof state[5] === 'string') state[5] = mode ? 'C' : 'H';
-      state.splice(6, 2, first / getScale(), second / getScale());
-      device.reportState();
+      state.splice(6, 2, first / getUnitsPerDegree(), second / getUnitsPerDegree());
+      device.reportStatus();
     },
   });
 
-  function convert({ temperature, difference }: ReturnType<typeof createUnitConverter>) {
-    for (const slot of list) {
-      slot[3] = toWireValue(temperature(slot[3] / getScale()));
-      slot[4] = toWireValue((hasStartStop() ? temperature : difference)(slot[4] / getScale()));
+  function convertSlots({ convertTemperature, convertDifference }: ReturnType<typeof createUnitConverter>) {
+    for (const slot of slots) {
+      slot[3] = toWireValue(convertTemperature(slot[3] / getUnitsPerDegree()));
+      slot[4] = toWireValue(
+        (usesStartAndStop() ? convertTemperature : convertDifference)(slot[4] / getUnitsPerDegree()),
+      );
     }
   }
-  return { handlers, convert };
+  return { handlers, convertSlots };
 }

@@ -1,49 +1,52 @@
-/** When a thermostat's relay really moves: after its switching delay, and back after an inching pulse. */
-import { deadline } from '../parts/deadline.mts';
+/** The switching delay and the inching of a thermostat's relay. */
+import { createCountdown } from '../parts/countdown.mts';
 import type { Device, CommandHandler } from '../device.mts';
-import { onOff, parseNumbers, upTo } from '../parts/ranges.mts';
+import { onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
 import { toStateValue } from '../parts/state.mts';
 
-/** 1 for "open", 0 for "close". */
+/** Returns 1 for "open", and 0 for "close". Also accepts these numbers. */
 export const parseSwitchValue = (param: unknown) => parseNumbers(toStateValue(param), onOff)?.[0];
 
-/** Says whether an output that is wanted may start: while the delay is on, it has to be wanted for so long first. */
+/**
+ * Returns a function that takes whether the output should start, and returns whether it may start now. With a switching
+ * delay, the output may start after it was requested for the whole delay.
+ */
 export function createSwitchingDelay(device: Device, state: unknown[]) {
-  const delayTimer = deadline(device, () => device.reportState());
-  let wantedSince: number | undefined;
-  return (isWanted: boolean) => {
-    wantedSince ??= device.environment.now();
-    const left = wantedSince + (state[19] ? Number(state[9]) * 1000 : 0) - device.environment.now();
-    if (isWanted && left > 0) {
-      delayTimer.set(left);
+  const delayTimer = createCountdown(device, () => device.reportStatus());
+  let requestedSince: number | undefined;
+  return (isRequested: boolean) => {
+    requestedSince ??= device.environment.now();
+    const msLeft = requestedSince + (state[19] ? Number(state[9]) * 1000 : 0) - device.environment.now();
+    if (isRequested && msLeft > 0) {
+      delayTimer.start(msLeft);
       return false;
     }
-    delayTimer.clear();
-    wantedSince = undefined;
-    return isWanted;
+    delayTimer.stop();
+    requestedSince = undefined;
+    return isRequested;
   };
 }
 
-/** The inching setting, and the relay command that obeys it. */
-export function createInching(device: Device, state: unknown[]) {
+/** Handles the inching settings, and the relay command, which turns the relay off again after the inching time. */
+export function createInchingHandlers(device: Device, state: unknown[]) {
   let [isOn, seconds] = [0, 5];
   const reportInching = () => device.sendReport('ClientProducerToServer', { method: 'rself', param: [isOn, seconds] });
-  const handleSetting: CommandHandler = ({ param }) => {
-    [isOn, seconds] = parseNumbers(param, onOff, upTo(3599)) ?? [isOn, seconds];
-    if (!isOn) pulseTimer.clear();
+  const handleInchingSetting: CommandHandler = ({ param }) => {
+    [isOn, seconds] = parseNumbers(param, onOff, integerUpTo(3599)) ?? [isOn, seconds];
+    if (!isOn) pulseTimer.stop();
     reportInching();
   };
-  const pulseTimer = deadline(device, () => {
+  const pulseTimer = createCountdown(device, () => {
     if (state[1] === 'A' || !state[0]) return;
     state[0] = 0;
-    device.reportState();
+    device.reportStatus();
   });
-  const handleRelay: CommandHandler = ({ param }) => {
+  const handleRelayCommand: CommandHandler = ({ param }) => {
     state[0] = parseSwitchValue(param) ?? state[0];
-    if (state[0] && isOn) pulseTimer.set(seconds * 1000);
+    if (state[0] && isOn) pulseTimer.start(seconds * 1000);
   };
   return {
-    handlers: { ServerProducerToClient: { rself: reportInching, wself: handleSetting } },
-    commands: { relay: handleRelay },
+    handlers: { ServerProducerToClient: { rself: reportInching, wself: handleInchingSetting } },
+    commands: { relay: handleRelayCommand },
   };
 }

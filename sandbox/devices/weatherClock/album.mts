@@ -1,11 +1,11 @@
-/** The clock's photos and animations. */
+/** The photos and animations of a simulated weather clock. */
 import jpeg from 'jpeg-js';
 
 import type { Device, CommandHandler } from '../device.mts';
-import { between, createWriteHandlers, onOff, upTo } from '../parts/ranges.mts';
+import { numberBetween, createWriteHandlers, onOff, integerUpTo } from '../parts/ranges.mts';
 
 export interface AlbumFormat {
-  /** False: it takes raw pixels behind a header word. */
+  /** Whether the clock stores JPEG files. Otherwise it stores raw pixels after a header of 4 bytes. */
   jpeg: boolean;
   width: number;
   height: number;
@@ -13,9 +13,9 @@ export interface AlbumFormat {
 }
 
 const [NO_SUCH_SLOT, WRONG_PICTURE] = [1, 2];
-const createHeader = ({ width, height }: AlbumFormat) => height * 2 ** 21 + width * 2 ** 10 + 4;
+const createPhotoHeader = ({ width, height }: AlbumFormat) => height * 2 ** 21 + width * 2 ** 10 + 4;
 
-/** Sky above and below, sun and hills of the photos that it comes with. */
+/** The colors of the two preinstalled photos: upper sky, lower sky, sun, hills. */
 const scenes = [
   [0x3a2f7d, 0xf7a35c, 0xfff1c2, 0x2a2145],
   [0x3f8fe0, 0xcfeaff, 0xfffbe0, 0x3f9b5a],
@@ -25,7 +25,7 @@ function paintScene(format: AlbumFormat, [above, below, sun, hills]: (typeof sce
   const { width, height } = format;
   const data = Buffer.alloc(4 * width * height);
   const raw = Buffer.alloc(4 + 2 * width * height);
-  raw.writeUInt32LE(createHeader(format));
+  raw.writeUInt32LE(createPhotoHeader(format));
   for (let i = 0; i < width * height; i++) {
     const [x, y] = [(i % width) / height, Math.floor(i / width) / height];
     const solidColor =
@@ -42,7 +42,7 @@ function paintScene(format: AlbumFormat, [above, below, sun, hills]: (typeof sce
 
 function isValidPhoto(format: AlbumFormat, file: Buffer) {
   if (!format.jpeg)
-    return file.length === 4 + 2 * format.width * format.height && file.readUInt32LE() === createHeader(format);
+    return file.length === 4 + 2 * format.width * format.height && file.readUInt32LE() === createPhotoHeader(format);
   try {
     const { width, height } = jpeg.decode(file);
     return width === format.width && height === format.height;
@@ -52,9 +52,9 @@ function isValidPhoto(format: AlbumFormat, file: Buffer) {
 }
 
 export function createAlbum(device: Device, format: AlbumFormat) {
-  /** Its own are painted only when they are asked for: every test opens a desk. */
+  /** The files by slot. The preinstalled photos are painted only on request, to keep tests fast. */
   const photos = new Map<number, () => Buffer>(scenes.map((scene, slot) => [slot, () => paintScene(format, scene)]));
-  /** Filled slots as bits, plays by itself, unused, seconds for each photo, effect, slots, width, height. */
+  /** Used slots as bits, automatic slide show, unused, seconds per photo, effect, number of slots, width, height. */
   const albumState = [0, 1, 0, 5, 0, format.slots, format.width, format.height];
   const animations = ['Astronaut', '小猫', '', ''];
   const selectedAnimation = [0];
@@ -66,11 +66,11 @@ export function createAlbum(device: Device, format: AlbumFormat) {
   const reportAnimations = () =>
     device.sendReport('PROWT', { method: 'gif', name: animations, param: selectedAnimation[0] });
 
-  const methods: Record<string, CommandHandler> = {
+  const commandHandlers: Record<string, CommandHandler> = {
     img: reportAlbum,
     ...createWriteHandlers(
       albumState,
-      { play_auto: [1, onOff], play_speed: [3, between(1, 30)], play_mode: [4, upTo(3)] },
+      { play_auto: [1, onOff], play_speed: [3, numberBetween(1, 30)], play_mode: [4, integerUpTo(3)] },
       reportAlbum,
     ),
     img_del({ param }) {
@@ -78,20 +78,24 @@ export function createAlbum(device: Device, format: AlbumFormat) {
       reportAlbum();
     },
     gif: reportAnimations,
-    ...createWriteHandlers(selectedAnimation, { gif_switch: [0, upTo(animations.length - 1)] }, reportAnimations),
+    ...createWriteHandlers(
+      selectedAnimation,
+      { gif_switch: [0, integerUpTo(animations.length - 1)] },
+      reportAnimations,
+    ),
   };
 
   return {
-    methods,
-    files: () => Object.fromEntries([...photos].map(([slot, file]) => [`photo${slot}`, file()])),
-    /** Gives the error number. */
+    commandHandlers,
+    getFiles: () => Object.fromEntries([...photos].map(([slot, file]) => [`photo${slot}`, file()])),
+    /** Returns an error number, or 0 for success. */
     saveFile(slot: number, file: Buffer) {
       const err = slot >= format.slots ? NO_SUCH_SLOT : isValidPhoto(format, file) ? 0 : WRONG_PICTURE;
       if (!err) photos.set(slot, () => file);
       device.sendReport('PROWT', { method: 'img_upload', err });
       return err;
     },
-    /** Raw pixels come under the same name, and without their header. */
+    /** Raw photos also have a path that ends in ".jpg", and are returned without their header. */
     readPhoto: (path: string) =>
       photos
         .get(Number(/^\/photo\/(\d+)\.jpg$/.exec(path)?.[1]))?.()

@@ -1,20 +1,20 @@
-/** What a clock does for the chat: its quick replies, its answer to a request for pairing, and read receipts. */
+/** The chat between two paired weather clocks: quick replies, read receipts, and the answer to a pairing request. */
 import type { Device, CommandHandler } from '../device.mts';
-import { parseNumbers, upTo } from '../parts/ranges.mts';
+import { parseNumbers, integerUpTo } from '../parts/ranges.mts';
 
 export function createChat(device: Device) {
   const { environment } = device;
   const replies = ['hello', 'thank u', '', '', '1'];
 
-  const methods: Record<string, CommandHandler> = {
+  const commandHandlers: Record<string, CommandHandler> = {
     qrep_f: () => device.sendReport('PROWT', { method: 'qrep', param: replies }),
     qrep_s({ index, param }) {
-      const [row] = parseNumbers(index, upTo(replies.length - 1)) ?? [];
+      const [row] = parseNumbers(index, integerUpTo(replies.length - 1)) ?? [];
       if (row !== undefined && typeof param === 'string') replies[row] = param;
     },
   };
 
-  const confirmReading = () =>
+  const sendReadReceipt = () =>
     environment.runAt(environment.now() + 1000, () => {
       const { pairing } = device;
       if (pairing?.status !== 'accepted' || device.silent || !device.online) return;
@@ -24,8 +24,8 @@ export function createChat(device: Device) {
     });
 
   return {
-    methods,
-    partnerHandlers: { text: confirmReading, emoji: confirmReading },
+    commandHandlers,
+    partnerHandlers: { text: sendReadReceipt, emoji: sendReadReceipt },
     controls: {
       pairing(answer: unknown) {
         const { pairing } = device;

@@ -1,11 +1,11 @@
-/** The clock's focus timer: four cycles of focus and rest, which it runs by itself. */
+/** The focus timer of a simulated weather clock: four cycles of a focus period and a rest period. */
 import type { Device, CommandHandler } from '../device.mts';
-import { between, onOff, parseNumbers, upTo } from '../parts/ranges.mts';
+import { numberBetween, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
 
-type FocusPlan = [name: string, focus: number, rest: number, sound: number, completed: number];
+type FocusPlan = [name: string, focusMinutes: number, restMinutes: number, sound: number, completedCount: number];
 
 const [IDLE, PAUSED, RUNNING, FINISHED] = [0, 1, 2, 3];
-/** How long it shows that a focus period is done. */
+/** In ms. How long the clock shows that a focus period has ended. */
 const FINISHED_DURATION = 3000;
 
 export function createFocusTimer(device: Device) {
@@ -17,7 +17,9 @@ export function createFocusTimer(device: Device) {
     ['', 25, 5, 1, 0],
   ];
   let [state, isResting, cycle, currentPlan] = [IDLE, false, 0, 0];
-  /** Of the period that has begun: its minutes, when it ends while it runs, and what is left of it during a pause. */
+  /**
+   * The current period: its length, its end time while the timer is running, and the remaining ms while it is paused.
+   */
   let [periodMinutes, periodEnd, remainingTime] = [0, 0, 0];
   let cancelTimer = () => {};
 
@@ -29,7 +31,7 @@ export function createFocusTimer(device: Device) {
     const param = [state, Number(isResting), cycle, 0, currentPlan, minutes, Math.ceil(ms / 1000)];
     device.sendReport('PROWT', { method: 'tomato', param });
   }
-  function changeState(newState: number, nextTask?: [time: number, act: () => void]) {
+  function changeState(newState: number, nextTask?: [time: number, callback: () => void]) {
     cancelTimer();
     state = newState;
     if (nextTask) cancelTimer = environment.runAt(...nextTask);
@@ -58,7 +60,7 @@ export function createFocusTimer(device: Device) {
     reportPlans();
   }
 
-  /** Pause, start or resume, give up or skip, clear. */
+  /** The four buttons: pause, start or resume, cancel or skip, reset. */
   const buttonHandlers = [
     () => {
       if (state !== RUNNING || isResting) return reportTimer();
@@ -77,30 +79,30 @@ export function createFocusTimer(device: Device) {
     },
   ];
 
-  const methods: Record<string, CommandHandler> = {
+  const commandHandlers: Record<string, CommandHandler> = {
     tomatolist: reportPlans,
     tomato: reportTimer,
-    tomatoctl: ({ param }) => (buttonHandlers[parseNumbers(param, upTo(3))?.[0] ?? -1] ?? reportTimer)(),
+    tomatoctl: ({ param }) => (buttonHandlers[parseNumbers(param, integerUpTo(3))?.[0] ?? -1] ?? reportTimer)(),
     tomatofocus({ param }) {
-      const [selectedPlan = currentPlan] = parseNumbers(param, upTo(plans.length - 1)) ?? [];
+      const [selectedPlan = currentPlan] = parseNumbers(param, integerUpTo(plans.length - 1)) ?? [];
       if (selectedPlan === currentPlan) return reportTimer();
       [currentPlan, cycle] = [selectedPlan, 0];
-      // Who switches in the middle of the work goes on working.
+      // While the timer is running, the new plan starts at once.
       if (state === RUNNING) startPeriod(false);
       else stopTimer(0);
     },
     tomatoset({ param, index }) {
-      const changedPlan = plans[parseNumbers(index, upTo(plans.length - 1))?.[0] ?? -1];
-      // The count is the clock's own: the app's copy of it may be old.
+      const changedPlan = plans[parseNumbers(index, integerUpTo(plans.length - 1))?.[0] ?? -1];
+      // Ignore the number of completed periods that the app sends, because it may be outdated.
       const [name, ...values] = [param].flat().slice(0, 4);
-      const numbers = parseNumbers(values, between(1, 99), upTo(99), onOff);
+      const numbers = parseNumbers(values, numberBetween(1, 99), integerUpTo(99), onOff);
       if (numbers && typeof name === 'string') changedPlan?.splice(0, 4, name, ...numbers);
       reportPlans();
     },
   };
 
   return {
-    methods,
+    commandHandlers,
     controls: {
       endPeriod() {
         if (state === IDLE) throw new Error('the focus timer is idle');

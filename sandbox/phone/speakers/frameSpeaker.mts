@@ -1,20 +1,20 @@
-/** The speaker that is driven with short binary frames. */
+/** A simulated speaker that is controlled with binary frames. */
 import { settings } from '../../../src/shell/settings.ts';
 import { clamp } from '../../devices/parts/ranges.mts';
 import type { ModuleFirmware } from '../types.mts';
-import { skipTracks, createTracks } from './tracks.mts';
+import { offsetTrackId, createTracks } from './tracks.mts';
 
-/** How a test spoils these speakers. */
-export interface FrameQuirks {
-  /** What it answers to the handshake. */
+/** Tests can use these options to make the speaker misbehave. */
+export interface FrameSpeakerOptions {
+  /** Whether the speaker answers the handshake with the right token. */
   token: 'right' | 'wrong';
-  /** False: it has only the short status, and does not answer the question for its version. */
+  /** False: the status doesn't include the firmware version, and the version query gets no reply. */
   version: boolean;
-  /** False: a page of tracks is never closed. */
+  /** False: the frame that ends a page of tracks is never sent. */
   endFrame: boolean;
 }
 
-/** Start byte, length of the whole frame, content, and the sum of all that as two bytes. */
+/** A frame consists of the start byte, its total length, the content, and the sum of all these bytes as two bytes. */
 function createFrame(...content: number[]) {
   const bytes = [0x7e, content.length + 4, ...content];
   const sum = bytes.reduce((a, b) => a + b);
@@ -22,37 +22,48 @@ function createFrame(...content: number[]) {
 }
 
 const zeroBytes = (count: number) => Array.from({ length: count }, () => 0);
-const toBytes = (value: string, length: number) => [...Buffer.from(value.padEnd(length, '\0'), 'latin1')];
-const toText = (bytes: Buffer) => bytes.toString('latin1').replace(/\0.*$/s, '');
+const encodeText = (value: string, length: number) => [...Buffer.from(value.padEnd(length, '\0'), 'latin1')];
+const decodeText = (bytes: Buffer) => bytes.toString('latin1').replace(/\0.*$/s, '');
 
 const PAGE_SIZE = 5;
-/** What one notification carries over a link with the smallest MTU. */
+/** Bytes in one notification at the smallest MTU. */
 const NOTIFICATION_SIZE = 20;
 const tracks = createTracks(12);
-/** Letters among its hex digits show whether an id comes back as it was given. */
-const idBytes = (id: number) => [0x00, 0x0c, 0xaf, id];
+/** Contains hex digits that are letters, to test whether the app sends an id back unchanged. */
+const encodeTrackId = (id: number) => [0x00, 0x0c, 0xaf, id];
 
 function createTrackFrame(id: number, name: string, kind: 'track' | 'folder') {
   const ascii = /^[ -~]*$/.test(name);
-  const letters = ascii ? toBytes(name, name.length + 1) : Buffer.from(name, 'utf16le');
-  return createFrame(0x21, ...zeroBytes(4), ...idBytes(id), 0, kind === 'track' ? 0 : 1, ascii ? 0 : 1, ...letters);
+  const letters = ascii ? encodeText(name, name.length + 1) : Buffer.from(name, 'utf16le');
+  return createFrame(
+    0x21,
+    ...zeroBytes(4),
+    ...encodeTrackId(id),
+    0,
+    kind === 'track' ? 0 : 1,
+    ascii ? 0 : 1,
+    ...letters,
+  );
 }
 
-/** The equalizer and the track list came with V1.2.2. */
+/** Only V1.2.2 has an equalizer and a track list. */
 export const createFrameSpeaker =
-  (firmware: 'V121' | 'V122', quirks: () => FrameQuirks): ModuleFirmware =>
+  (firmware: 'V121' | 'V122', getOptions: () => FrameSpeakerOptions): ModuleFirmware =>
   notify => {
     const isNewer = firmware === 'V122';
-    const version = toBytes(firmware, 4);
+    const version = encodeText(firmware, 4);
     const playback = { source: isNewer ? 0x04 : 0x14, playing: false, volume: 12, loop: 0x0f, effect: 0x09, track: 1 };
     const settingValues = { tone: true, locked: false, name: 'VELMORAX', password: '0000' };
-    /** 1 to 8 are gains, 9 to 16 stand for -1 to -8. */
+    /** The gain of each equalizer band. The codes 9 to 16 mean -1 to -8. */
     let bands = [3, 2, 0, 9, 10, 0, 1, 2, 4, 16];
-    /** Every status carries it: the app reads it half a second later, when another status may have been said. */
+    /**
+     * The answer to the handshake. Every status includes it, because the app reads the last notification half a second
+     * after the handshake, and another status may have been sent by then.
+     */
     let token = 0;
     let listedCount = 0;
 
-    const reportStatus = (isLong = quirks().version) => {
+    const reportStatus = (includesVersion = getOptions().version) => {
       const { source, playing, volume, loop, effect } = playback;
       notify(
         createFrame(
@@ -63,7 +74,7 @@ export const createFrameSpeaker =
           volume,
           loop,
           effect,
-          ...(isLong ? version : []),
+          ...(includesVersion ? version : []),
         ),
       );
     };
@@ -74,67 +85,70 @@ export const createFrameSpeaker =
           0x1f,
           ...flags,
           playback.volume,
-          ...toBytes(settingValues.password, 4),
+          ...encodeText(settingValues.password, 4),
           isConfirmed,
           ...zeroBytes(3),
         ),
       );
     };
-    const reportName = (isConfirmed = 0) => notify(createFrame(0x20, ...toBytes(settingValues.name, 10), isConfirmed));
+    const reportName = (isConfirmed = 0) =>
+      notify(createFrame(0x20, ...encodeText(settingValues.name, 10), isConfirmed));
     const reportBands = () => notify(createFrame(0x25, ...bands, 0));
     const reportTrack = () =>
-      isNewer && playback.source === 0x04 && notify(createFrame(0x23, ...idBytes(playback.track), ...zeroBytes(5)));
+      isNewer &&
+      playback.source === 0x04 &&
+      notify(createFrame(0x23, ...encodeTrackId(playback.track), ...zeroBytes(5)));
 
     const changePlayback = (changes: Partial<typeof playback>) => {
       Object.assign(playback, changes);
       reportStatus();
     };
-    /** The status comes last, since reading gives what was said last. */
-    const play = (track: number) => {
+    /** Sends the status last, because the app reads the last notification as the status. */
+    const playTrack = (track: number) => {
       playback.track = track;
       reportTrack();
       changePlayback({ playing: true });
     };
-    /** The app takes the volume from the settings only. */
+    /** Also reports the settings, because the app reads the volume only from them. */
     const changeVolume = (offset: number) => {
       changePlayback({ volume: clamp(playback.volume + offset, 0, 30) });
       reportSettings();
     };
-    const createSelectCommands = (field: 'source' | 'loop' | 'effect', ...codes: number[]) =>
+    const createPlaybackCommands = (field: 'source' | 'loop' | 'effect', ...codes: number[]) =>
       Object.fromEntries(codes.map(code => [code, () => changePlayback({ [field]: code })]));
 
-    /** By command byte; those with a payload name its length. */
-    type Command = (() => void) | [length: number, act: (payload: Buffer) => void];
+    /** The handlers by command byte. For a command with a payload, the length of the payload comes first. */
+    type Command = (() => void) | [length: number, handle: (payload: Buffer) => void];
     const commands: Record<number, Command> = {
-      ...createSelectCommands('source', 0x03, 0x04, 0x14, 0x15, 0x16, 0x17),
-      ...createSelectCommands('effect', 0x09, 0x0a, 0x0b, 0x0c, 0x0d, 0x0e),
-      ...createSelectCommands('loop', 0x0f, 0x10, 0x11, 0x12, 0x13),
-      0x01: () => (playback.playing ? changePlayback({ playing: false }) : play(playback.track)),
+      ...createPlaybackCommands('source', 0x03, 0x04, 0x14, 0x15, 0x16, 0x17),
+      ...createPlaybackCommands('effect', 0x09, 0x0a, 0x0b, 0x0c, 0x0d, 0x0e),
+      ...createPlaybackCommands('loop', 0x0f, 0x10, 0x11, 0x12, 0x13),
+      0x01: () => (playback.playing ? changePlayback({ playing: false }) : playTrack(playback.track)),
       0x02: () => changePlayback({ playing: false }),
       0x05: () => changeVolume(1),
       0x06: () => changeVolume(-1),
-      0x07: () => play(skipTracks(playback.track, -1, tracks.length)),
-      0x08: () => play(skipTracks(playback.track, 1, tracks.length)),
+      0x07: () => playTrack(offsetTrackId(playback.track, -1, tracks.length)),
+      0x08: () => playTrack(offsetTrackId(playback.track, 1, tracks.length)),
       0x18: () => (settingValues.tone = !settingValues.tone),
       0x19: () => (settingValues.locked = !settingValues.locked),
       0x1a: [
         10,
         payload => {
-          const isValid = /^\w+$/.test(toText(payload));
-          if (isValid) settingValues.name = toText(payload);
+          const isValid = /^\w+$/.test(decodeText(payload));
+          if (isValid) settingValues.name = decodeText(payload);
           reportName(Number(isValid));
         },
       ],
       0x1b: [
         10,
         payload => {
-          const isValid = /^\d{1,4}$/.test(toText(payload));
-          if (isValid) settingValues.password = toText(payload);
+          const isValid = /^\d{1,4}$/.test(decodeText(payload));
+          if (isValid) settingValues.password = decodeText(payload);
           reportSettings(Number(isValid));
         },
       ],
       0x1d: [10, payload => changePlayback({ volume: Math.min(payload[0]!, 30) })],
-      0x1e: () => quirks().version && notify(createFrame(0x1e, ...version)),
+      0x1e: () => getOptions().version && notify(createFrame(0x1e, ...version)),
       0x1f: () => reportSettings(),
       0x20: () => reportName(),
       0x27: () => changePlayback({ effect: 0x0f }),
@@ -143,7 +157,7 @@ export const createFrameSpeaker =
         payload => {
           const { factor, addend, mask } = settings.speakerToken;
           const correctToken = ((factor * payload.readUInt16BE() + addend) ^ mask) & 0xffff;
-          token = quirks().token === 'right' ? correctToken : correctToken ^ 0xffff;
+          token = getOptions().token === 'right' ? correctToken : correctToken ^ 0xffff;
           reportStatus();
         },
       ],
@@ -161,17 +175,17 @@ export const createFrameSpeaker =
           for (const bytes of page)
             for (let offset = 0; offset < bytes.length; offset += NOTIFICATION_SIZE)
               notify(bytes.subarray(offset, offset + NOTIFICATION_SIZE));
-          if (quirks().endFrame) notify(createFrame(listedCount < tracks.length ? 0x27 : 0x22, ...zeroBytes(4)));
+          if (getOptions().endFrame) notify(createFrame(listedCount < tracks.length ? 0x27 : 0x22, ...zeroBytes(4)));
         },
       ],
       0x23: [
         10,
         payload => {
-          const track = tracks.find(({ id }) => payload.subarray(0, 4).equals(Buffer.from(idBytes(id))));
-          if (track) play(track.id);
+          const track = tracks.find(({ id }) => payload.subarray(0, 4).equals(Buffer.from(encodeTrackId(id))));
+          if (track) playTrack(track.id);
         },
       ],
-      // The app asks this after every long status, so a long one here would never let it end.
+      // The app sends this query after every status with a version. A reply with a version would cause an endless loop.
       0x24: () => reportStatus(false),
       0x25: [
         10,

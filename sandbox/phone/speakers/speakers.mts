@@ -1,16 +1,18 @@
-/** The speakers near the phone, and what a control can change about them. */
-import type { BluetoothModule } from '../surroundings.mts';
-import { createFrameSpeaker, type FrameQuirks } from './frameSpeaker.mts';
+/** The simulated Bluetooth speakers near the phone, and the options that tests can change. */
+import type { BluetoothModule } from '../bluetoothModules.mts';
+import { createFrameSpeaker, type FrameSpeakerOptions } from './frameSpeaker.mts';
 import { createJsonSpeaker } from './jsonSpeaker.mts';
 
-export interface SpeakerQuirks extends FrameQuirks {
-  /** Of the JSON speaker: the largest MTU that it agrees to, where it notifies, and how many tracks it has. */
+export interface SpeakerOptions extends FrameSpeakerOptions {
+  /** The largest MTU that the JSON speaker accepts. */
   mtu: number;
+  /** The characteristic that sends the JSON speaker's notifications. */
   notifies: 'a7f3' | 'a7f4';
+  /** How many tracks the JSON speaker has. */
   tracks: number;
 }
 
-export const workingSpeakers: SpeakerQuirks = {
+export const defaultSpeakerOptions: SpeakerOptions = {
   token: 'right',
   version: true,
   endFrame: true,
@@ -19,32 +21,32 @@ export const workingSpeakers: SpeakerQuirks = {
   tracks: 45,
 };
 
-export const createSpeakers = (quirks: () => SpeakerQuirks): BluetoothModule[] => [
+export const createSpeakers = (getOptions: () => SpeakerOptions): BluetoothModule[] => [
   {
     id: 'A4:C1:38:00:F3:08',
     name: 'Velmorax-App-08',
     rssi: -63,
     service: 'ae00',
-    firmware: createFrameSpeaker('V121', quirks),
+    firmware: createFrameSpeaker('V121', getOptions),
   },
   {
     id: 'A4:C1:38:00:F3:12',
     name: 'Velmorax-App-12',
     rssi: -55,
     service: 'ae00',
-    firmware: createFrameSpeaker('V122', quirks),
+    firmware: createFrameSpeaker('V122', getOptions),
   },
   {
     id: 'A4:C1:38:00:F3:26',
     name: 'Velmorax-App-26',
     rssi: -67,
     service: 'a7f0',
-    firmware: createJsonSpeaker(() => quirks().tracks),
+    firmware: createJsonSpeaker(() => getOptions().tracks),
     get mtu() {
-      return quirks().mtu;
+      return getOptions().mtu;
     },
     get notifies() {
-      return quirks().notifies;
+      return getOptions().notifies;
     },
   },
 ];

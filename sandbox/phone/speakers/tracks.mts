@@ -1,4 +1,4 @@
-/** The music on a speaker's USB stick. */
+/** The tracks on the USB stick of a simulated speaker. */
 
 const titles = [
   'Morning train',
@@ -15,12 +15,12 @@ const titles = [
   '雨打芭蕉',
 ];
 
-/** Ids count from 1, and no two names are the same. */
+/** Ids start at 1, and each name is unique. */
 export const createTracks = (count: number) =>
   Array.from({ length: count }, (_, i) => {
     const round = Math.floor(i / titles.length);
     return { id: i + 1, name: titles[i % titles.length]! + (round ? ` ${round + 1}` : '') };
   });
 
-/** The id that lies so many tracks on, round the end of the list. */
-export const skipTracks = (id: number, offset: number, count: number) => ((id - 1 + offset + count) % count) + 1;
+/** Returns the id that is `offset` tracks after the given one. After the last track follows the first. */
+export const offsetTrackId = (id: number, offset: number, count: number) => ((id - 1 + offset + count) % count) + 1;

@@ -1,17 +1,17 @@
-/** The row of a card that holds an account without its dial code: a mobile number or an e-mail address. */
+/** A form field for an account without its dial code: a mobile number or an e-mail address. */
 import { Field, type FieldProps } from '../../widgets/entry/Field';
 
 interface AccountFieldProps extends FieldProps {
-  isNumber: boolean;
+  isPhoneNumber: boolean;
 }
 
-export const AccountField = ({ isNumber, ...rest }: AccountFieldProps) => (
+export const AccountField = ({ isPhoneNumber, ...rest }: AccountFieldProps) => (
   <Field
     inCard
-    icon={isNumber ? 'phone' : 'email'}
-    keyboardType={isNumber ? 'phone-pad' : 'email-address'}
-    // The phone must not fill in a dial code.
-    autoComplete={isNumber ? 'tel-national' : 'email'}
+    icon={isPhoneNumber ? 'phone' : 'email'}
+    keyboardType={isPhoneNumber ? 'phone-pad' : 'email-address'}
+    // "tel-national" makes autofill leave out the dial code.
+    autoComplete={isPhoneNumber ? 'tel-national' : 'email'}
     {...rest}
   />
 );

@@ -1,4 +1,4 @@
-/** The full-screen list of countries and regions, from which a form takes its dial code. */
+/** A full-screen list of countries and regions, where the user selects a dial code. */
 import { memo, startTransition, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -10,13 +10,14 @@ import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { type Country, localizedName, searchCountries } from './countries';
+import { type Country, localizedCountryName, searchCountries } from './countries';
 
 export interface CountryPickerProps {
+  /** Whether the picker is open. */
   modalShow: boolean;
-  /** Gets "+86" and the name in the current language. */
+  /** Runs with the dial code, such as "+86", and the country's name in the current language. */
   onSelect: (dialCode: string, name: string) => void;
-  /** Whenever the picker closes, after a choice too. The owner then clears its flag. */
+  /** Runs when the picker should close, also after a selection. The parent must then set `modalShow` to false. */
   onClose: () => void;
 }
 
@@ -24,19 +25,25 @@ export const CountryPickerModal = ({ modalShow, onSelect, onClose }: CountryPick
   <Overlay visible={modalShow} onBack={onClose}>
     <CountryList
       onClose={onClose}
-      onChoice={country => {
-        onSelect(`+${country.code}`, localizedName(country));
+      onSelectCountry={country => {
+        onSelect(`+${country.code}`, localizedCountryName(country));
         onClose();
       }}
     />
   </Overlay>
 );
 
-/** As many as any phone shows at once; the others follow when the list stands. */
+/** Enough to fill any phone's screen. The other rows are rendered afterwards, so that the list opens quickly. */
 const initialRowCount = 24;
 
-/** Made anew at each opening, so that it always begins with all countries. */
-function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (country: Country) => void }) {
+/** Mounted each time the picker opens, so the search field starts empty. */
+function CountryList({
+  onClose,
+  onSelectCountry,
+}: {
+  onClose: () => void;
+  onSelectCountry: (country: Country) => void;
+}) {
   const { top, bottom } = useSafeAreaInsets();
   const [search, setSearch] = useState('');
   const [rowLimit, setRowLimit] = useState(initialRowCount);
@@ -59,7 +66,7 @@ function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (co
           value={search}
           onChangeText={setSearch}
           icon="search"
-          // The search minds capitals, and every name begins with one.
+          // The search is case-sensitive, and English country names start with a capital letter.
           autoCapitalize="words"
           returnKeyType="search"
         />
@@ -68,7 +75,7 @@ function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (co
         {searchCountries(search)
           .slice(0, rowLimit)
           .map(country => (
-            <CountryListRow key={country.en} country={country} onPress={onChoice} />
+            <CountryListRow key={country.en} country={country} onPress={onSelectCountry} />
           ))}
       </ScrollView>
     </View>
@@ -77,7 +84,7 @@ function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (co
 
 const CountryListRow = memo(({ country, onPress }: { country: Country; onPress: (country: Country) => void }) => (
   <Touch onPress={() => onPress(country)} style={styles.line}>
-    <Text style={styles.name}>{localizedName(country)}</Text>
+    <Text style={styles.name}>{localizedCountryName(country)}</Text>
     <Text style={styles.code}>+{country.code}</Text>
   </Touch>
 ));

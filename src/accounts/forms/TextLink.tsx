@@ -1,4 +1,4 @@
-/** A text that leads to another page. */
+/** A text that opens another screen when tapped. */
 import { type StyleProp, StyleSheet, type TextStyle } from 'react-native';
 
 import { Text } from '../../widgets/Text';

@@ -17,7 +17,7 @@ function openTestScreen() {
   return { navigation, screen, advanceTime: (ms = 0) => vi.advanceTimersByTimeAsync(ms) };
 }
 
-test('the button is free again a second after the countdown has shown 0, and a closed screen counts no more', async () => {
+test('unlocks the button a second after the countdown shows 0, and stops counting when the screen closes', async () => {
   const { screen, advanceTime } = openTestScreen();
   const { state } = screen.code;
   screen.code.startCountdown(3000);
@@ -34,15 +34,15 @@ test('the button is free again a second after the countdown has shown 0, and a c
   expect(state.time).toBe(59);
 });
 
-test('a sent code is told after 3 s, a refusal at once, and a missing answer not at all', async () => {
+test('shows a sent code after 3 seconds, a refusal at once, and nothing without a response', async () => {
   const { answers } = mockBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] } });
   const { screen, navigation, advanceTime } = openTestScreen();
   const sendCode = () => screen.code.send('+86', '13800138000');
-  const sent = sendCode();
+  const sending = sendCode();
   await advanceTime(2900);
   expect(toasts.middle).toBeUndefined();
   await advanceTime(200);
-  expect([toasts.middle?.text, await sent]).toEqual(['sent', true]);
+  expect([toasts.middle?.text, await sending]).toEqual(['sent', true]);
 
   answers['/api/code/sendMsgCode'] = { success: false, errorMsg: ['no'] };
   expect([await sendCode(), toasts.middle?.text]).toEqual([false, 'no']);
@@ -54,7 +54,7 @@ test('a sent code is told after 3 s, a refusal at once, and a missing answer not
   expect(await sendCode()).toBe(false);
 });
 
-test('whoever leaves at once to read the message comes back to the field, not to the wait', async () => {
+test('confirms a sent code without further delay when the user returns from another app', async () => {
   mockBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] } });
   const { screen, advanceTime } = openTestScreen();
   void screen.code.send('+86', '13800138000');

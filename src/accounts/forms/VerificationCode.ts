@@ -1,34 +1,34 @@
-/** One verification code: the request that has it sent, and the time until it may be asked for again. */
+/** Requests a verification code for an account, and counts down until another code may be requested. */
 import { type Screen, observableState } from '../../navigation/Screen';
-import { stopwatch } from '../../platform/timers';
+import { startStopwatch } from '../../platform/timers';
 import { globals } from '../../shell/globals';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { endpoints } from '../endpoints';
 
-/** The user is told that a code was sent this long after the answer. */
-export const codeSentDelay = 3000;
+/** In ms, from the back end's response to the toast that says that the code was sent. */
+export const codeSentToastDelay = 3000;
 
-/** In seconds. */
-const lockSeconds = 60;
+/** In seconds, until another code may be requested. */
+const resendLockSeconds = 60;
 
 export class VerificationCode {
   readonly state = observableState({
-    /** A countdown runs: the button does nothing. */
+    /** Whether the countdown runs. Meanwhile the button ignores taps. */
     sendMsg: false,
-    /** Seconds left. */
+    /** The remaining seconds. */
     time: 60,
   });
   private stopCountdown: (() => void) | undefined;
 
   constructor(private readonly screen: Screen) {}
 
-  /** Locks the button at once; the seconds begin to count after the delay, and go on while the user reads the message. */
+  /** Locks the button at once, and starts counting after `delay` ms. The time that the app is in the background counts too. */
   startCountdown(delay = 0) {
     this.stopCountdown?.();
-    Object.assign(this.state, { sendMsg: true, time: lockSeconds });
-    const elapsed = stopwatch();
+    Object.assign(this.state, { sendMsg: true, time: resendLockSeconds });
+    const elapsed = startStopwatch();
     this.stopCountdown = this.screen.runEvery(1000, () => {
-      const secondsLeft = lockSeconds - Math.floor(Math.max(elapsed() - delay, 0) / 1000);
+      const secondsLeft = resendLockSeconds - Math.floor(Math.max(elapsed() - delay, 0) / 1000);
       this.state.time = Math.max(secondsLeft, 0);
       if (secondsLeft >= 0) return;
       this.state.sendMsg = false;
@@ -36,7 +36,10 @@ export class VerificationCode {
     });
   }
 
-  /** Has a code sent, as a step of an order. True once the user is told of it; a refusal is shown, and a missing answer is not. */
+  /**
+   * Requests a code, and shows a toast with the result. Resolves to whether the code was sent. Shows nothing if the back end
+   * doesn't respond.
+   */
   async send(dialCode: string, phone: string, endpoint: Endpoint = endpoints.sendMsgCode): Promise<boolean> {
     const answer = await this.screen.sendRequest(endpoint, {
       lang: globals.curHouDuanYuYan,
@@ -45,9 +48,9 @@ export class VerificationCode {
     });
     const isSent = answer?.success === true;
     if (isSent) {
-      await new Promise<void>(resolve => this.screen.delayCommand(codeSentDelay, resolve));
+      await new Promise<void>(resolve => this.screen.delayCommand(codeSentToastDelay, resolve));
       this.screen.toast(answer.successMsg?.[0]);
-    } else if (answer) this.screen.showRefusal(endpoint, answer);
+    } else if (answer) this.screen.showAnswerError(endpoint, answer);
     return isSent;
   }
 }

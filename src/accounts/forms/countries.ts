@@ -1,4 +1,4 @@
-/** Countries and regions with their dial codes, in the order in which they are listed and searched. */
+/** Countries and regions with their dial codes, in the order of the country picker. */
 import { I18n } from '../../shell/i18n';
 
 export interface Country {
@@ -8,7 +8,7 @@ export interface Country {
   code: number;
 }
 
-// The spellings are those that accounts and support have always known.
+// Keep the names as they are, including misspellings: existing users and the support team know them.
 const rows: readonly [en: string, zh: string, code: number][] = [
   ['China', '中国', 86],
   ['Afghanistan', '阿富汗', 93],
@@ -225,16 +225,16 @@ const rows: readonly [en: string, zh: string, code: number][] = [
 
 export const countryTable: readonly Country[] = rows.map(([en, zh, code]) => ({ en, zh, code }));
 
-export const localizedName = (country: Country): string => (I18n.locale === 'en' ? country.en : country.zh);
+export const localizedCountryName = (country: Country): string => (I18n.locale === 'en' ? country.en : country.zh);
 
-/** The name of "+86", in the current language. Where countries share a code, the last one names it. */
-export function countryName(dialCode: string): string | undefined {
-  const found = [...countryTable].reverse().find(({ code }) => dialCode === `+${code}`);
-  return found && localizedName(found);
+/** The country's name in the current language, for a dial code such as "+86". If countries share the code, the last one. */
+export function countryNameForDialCode(dialCode: string): string | undefined {
+  const country = [...countryTable].reverse().find(({ code }) => dialCode === `+${code}`);
+  return country && localizedCountryName(country);
 }
 
-/** The rows whose code or name, in either language, holds the text as it was typed. */
+/** Finds the countries whose dial code, English name or Chinese name contains the text. Case-sensitive. */
 export const searchCountries = (text: string): readonly Country[] =>
   text.trim()
-    ? countryTable.filter(({ en, zh, code }) => [String(code), en, zh].some(t => t.includes(text)))
+    ? countryTable.filter(({ en, zh, code }) => [String(code), en, zh].some(value => value.includes(text)))
     : countryTable;

@@ -4,7 +4,7 @@ import { addListener } from '../../shell/events';
 import { mockNavigation } from '../../testing/mocks';
 import { YinSiZhengCe } from './YinSiZhengCe';
 
-test('a legal page tells its tick once, when it closes', () => {
+test('reports the consent checkbox once, when a legal document closes', () => {
   const onConsent = vi.fn<(ticked: boolean) => void>();
   const subscription = addListener('tongYiYinSi', onConsent);
   for (const ticks of [0, 1]) {

@@ -1,7 +1,7 @@
-/** The privacy policy. A draft for the lawyers: dates and contact details are stand-ins. */
-import type { Block } from './blocks';
+/** The text of the privacy policy. A draft for legal review: dates and contact details are placeholders. */
+import type { LegalBlock } from './LegalBlock';
 
-export const privacyPolicy: Block[] = [
+export const privacyPolicy: LegalBlock[] = [
   ['date', '更新日期：2026年12月1日'],
 
   ['heading', '引言'],

@@ -1,7 +1,7 @@
-/** The user agreement. A draft for the lawyers: dates and the place of signing are stand-ins. */
-import type { Block } from './blocks';
+/** The text of the user agreement. A draft for legal review: dates and the place of signing are placeholders. */
+import type { LegalBlock } from './LegalBlock';
 
-const lines = `
+const agreementText = `
 欢迎您使用维墨拉克应用！
 在使用本软件之前，请您仔细阅读并充分理解本协议，特别是免除或者限制责任的条款、争议解决条款以及适用法律条款。您下载、安装、登录或者使用本软件，即表示您已阅读并接受本协议。如果您不同意本协议的任何内容，请停止使用本软件。我们可能根据法律法规和业务的变化修订本协议，修订后的协议会在本软件中公布；您在公布之后继续使用本软件，即表示接受修订后的协议。
 
@@ -94,10 +94,10 @@ const lines = `
 11.4 本协议的任何条款被认定为无效或者不可执行的，不影响其他条款的效力。
 `;
 
-export const userAgreement: Block[] = [
-  ...lines
+export const userAgreement: LegalBlock[] = [
+  ...agreementText
     .split('\n')
     .filter(Boolean)
-    .map((text): Block => ['line', text]),
+    .map((text): LegalBlock => ['line', text]),
   ['gap', ''],
 ];

@@ -10,7 +10,7 @@ beforeEach(() => {
 });
 const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 
-async function open(answers = {}) {
+async function openCancelAccount(answers = {}) {
   const backEnd = mockBackEnd({ '/api/user/getCurUserInfo': { result: { phone: '+1-a-b@c.d' } }, ...answers });
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new CancelAccount(navigation);
@@ -19,7 +19,7 @@ async function open(answers = {}) {
   backEnd.requests.length = 0;
   return { screen, navigation, ...backEnd };
 }
-/** Answers the alert that is up, and gives what it said. */
+/** Presses a button of the open alert. Returns the alert's message. */
 async function answerAlertWith(choice: 'yes' | 'no') {
   const { message, buttons } = alerts[0]!;
   answerAlert(buttons.at(choice === 'yes' ? -1 : 0));
@@ -27,8 +27,8 @@ async function answerAlertWith(choice: 'yes' | 'no') {
   return message;
 }
 
-test('an account ends only when it was typed, agreed to and confirmed twice', async () => {
-  const { screen, navigation, requests } = await open({
+test('cancels an account only after the user has typed it, accepted the conditions and confirmed twice', async () => {
+  const { screen, navigation, requests } = await openCancelAccount({
     '/api/user/cancelUser': {},
     '/api/user/logout': { success: false },
   });
@@ -57,8 +57,8 @@ test('an account ends only when it was typed, agreed to and confirmed twice', as
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
 });
 
-test('while the own account is not known, nothing typed is it, and it is asked for again', async () => {
-  const { screen, answers, requests } = await open({ '/api/user/getCurUserInfo': { result: {} } });
+test('rejects every input until the signed-in account is loaded, and loads it again', async () => {
+  const { screen, answers, requests } = await openCancelAccount({ '/api/user/getCurUserInfo': { result: {} } });
   Object.assign(screen.state, { agree: true, zhanghao: '' });
   answers['/api/user/getCurUserInfo'] = { result: { phone: '+1-a-b@c.d' } };
   screen.getSmsCode();
@@ -72,8 +72,8 @@ test('while the own account is not known, nothing typed is it, and it is asked f
   await answerAlertWith('no');
 });
 
-test('an end that is refused or not answered is told, and nobody is signed out', async () => {
-  const { screen, navigation, answers } = await open({ '/api/user/cancelUser': { success: false } });
+test('shows an alert and stays signed in if the cancellation is refused or not answered', async () => {
+  const { screen, navigation, answers } = await openCancelAccount({ '/api/user/cancelUser': { success: false } });
   await screen.reqShanChu();
   expect(await answerAlertWith('yes')).toBe('操作失败');
   delete answers['/api/user/cancelUser'];
@@ -85,8 +85,8 @@ test('an end that is refused or not answered is told, and nobody is signed out',
   expect([alerts.length, navigation.openedRoutes]).toEqual([0, [['SignedOut', undefined]]]);
 });
 
-test('the code button is locked for 64 seconds, also when the wrong account keeps the code back', async () => {
-  const { screen, requests } = await open({ '/api/code/sendMsgCode': {} });
+test('locks the code button for 64 seconds, even if no code is sent because the typed account is wrong', async () => {
+  const { screen, requests } = await openCancelAccount({ '/api/code/sendMsgCode': {} });
   screen.getSmsCode();
   expect([await answerAlertWith('yes'), requests.length]).toEqual(['账号输入错误', 0]);
   await vi.advanceTimersByTimeAsync(63_999);

@@ -1,22 +1,24 @@
-/** The end of an account: the user types it, agrees and confirms twice. */
+/** Cancels the user's account. The user types the account, accepts the conditions and confirms twice. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { isSignInExpired } from '../../shell/backEnd/rest';
 import { t, type TextKey } from '../../shell/i18n';
 import { parseCurrentUser, splitAccount, mobileDialCode } from '../account';
 import { endpoints } from '../endpoints';
-import { logoutAfterCancel } from '../session';
-import { codeSentDelay, VerificationCode } from '../forms/VerificationCode';
+import { logoutAfterAccountCancellation } from '../session';
+import { codeSentToastDelay, VerificationCode } from '../forms/VerificationCode';
 
 export class CancelAccount extends Screen {
   readonly state = observableState({
-    /** The account as the user types it, to be compared with the signed-in one. */
+    /** The account that the user types to confirm the cancellation. */
     zhanghao: '',
+    /** The signed-in account without its dial code. Empty until it is loaded. */
     phone: '',
-    /** Dial code of the signed-in account. */
+    /** The dial code of the signed-in account. */
     textQuHaoInputValue: mobileDialCode,
-    /** Goes nowhere: the back end takes a cancellation without it. */
+    /** The verification code. The app never sends it, because the back end doesn't require it. */
     msgCode: '',
+    /** Whether the user has accepted the conditions. */
     agree: false,
   });
   readonly code = new VerificationCode(this);
@@ -26,16 +28,20 @@ export class CancelAccount extends Screen {
     void this.dangQianYongHuXinXi();
   }
 
+  /** Loads the signed-in account. */
   async dangQianYongHuXinXi() {
-    const user = parseCurrentUser(await this.loadOrShowRefusal(endpoints.getCurUserInfo));
+    const user = parseCurrentUser(await this.loadOrShowError(endpoints.getCurUserInfo));
     if (!user) return;
     const { dialCode, account } = splitAccount(user.phone);
     this.state.textQuHaoInputValue = dialCode;
     this.state.phone = account;
   }
 
-  /** Tells the user if not. Before the own account is known, an empty entry would be it. */
-  private isOwnAccountOrAlert(wrongAccountMessage: string): boolean {
+  /**
+   * Returns whether the user has typed the signed-in account, and shows an alert if not. Until the signed-in account is
+   * loaded, returns false, because an empty input would match it.
+   */
+  private checkTypedAccount(wrongAccountMessage: string): boolean {
     const { zhanghao, phone } = this.state;
     if (phone && zhanghao === phone) return true;
     alert('', phone ? wrongAccountMessage : t('WODE账号信息获取失败'));
@@ -43,17 +49,18 @@ export class CancelAccount extends Screen {
     return false;
   }
 
-  /** Locks its button also when the account is wrong. */
+  /** Requests a verification code. The countdown starts even if the typed account is wrong. */
   getSmsCode() {
     const { zhanghao, textQuHaoInputValue } = this.state;
-    this.code.startCountdown(codeSentDelay);
-    // The same words in both languages.
-    if (this.isOwnAccountOrAlert('账号输入错误'))
+    this.code.startCountdown(codeSentToastDelay);
+    // This text is not translated.
+    if (this.checkTypedAccount('账号输入错误'))
       void this.runWithOverlay(() => this.code.send(textQuHaoInputValue, zhanghao.trim()));
   }
 
+  /** Cancels the account, after two confirmation dialogs. */
   zhuxiao() {
-    if (!this.isOwnAccountOrAlert(t('ZHUXIAO账号输入错误'))) return;
+    if (!this.checkTypedAccount(t('ZHUXIAO账号输入错误'))) return;
     if (!this.state.agree) alert('', t('ZHUXIAO请阅读'));
     else
       askToConfirm('WODE确定要完全删除账号', () =>
@@ -61,12 +68,13 @@ export class CancelAccount extends Screen {
       );
   }
 
+  /** Sends the cancellation, then signs out. */
   async reqShanChu() {
-    // The back end refuses to do it twice.
+    // After a cancellation whose sign-out failed, only sign out: the back end refuses to cancel an account twice.
     const answer = this.isCancelled ? undefined : await this.sendRequest(endpoints.cancelUser);
-    // Nobody is signed in to an account that has gone already: that answer was lost.
+    // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.
     this.isCancelled ||= answer !== undefined && (answer.success || isSignInExpired(endpoints.cancelUser, answer));
-    if (this.isCancelled) await logoutAfterCancel(this);
+    if (this.isCancelled) await logoutAfterAccountCancellation(this);
     else if (answer) alert('', t('SC1000351'));
   }
 }

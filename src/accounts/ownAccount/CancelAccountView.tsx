@@ -1,4 +1,4 @@
-/** Draws the page for the end of an account. */
+/** The view of the screen that cancels an account. */
 import { StyleSheet } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';
@@ -11,16 +11,16 @@ import { Checkbox } from '../../widgets/entry/Checkbox';
 import { mobileDialCode } from '../account';
 import { AccountField } from '../forms/AccountField';
 import { CancelAccount } from './CancelAccount';
-import { CodeField } from '../forms/CodeField';
-import { useFieldOrder } from '../forms/useFieldOrder';
-import { PageHead } from '../PageHead';
+import { VerificationCodeField } from '../forms/VerificationCodeField';
+import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
+import { IconHeading } from '../IconHeading';
 
 const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
   const { state } = screen;
-  const fieldProps = useFieldOrder(1, () => screen.zhuxiao());
+  const fieldProps = useReturnKeyNavigation(1, () => screen.zhuxiao());
   return (
     <Page footer={<Button tone="delete" text={t('SC1000114')} onPress={() => screen.zhuxiao()} testID="confirm" />}>
-      <PageHead danger icon="accountRemove" title={t('ZHUXIAO标题')} />
+      <IconHeading danger icon="accountRemove" title={t('ZHUXIAO标题')} />
       <Card style={styles.warning}>
         <Text style={styles.content}>{t('ZHUXIAO内容')}</Text>
         <Text style={styles.note}>{t('ZHUXIAO注')}</Text>
@@ -28,17 +28,17 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
       <Checkbox on={state.agree} text={t('ZHUXIAO已阅读')} onPress={() => (state.agree = !state.agree)} />
       <Card>
         <AccountField
-          isNumber={state.textQuHaoInputValue === mobileDialCode}
+          isPhoneNumber={state.textQuHaoInputValue === mobileDialCode}
           label={t('ZHUXIAO注销账号')}
           value={state.zhanghao}
-          onChangeText={typed => (state.zhanghao = typed)}
+          onChangeText={text => (state.zhanghao = text)}
           {...fieldProps(0)}
         />
-        <CodeField
+        <VerificationCodeField
           code={screen.code}
           onSend={() => screen.getSmsCode()}
           value={state.msgCode}
-          onChangeText={typed => (state.msgCode = typed)}
+          onChangeText={text => (state.msgCode = text)}
           {...fieldProps(1)}
         />
       </Card>

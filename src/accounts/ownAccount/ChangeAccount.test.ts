@@ -15,7 +15,7 @@ const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const phoneAccount = '+86-13800138000';
 const emailAccount = '+1-a-b@c.d';
 
-function open(account: string, answers = {}) {
+function openChangeAccount(account: string, answers = {}) {
   globals.curUserPhone = account;
   const backEnd = mockBackEnd(answers);
   const navigation = mockNavigation<Record<string, unknown>>();
@@ -25,11 +25,11 @@ function open(account: string, answers = {}) {
 }
 const filledForm = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 139 0013 9000 ' };
 
-test('a new number takes the place of the old one, here too, and the token stays', async () => {
+test('replaces the old phone number in the stored sign-in and keeps the token', async () => {
   const record = { phone: phoneAccount, loginToken: 'token' };
   await storage.save({ key: 'submitLogin', data: record });
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: record });
-  const { screen, navigation, requests } = open(phoneAccount, {
+  const { screen, navigation, requests } = openChangeAccount(phoneAccount, {
     '/api/user/changeAccount': { successMsg: ['changed'] },
   });
   Object.assign(screen.state, filledForm);
@@ -48,8 +48,8 @@ test('a new number takes the place of the old one, here too, and the token stays
   expect(await loadLastAccount()).toEqual({ dialCode: '+86', account: '13900139000' });
 });
 
-test('a new address is sent as a mailbox and kept nowhere; a refusal leaves the form', async () => {
-  const { screen, requests, navigation, answers } = open(emailAccount, { '/api/user/changeAccount': {} });
+test('sends a new e-mail address without storing it, and keeps the form after a refusal', async () => {
+  const { screen, requests, navigation, answers } = openChangeAccount(emailAccount, { '/api/user/changeAccount': {} });
   Object.assign(screen.state, filledForm, { newAccount: 'x@y' });
   void screen.submit();
   await advanceTime(1200);
@@ -60,7 +60,7 @@ test('a new address is sent as a mailbox and kept nowhere; a refusal leaves the 
   answers['/api/user/changeAccount'] = { success: false, errorMsg: ['wrong code'] };
   await screen.submit();
   expect([toasts.middle?.text, screen.state.newAccount]).toEqual(['wrong code', 'x@y']);
-  // Here the other field tells that the sign-in has expired.
+  // This endpoint reports an expired sign-in in `msg`, not in `errorMsg`.
   answers['/api/user/changeAccount'] = { success: false, msg: 'Please login again' };
   await screen.submit();
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
@@ -77,15 +77,15 @@ test.each([
   [emailAccount, { newAccount: '' }, '请输入新的邮箱地址'],
   [emailAccount, { newAccount: 'a@b@c' }, '请输入正确的邮箱地址'],
   [emailAccount, { newAccount: 'a-b@c.d ' }, '新账号不能与当前账号相同'],
-])('%s with %j is not sent', async (account, typed, refusal) => {
-  const { screen, requests } = open(account);
-  Object.assign(screen.state, filledForm, typed);
+])('does not submit the form for %s with %j', async (account, typedFields, refusal) => {
+  const { screen, requests } = openChangeAccount(account);
+  Object.assign(screen.state, filledForm, typedFields);
   await screen.submit();
   expect([toasts.middle?.text, requests]).toEqual([refusal, []]);
 });
 
-test('each side counts for itself, from when its code was sent; a refusal frees it at once', async () => {
-  const { screen, requests, answers } = open(phoneAccount, { '/api/code/sendMsgCode': {} });
+test('runs a separate countdown for each account, and none after a refusal', async () => {
+  const { screen, requests, answers } = openChangeAccount(phoneAccount, { '/api/code/sendMsgCode': {} });
   void screen.sendMsgCode('old');
   void screen.sendMsgCode('old');
   await advanceTime();
@@ -103,8 +103,10 @@ test('each side counts for itself, from when its code was sent; a refusal frees 
   expect([toasts.middle?.text, screen.codes.new.state.sendMsg]).toEqual(['taken', false]);
 });
 
-test('an account that the app does not know is asked for', async () => {
-  const { screen, requests } = open('', { '/api/user/getCurUserInfo': { result: { phone: 'plain@c.d' } } });
+test('loads the current account if the app does not know it', async () => {
+  const { screen, requests } = openChangeAccount('', {
+    '/api/user/getCurUserInfo': { result: { phone: 'plain@c.d' } },
+  });
   await advanceTime();
   expect(requests[0]).toMatchObject({ query: { lang: 'zh_CN' }, text: '{}' });
   expect([screen.type, screen.state.curQuHao, screen.state.curAccount]).toEqual(['mailbox', '', 'plain@c.d']);

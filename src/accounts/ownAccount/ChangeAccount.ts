@@ -1,40 +1,52 @@
-/** The move of an account to another number or address: each side proves itself with a code. */
+/**
+ * Changes the account's phone number or e-mail address. The user enters two verification codes: one sent to the current
+ * account and one sent to the new account.
+ */
 import { Screen, observableState } from '../../navigation/Screen';
 import type { LoginRecord } from '../../shell/AppStart';
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { noExpiry, storage, userLoginStorageDB } from '../../shell/storage';
-import { withoutSpaces, parseCurrentUser, splitAccount, isAccountValid, joinAccount, mobileDialCode } from '../account';
+import {
+  removeWhitespace,
+  parseCurrentUser,
+  splitAccount,
+  isAccountValid,
+  joinAccount,
+  mobileDialCode,
+} from '../account';
 import { endpoints } from '../endpoints';
 import { VerificationCode } from '../forms/VerificationCode';
 
+/** The current account or the new account. */
 export type Side = 'old' | 'new';
 
-/** What differs between the two kinds of account. */
+/** The texts and endpoints for accounts with a phone number and accounts with an e-mail address. */
 export const accountKinds = {
   phone: {
     heading: 'WODE更换手机号',
-    newTitle: 'WODE新手机号',
-    enterNew: 'WODE请输入新手机号',
+    newAccountTitle: 'WODE新手机号',
+    newAccountPrompt: 'WODE请输入新手机号',
     invalidFormat: 'WODE手机号格式不正确',
     endpoint: endpoints.changePhone,
   },
   mailbox: {
     heading: 'WODE更换邮箱',
-    newTitle: 'WODE新邮箱',
-    enterNew: 'WODE请输入新邮箱',
+    newAccountTitle: 'WODE新邮箱',
+    newAccountPrompt: 'WODE请输入新邮箱',
     invalidFormat: 'WODE邮箱格式不正确',
     endpoint: endpoints.changeMailbox,
   },
 } as const;
 
-const cleanInput = (typed: string) => withoutSpaces(typed).replaceAll('"', '');
+const removeWhitespaceAndQuotes = (text: string) => removeWhitespace(text).replaceAll('"', '');
 
 export class ChangeAccount extends Screen {
   readonly state = observableState({
-    /** The current account's dial code, which the new one keeps. */
+    /** The dial code of the current account. The new account gets the same dial code. */
     curQuHao: mobileDialCode,
+    /** The current account without its dial code. */
     curAccount: '',
     oldMsgCode: '',
     newAccount: '',
@@ -51,26 +63,26 @@ export class ChangeAccount extends Screen {
     else void this.getCurUserInfo();
   }
 
-  setCurAccount(stored: string) {
-    const { dialCode, account } = splitAccount(stored);
+  setCurAccount(storedAccount: string) {
+    const { dialCode, account } = splitAccount(storedAccount);
     this.state.curQuHao = dialCode;
     this.state.curAccount = account;
   }
 
   async getCurUserInfo() {
-    const answer = await this.loadOrShowRefusal(endpoints.getCurUserInfoForChange, { lang: globals.curHouDuanYuYan });
+    const answer = await this.loadOrShowError(endpoints.getCurUserInfoForChange, { lang: globals.curHouDuanYuYan });
     const user = parseCurrentUser(answer);
     if (user?.phone) this.setCurAccount(user.phone);
   }
 
-  /** The current account is taken as it is; a new one must look like an account. */
+  /** Requests a verification code for the current or the new account. The new account must have a valid format. */
   sendMsgCode(side: Side) {
     const code = this.codes[side];
     const { curQuHao, curAccount, newAccount } = this.state;
     if (code.state.sendMsg) return;
     const error = side === 'old' ? this.findCurrentAccountError() : this.findNewAccountError();
     if (error) return this.toast(t(error));
-    const account = cleanInput(side === 'old' ? curAccount : newAccount);
+    const account = removeWhitespaceAndQuotes(side === 'old' ? curAccount : newAccount);
     return this.runWithOverlay(async () => {
       if (await code.send(curQuHao, account, endpoints.sendMsgCodeForChange)) code.startCountdown();
     });
@@ -82,59 +94,65 @@ export class ChangeAccount extends Screen {
 
   private findNewAccountError() {
     const { curQuHao, newAccount } = this.state;
-    if (!withoutSpaces(newAccount)) return accountKinds[this.type].enterNew;
+    if (!removeWhitespace(newAccount)) return accountKinds[this.type].newAccountPrompt;
     return isAccountValid(curQuHao, newAccount) ? undefined : accountKinds[this.type].invalidFormat;
   }
 
-  private findError() {
+  private findFormError() {
     const { curAccount, oldMsgCode, newAccount, newMsgCode } = this.state;
     return (
       this.findCurrentAccountError() ??
       (oldMsgCode ? undefined : 'S0000017') ??
       this.findNewAccountError() ??
       (newMsgCode ? undefined : 'S0000017') ??
-      (withoutSpaces(newAccount) === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
+      (removeWhitespace(newAccount) === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
     );
   }
 
   submit() {
-    const error = this.findError();
+    const error = this.findFormError();
     return error ? this.toast(t(error)) : this.runWithOverlay(() => this.changeAccount());
   }
 
   private async changeAccount() {
     const { state, type } = this;
     const { endpoint } = accountKinds[type];
-    const account = withoutSpaces(state.newAccount);
+    const account = removeWhitespace(state.newAccount);
     const answer = await this.sendRequest(endpoint, {
       lang: globals.curHouDuanYuYan,
       type,
       oldDianHuaQuHao: state.curQuHao,
-      oldPhone: cleanInput(state.curAccount),
+      oldPhone: removeWhitespaceAndQuotes(state.curAccount),
       oldMsgCode: state.oldMsgCode.trim(),
       newDianHuaQuHao: state.curQuHao,
       newMsgCode: state.newMsgCode.trim(),
-      [type === 'phone' ? 'newPhone' : 'mailbox']: cleanInput(account),
+      [type === 'phone' ? 'newPhone' : 'mailbox']: removeWhitespaceAndQuotes(account),
     });
     if (!answer) return;
-    if (!answer.success) return this.showRefusal(endpoint, answer);
+    if (!answer.success) return this.showAnswerError(endpoint, answer);
     this.toast(answer.successMsg?.[0]);
     if (type === 'phone') void this.saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
     await this.closeAfter(1200);
   }
 
-  /** Only a number is kept: with a new address the app goes on under the old one until the next sign-in. */
+  /**
+   * Updates the signed-in account and the stored sign-in with a new phone number. After a change of the e-mail address,
+   * the app doesn't do this: it uses the old address until the next sign-in.
+   */
   async saveNewPhone(phone: string) {
     globals.curUserPhone = phone;
-    // The cloud tells of new shares under the new number.
+    // Reload the device list: it subscribes to notices of new shares, and their topic contains the phone number.
     emit('refSheBeiFenLei');
-    const { accountChanges } = globals;
-    const updateRecord = async (storageArea: typeof storage, key: string) => {
+    const { accountChangeCount } = globals;
+    const updatePhoneInRecord = async (storageArea: typeof storage, key: string) => {
       const record = await storageArea.load<LoginRecord>({ key }).catch(() => undefined);
-      // Signed out meanwhile, the phone must not find a sign-in at its next start.
-      if (record && accountChanges === globals.accountChanges)
+      // If the user has signed out meanwhile, saving the record would sign them in at the next start.
+      if (record && accountChangeCount === globals.accountChangeCount)
         await storageArea.save({ key, data: { ...record, phone }, expires: noExpiry }).catch(() => undefined);
     };
-    await Promise.all([updateRecord(storage, 'submitLogin'), updateRecord(userLoginStorageDB, 'lastLoginUser')]);
+    await Promise.all([
+      updatePhoneInRecord(storage, 'submitLogin'),
+      updatePhoneInRecord(userLoginStorageDB, 'lastLoginUser'),
+    ]);
   }
 }

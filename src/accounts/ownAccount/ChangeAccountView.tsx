@@ -1,4 +1,4 @@
-/** Draws the page for a new number or address: two sides, each with its code. */
+/** The view of the screen that changes the account's phone number or e-mail address. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
@@ -12,41 +12,41 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { AccountField } from '../forms/AccountField';
 import { ChangeAccount, accountKinds, type Side } from './ChangeAccount';
-import { CodeField } from '../forms/CodeField';
-import { useFieldOrder } from '../forms/useFieldOrder';
-import { PageHead } from '../PageHead';
+import { VerificationCodeField } from '../forms/VerificationCodeField';
+import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
+import { IconHeading } from '../IconHeading';
 
 const ChangeAccountView = ({ screen }: { screen: ChangeAccount }) => {
   const { state, type } = screen;
-  const { heading, newTitle, enterNew } = accountKinds[type];
-  const fieldProps = useFieldOrder(2, () => void screen.submit());
-  const isNumber = type === 'phone';
+  const { heading, newAccountTitle, newAccountPrompt } = accountKinds[type];
+  const fieldProps = useReturnKeyNavigation(2, () => void screen.submit());
+  const isPhoneNumber = type === 'phone';
   return (
     <Page footer={<Button text={t('WODE提交')} onPress={() => void screen.submit()} testID="submit" />}>
-      <PageHead icon={isNumber ? 'phone' : 'email'} title={t(heading)} />
-      <AccountSide screen={screen} side="old" title={t('WODE当前绑定账号')} fieldProps={fieldProps(0)}>
+      <IconHeading icon={isPhoneNumber ? 'phone' : 'email'} title={t(heading)} />
+      <AccountCard screen={screen} side="old" title={t('WODE当前绑定账号')} fieldProps={fieldProps(0)}>
         <AccountField
-          isNumber={isNumber}
+          isPhoneNumber={isPhoneNumber}
           editable={false}
           label={t('WODE当前绑定账号')}
           value={state.curAccount || '--'}
         />
-      </AccountSide>
-      <AccountSide screen={screen} side="new" title={t(newTitle)} fieldProps={fieldProps(2)}>
+      </AccountCard>
+      <AccountCard screen={screen} side="new" title={t(newAccountTitle)} fieldProps={fieldProps(2)}>
         <AccountField
-          isNumber={isNumber}
-          label={t(enterNew)}
+          isPhoneNumber={isPhoneNumber}
+          label={t(newAccountPrompt)}
           value={state.newAccount}
-          onChangeText={typed => (state.newAccount = typed)}
+          onChangeText={text => (state.newAccount = text)}
           {...fieldProps(1)}
         />
-      </AccountSide>
+      </AccountCard>
       <Text style={styles.note}>{t('WODE更换账号说明')}</Text>
     </Page>
   );
 };
 
-interface AccountSideProps {
+interface AccountCardProps {
   screen: ChangeAccount;
   side: Side;
   title: string;
@@ -54,17 +54,17 @@ interface AccountSideProps {
   children: ReactNode;
 }
 
-/** An account, and the code that was sent to it. */
-const AccountSide = observer(({ screen, side, title, fieldProps, children }: AccountSideProps) => {
+/** A card with the current or the new account, and the field for its verification code. */
+const AccountCard = observer(({ screen, side, title, fieldProps, children }: AccountCardProps) => {
   const field = `${side}MsgCode` as const;
   return (
     <Card title={title}>
       {children}
-      <CodeField
+      <VerificationCodeField
         code={screen.codes[side]}
         onSend={() => void screen.sendMsgCode(side)}
         value={screen.state[field]}
-        onChangeText={typed => (screen.state[field] = typed)}
+        onChangeText={text => (screen.state[field] = text)}
         {...fieldProps}
       />
     </Card>

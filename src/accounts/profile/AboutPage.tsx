@@ -1,8 +1,8 @@
-/** Who the maker is, with the ways to the legal documents. */
+/** Information about the manufacturer, with links to the legal documents. */
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import type { RouteProps } from '../../navigation/routeComponent';
+import type { RouteProps } from '../../navigation/getRouteComponent';
 import { t, type TextKey } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { Card } from '../../widgets/Page';
@@ -10,7 +10,7 @@ import { Text } from '../../widgets/Text';
 import { colors, font, gutter, cardPadding } from '../../widgets/theme';
 import { TextLink } from '../forms/TextLink';
 
-/** The same in both languages. */
+/** Not translated. */
 const copyrightNotice = '© Velmorax 维墨电子 版权所有';
 
 export default function AboutPage({ navigation }: RouteProps) {
@@ -26,7 +26,7 @@ export default function AboutPage({ navigation }: RouteProps) {
             {t('SW10001')}
           </Text>
           <Text style={styles.tagline}>{t('SW10002')}</Text>
-          <Text style={styles.tagline}>{settings.makerSite}</Text>
+          <Text style={styles.tagline}>{settings.manufacturerSite}</Text>
         </View>
       </View>
       <Card style={styles.profile}>
@@ -45,7 +45,7 @@ export default function AboutPage({ navigation }: RouteProps) {
   );
 }
 
-/** An invisible word of two characters indents the first line. */
+/** A paragraph whose first line is indented by an invisible text (`indent`). */
 const Paragraph = ({ indent, text }: { indent: TextKey; text: TextKey }) => (
   <Text style={styles.paragraph}>
     <Text aria-hidden style={styles.hiddenIndent}>

@@ -1,5 +1,5 @@
-/** The two things that can happen to an account itself: another number or address, and its end. */
-import type { RouteProps } from '../../navigation/routeComponent';
+/** A menu with two entries: change the account's phone number or e-mail address, and cancel the account. */
+import type { RouteProps } from '../../navigation/getRouteComponent';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
@@ -7,15 +7,15 @@ import { splitAccount, mobileDialCode } from '../account';
 import { MenuCard } from './MenuCard';
 
 export default function AccountSettings({ navigation }: RouteProps) {
-  const isNumber = splitAccount(globals.curUserPhone).dialCode === mobileDialCode;
+  const isPhoneNumber = splitAccount(globals.curUserPhone).dialCode === mobileDialCode;
   return (
     <Page>
       <MenuCard
         rows={[
           {
             key: 'change',
-            icon: isNumber ? 'phone' : 'email',
-            label: t(isNumber ? 'WODE更换手机号' : 'WODE更换邮箱'),
+            icon: isPhoneNumber ? 'phone' : 'email',
+            label: t(isPhoneNumber ? 'WODE更换手机号' : 'WODE更换邮箱'),
             onPress: () => navigation.navigate('GengHuanZhangHaoScreen'),
           },
           {

@@ -13,11 +13,11 @@ beforeEach(() => {
 });
 
 test.each([
-  ['taken', { successMsg: ['thanks'] }, 'thanks', 1, []],
+  ['accepted', { successMsg: ['thanks'] }, 'thanks', 1, []],
   ['refused', { success: false, errorMsg: ['no'] }, 'no', 1, []],
   ['refused for an expired sign-in', { success: false, msg: '请重新登录' }, undefined, 1, [['SignedOut', undefined]]],
   ['not answered', undefined, undefined, 0, []],
-])('a message that is %s', async (_, answer, toastText, closeCount, openedRoutes) => {
+])('closes after any response to feedback: %s', async (_, answer, toastText, closeCount, openedRoutes) => {
   const { requests } = mockBackEnd(answer && { '/api/user/createLiuYan': answer });
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new Feedback(navigation);
@@ -41,12 +41,12 @@ test.each([
   ]);
 });
 
-test('the ad is tried whatever its start says, and goes for good when it fails', async () => {
+test('tries to show the ad even if the ad module fails to start, and hides it if the ad fails to load', async () => {
   mockBackEnd();
   const screen = new Feedback(mockNavigation<Record<string, unknown>>());
-  expect(screen.hasAd).toBe(false);
+  expect(screen.isAdVisible).toBe(false);
   await screen.ensureSdk();
-  expect(screen.hasAd).toBe(true);
+  expect(screen.isAdVisible).toBe(true);
   screen.onFeedError({});
-  expect(screen.hasAd).toBe(false);
+  expect(screen.isAdVisible).toBe(false);
 });

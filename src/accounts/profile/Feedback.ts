@@ -1,4 +1,4 @@
-/** A message to the maker, and the ad below it. */
+/** Sends feedback to the manufacturer. An ad may be shown below the form. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { AdPlacementConfig, AdSdkBridge } from '../../shell/ads';
 import { t } from '../../shell/i18n';
@@ -6,9 +6,11 @@ import { endpoints } from '../endpoints';
 
 export class Feedback extends Screen {
   readonly state = observableState({
+    /** How to contact the user. */
     lianXiFangShi: '',
+    /** The message. */
     yiJian: '',
-    /** The ad network's module has started, or has failed to. */
+    /** Whether the ad network's module was initialized. Also true if the initialization has failed. */
     sdkReady: false,
     adFailed: false,
   });
@@ -17,9 +19,10 @@ export class Feedback extends Screen {
     void this.ensureSdk();
   }
 
+  /** Initializes the ad network's module. */
   async ensureSdk() {
     try {
-      // Without the module there is nothing to show: an empty card would only look broken.
+      // Without the module, the space for the ad would stay empty.
       if (!(await AdSdkBridge.isAvailable())) return;
       await AdSdkBridge.init(AdPlacementConfig.APP_ID);
     } catch (error) {
@@ -28,7 +31,7 @@ export class Feedback extends Screen {
     this.state.sdkReady = true;
   }
 
-  get hasAd(): boolean {
+  get isAdVisible(): boolean {
     return this.state.sdkReady && AdPlacementConfig.FEED_ID !== '' && !this.state.adFailed;
   }
 
@@ -37,6 +40,7 @@ export class Feedback extends Screen {
     this.state.adFailed = true;
   };
 
+  /** Sends the feedback, then closes the screen. */
   commit() {
     const { lianXiFangShi, yiJian } = this.state;
     if (!lianXiFangShi) return this.toast(t('SC1000211'));
@@ -45,8 +49,8 @@ export class Feedback extends Screen {
       const answer = await this.sendRequest(endpoints.createLiuYan, { lianXiFangShi, yiJian });
       if (!answer) return;
       if (answer.success) this.toast(answer.successMsg?.[0]);
-      else this.showRefusal(endpoints.createLiuYan, answer);
-      // A refused message closes the page too.
+      else this.showAnswerError(endpoints.createLiuYan, answer);
+      // The screen closes after a refusal too, but stays open if the user has edited the message meanwhile.
       await this.closeAfter(2000, () => yiJian === this.state.yiJian);
     });
   }

@@ -1,4 +1,4 @@
-/** Draws the page for a message to the maker. */
+/** The view of the feedback screen. */
 import { StyleSheet } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';
@@ -12,23 +12,23 @@ import { Card, Page } from '../../widgets/Page';
 import { TextInput } from '../../widgets/Text';
 import { colors, font, gutter, radius } from '../../widgets/theme';
 import { Feedback } from './Feedback';
-import { useFieldOrder } from '../forms/useFieldOrder';
+import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 
 const adHeight = 280;
 
 const FeedbackView = ({ screen }: { screen: Feedback }) => {
   const { state } = screen;
-  const fieldProps = useFieldOrder(1, () => void screen.commit());
+  const fieldProps = useReturnKeyNavigation(1, () => void screen.commit());
   const adWidth = usePageSize().width - 2 * gutter;
   const submitButton = <Button text={t('ZAIXIANLIUYAN提交')} onPress={() => void screen.commit()} testID="submit" />;
   return (
-    <Page footer={screen.hasAd ? null : submitButton}>
+    <Page footer={screen.isAdVisible ? null : submitButton}>
       <Card>
         <Field
           inCard
           label={t('SC1000213')}
           value={state.lianXiFangShi}
-          onChangeText={typed => (state.lianXiFangShi = typed)}
+          onChangeText={text => (state.lianXiFangShi = text)}
           {...fieldProps(0)}
         />
         <TextInput
@@ -38,11 +38,11 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
           multiline
           numberOfLines={10}
           value={state.yiJian}
-          onChangeText={typed => (state.yiJian = typed)}
+          onChangeText={text => (state.yiJian = text)}
           style={[styles.message, !state.yiJian && placeholderStyle]}
         />
       </Card>
-      {screen.hasAd ? (
+      {screen.isAdVisible ? (
         <>
           {submitButton}
           <OrvikFeed

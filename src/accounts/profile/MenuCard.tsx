@@ -1,4 +1,4 @@
-/** A card of rows that lead somewhere: picture, label, and at the right a chip or a text. */
+/** A card with menu rows. Each row has an icon, a label, and a status chip or text on the right. */
 import { StyleSheet, View } from 'react-native';
 
 import { Card, Row } from '../../widgets/Page';
@@ -10,10 +10,10 @@ export interface MenuRow {
   key: string;
   icon: IconName;
   label: string;
-  /** A short status, green when it is a good one. */
+  /** A short status. Green if `good`. */
   chip?: { text: string; good: boolean };
   value?: string;
-  /** Without it the row tells something and leads nowhere. */
+  /** Without it, the row only displays information. */
   onPress?: () => void;
   hidden?: boolean;
 }
@@ -22,20 +22,20 @@ export const MenuCard = ({ title, rows }: { title?: string; rows: MenuRow[] }) =
   <Card title={title}>
     {rows
       .filter(row => !row.hidden)
-      .map(({ key, chip, value, ...row }, n, shown) => (
+      .map(({ key, chip, value, ...row }, n, visibleRows) => (
         <Row
           key={key}
           iconTile
           {...row}
-          value={chip ? <Chip {...chip} /> : value}
-          last={n === shown.length - 1}
+          value={chip ? <StatusChip {...chip} /> : value}
+          last={n === visibleRows.length - 1}
           testID={`row-${key}`}
         />
       ))}
   </Card>
 );
 
-export const Chip = ({ text, good }: { text: string; good: boolean }) => (
+export const StatusChip = ({ text, good }: { text: string; good: boolean }) => (
   <View style={[styles.chip, good && styles.good]}>
     <Text style={[styles.text, good && styles.goodText]}>{text}</Text>
   </View>

@@ -6,14 +6,14 @@ import { t } from '../../shell/i18n';
 import { mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Profile } from './Profile';
-import { visitor } from '../session';
+import { visitorCredentials } from '../session';
 
 beforeEach(() => {
   globals.curUserPhone = '';
 });
 
-const user = (result: object) => ({ '/api/user/getCurUserInfo': { result } });
-async function open(answers: Record<string, object>) {
+const userAnswer = (result: object) => ({ '/api/user/getCurUserInfo': { result } });
+async function openProfile(answers: Record<string, object>) {
   const backEnd = mockBackEnd(answers);
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new Profile(navigation);
@@ -22,18 +22,23 @@ async function open(answers: Record<string, object>) {
   return { screen, navigation, ...backEnd };
 }
 
-test('a visitor is known before the back end answers, and only a main account has sub-accounts', async () => {
+test('recognizes a visitor before the back end responds, and offers sub-accounts only to main accounts', async () => {
   const mainAccount = { phone: '+1-a-b@c.d', wxOpenId: 'x', parentBusinessId: null };
-  const { state } = (await open(user(mainAccount))).screen;
+  const { state } = (await openProfile(userAnswer(mainAccount))).screen;
   expect(state).toMatchObject({ phone: mainAccount.phone, wxOpenId: 'x', isShowZiZhangHao: true });
-  expect((await open(user({ ...mainAccount, parentBusinessId: 'id' }))).screen.state.isShowZiZhangHao).toBe(false);
+  expect(
+    (await openProfile(userAnswer({ ...mainAccount, parentBusinessId: 'id' }))).screen.state.isShowZiZhangHao,
+  ).toBe(false);
 
-  globals.curUserPhone = `+86-${visitor.phone}`;
+  globals.curUserPhone = `+86-${visitorCredentials.phone}`;
   expect(new Profile(mockNavigation()).isVisitor).toBe(true);
 });
 
-test('a new password goes out as it was typed, and the back end judges it', async () => {
-  const { screen, navigation, requests, answers } = await open({ ...user({}), '/api/user/updatePassword': {} });
+test('sends a new password exactly as typed, and shows the refusal of the back end', async () => {
+  const { screen, navigation, requests, answers } = await openProfile({
+    ...userAnswer({}),
+    '/api/user/updatePassword': {},
+  });
   Object.assign(screen.state, { isShowXiuGaiMiMa: true, newpassword: 'a"\\', qrnewpassword: ' b' });
   answers['/api/user/updatePassword'] = { success: false, errorMsg: ['no good'] };
   await screen.xiugaimima();

@@ -1,23 +1,24 @@
-/** The profile tab: the account, its password, and the way out. */
+/** The profile tab: shows the account, changes its password and signs out. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import { type CurUserInfo, parseCurrentUser } from '../account';
 import { endpoints } from '../endpoints';
-import { isVisitor, logout } from '../session';
+import { isVisitorAccount, logout } from '../session';
 
 export class Profile extends Screen {
   readonly state = observableState({
-    /** The account as the back end names it. */
+    /** The account with its dial code. Empty until it is loaded. */
     phone: '',
     wxOpenId: '' as CurUserInfo['wxOpenId'],
-    /** A main account manages sub-accounts. */
+    /** Whether to show the row for sub-accounts. Only main accounts have it. */
     isShowZiZhangHao: false,
-    /** The dialog for a new password is open, with its three fields. */
+    /** Whether the dialog for changing the password is open. The next three fields are its inputs. */
     isShowXiuGaiMiMa: false,
     oldpassword: '',
     newpassword: '',
+    /** The new password, typed again to confirm it. */
     qrnewpassword: '',
-    /** The sign-out dialog is open. */
+    /** Whether the sign-out dialog is open. */
     logOutVisable: false,
   });
 
@@ -25,25 +26,26 @@ export class Profile extends Screen {
     void this.dangQianYongHuXinXi();
   }
 
-  /** Known before the back end has answered, so that a visitor never sees rows that then go. */
+  /** Uses the stored account until the back end responds, so that a visitor doesn't see rows that disappear again. */
   get isVisitor(): boolean {
-    return isVisitor(this.state.phone || globals.curUserPhone);
+    return isVisitorAccount(this.state.phone || globals.curUserPhone);
   }
 
+  /** Loads the signed-in account. */
   async dangQianYongHuXinXi() {
-    const user = parseCurrentUser(await this.loadOrShowRefusal(endpoints.getCurUserInfo));
+    const user = parseCurrentUser(await this.loadOrShowError(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.phone = user.phone;
     this.state.wxOpenId = user.wxOpenId;
     this.state.isShowZiZhangHao = !user.parentBusinessId;
   }
 
-  /** The back end judges the three fields. */
+  /** Changes the password. The back end validates the input. */
   xiugaimima() {
     const { oldpassword, newpassword, qrnewpassword } = this.state;
     this.state.isShowXiuGaiMiMa = false;
     return this.runWithOverlay(async () => {
-      const answer = await this.requestOrShowRefusal(endpoints.updatePassword, {
+      const answer = await this.requestOrShowError(endpoints.updatePassword, {
         oldpassword,
         newpassword,
         qrnewpassword,

@@ -1,4 +1,4 @@
-/** Draws the profile tab. */
+/** The view of the profile tab. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -15,15 +15,16 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { splitAccount } from '../account';
-import { useFieldOrder } from '../forms/useFieldOrder';
+import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { MenuCard } from './MenuCard';
 import { Profile } from './Profile';
 
-const openLink = (url: string) => () => void phone.open(url).catch(() => console.log('the phone opens no link'));
+const createLinkHandler = (url: string) => () =>
+  void phone.openUrl(url).catch(() => console.log('the phone opens no link'));
 
 const ProfileView = ({ screen }: { screen: Profile }) => {
   const { state, navigation, isVisitor } = screen;
-  const hidden = Number(globals.isIosOnline) !== 1;
+  const areExtraRowsHidden = Number(globals.isIosOnline) !== 1;
   return (
     <Page testID="profile">
       <Card style={styles.head}>
@@ -65,8 +66,8 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
               key: 'wechat',
               icon: 'wechat',
               label: t('WODE绑定微信'),
-              hidden,
-              // Nobody is unbound before the back end has told.
+              hidden: areExtraRowsHidden,
+              // Don't show "not bound" before the account is loaded.
               chip: state.phone
                 ? { text: t(state.wxOpenId ? 'WODE已绑定' : 'WODE未绑定'), good: Boolean(state.wxOpenId) }
                 : undefined,
@@ -95,21 +96,21 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
             key: 'about',
             icon: 'info',
             label: t('SW100010'),
-            hidden,
+            hidden: areExtraRowsHidden,
             onPress: () => navigation.navigate('GuanYuWoMenScreen'),
           },
           {
             key: 'website',
             icon: 'globe',
             label: t('SC1000261'),
-            hidden,
-            onPress: openLink(settings.makerSite),
+            hidden: areExtraRowsHidden,
+            onPress: createLinkHandler(settings.manufacturerSite),
           },
           {
             key: 'douyin',
             icon: 'shortVideo',
             label: t('WODE抖音'),
-            onPress: openLink(settings.shortVideoLink),
+            onPress: createLinkHandler(settings.shortVideoLink),
           },
           { key: 'version', icon: 'version', label: t('SC1000207'), value: globals.dangqianVersion },
         ]}
@@ -152,22 +153,22 @@ const passwordFields = [
   ['qrnewpassword', 'SW100016', 'new-password'],
 ] as const;
 
-/** Draws itself: a letter typed must not wait for the page below. */
+/** A separate observer, so that typing renders only this form and not the whole profile. */
 const PasswordForm = observer(({ screen }: { screen: Profile }) => {
-  const fieldProps = useFieldOrder(passwordFields.length - 1, () => void screen.xiugaimima());
+  const fieldProps = useReturnKeyNavigation(passwordFields.length - 1, () => void screen.xiugaimima());
   return (
     <View style={styles.passwords}>
-      {passwordFields.map(([field, text, autoComplete], n) => (
+      {passwordFields.map(([field, labelKey, autoComplete], n) => (
         <Field
           key={field}
           hideLabel
           secret
-          label={t(text)}
-          placeholder={t(text)}
+          label={t(labelKey)}
+          placeholder={t(labelKey)}
           autoComplete={autoComplete}
           autoFocus={n === 0}
           value={screen.state[field]}
-          onChangeText={typed => (screen.state[field] = typed)}
+          onChangeText={text => (screen.state[field] = text)}
           {...fieldProps(n)}
         />
       ))}
@@ -188,7 +189,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   accountText: { flex: 1, gap: 4 },
-  // Keeps its place while the account is on its way.
+  // `minHeight` reserves the line until the account is loaded.
   name: { fontSize: font.text, lineHeight: 24, minHeight: 24, fontWeight: '600' },
   status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.good },

@@ -1,4 +1,4 @@
-/** A page that only waits. Its route is known, but no navigator holds it. */
+/** A loading indicator. It has a route, but no navigator contains this route, so the app never opens it. */
 import { ActivityIndicator, StyleSheet } from 'react-native';
 
 import { colors } from '../../widgets/theme';

@@ -7,7 +7,7 @@ import { userLangStorageDB, userLoginStorageDB, yinSiStorageDB } from '../../she
 import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Login } from './Login';
-import { startAttempt, visitor } from '../session';
+import { startSignInAttempt, visitorCredentials } from '../session';
 
 const consent = { key: `agree${globals.dangqianVersion}` };
 const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -21,7 +21,7 @@ beforeEach(async () => {
   await yinSiStorageDB.remove(consent);
 });
 
-async function open(answers = {}) {
+async function openLogin(answers = {}) {
   const backEnd = mockBackEnd({ '/api/user/setLanguage': {}, ...answers });
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new Login(navigation);
@@ -30,17 +30,24 @@ async function open(answers = {}) {
   return { screen, state: screen.state, navigation, ...backEnd };
 }
 
-test('the last account is offered with its country, the visitor never', async () => {
+test('fills in the last account and its country, but never the visitor', async () => {
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone: '+44-a-b@c.uk', loginToken: 'x' } });
-  const { state } = await open();
+  const { state } = await openLogin();
   expect(state).toMatchObject({ phone: 'a-b@c.uk', password: '', textQuHaoInputValue: '+44' });
   expect(state.textQuHaoInputName).toBe('United Kiongdom');
-  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone: `+86-${visitor.phone}`, loginToken: 'x' } });
-  expect((await open()).state).toMatchObject({ phone: '', textQuHaoInputValue: '+86', textQuHaoInputName: 'China' });
+  await userLoginStorageDB.save({
+    key: 'lastLoginUser',
+    data: { phone: `+86-${visitorCredentials.phone}`, loginToken: 'x' },
+  });
+  expect((await openLogin()).state).toMatchObject({
+    phone: '',
+    textQuHaoInputValue: '+86',
+    textQuHaoInputName: 'China',
+  });
 });
 
-test('a language is taken at once, kept, and told to the back end', async () => {
-  const { screen, state, requests, answers } = await open();
+test('applies a selected language at once, stores it and sends it to the back end', async () => {
+  const { screen, state, requests, answers } = await openLogin();
   expect([state.textInputValue, state.textQuHaoInputName]).toEqual(['English', 'China']);
   delete answers['/api/user/setLanguage'];
   screen.chooseLanguage('zh_CN');
@@ -54,8 +61,8 @@ test('a language is taken at once, kept, and told to the back end', async () => 
   ]);
 });
 
-test('nobody signs in without consent, which has five ways to come and go', async () => {
-  const { screen, state, requests, navigation } = await open();
+test('requires consent to sign in, and updates it from the checkbox, its label, the dialog and the legal documents', async () => {
+  const { screen, state, requests, navigation } = await openLogin();
   expect([state.yinSiShow, state.versionRight, state.confirm]).toEqual([true, true, false]);
   screen.login();
   screen.customLogin();
@@ -69,31 +76,31 @@ test('nobody signs in without consent, which has five ways to come and go', asyn
   expect(state.confirm).toBe(false);
 
   screen.saveYinSiStorage();
-  expect((await open()).state).toMatchObject({ yinSiShow: false, confirm: true });
+  expect((await openLogin()).state).toMatchObject({ yinSiShow: false, confirm: true });
   screen.toggleConsent();
-  screen.toggleAndForgetConsent();
+  screen.toggleConsentAndClearStored();
   expect(state.confirm).toBe(true);
-  expect((await open()).state).toMatchObject({ yinSiShow: true, confirm: false });
+  expect((await openLogin()).state).toMatchObject({ yinSiShow: true, confirm: false });
 });
 
-test('while an update is urged the consent waits, for 21 seconds at most', async () => {
+test('opens the consent dialog after the update dialog, unless that stays open for 21 seconds', async () => {
   globals.needUpdate = true;
-  const early = await open();
+  const firstScreen = await openLogin();
   await advanceTime(20_000);
-  expect(early.state.versionRight).toBe(false);
+  expect(firstScreen.state.versionRight).toBe(false);
   globals.needUpdate = false;
   await advanceTime(1000);
-  expect(early.state.versionRight).toBe(true);
+  expect(firstScreen.state.versionRight).toBe(true);
   globals.needUpdate = true;
-  const { state } = await open();
+  const { state } = await openLogin();
   await advanceTime(21_000);
   globals.needUpdate = false;
   await advanceTime(5000);
   expect(state.versionRight).toBe(false);
 });
 
-test('a sign-in sends the account without its blanks and the password as it was typed, and shows all that a refusal says', async () => {
-  const { screen, state, requests, answers, navigation } = await open({
+test('sends the account without whitespace and the password exactly as typed, and shows all messages of a refusal', async () => {
+  const { screen, state, requests, answers, navigation } = await openLogin({
     '/api/user/login': { success: false, errorMsg: ['one', 'two'] },
   });
   Object.assign(state, { confirm: true, phone: ' 13 8"', password: ' \\', textQuHaoInputValue: '+1' });
@@ -105,24 +112,26 @@ test('a sign-in sends the account without its blanks and the password as it was 
   answers['/api/user/login'] = { success: false, msg: 'Please login again' };
   screen.customLogin();
   await advanceTime();
-  const { phone, password } = visitor;
+  const { phone, password } = visitorCredentials;
   expect(requests.at(-1)?.text).toBe(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`);
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
 });
 
-test('the button waits for its newest answer, also when something else has been tried meanwhile', async () => {
-  const answer: ((body: object) => void)[] = [];
-  const { screen, state } = await open({ '/api/user/login': () => new Promise(resolve => answer.push(resolve)) });
+test('keeps the sign-in button busy until the latest sign-in is answered, even if a registration starts meanwhile', async () => {
+  const resolveSignIns: ((body: object) => void)[] = [];
+  const { screen, state } = await openLogin({
+    '/api/user/login': () => new Promise(resolve => resolveSignIns.push(resolve)),
+  });
   state.confirm = true;
   screen.login();
   screen.login();
-  // A registration from the page above.
-  startAttempt();
+  // A registration starts, from a screen above the sign-in screen.
+  startSignInAttempt();
   await advanceTime();
-  answer[0]!({ success: false });
+  resolveSignIns[0]!({ success: false });
   await advanceTime();
   expect(state.busy).toBe(true);
-  answer[1]!({ success: false });
+  resolveSignIns[1]!({ success: false });
   await advanceTime();
   expect(state.busy).toBe(false);
 });

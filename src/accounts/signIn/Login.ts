@@ -1,43 +1,47 @@
-/** The sign-in screen: account or visitor, the app's language, and the consent to the legal pages. */
+/** The sign-in screen, which also changes the app's language and asks for consent to the legal documents. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { type BackEndLanguage, globals, type Language } from '../../shell/globals';
-import { backEndLanguage, setLanguage, t } from '../../shell/i18n';
+import { toBackEndLanguage, setLanguage, t } from '../../shell/i18n';
 import { request } from '../../shell/backEnd/rest';
 import { noExpiry, userLangStorageDB, yinSiStorageDB } from '../../shell/storage';
-import { withoutSpaces, mobileDialCode } from '../account';
-import { countryName } from '../forms/countries';
+import { removeWhitespace, mobileDialCode } from '../account';
+import { countryNameForDialCode } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { type Credentials, finishSignIn, loadLastAccount, signIn, visitor } from '../session';
+import { type Credentials, finishSignIn, loadLastAccount, signIn, visitorCredentials } from '../session';
 
-/** The languages, each named in itself. */
+/** The name of each language, in that language. */
 export const languages = { zh_CN: '简体中文', en_US: 'English' } satisfies Record<BackEndLanguage, string>;
 
-/** While an update is being urged, the consent dialog waits for so many seconds. */
-const maxYinSiTimes = 20;
+/** In seconds. If the update dialog stays open for longer, the consent dialog doesn't open. */
+const maxConsentDelay = 20;
 
 export class Login extends Screen {
   readonly state = observableState({
     phone: '',
     password: '',
     locale: 'en_US' as BackEndLanguage,
+    /** The dial code with its plus sign. */
     textQuHaoInputValue: mobileDialCode,
+    /** The name of the country that the dial code belongs to. */
     textQuHaoInputName: '中国',
-    /** The current language, as the user reads it. */
+    /** The name of the current language. */
     textInputValue: '',
-    /** The country picker is open. */
+    /** Whether the country picker is open. */
     modalShow: false,
+    /** Whether the language list is open. */
     languageShow: false,
-    /** The consent dialog is wanted. */
+    /** Whether the user still has to answer the consent dialog. The dialog opens once `versionRight` is true too. */
     yinSiShow: false,
-    /** No update is being urged. */
+    /** Whether the consent dialog may open. False while the update dialog is open. */
     versionRight: !globals.needUpdate,
-    /** The user has consented: nobody signs in without. */
+    /** Whether the user has consented to the legal documents. Required for signing in. */
     confirm: false,
-    /** The newest sign-in has no answer yet. */
+    /** Whether the latest sign-in is still running. */
     busy: false,
   });
+  /** How many seconds the consent dialog has waited. */
   private yinSiTimes = 0;
-  private attemptCount = 0;
+  private signInCount = 0;
 
   private get consentKey(): string {
     return `agree${globals.dangqianVersion}`;
@@ -46,15 +50,15 @@ export class Login extends Screen {
   protected override onOpen() {
     const stopPolling = this.runEvery(1000, () => {
       if (!globals.needUpdate) this.state.versionRight = true;
-      if (!globals.needUpdate || ++this.yinSiTimes > maxYinSiTimes) stopPolling();
+      if (!globals.needUpdate || ++this.yinSiTimes > maxConsentDelay) stopPolling();
     });
-    this.applyLanguage(backEndLanguage(globals.curYuYan));
+    this.applyLanguage(toBackEndLanguage(globals.curYuYan));
     void this.getUserStorage();
     void this.getYinSiStorage();
     this.listen('tongYiYinSi', isTicked => (this.state.confirm = isTicked));
   }
 
-  /** Texts, screen and back end take a language; nothing is stored. */
+  /** Changes the language of the texts, of this screen and of the back end's messages. Doesn't store it. */
   private applyLanguage(locale: BackEndLanguage) {
     setLanguage(locale.slice(0, 2) as Language);
     Object.assign(this.state, { locale, textInputValue: languages[locale] });
@@ -62,6 +66,7 @@ export class Login extends Screen {
     void request(endpoints.setLanguage, { lang: locale }).catch(() => undefined);
   }
 
+  /** Applies and stores the language that the user has selected. */
   chooseLanguage(locale: BackEndLanguage) {
     void userLangStorageDB.save({ key: 'userLang', data: locale.slice(0, 2), expires: noExpiry });
     this.state.languageShow = false;
@@ -70,12 +75,13 @@ export class Login extends Screen {
 
   private updateCountryName() {
     const { textQuHaoInputValue, textQuHaoInputName } = this.state;
-    this.state.textQuHaoInputName = countryName(textQuHaoInputValue) ?? textQuHaoInputName;
+    this.state.textQuHaoInputName = countryNameForDialCode(textQuHaoInputValue) ?? textQuHaoInputName;
   }
 
+  /** Fills in the account that was signed in last. */
   private async getUserStorage() {
     const lastAccount = await loadLastAccount();
-    // Whoever types faster than the store answers keeps what they typed.
+    // Don't overwrite an account that the user has typed while the stored account was loading.
     if (!lastAccount || this.state.phone) return;
     Object.assign(this.state, {
       textQuHaoInputValue: lastAccount.dialCode || mobileDialCode,
@@ -84,18 +90,20 @@ export class Login extends Screen {
     this.updateCountryName();
   }
 
+  /** Loads the stored consent. It is valid for one version of the app. */
   private async getYinSiStorage() {
     const hasAgreed = (await yinSiStorageDB.load({ key: this.consentKey }).catch(() => 0)) === 1;
     this.state.yinSiShow = !hasAgreed;
     if (hasAgreed) this.state.confirm = true;
   }
 
+  /** Stores the user's consent. */
   saveYinSiStorage() {
     void yinSiStorageDB.save({ key: this.consentKey, data: 1 });
     Object.assign(this.state, { yinSiShow: false, confirm: true });
   }
 
-  /** From the consent dialog, which does not come back: the page has a tick of its own. */
+  /** Opens a legal document from the consent dialog. The dialog doesn't reopen, because the document has its own checkbox. */
   openLegalPage(page: 'YongHuXieYi' | 'YinSiZhengCeScreen') {
     this.state.yinSiShow = false;
     this.navigation.navigate(page);
@@ -105,14 +113,18 @@ export class Login extends Screen {
     this.state.confirm = !this.state.confirm;
   }
 
-  /** The words beside the tick also take the stored consent back, so that the dialog asks again next time. */
-  toggleAndForgetConsent() {
+  /**
+   * Runs when the user taps the text beside the consent checkbox. Also deletes the stored consent, so that the consent
+   * dialog opens again next time.
+   */
+  toggleConsentAndClearStored() {
     void yinSiStorageDB.remove({ key: this.consentKey });
     this.toggleConsent();
   }
 
+  /** The typed account without whitespace. */
   get account(): string {
-    return withoutSpaces(this.state.phone);
+    return removeWhitespace(this.state.phone);
   }
 
   login() {
@@ -120,16 +132,17 @@ export class Login extends Screen {
     void this.signIn({ dianHuaQuHao, phone: this.account, password });
   }
 
+  /** Signs in as a visitor. */
   customLogin() {
-    void this.signIn(visitor);
+    void this.signIn(visitorCredentials);
   }
 
   private async signIn(credentials: Omit<Credentials, 'locale'>) {
     const { state } = this;
     if (!state.confirm) return this.toast(t('LOGIN请勾选页面下方的'));
-    const attempt = ++this.attemptCount;
+    const attempt = ++this.signInCount;
     state.busy = true;
     await signIn(this, { ...credentials, locale: state.locale }, finishSignIn);
-    if (attempt === this.attemptCount) state.busy = false;
+    if (attempt === this.signInCount) state.busy = false;
   }
 }

@@ -1,4 +1,4 @@
-/** Draws the sign-in screen: the first thing that every user sees, so it stays light. */
+/** The view of the sign-in screen. It is the first screen of the app, so keep its code small. */
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -16,20 +16,20 @@ import { headerGradient, colors, font, radius, cardPadding } from '../../widgets
 import { CheckboxIcon } from '../../widgets/entry/Checkbox';
 import { Touch } from '../../widgets/Touch';
 import { mobileDialCode } from '../account';
-import { CountryRow } from '../forms/CountryRow';
+import { CountryField } from '../forms/CountryField';
 import { DarkStatusBar } from '../DarkStatusBar';
-import { useFieldOrder } from '../forms/useFieldOrder';
+import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { languages, Login } from './Login';
 import { TextLink } from '../forms/TextLink';
 
-/** With the keyboard up, the form needs all the room that is left. */
+/** Below this height, the logo is hidden. This is the case while the keyboard is open. */
 const minHeightWithBrand = 500;
 
 const LoginView = ({ screen }: { screen: Login }) => {
   const { state } = screen;
   const { top, bottom } = useSafeAreaInsets();
   const [height, setHeight] = useState(Infinity);
-  const fieldProps = useFieldOrder(1, () => screen.account && screen.login());
+  const fieldProps = useReturnKeyNavigation(1, () => screen.account && screen.login());
   return (
     <View style={styles.page} onLayout={event => setHeight(event.nativeEvent.layout.height)}>
       <DarkStatusBar />
@@ -37,16 +37,16 @@ const LoginView = ({ screen }: { screen: Login }) => {
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.content, { paddingTop: top + cardPadding, paddingBottom: bottom + 8 }]}
       >
-        {height < minHeightWithBrand ? null : <Brand />}
+        {height < minHeightWithBrand ? null : <BrandHeader />}
         <View style={styles.card}>
-          <CountryRow state={state} />
+          <CountryField state={state} />
           <Field
             inCard
             icon="profile"
             label={t('S000003')}
             value={state.phone}
-            onChangeText={typed => (state.phone = typed)}
-            // Sub-accounts have letters under every dial code.
+            onChangeText={text => (state.phone = text)}
+            // The keyboard must have letters for every dial code, because sub-account names contain letters.
             keyboardType={state.textQuHaoInputValue === mobileDialCode ? 'numbers-and-punctuation' : 'email-address'}
             autoComplete="username"
             {...fieldProps(0)}
@@ -57,7 +57,7 @@ const LoginView = ({ screen }: { screen: Login }) => {
             icon="lock"
             label={t('S000004')}
             value={state.password}
-            onChangeText={typed => (state.password = typed)}
+            onChangeText={text => (state.password = text)}
             autoComplete="current-password"
             {...fieldProps(1)}
           />
@@ -107,7 +107,7 @@ const LoginView = ({ screen }: { screen: Login }) => {
   );
 };
 
-const Brand = () => (
+const BrandHeader = () => (
   <View style={styles.brand}>
     <View style={styles.logo}>
       <Icon name="brand" size={42} color={colors.card} />
@@ -124,7 +124,7 @@ const ConsentRow = ({ screen, on }: { screen: Login; on: boolean }) => (
     <Touch role="checkbox" on={on} label={t('S0000010')} onPress={() => screen.toggleConsent()} style={styles.checkbox}>
       <CheckboxIcon on={on} size={20} />
     </Touch>
-    <Touch onPress={() => screen.toggleAndForgetConsent()} style={styles.agreed}>
+    <Touch onPress={() => screen.toggleConsentAndClearStored()} style={styles.agreed}>
       <Text style={styles.consentText}>{t('S0000010')}</Text>
     </Touch>
     <TextLink

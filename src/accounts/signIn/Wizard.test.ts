@@ -7,7 +7,7 @@ import { setLanguage, t } from '../../shell/i18n';
 import { storage } from '../../shell/storage';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
 import { toasts } from '../../widgets/overlay/overlays';
-import { Recovery, Registration } from './Wizard';
+import { PasswordRecovery, Registration } from './Wizard';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -20,7 +20,7 @@ const isWaiting = ({ waitingOverlay }: Screen) => waitingOverlay.hide !== undefi
 const toastText = () => toasts.middle?.text;
 const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
-function open(Class: typeof Registration | typeof Recovery, answers = {}) {
+function openWizard(Class: typeof Registration | typeof PasswordRecovery, answers = {}) {
   const backEnd = mockBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] }, ...answers });
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new Class(navigation);
@@ -28,14 +28,14 @@ function open(Class: typeof Registration | typeof Recovery, answers = {}) {
   Object.assign(screen.state, { step: 2, phonePad: '138 0013 8000 ' });
   return { screen, navigation, ...backEnd, paths: () => backEnd.requests.map(({ path }) => path.split('/').at(-1)) };
 }
-const signedIn = { result: { phone: '+86-13800138000', appLoginToken: 'token' } };
+const signInAnswer = { result: { phone: '+86-13800138000', appLoginToken: 'token' } };
 
-test('registration: a free account gets its code, and the new user finds the app signed in', async () => {
-  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
-  const { screen, requests, paths, navigation } = open(Registration, {
+test('registers an unused account with a verification code, and signs the new user in', async () => {
+  const restart = vi.spyOn(phone, 'restartApp').mockReturnValue();
+  const { screen, requests, paths, navigation } = openWizard(Registration, {
     '/api/user/getUserByAccount': {},
     '/api/user/register': { successMsg: ['welcome'] },
-    '/api/user/login': signedIn,
+    '/api/user/login': signInAnswer,
   });
   void screen.sendFirstCode();
   await advanceTime();
@@ -53,7 +53,7 @@ test('registration: a free account gets its code, and the new user finds the app
   void screen.submit();
   await advanceTime();
   expect([toastText(), paths()]).toEqual(['welcome', ['getUserByAccount', 'sendMsgCode', 'register']]);
-  // Whoever leaves now is signed in all the same.
+  // Closing the screen must not stop the sign-in.
   screen.unmount();
   await advanceTime(2000);
   expect(requests.map(({ query, text }) => [query, text])).toEqual([
@@ -67,11 +67,11 @@ test('registration: a free account gets its code, and the new user finds the app
   expect(navigation.closeCount).toBe(0);
 });
 
-test('recovery: the screen closes while the sign-in with the new password goes on', async () => {
-  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
-  const { screen, requests, navigation } = open(Recovery, {
+test('closes the password recovery while the sign-in with the new password continues', async () => {
+  const restart = vi.spyOn(phone, 'restartApp').mockReturnValue();
+  const { screen, requests, navigation } = openWizard(PasswordRecovery, {
     '/api/user/getBackPassword': {},
-    '/api/user/login': signedIn,
+    '/api/user/login': signInAnswer,
   });
   Object.assign(screen.state, { msgCode: '1', password: 'x', querenPassword: 'x' });
   void screen.submit();
@@ -85,67 +85,71 @@ test('recovery: the screen closes while the sign-in with the new password goes o
   );
 });
 
-test('a registration is one, however often it is ordered, and a sign-in that was lost can be tried again', async () => {
-  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
-  const accountExists = { success: false, errorMsg: ['exists'] };
+test('registers only once if the user submits repeatedly, and retries a sign-in that was not answered', async () => {
+  const restart = vi.spyOn(phone, 'restartApp').mockReturnValue();
+  const accountExistsAnswer = { success: false, errorMsg: ['exists'] };
   let registrationCount = 0;
-  const { screen, paths, answers } = open(Registration, {
+  const { screen, paths, answers } = openWizard(Registration, {
     '/api/user/register': () =>
-      new Promise(answer => setTimeout(answer, 500, registrationCount++ ? accountExists : {})),
+      new Promise(answer => setTimeout(answer, 500, registrationCount++ ? accountExistsAnswer : {})),
   });
   Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
   void screen.submit();
   void screen.submit();
   await advanceTime(100);
-  // "waiting..." is taken away, and the button tapped anew.
+  // The user closes the waiting overlay and taps the button again.
   screen.waitingOverlay.hide!();
   void screen.submit();
   await advanceTime(3000);
   expect([toastText(), isWaiting(screen), paths()]).toEqual([undefined, false, ['register', 'register', 'login']]);
 
-  answers['/api/user/login'] = signedIn;
+  answers['/api/user/login'] = signInAnswer;
   void screen.submit();
   await advanceTime(2000);
   expect([paths().slice(3), restart.mock.calls.length]).toEqual([['login'], 1]);
 });
 
-test('who has registered without learning of it is signed in by the next try', async () => {
-  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
-  const { screen, paths, answers } = open(Registration);
+test('signs in on the next attempt if the account was registered but the response was lost', async () => {
+  const restart = vi.spyOn(phone, 'restartApp').mockReturnValue();
+  const { screen, paths, answers } = openWizard(Registration);
   Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
   await screen.submit();
   expect(alerts.map(({ message }) => message)).toEqual([t('未收到答复')]);
-  // It has not arrived, and the code was wrong besides.
+  // The first request has not registered the account, and the second one has a wrong code.
   answers['/api/user/login'] = { success: false, errorMsg: ['nobody'] };
   answers['/api/user/register'] = { success: false, errorMsg: ['wrong code'] };
   await screen.submit();
   expect(toastText()).toBe('wrong code');
-  answers['/api/user/login'] = signedIn;
+  answers['/api/user/login'] = signInAnswer;
   void screen.submit();
   await advanceTime(2000);
   expect([paths(), restart.mock.calls.length]).toEqual([['register', 'login', 'register', 'login', 'login'], 1]);
 });
 
 test.each([
-  ['free', { success: true }, undefined, 'Account does not exist'],
-  ['taken', { success: false }, 'Account already exists', undefined],
-  ['not told', undefined, undefined, 'Account does not exist'],
-])('an account that is %s', async (_, answer, registration, recovery) => {
-  for (const [Class, refusal] of [
-    [Registration, registration],
-    [Recovery, recovery],
+  ['unregistered', { success: true }, undefined, 'Account does not exist'],
+  ['registered', { success: false }, 'Account already exists', undefined],
+  ['unknown, because the back end does not respond', undefined, undefined, 'Account does not exist'],
+])('checks the account before requesting a code: %s', async (_, answer, registrationError, recoveryError) => {
+  for (const [Class, expectedError] of [
+    [Registration, registrationError],
+    [PasswordRecovery, recoveryError],
   ] as const) {
     toasts.middle = undefined;
-    const { screen, paths } = open(Class, { '/api/user/getUserByAccount': answer });
+    const { screen, paths } = openWizard(Class, { '/api/user/getUserByAccount': answer });
     void screen.sendFirstCode();
     await advanceTime();
-    expect([toastText(), isWaiting(screen), paths().length]).toEqual([refusal, !refusal, refusal ? 1 : 2]);
+    expect([toastText(), isWaiting(screen), paths().length]).toEqual([
+      expectedError,
+      !expectedError,
+      expectedError ? 1 : 2,
+    ]);
     screen.unmount();
   }
 });
 
-test('a refused code leaves the user where they are; the next tap within the minute goes on without another', async () => {
-  const { screen, paths } = open(Registration, {
+test('stays on the account step after a refused code, but continues on the next tap without a new request', async () => {
+  const { screen, paths } = openWizard(Registration, {
     '/api/user/getUserByAccount': {},
     '/api/code/sendMsgCode': { success: false, errorMsg: ['too many'] },
   });
@@ -160,8 +164,8 @@ test('a refused code leaves the user where they are; the next tap within the min
   expect([toastText(), paths().length]).toEqual(['Please input the correct account', 3]);
 });
 
-test('only the Chinese text asks for a new sign-in; a refused registration keeps the form', async () => {
-  const { screen, answers, navigation } = open(Registration);
+test('treats only the Chinese message as an expired sign-in, and keeps the form after a refusal', async () => {
+  const { screen, answers, navigation } = openWizard(Registration);
   Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
   answers['/api/user/register'] = { success: false, msg: 'Please login again', errorMsg: ['wrong code'] };
   await screen.submit();

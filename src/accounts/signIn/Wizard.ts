@@ -1,41 +1,41 @@
 /**
- * Registration and password recovery: country, account, then the code that was sent to it with a new password. One
- * wizard, and a table of what differs.
+ * The wizard for registration and password recovery. Its steps: select the country, enter the account, then enter the
+ * verification code and a new password. `WizardKind` contains the differences between registration and recovery.
  */
 import { Screen, observableState } from '../../navigation/Screen';
 import { delayCommand } from '../../platform/timers';
 import { globals } from '../../shell/globals';
-import { backEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
+import { toBackEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import type { IconName } from '../../widgets/Icon';
 import {
-  withoutSpaces,
+  removeWhitespace,
   strictEmailPattern,
   emailPattern,
   isAccountValid,
   joinAccount,
   mobileDialCode,
 } from '../account';
-import { countryName } from '../forms/countries';
+import { countryNameForDialCode } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { startAttempt, finishSignInByRestart, signIn } from '../session';
-import { codeSentDelay, VerificationCode } from '../forms/VerificationCode';
+import { startSignInAttempt, finishSignInByRestart, signIn } from '../session';
+import { codeSentToastDelay, VerificationCode } from '../forms/VerificationCode';
 
 interface WizardKind {
   icon: IconName;
   title: TextKey;
-  /** Below the country. */
+  /** A note below the country. */
   countryHint?: TextKey;
-  /** A way back for those who have an account already. */
+  /** The text of a link back to the sign-in screen, for users who already have an account. */
   loginLinkText?: TextKey;
   emailPattern: RegExp;
-  /** The wizard goes on with an account that nobody has, or with one that somebody has. */
-  needsFreeAccount: boolean;
+  /** Whether the account must be unregistered. If false, the account must exist. */
+  needsUnregisteredAccount: boolean;
   wrongAccountMessage: TextKey;
   passwordHint: TextKey;
   submitText: TextKey;
   endpoint: Endpoint;
-  /** The screen closes when its work is done, and the sign-in goes on without it. */
+  /** Closes the screen when the back end has accepted the new password. The sign-in continues in the background. */
   closesOnSuccess?: true;
 }
 
@@ -45,17 +45,17 @@ const registration: WizardKind = {
   countryHint: 'ZHUCE国家提示',
   loginLinkText: 'ZHUCE已有账号',
   emailPattern: emailPattern,
-  needsFreeAccount: true,
+  needsUnregisteredAccount: true,
   wrongAccountMessage: 'ZHUCE账号已存在',
   passwordHint: 'S0000028',
   submitText: 'S0000031',
   endpoint: endpoints.register,
 };
-const recovery: WizardKind = {
+const passwordRecovery: WizardKind = {
   icon: 'lock',
   title: 'S0000013',
   emailPattern: strictEmailPattern,
-  needsFreeAccount: false,
+  needsUnregisteredAccount: false,
   wrongAccountMessage: 'ZHUCE账号不存在',
   passwordHint: 'S0000019',
   submitText: 'SC1000269',
@@ -67,34 +67,39 @@ export abstract class Wizard extends Screen {
   abstract readonly kind: WizardKind;
 
   readonly state = observableState({
-    /** Country, account, password. It only ever rises. */
+    /** 1: country, 2: account, 3: password. The user can't go back to an earlier step. */
     step: 1,
+    /** The dial code with its plus sign. */
     textQuHaoInputValue: mobileDialCode,
-    textQuHaoInputName: countryName(mobileDialCode) ?? '',
-    /** The account. */
+    /** The country's name. */
+    textQuHaoInputName: countryNameForDialCode(mobileDialCode) ?? '',
+    /** The account as the user types it. */
     phonePad: '',
     msgCode: '',
     password: '',
+    /** The password, typed again to confirm it. */
     querenPassword: '',
-    /** The country picker is open. */
+    /** Whether the country picker is open. */
     modalShow: false,
   });
   readonly code = new VerificationCode(this);
-  /** The password that the back end has taken: from then on there is nothing left but to sign in with it. */
+  /** The password that the back end has accepted. If the user submits it again, only the sign-in is repeated. */
   private acceptedPassword?: string;
-  /** One that it may have taken: the answer was lost. */
+  /** The password of a request without a response. The back end may have accepted it. */
   private unconfirmedPassword?: string;
-  private isLatest = () => true;
+  private isLatestAttempt = () => true;
 
+  /** Whether the account is valid for the selected country. */
   isPoneAvailable(account: string): boolean {
     return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.emailPattern);
   }
 
+  /** The typed account without whitespace. */
   get account(): string {
-    return withoutSpaces(this.state.phonePad);
+    return removeWhitespace(this.state.phonePad);
   }
 
-  /** Whether nobody has the account. Without an answer that counts as true. */
+  /** Resolves to whether the account is unregistered. Also true if the back end doesn't respond. */
   private async checkAccount(account: string): Promise<boolean> {
     const values = {
       account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
@@ -103,15 +108,16 @@ export abstract class Wizard extends Screen {
     return (await this.sendRequest(endpoints.getUserByAccount, values))?.success !== false;
   }
 
+  /** Checks the account, requests a verification code and continues with the last step. */
   sendFirstCode() {
     const { account } = this;
     if (!this.isPoneAvailable(account)) return this.toast(t('S0000023'));
     return this.runWithOverlay(async () => {
-      const isFree = await this.checkAccount(account);
-      // Who has taken the cover away may be typing another one.
+      const isUnregistered = await this.checkAccount(account);
+      // The user can close the waiting overlay and type another account before the response arrives.
       if (account !== this.account) return;
-      if (isFree !== this.kind.needsFreeAccount) return this.toast(t(this.kind.wrongAccountMessage));
-      // A code was asked for less than a minute ago.
+      if (isUnregistered !== this.kind.needsUnregisteredAccount) return this.toast(t(this.kind.wrongAccountMessage));
+      // Don't request another code during the countdown.
       if (!this.code.state.sendMsg) {
         this.code.startCountdown();
         if (!(await this.getSmsCode()) || account !== this.account) return;
@@ -121,10 +127,11 @@ export abstract class Wizard extends Screen {
   }
 
   resendCode() {
-    this.code.startCountdown(codeSentDelay);
+    this.code.startCountdown(codeSentToastDelay);
     void this.runWithOverlay(() => this.getSmsCode());
   }
 
+  /** Requests a verification code. Resolves to whether it was sent. */
   private getSmsCode(): Promise<boolean> {
     return this.code.send(this.state.textQuHaoInputValue, this.account);
   }
@@ -140,8 +147,9 @@ export abstract class Wizard extends Screen {
     const { account: phone } = this;
     const { textQuHaoInputValue: dianHuaQuHao, msgCode, password } = this.state;
     const { endpoint, closesOnSuccess } = this.kind;
-    const credentials = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
-    this.isLatest = startAttempt();
+    const credentials = { dianHuaQuHao, phone, password, locale: toBackEndLanguage(I18n.locale) };
+    this.isLatestAttempt = startSignInAttempt();
+    // The response to an earlier request with this password was lost. If the sign-in works, the back end had accepted it.
     if (
       this.unconfirmedPassword === password &&
       (await this.sendRequest(endpoints.login, { ...credentials, lang: credentials.locale }))?.success
@@ -159,15 +167,15 @@ export abstract class Wizard extends Screen {
         qrnewpassword: password,
       });
       if (!answer) this.unconfirmedPassword = password;
-      // A second order is refused for what the first has done.
+      // If the user has submitted twice, the back end refuses the second request because the first one has succeeded.
       if (!answer || this.acceptedPassword === password) return;
-      if (!answer.success) return this.showRefusal(endpoint, answer);
+      if (!answer.success) return this.showAnswerError(endpoint, answer);
       this.acceptedPassword = password;
       this.toast(answer.successMsg?.[0]);
-      // No timer of the screen's own: whoever leaves it now is signed in all the same.
+      // Not `this.delayCommand`: closing the screen would cancel that delay, and then the user wouldn't be signed in.
       await new Promise<void>(resolve => delayCommand(1000, resolve));
     }
-    const signingIn = signIn(this, credentials, finishSignInByRestart, () => this.isLatest());
+    const signingIn = signIn(this, credentials, finishSignInByRestart, () => this.isLatestAttempt());
     if (closesOnSuccess && this.isOpen) this.navigation.close();
     await signingIn;
   }
@@ -176,6 +184,6 @@ export abstract class Wizard extends Screen {
 export class Registration extends Wizard {
   readonly kind = registration;
 }
-export class Recovery extends Wizard {
-  readonly kind = recovery;
+export class PasswordRecovery extends Wizard {
+  readonly kind = passwordRecovery;
 }

@@ -1,4 +1,4 @@
-/** Draws registration and password recovery, one step at a time. */
+/** The view of the wizard for registration and password recovery. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -13,12 +13,12 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { mobileDialCode } from '../account';
 import { AccountField } from '../forms/AccountField';
-import { CodeField } from '../forms/CodeField';
-import { CountryRow } from '../forms/CountryRow';
-import { useFieldOrder } from '../forms/useFieldOrder';
-import { PageHead } from '../PageHead';
+import { VerificationCodeField } from '../forms/VerificationCodeField';
+import { CountryField } from '../forms/CountryField';
+import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
+import { IconHeading } from '../IconHeading';
 import { TextLink } from '../forms/TextLink';
-import { Recovery, Registration, type Wizard } from './Wizard';
+import { PasswordRecovery, Registration, type Wizard } from './Wizard';
 
 interface StepProps {
   screen: Wizard;
@@ -36,8 +36,8 @@ interface StepPageProps extends StepProps {
   children: ReactNode;
 }
 
-/** One of the steps that lead to the last one. */
-const EarlyStep = ({ screen: { kind, navigation }, buttonText, onPress, children }: StepPageProps) => (
+/** The layout of the first two steps. */
+const StepPage = ({ screen: { kind, navigation }, buttonText, onPress, children }: StepPageProps) => (
   <Page
     footer={
       <>
@@ -48,46 +48,46 @@ const EarlyStep = ({ screen: { kind, navigation }, buttonText, onPress, children
       </>
     }
   >
-    <PageHead icon={kind.icon} title={t(kind.title)} />
+    <IconHeading icon={kind.icon} title={t(kind.title)} />
     {children}
   </Page>
 );
 
 const CountryStep = ({ screen }: StepProps) => (
-  <EarlyStep screen={screen} buttonText={t('ZHUCE下一步')} onPress={() => (screen.state.step = 2)}>
+  <StepPage screen={screen} buttonText={t('ZHUCE下一步')} onPress={() => (screen.state.step = 2)}>
     <Card>
-      <CountryRow last state={screen.state} />
+      <CountryField last state={screen.state} />
     </Card>
     {screen.kind.countryHint ? <Text style={styles.hint}>{t(screen.kind.countryHint)}</Text> : null}
-  </EarlyStep>
+  </StepPage>
 );
 
 const AccountStep = observer(({ screen }: StepProps) => {
   const { state } = screen;
-  const isNumber = state.textQuHaoInputValue === mobileDialCode;
+  const isPhoneNumber = state.textQuHaoInputValue === mobileDialCode;
   return (
-    <EarlyStep screen={screen} buttonText={t('S0000032')} onPress={() => void screen.sendFirstCode()}>
+    <StepPage screen={screen} buttonText={t('S0000032')} onPress={() => void screen.sendFirstCode()}>
       <Card>
         <AccountField
           autoFocus
           last
-          isNumber={isNumber}
-          label={t(isNumber ? 'S0000026' : 'SC1000204')}
+          isPhoneNumber={isPhoneNumber}
+          label={t(isPhoneNumber ? 'S0000026' : 'SC1000204')}
           value={state.phonePad}
-          onChangeText={typed => (state.phonePad = typed)}
+          onChangeText={text => (state.phonePad = text)}
           returnKeyType="send"
-          // Whoever mistyped goes on typing.
+          // Keep the keyboard open, so that the user can correct an invalid account.
           blurOnSubmit={false}
           onSubmitEditing={() => void screen.sendFirstCode()}
         />
       </Card>
-    </EarlyStep>
+    </StepPage>
   );
 });
 
 const PasswordStep = observer(({ screen }: StepProps) => {
   const { state, kind, code } = screen;
-  const fieldProps = useFieldOrder(2, () => void screen.submit());
+  const fieldProps = useReturnKeyNavigation(2, () => void screen.submit());
   const isHintUrgent = !code.state.sendMsg && !state.msgCode;
   const dialCode = state.textQuHaoInputValue;
   return (
@@ -99,12 +99,12 @@ const PasswordStep = observer(({ screen }: StepProps) => {
         </Text>
       </View>
       <Card>
-        <CodeField
+        <VerificationCodeField
           autoFocus
           code={code}
           onSend={() => screen.resendCode()}
           value={state.msgCode}
-          onChangeText={typed => (state.msgCode = typed)}
+          onChangeText={text => (state.msgCode = text)}
           {...fieldProps(0)}
         />
       </Card>
@@ -119,7 +119,7 @@ const PasswordStep = observer(({ screen }: StepProps) => {
           icon="lock"
           label={t(kind.passwordHint)}
           value={state.password}
-          onChangeText={typed => (state.password = typed)}
+          onChangeText={text => (state.password = text)}
           autoComplete="new-password"
           {...fieldProps(1)}
         />
@@ -130,7 +130,7 @@ const PasswordStep = observer(({ screen }: StepProps) => {
           icon="lock"
           label={t('SC1000208')}
           value={state.querenPassword}
-          onChangeText={typed => (state.querenPassword = typed)}
+          onChangeText={text => (state.querenPassword = text)}
           autoComplete="new-password"
           {...fieldProps(2)}
         />
@@ -140,7 +140,7 @@ const PasswordStep = observer(({ screen }: StepProps) => {
 });
 
 export const RegistrationScreen = createScreen(Registration, WizardView);
-export const RecoveryScreen = createScreen(Recovery, WizardView);
+export const PasswordRecoveryScreen = createScreen(PasswordRecovery, WizardView);
 
 const styles = StyleSheet.create({
   middle: { color: colors.quiet, textAlign: 'center' },

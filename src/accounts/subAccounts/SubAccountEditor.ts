@@ -1,25 +1,26 @@
-/** One sub-account: made, changed, and given categories to manage. */
+/** Creates or edits a sub-account, and selects the categories that it may use. */
 import { Screen, observableState } from '../../navigation/Screen';
 import type { ApiResult } from '../../shell/backEnd/rest';
 import { emit } from '../../shell/events';
-import { withoutSpaces } from '../account';
-import { parseCategories, categoryEndpoints, isSharedWithMe, type UserDeviceClassify } from '../categories';
+import { removeWhitespace } from '../account';
+import { parseCategories, categoryEndpoints, isSharedWithMeCategory, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
 import { parseSubAccounts, type ZiZhangHao } from './SubAccounts';
 
 export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   readonly state = observableState({
-    /** The fields write into it. Until the account is made, `phone` is the bare extension that the user types. */
+    /** The sub-account with the user's input. Until it is created, `phone` is only the sign-in name that the user types. */
     ziZhangHao: (this.params.ziZhangHao ?? {}) as Partial<ZiZhangHao>,
+    /** Whether the sub-account doesn't exist yet. */
     isCreate: !this.params.ziZhangHao,
-    /** The main account's categories; `isFenPei` is 1 where the sub-account manages them too. */
+    /** The main account's categories. `isFenPei` is 1 if the sub-account may use the category. */
     zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
   });
-  /** What was typed of a name and password stands against all that is read, until it is saved. */
+  /** The typed name and password. Until they are saved, they replace the values that the back end sends. */
   private unsavedInput: Record<string, string> = {};
 
   protected override onOpen() {
-    void this.requestOrShowRefusal(endpoints.getCurUserInfo);
+    void this.requestOrShowError(endpoints.getCurUserInfo);
     void this.queryChildUserDeviceClassify();
   }
 
@@ -32,7 +33,10 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     this.state.ziZhangHao = { ...this.state.ziZhangHao, [field]: text };
   }
 
-  /** The back end judges the fields. Another phone may have changed what was not typed here. */
+  /**
+   * Creates or updates the sub-account. Before an update, loads the latest values, because another phone may have changed a
+   * field that the user hasn't edited here. The back end validates the input.
+   */
   submit() {
     const listEndpoint = {
       ...endpoints.queryChildUserDeviceClassify,
@@ -42,19 +46,19 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     return this.runWithOverlay(async () => {
       const answer = this.state.isCreate
         ? {}
-        : await this.requestOrShowRefusal(listEndpoint, {}, lateAnswer => void this.save(lateAnswer));
-      if (answer) await this.save(answer);
+        : await this.requestOrShowError(listEndpoint, {}, lateAnswer => void this.saveSubAccount(lateAnswer));
+      if (answer) await this.saveSubAccount(answer);
     });
   }
 
-  private async save(listAnswer: ApiResult) {
-    this.applyAnswer(listAnswer);
+  private async saveSubAccount(listAnswer: ApiResult) {
+    this.applySubAccountList(listAnswer);
     const { unsavedInput } = this;
     const { isCreate, ziZhangHao } = this.state;
-    const answer = await this.changeOrShowRefusal<{ businessId: string } | null>(
+    const answer = await this.submitOrShowError<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
       {
-        childName: withoutSpaces(ziZhangHao.phone ?? ''),
+        childName: removeWhitespace(ziZhangHao.phone ?? ''),
         childBusinessId: ziZhangHao.businessId,
         password: ziZhangHao.password ?? '',
         nickName: ziZhangHao.userName ?? '',
@@ -64,7 +68,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     this.unsavedInput = Object.fromEntries(
       Object.entries(this.unsavedInput).filter(([name, text]) => text !== unsavedInput[name]),
     );
-    // Whoever has taken the cover away may be typing the next one.
+    // The user can close the waiting overlay and type the next sub-account before the response arrives.
     if (isCreate && ziZhangHao.phone === this.state.ziZhangHao.phone) {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
       this.state.isCreate = false;
@@ -72,10 +76,13 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     await this.onChangeSaved(answer.successMsg?.[0]);
   }
 
-  /** Each tick is sent at once, and turns when the back end's lists have come again. */
+  /**
+   * Grants the sub-account access to a category, or withdraws the access if `isFenPei` is 1. The checkbox changes when the
+   * lists are reloaded.
+   */
   shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
     return this.runWithOverlay(async () => {
-      const answer = await this.changeOrShowRefusal(
+      const answer = await this.submitOrShowError(
         isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
         { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
       );
@@ -89,24 +96,26 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     return this.queryChildUserDeviceClassify();
   }
 
+  /** Loads the latest values of the sub-account, then the categories. */
   async queryChildUserDeviceClassify() {
-    this.applyAnswer(await this.loadOrShowRefusal(endpoints.queryChildUserDeviceClassify));
+    this.applySubAccountList(await this.loadOrShowError(endpoints.queryChildUserDeviceClassify));
     await this.getAllUserDeviceClassify();
   }
 
-  private applyAnswer(answer?: ApiResult) {
+  private applySubAccountList(listAnswer?: ApiResult) {
     const { businessId } = this.state.ziZhangHao;
-    const latest = parseSubAccounts(answer?.result).find(account => account.businessId === businessId);
+    const latest = parseSubAccounts(listAnswer?.result).find(account => account.businessId === businessId);
     if (latest) this.state.ziZhangHao = { ...latest, ...this.unsavedInput };
   }
 
+  /** Loads the main account's categories. */
   async getAllUserDeviceClassify() {
-    const answer = await this.loadOrShowRefusal(categoryEndpoints.getAllUserDeviceClassify);
+    const answer = await this.loadOrShowError(categoryEndpoints.getAllUserDeviceClassify);
     if (!answer) return;
     const grantedIds = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
     this.state.zhuZhangHaoFenZu = parseCategories(answer.result)
-      // Devices that others share can't be passed on.
-      .filter(category => !isSharedWithMe(category))
+      // A sub-account can't use devices that other accounts share with the main account.
+      .filter(category => !isSharedWithMeCategory(category))
       .map(category => ({ ...category, isFenPei: grantedIds.has(category.businessId) ? 1 : 0 }));
   }
 }

@@ -1,4 +1,4 @@
-/** Draws one sub-account: its form, and below it the categories that it manages. */
+/** The view of the sub-account editor: a form, and below it the categories that the sub-account may use. */
 import { StyleSheet } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';
@@ -10,14 +10,14 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { CheckboxIcon } from '../../widgets/entry/Checkbox';
 import { Touch } from '../../widgets/Touch';
-import { subAccountLogin } from '../account';
-import { useFieldOrder } from '../forms/useFieldOrder';
+import { subAccountLoginName } from '../account';
+import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { SubAccountEditor } from './SubAccountEditor';
 
 const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
   const { ziZhangHao, isCreate, zhuZhangHaoFenZu } = screen.state;
   const submit = () => void screen.submit();
-  const fieldProps = useFieldOrder(isCreate ? 2 : 1, submit);
+  const fieldProps = useReturnKeyNavigation(isCreate ? 2 : 1, submit);
   const submitButton = <Button text={t('WODE子账号管理提交')} onPress={submit} testID="submit" />;
   return (
     <Page footer={isCreate ? submitButton : null}>
@@ -27,19 +27,19 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
           label={t('WODE子账号管理名称')}
           placeholder={t('WODE子账号管理在此输入账号名称')}
           value={ziZhangHao.userName ?? ''}
-          onChangeText={typed => screen.setField('userName', typed)}
+          onChangeText={text => screen.setField('userName', text)}
           {...fieldProps(0)}
         />
         <LabeledField
           editable={isCreate}
           label={t('WODE子账号管理账号')}
           placeholder={isCreate ? t('WODE子账号管理在此输入扩展名') : undefined}
-          value={isCreate ? (ziZhangHao.phone ?? '') : subAccountLogin(ziZhangHao.phone ?? '')}
-          onChangeText={typed => screen.setField('phone', typed)}
+          value={isCreate ? (ziZhangHao.phone ?? '') : subAccountLoginName(ziZhangHao.phone ?? '')}
+          onChangeText={text => screen.setField('phone', text)}
           style={!isCreate && styles.readOnly}
           {...(isCreate && fieldProps(1))}
         />
-        {/* No eye: nobody but its user reads this password. */}
+        {/* `secureTextEntry` instead of `secret`, because `secret` would add a button that reveals the password. */}
         <LabeledField
           last
           selectTextOnFocus
@@ -48,7 +48,7 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
           secureTextEntry
           autoComplete="new-password"
           value={ziZhangHao.password ?? ''}
-          onChangeText={typed => screen.setField('password', typed)}
+          onChangeText={text => screen.setField('password', text)}
           {...fieldProps(isCreate ? 2 : 1)}
         />
       </Card>

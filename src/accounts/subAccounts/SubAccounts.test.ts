@@ -9,8 +9,8 @@ import { SubAccounts, type ZiZhangHao } from './SubAccounts';
 beforeEach(() => void vi.useFakeTimers());
 const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 
-const home = { businessId: 'c1', name: 'Home' };
-const record: ZiZhangHao = {
+const homeCategory = { businessId: 'c1', name: 'Home' };
+const subAccount: ZiZhangHao = {
   businessId: 's1',
   userName: 'Ann',
   phone: '+86-ann',
@@ -25,8 +25,8 @@ const paths = {
 async function openEditor(params: { ziZhangHao?: ZiZhangHao }, answers = {}) {
   const backEnd = mockBackEnd({
     '/api/user/getCurUserInfo': {},
-    [paths.list]: { result: [{ ...record, listDeviceClassify: [home] }] },
-    [paths.categories]: { result: [{ businessId: 'c0', name: '接收到的分享设备' }, home] },
+    [paths.list]: { result: [{ ...subAccount, listDeviceClassify: [homeCategory] }] },
+    [paths.categories]: { result: [{ businessId: 'c0', name: '接收到的分享设备' }, homeCategory] },
     ...answers,
   });
   const screen = new SubAccountEditor(mockNavigation(params));
@@ -35,7 +35,7 @@ async function openEditor(params: { ziZhangHao?: ZiZhangHao }, answers = {}) {
   return { screen, ...backEnd };
 }
 
-test('a new sub-account is made from what was typed, then offers its categories', async () => {
+test('creates a sub-account from the input, then shows the categories', async () => {
   const { screen, requests, answers } = await openEditor(
     {},
     { '/api/user/createChildUser': { success: false, errorMsg: ['no'] } },
@@ -53,10 +53,10 @@ test('a new sub-account is made from what was typed, then offers its categories'
   });
   await runPendingWork();
   expect(screen.state).toMatchObject({ isCreate: false, ziZhangHao: { businessId: 's1', phone: '+86-ann' } });
-  expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 1 }]);
+  expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...homeCategory, isFenPei: 1 }]);
 });
 
-test('the next sub-account, typed before the first one was answered, is not taken for it', async () => {
+test('does not confuse a sub-account typed during a request with the one that is being created', async () => {
   const { screen } = await openEditor({}, { '/api/user/createChildUser': { result: { businessId: 's1' } } });
   screen.setField('phone', 'ann');
   void screen.submit();
@@ -66,8 +66,8 @@ test('the next sub-account, typed before the first one was answered, is not take
   expect(screen.state.ziZhangHao.businessId).toBeUndefined();
 });
 
-test('what is answered after the page was left still reaches the list', async () => {
-  const { screen } = await openEditor({ ziZhangHao: record }, { '/api/user/updateChildUser': {} });
+test('reloads the list when a change is confirmed after the editor has closed', async () => {
+  const { screen } = await openEditor({ ziZhangHao: subAccount }, { '/api/user/updateChildUser': {} });
   const onListChange = vi.fn();
   addListener('refzizhanghao', onListChange);
   void screen.submit();
@@ -77,25 +77,25 @@ test('what is answered after the page was left still reaches the list', async ()
   expect(onListChange).toHaveBeenCalledTimes(2);
 });
 
-test('a tick turns only with the back end, and what was typed meanwhile is not lost', async () => {
+test('selects a category only after the back end has confirmed it, and keeps unsaved input meanwhile', async () => {
   const { screen, requests, answers } = await openEditor(
-    { ziZhangHao: record },
-    { [paths.list]: { result: [record] } },
+    { ziZhangHao: subAccount },
+    { [paths.list]: { result: [subAccount] } },
   );
-  expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 0 }]);
+  expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...homeCategory, isFenPei: 0 }]);
   screen.setField('userName', 'Anna');
   await screen.shouQuan('c1', 0);
   await runPendingWork();
   expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(0);
   answers['/api/user/createChildUserDeviceClassify'] = {};
-  answers[paths.list] = { result: [{ ...record, listDeviceClassify: [home] }] };
+  answers[paths.list] = { result: [{ ...subAccount, listDeviceClassify: [homeCategory] }] };
   await screen.shouQuan('c1', 0);
   await runPendingWork();
   expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(1);
 
   answers['/api/user/updateChildUser'] = {};
-  // Another phone has given a new password.
-  answers[paths.list] = { result: [{ ...record, password: 'new' }] };
+  // Another phone has changed the password.
+  answers[paths.list] = { result: [{ ...subAccount, password: 'new' }] };
   await screen.submit();
   const updateRequest = requests.findLast(({ path }) => path === '/api/user/updateChildUser');
   expect(updateRequest?.query).toEqual({
@@ -104,7 +104,7 @@ test('a tick turns only with the back end, and what was typed meanwhile is not l
     password: 'new',
     nickName: 'Anna',
   });
-  expect(record.userName).toBe('Ann');
+  expect(subAccount.userName).toBe('Ann');
 
   const onListChange = vi.fn<() => void>();
   const subscription = addListener('refzizhanghao', onListChange);
@@ -113,39 +113,39 @@ test('a tick turns only with the back end, and what was typed meanwhile is not l
   expect(onListChange).toHaveBeenCalledTimes(1);
 });
 
-test('a name that was saved while the password was typed no longer stands against that of another phone', async () => {
-  const { screen, requests, answers } = await openEditor({ ziZhangHao: record });
+test('does not overwrite the name from another phone with a name that was already saved here', async () => {
+  const { screen, requests, answers } = await openEditor({ ziZhangHao: subAccount });
   answers['/api/user/updateChildUser'] = () => (screen.setField('password', 'new'), {});
   screen.setField('userName', 'Anna');
   await screen.submit();
-  answers[paths.list] = { result: [{ ...record, userName: 'Annie' }] };
+  answers[paths.list] = { result: [{ ...subAccount, userName: 'Annie' }] };
   await screen.submit();
   const saved = requests.filter(({ path }) => path === '/api/user/updateChildUser').map(({ query }) => query);
   expect(saved).toMatchObject([{ nickName: 'Anna' }, { nickName: 'Annie', password: 'new' }]);
 });
 
-test.each([{}, 'none', [null, { businessId: 's1' }]])('a list that reads %j takes no page down', async result => {
+test.each([{}, 'none', [null, { businessId: 's1' }]])('survives a malformed list of sub-accounts: %j', async result => {
   const { answers } = mockBackEnd({ [paths.list]: { result } });
   const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
   screen.mount();
   await runPendingWork();
   expect(screen.state.zhangHaoLieBiao.map(({ phone }) => phone)).toEqual(Array.isArray(result) ? [''] : []);
-  const editor = await openEditor({ ziZhangHao: record }, answers);
+  const editor = await openEditor({ ziZhangHao: subAccount }, answers);
   await editor.screen.queryChildUserDeviceClassify();
   expect(editor.screen.state.ziZhangHao.businessId).toBe('s1');
 });
 
-test('the question before a deletion stays until the back end has answered', async () => {
-  const { answers, requests } = mockBackEnd({ [paths.list]: { result: [record] } });
+test('keeps the deletion dialog open until the back end responds', async () => {
+  const { answers, requests } = mockBackEnd({ [paths.list]: { result: [subAccount] } });
   const screen = new SubAccounts(mockNavigation<Record<string, unknown>>());
   screen.mount();
   await runPendingWork();
-  expect(screen.state.zhangHaoLieBiao).toEqual([record]);
+  expect(screen.state.zhangHaoLieBiao).toEqual([subAccount]);
   screen.state.deleteBusinessId = 's1';
   await screen.deleteChildUser();
   expect(screen.state.deleteBusinessId).toBe('s1');
   answers['/api/user/deleteChildUser'] = { successMsg: ['gone'] };
-  // Somebody who gave up waiting asks for another one's end.
+  // During the request, the user closes the waiting overlay and the dialog, and taps delete for another sub-account.
   void screen.deleteChildUser();
   screen.state.deleteBusinessId = 's2';
   await runPendingWork();

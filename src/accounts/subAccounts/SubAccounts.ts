@@ -1,17 +1,17 @@
-/** The sub-accounts of a main account. */
+/** The list of a main account's sub-accounts. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { parseRecords, asText } from '../../shell/backEnd/records';
 import { parseCategories, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
 
-/** A sub-account as the back end lists it. */
+/** A sub-account, as the back end sends it. */
 export interface ZiZhangHao {
   businessId: string;
   userName: string;
-  /** Parts divided by hyphens; the second is what it signs in with. */
+  /** Several parts, separated by hyphens. The second part is the name for signing in. */
   phone: string;
   password: string;
-  /** The categories that it manages. */
+  /** The categories that the sub-account may use. */
   listDeviceClassify?: UserDeviceClassify[] | null;
 }
 
@@ -26,8 +26,9 @@ export const parseSubAccounts = (result: unknown) =>
 
 export class SubAccounts extends Screen {
   readonly state = observableState({
+    /** The sub-accounts. */
     zhangHaoLieBiao: [] as ZiZhangHao[],
-    /** Whose deletion waits for the user's word. */
+    /** The id of the sub-account to delete, while the confirmation dialog is open. */
     deleteBusinessId: undefined as string | undefined,
   });
 
@@ -36,8 +37,9 @@ export class SubAccounts extends Screen {
     void this.queryChildUserDeviceClassify();
   }
 
+  /** Loads the sub-accounts with their categories. */
   async queryChildUserDeviceClassify() {
-    const answer = await this.loadOrShowRefusal(endpoints.queryChildUserDeviceClassify);
+    const answer = await this.loadOrShowError(endpoints.queryChildUserDeviceClassify);
     if (answer) this.state.zhangHaoLieBiao = parseSubAccounts(answer.result);
   }
 
@@ -45,12 +47,12 @@ export class SubAccounts extends Screen {
     return this.runWithOverlay(async () => {
       const { deleteBusinessId: businessId } = this.state;
       const answer = await this.sendRequest(endpoints.deleteChildUser, { businessId });
-      // Without an answer the dialog stays, to be tried again.
+      // Without a response, keep the dialog open so that the user can try again.
       if (!answer) return;
       if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
       if (answer.success) this.toast(answer.successMsg?.[0]);
-      // Another phone may have been first.
-      else this.showRefusal(endpoints.deleteChildUser, answer);
+      // The list is reloaded after a refusal too: another phone may have deleted the sub-account.
+      else this.showAnswerError(endpoints.deleteChildUser, answer);
       await this.queryChildUserDeviceClassify();
     });
   }

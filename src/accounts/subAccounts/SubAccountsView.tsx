@@ -1,4 +1,4 @@
-/** Draws the sub-accounts. */
+/** The view of the list of sub-accounts. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';
@@ -12,7 +12,7 @@ import { Text } from '../../widgets/Text';
 import { colors, font, gutter } from '../../widgets/theme';
 import { IconButton } from '../../widgets/buttons/IconButton';
 import { Touch } from '../../widgets/Touch';
-import { subAccountLogin } from '../account';
+import { subAccountLoginName } from '../account';
 import { SubAccounts, type ZiZhangHao } from './SubAccounts';
 
 const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
@@ -34,12 +34,12 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
       <View style={styles.list}>
         <Text style={styles.title}>{t('WODE子账号管理子账号信息')}</Text>
         <TapGuardedRows>
-          {state.zhangHaoLieBiao.map(record => (
+          {state.zhangHaoLieBiao.map(subAccount => (
             <SubAccountCard
-              key={record.businessId}
-              record={record}
-              onEdit={() => navigation.navigate('ShouQuanFenZuScreen', { ziZhangHao: record })}
-              onDelete={() => (state.deleteBusinessId = record.businessId)}
+              key={subAccount.businessId}
+              subAccount={subAccount}
+              onEdit={() => navigation.navigate('ShouQuanFenZuScreen', { ziZhangHao: subAccount })}
+              onDelete={() => (state.deleteBusinessId = subAccount.businessId)}
             />
           ))}
         </TapGuardedRows>
@@ -59,23 +59,23 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
 };
 
 interface SubAccountCardProps {
-  record: ZiZhangHao;
+  subAccount: ZiZhangHao;
   onEdit: () => void;
   onDelete: () => void;
 }
 
-const SubAccountCard = ({ record, onEdit, onDelete }: SubAccountCardProps) => {
-  const categories = record.listDeviceClassify ?? [];
+const SubAccountCard = ({ subAccount, onEdit, onDelete }: SubAccountCardProps) => {
+  const categories = subAccount.listDeviceClassify ?? [];
   return (
     <Card>
       <View style={styles.head}>
         <Text numberOfLines={2} style={styles.name}>
-          {record.userName}
+          {subAccount.userName}
         </Text>
-        <IconButton icon="edit" label={`${t('编辑')} ${record.userName}`} onPress={onEdit} />
-        <IconButton icon="delete" label={`${t('删除')} ${record.userName}`} onPress={onDelete} />
+        <IconButton icon="edit" label={`${t('编辑')} ${subAccount.userName}`} onPress={onEdit} />
+        <IconButton icon="delete" label={`${t('删除')} ${subAccount.userName}`} onPress={onDelete} />
       </View>
-      <Text style={styles.line}>{`${t('WODE子账号管理登录账号')}: ${subAccountLogin(record.phone)}`}</Text>
+      <Text style={styles.line}>{`${t('WODE子账号管理登录账号')}: ${subAccountLoginName(subAccount.phone)}`}</Text>
       <Text style={styles.line}>{`${t('WODE子账号管理密码')}: ••••••`}</Text>
       <View style={styles.categories}>
         {categories.length ? (

@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 
 const api = '/wechat-api/sns/';
-function open(answers = {}) {
+function openWechatSetup(answers = {}) {
   const backEnd = mockBackEnd({
     [`${api}oauth2/access_token`]: { refresh_token: 'r', access_token: 'a' },
     [`${api}oauth2/refresh_token`]: { access_token: 'a2', openid: 'o' },
@@ -27,8 +27,8 @@ function open(answers = {}) {
   return { screen: new WechatSetup(navigation), navigation, ...backEnd };
 }
 
-test('a binding goes from consent to the account', async () => {
-  const { screen, requests } = open();
+test('binds WeChat after the user has authorized the app', async () => {
+  const { screen, requests } = openWechatSetup();
   await screen.handleBind();
   const appid = 'wx0000000000000000';
   expect(requests.map(({ query, text }) => text ?? query)).toEqual([
@@ -41,8 +41,8 @@ test('a binding goes from consent to the account', async () => {
   expect(screen.getStepMeta()).toMatchObject({ step1Status: 'done', step2Status: 'active' });
 });
 
-test('without a refresh token the access token serves, and a user without a union id is bound too', async () => {
-  const { screen, requests } = open({
+test('uses the access token if there is no refresh token, and accepts a user without a union id', async () => {
+  const { screen, requests } = openWechatSetup({
     [`${api}oauth2/access_token`]: { access_token: 'a' },
     [`${api}userinfo`]: { openid: 'o' },
   });
@@ -51,11 +51,11 @@ test('without a refresh token the access token serves, and a user without a unio
   expect(requests[3]?.text).toBe('{wxOpenId:"o",wxUnionid:""}');
 });
 
-test('every failure ends the binding, each with its own words, and none with a secret in the log', async () => {
+test('stops at each error with the matching message, and never logs secrets', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue();
   const bindAndCollectMessages = async (answers = {}) => {
     alerts.clear();
-    const { screen, requests } = open(answers);
+    const { screen, requests } = openWechatSetup(answers);
     await screen.handleBind();
     const { title, message } = alerts[0] ?? {};
     return [title, message, toasts.middle?.text, requests.length];
@@ -86,16 +86,16 @@ test.each([
   [{ wxOpenId: 'x', gzhOpenId: '' }, 'done', 'active', '第1步已完成'],
   [{ wxOpenId: 'x', gzhOpenId: 'y' }, 'done', 'done', '全部设置完成'],
   [{ wxOpenId: null, gzhOpenId: 'y' }, 'active', 'done', '全部设置完成'],
-])('an account with %j', async (result, step1Status, step2Status, tip) => {
-  const { screen } = open({ '/api/user/getCurUserInfo': { result } });
+])('shows the status of both steps for an account with %j', async (result, step1Status, step2Status, tip) => {
+  const { screen } = openWechatSetup({ '/api/user/getCurUserInfo': { result } });
   await screen.dangQianYongHuXinXi();
   expect(screen.getStepMeta()).toMatchObject({ step1Status, step2Status });
   expect(screen.getTipText()[1]).toBe(tip);
 });
 
-test('the account is read again when the user comes back, and a WeChat that does not open is told', async () => {
-  const { screen, requests } = open();
-  const openLink = vi.spyOn(phone, 'open').mockRejectedValue(new Error('none'));
+test('reloads the account when the user returns to the app, and shows a toast if WeChat does not open', async () => {
+  const { screen, requests } = openWechatSetup();
+  const openLink = vi.spyOn(phone, 'openUrl').mockRejectedValue(new Error('none'));
   await screen.handleFollow();
   expect(openLink).not.toHaveBeenCalled();
   for (const active of [true, false, false, true, true]) screen.handleAppStateChange(active);

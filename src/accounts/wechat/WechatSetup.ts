@@ -1,4 +1,7 @@
-/** The two steps after which a device's notices reach the user's WeChat: binding it, and following the maker's service account. */
+/**
+ * Sets up device notifications in WeChat. The user first binds WeChat to the account, then follows the manufacturer's
+ * service account.
+ */
 import { Screen, observableState } from '../../navigation/Screen';
 import { appUnfocused } from '../../platform/appState';
 import { phone } from '../../platform/phone';
@@ -10,16 +13,16 @@ import { sendShouQuan } from './wechatBinding';
 export const BIND_UNBOUND = 'unbound';
 export const BIND_BOUND = 'bound';
 export const FOLLOW_NONE = 'none';
-/** Followed, but the service account's link not opened yet: nobody tells the app of it. */
+/** The user follows the service account, but hasn't opened its link yet. Unused: the back end doesn't report this state. */
 export const FOLLOW_FOLLOWED = 'followed';
 export const FOLLOW_LINKED = 'linked';
 
-/** Brings up the WeChat app. */
-const wechatApp = 'weixin://';
+/** Opens the WeChat app. */
+const wechatAppUrl = 'weixin://';
 
 export type StepStatus = 'done' | 'active' | 'lock';
 
-/** A plain part, a bold one and a tail, by the first state that holds. */
+/** The hint for each state, in three parts: plain text, bold text, plain text. */
 const tips = {
   linked: [undefined, '全部设置完成', '设备通知与告警已通过维墨拉克服务号推送到你的微信'],
   bound: [undefined, '第1步已完成', '接下来请前往微信关注维墨拉克服务号以开启设备通知'],
@@ -28,40 +31,46 @@ const tips = {
 
 export class WechatSetup extends Screen {
   readonly state = observableState({
+    /** The user's WeChat id. Empty until WeChat is bound to the account. */
     wxOpenId: '' as CurUserInfo['wxOpenId'],
+    /** Whether the service account is linked to the user's account. */
     linked: FOLLOW_NONE as typeof FOLLOW_NONE | typeof FOLLOW_LINKED,
   });
-  private isInFront = true;
+  private isInForeground = true;
 
   protected override onOpen() {
-    this.addCleanup(appUnfocused.onChange(isElsewhere => this.handleAppStateChange(!isElsewhere)));
+    this.addCleanup(appUnfocused.onChange(isUnfocused => this.handleAppStateChange(!isUnfocused)));
     void this.dangQianYongHuXinXi();
   }
 
-  /** The service account talks to the back end only: what came of it is learnt on the way back. */
+  /** Reloads the account when the user returns from WeChat: only the back end knows whether the service account is linked. */
   handleAppStateChange(active: boolean) {
-    if (active && !this.isInFront) void this.dangQianYongHuXinXi();
-    this.isInFront = active;
+    if (active && !this.isInForeground) void this.dangQianYongHuXinXi();
+    this.isInForeground = active;
   }
 
+  /** Loads the signed-in account. */
   async dangQianYongHuXinXi() {
-    const user = parseCurrentUser(await this.loadOrShowRefusal(endpoints.getCurUserInfo));
+    const user = parseCurrentUser(await this.loadOrShowError(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.wxOpenId = user.wxOpenId;
     this.state.linked = user.gzhOpenId ? FOLLOW_LINKED : FOLLOW_NONE;
   }
 
+  /** Binds WeChat to the account. */
   handleBind() {
     return this.runWithOverlay(async () => {
       if (await sendShouQuan(this)) await this.dangQianYongHuXinXi();
     });
   }
 
+  /** Opens WeChat, where the user can follow the service account. */
   async handleFollow() {
     if (!this.state.wxOpenId) return;
-    await phone.open(wechatApp).catch(() => this.toast(t('未能自动打开,请在微信中搜索关注'), 2000));
+    await phone.openUrl(wechatAppUrl).catch(() => this.toast(t('未能自动打开,请在微信中搜索关注'), 2000));
   }
 
+  /** The status of both steps. */
   getStepMeta() {
     const bound = Boolean(this.state.wxOpenId);
     const linked = this.state.linked === FOLLOW_LINKED;

@@ -1,4 +1,4 @@
-/** Draws the two steps towards notices in WeChat. */
+/** The view of the setup for device notifications in WeChat. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -9,7 +9,7 @@ import { Card, Page } from '../../widgets/Page';
 import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius } from '../../widgets/theme';
-import { Chip } from '../profile/MenuCard';
+import { StatusChip } from '../profile/MenuCard';
 import { BIND_BOUND, BIND_UNBOUND, type StepStatus, WechatSetup } from './WechatSetup';
 
 const WechatSetupView = ({ screen }: { screen: WechatSetup }) => {
@@ -18,9 +18,9 @@ const WechatSetupView = ({ screen }: { screen: WechatSetup }) => {
   return (
     <Page>
       <View style={styles.stepper}>
-        <Step number={1} status={step1Status} label={t('绑定微信')} />
+        <StepIndicator number={1} status={step1Status} label={t('绑定微信')} />
         <View style={[styles.connector, bound && styles.connectorDone]} />
-        <Step number={2} status={step2Status} label={t('关注服务号')} />
+        <StepIndicator number={2} status={step2Status} label={t('关注服务号')} />
       </View>
       <View style={styles.tip}>
         <Icon name="info" size={20} color={colors.accent} />
@@ -30,15 +30,15 @@ const WechatSetupView = ({ screen }: { screen: WechatSetup }) => {
           {t(tail)}
         </Text>
       </View>
-      <BindCard screen={screen} state={bound ? BIND_BOUND : BIND_UNBOUND} />
+      <WechatBindingCard screen={screen} state={bound ? BIND_BOUND : BIND_UNBOUND} />
       <Card style={styles.card}>
-        {linked ? <LinkedMessage /> : <FollowSteps bound={bound} onPress={() => void screen.handleFollow()} />}
+        {linked ? <LinkedMessage /> : <FollowInstructions bound={bound} onPress={() => void screen.handleFollow()} />}
       </Card>
     </Page>
   );
 };
 
-const Step = ({ number, status, label }: { number: number; status: StepStatus; label: string }) => (
+const StepIndicator = ({ number, status, label }: { number: number; status: StepStatus; label: string }) => (
   <View style={styles.step} aria-label={label} testID={`step-${number}-${status}`}>
     <View style={[styles.node, styles[status]]}>
       {status === 'done' ? (
@@ -61,19 +61,19 @@ const bindingTexts: Record<typeof BIND_BOUND | typeof BIND_UNBOUND, BindingTexts
   [BIND_UNBOUND]: { tag: '未绑定', button: '绑定微信', icon: 'wechat' },
 };
 
-const BindCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof bindingTexts }) => {
+const WechatBindingCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof bindingTexts }) => {
   const { tag, button, icon } = bindingTexts[state];
   const bound = state === BIND_BOUND;
   return (
     <Card style={styles.card}>
-      <CardHead
+      <CardHeader
         icon="wechat"
         title={t('绑定微信账号')}
         note={bound ? `OpenID：${screen.state.wxOpenId}` : t('绑定后可通过微信接收设备消息')}
         green
       >
-        <Chip text={t(tag)} good={bound} />
-      </CardHead>
+        <StatusChip text={t(tag)} good={bound} />
+      </CardHeader>
       <Button
         icon={icon}
         text={t(button)}
@@ -85,14 +85,14 @@ const BindCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof 
   );
 };
 
-interface CardHeadProps {
+interface CardHeaderProps {
   icon: IconName;
   title: string;
   note: string;
   green?: boolean;
   children?: ReactNode;
 }
-const CardHead = ({ icon, title, note, green, children }: CardHeadProps) => (
+const CardHeader = ({ icon, title, note, green, children }: CardHeaderProps) => (
   <View style={styles.head}>
     <View style={[styles.tile, green && { backgroundColor: colors.good }]}>
       <Icon name={icon} size={24} color={green ? colors.card : colors.accent} />
@@ -114,9 +114,9 @@ const followSteps: { text: TextKey; details?: TextKey; chip?: TextKey }[] = [
   { text: '打开服务号回复的链接', details: '系统将自动关联App与服务号OpenID' },
 ];
 
-const FollowSteps = ({ bound, onPress }: { bound: boolean; onPress: () => void }) => (
+const FollowInstructions = ({ bound, onPress }: { bound: boolean; onPress: () => void }) => (
   <>
-    <CardHead
+    <CardHeader
       icon="notice"
       title={t('关注维墨拉克服务号')}
       note={t('设备的状态通知与故障告警将通过该服务号推送到你的微信')}

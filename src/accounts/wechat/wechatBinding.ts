@@ -1,4 +1,4 @@
-/** Binds the user's WeChat identity to the signed-in account: WeChat's consent first, then its open API, then the back end. */
+/** Binds the user's WeChat id to the signed-in account. */
 import type { Screen } from '../../navigation/Screen';
 import { wechat } from '../../platform/partners/wechat';
 import { startTimeout } from '../../platform/timers';
@@ -10,40 +10,44 @@ import { settings } from '../../shell/settings';
 import { endpoints } from '../endpoints';
 
 const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;
+/** In ms. */
 const requestTimeout = 10_000;
 
-/** True once the account holds the binding. Every step tells the user of its own failures. */
+/**
+ * Asks the user to authorize the app in WeChat, gets their WeChat id and sends it to the back end. Resolves to whether the
+ * WeChat id was saved.
+ */
 export async function sendShouQuan(screen: Screen): Promise<boolean> {
-  const { accountChanges } = globals;
+  const { accountChangeCount } = globals;
   try {
     await wechat.registerApp(appid, universalLink);
   } catch (error) {
     alert('', joinTexts(t('WODE注册微信时发生异常'), ':', errorMessage(error)));
     return false;
   }
-  const installed = await wechat.isWXAppInstalled().catch(() => undefined);
-  if (installed === false) alert('', t('WODE请安装微信'));
-  const code = installed ? await sendWeChatAuth() : undefined;
+  const isInstalled = await wechat.isWXAppInstalled().catch(() => undefined);
+  if (isInstalled === false) alert('', t('WODE请安装微信'));
+  const code = isInstalled ? await sendWeChatAuth() : undefined;
   if (!code) return false;
   try {
     const { openid, unionid } = await getUserInfo(await getRefreshToken(await getAccessToken(code)));
-    // The user may have been in WeChat for long.
-    if (accountChanges !== globals.accountChanges) return false;
+    // The signed-in account may have changed while the user was in WeChat.
+    if (accountChangeCount !== globals.accountChangeCount) return false;
     if (openid) return await updateUserOpenId(screen, openid, unionid);
     screen.toast(t('SC1000351'));
   } catch {
-    // Never the failure itself: it may hold the address, and with it the secret.
+    // Don't log the error: its text may contain the URL, and the URL contains the app's secret.
     console.log('no answer from WeChat');
   }
   return false;
 }
 
-/** The authorisation code. */
+/** Opens WeChat to ask for the user's authorization. Resolves to the authorization code, or `undefined` after an error. */
 async function sendWeChatAuth(): Promise<string | undefined> {
   try {
     return await wechat.authorise('snsapi_userinfo', 'test');
   } catch (error) {
-    // These words are the same in both languages.
+    // These texts are not translated.
     alert(`${t('WODE登录授权发生错误')}:`, `错误信息：${errorMessage(error) || '未知错误'}`, [{ text: t('WODE确定') }]);
     return undefined;
   }
@@ -67,14 +71,15 @@ async function requestWechat(path: string, query: Record<string, string | null |
   }
 }
 
+/** Resolves to the refresh token. If WeChat sends none, the access token is used in its place. */
 async function getAccessToken(code: string) {
   const answer = await requestWechat('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
   return answer.refresh_token ?? answer.access_token;
 }
+/** Exchanges the refresh token for a new access token. */
 const getRefreshToken = (token: WechatAnswer['refresh_token']) =>
   requestWechat('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
 const getUserInfo = ({ access_token, openid }: WechatAnswer) => requestWechat('userinfo', { access_token, openid });
 
 const updateUserOpenId = async (screen: Screen, wxOpenId: string, wxUnionid: WechatAnswer['unionid']) =>
-  (await screen.requestOrShowRefusal(endpoints.updateUserOpenId, { wxOpenId, wxUnionid: wxUnionid ?? '' })) !==
-  undefined;
+  (await screen.requestOrShowError(endpoints.updateUserOpenId, { wxOpenId, wxUnionid: wxUnionid ?? '' })) !== undefined;

@@ -1,21 +1,24 @@
-/** Which of a product's alarms are told over which channel. */
+/** The screen where the user chooses through which channels the back end sends each alarm of a device. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import { parseRecords, asText } from '../../shell/backEnd/records';
 import type { Endpoint } from '../../shell/backEnd/rest';
-import type { CreditParams } from '../kit/credits/counts';
-import { readList } from '../kit/lists/readList';
+import type { CreditParams } from '../kit/credits/creditCounts';
+import { loadList } from '../kit/lists/loadList';
 import { type NoticeChannel, noticeChannels } from '../kit/settings/noticeChannels';
-import { type DeviceProperty, Properties } from './properties';
+import { type DeviceProperty, PropertyList } from './PropertyList';
 
+/** An alarm that the product can raise. */
 interface NoticeItem {
   key: string;
   name: string;
 }
 
-/** An item on one channel. It is ticked by an entry of the back end, which has an id. */
+/** The checkbox for an alarm and a channel. */
 export interface ChannelItem {
+  /** The key of the alarm. */
   key: string;
+  /** The back end's entry that checks the box. Without this id, the box isn't checked. */
   businessId?: string;
 }
 
@@ -23,31 +26,31 @@ const getSysConfig: Endpoint = { path: '/api/user/getSysConfig', query: ['config
 
 export class NoticeItems extends Screen<CreditParams> {
   readonly state = observableState({
-    /** Nothing until the back end has told it, in a form that can be read. */
+    /** The alarms. `undefined` until the back end has sent a valid list. */
     itemsNotice: undefined as NoticeItem[] | undefined,
-    isLost: false,
-    /** By the type of a channel's items, once it has answered. */
+    hasLoadingFailed: false,
+    /** The checkboxes of each channel, by `noticeItemsType`. */
     itemsByType: {} as Record<string, ChannelItem[]>,
   });
 
   protected override onOpen() {
-    void this.load();
+    void this.loadNoticeItems();
   }
 
-  async load() {
+  async loadNoticeItems() {
     const { state } = this;
     const configKey = this.params.productBusinessId;
-    await readList(this, state, getSysConfig, { configKey }, result => (state.itemsNotice = parseItems(result)));
-    state.isLost = !state.itemsNotice;
-    if (state.isLost) return;
-    for (const channel of Object.values(noticeChannels)) void this.createProperties(channel).load();
+    await loadList(this, state, getSysConfig, { configKey }, result => (state.itemsNotice = parseNoticeItems(result)));
+    state.hasLoadingFailed = !state.itemsNotice;
+    if (state.hasLoadingFailed) return;
+    for (const channel of Object.values(noticeChannels)) void this.createPropertyList(channel).load();
   }
 
-  private createProperties({ noticeItemsType: type }: NoticeChannel) {
-    return new Properties(this, type, entries => this.setNoticeCheckStatus(type, entries));
+  private createPropertyList({ noticeItemsType: type }: NoticeChannel) {
+    return new PropertyList(this, type, entries => this.setNoticeCheckStatus(type, entries));
   }
 
-  /** An entry ticks one item only. */
+  /** Updates the checkboxes of a channel. Each entry checks only one box, even if several alarms have the same key. */
   private setNoticeCheckStatus(type: string, entries: DeviceProperty[]) {
     const channelItems = (this.state.itemsNotice ?? []).map(({ key }): ChannelItem => {
       const entryIndex = entries.findIndex(({ propertiesValue }) => propertiesValue === key);
@@ -56,20 +59,20 @@ export class NoticeItems extends Screen<CreditParams> {
     this.state.itemsByType = { ...this.state.itemsByType, [type]: channelItems };
   }
 
-  /** Nothing until the channel has answered. */
-  itemsOfChannel(channel: NoticeChannel): readonly ChannelItem[] | undefined {
+  /** `undefined` until the checkboxes of the channel are loaded. */
+  getChannelItems(channel: NoticeChannel): readonly ChannelItem[] | undefined {
     return this.state.itemsByType[channel.noticeItemsType];
   }
 
-  async toggle(channel: NoticeChannel, { key, businessId }: ChannelItem) {
-    if (businessId !== undefined) await this.createProperties(channel).delete(businessId);
-    else if (key) await this.createProperties(channel).add(key);
+  async toggleItem(channel: NoticeChannel, { key, businessId }: ChannelItem) {
+    if (businessId !== undefined) await this.createPropertyList(channel).delete(businessId);
+    else if (key) await this.createPropertyList(channel).add(key);
     else this.toast(t('内容不能为空'));
   }
 }
 
-/** Nothing of a configuration that can't be read. */
-function parseItems(configuration: unknown): NoticeItem[] | undefined {
+/** `undefined` if the configuration isn't valid JSON. */
+function parseNoticeItems(configuration: unknown): NoticeItem[] | undefined {
   if (configuration === null || configuration === '') return [];
   try {
     return parseRecords(JSON.parse(asText(configuration)), { key: asText, name: asText });

@@ -1,4 +1,4 @@
-/** What the page of the notice items shows: a row for each alarm, a column for each channel. */
+/** A table of checkboxes with a row for each alarm and a column for each channel. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';
@@ -8,20 +8,20 @@ import { colors } from '../../widgets/theme';
 import { CheckboxIcon } from '../../widgets/entry/Checkbox';
 import { Touch } from '../../widgets/Touch';
 import { ListPlaceholder } from '../kit/lists/ListPlaceholder';
-import { type Column, TableHead, TableRow } from '../kit/lists/TableRow';
-import { channelColumns } from '../kit/settings/noticeChannels';
+import { type Column, TableHeader, TableRow } from '../kit/lists/TableRow';
+import { channelsInColumnOrder } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
 
 const columns: Column[] = [
   { flex: 1.25, align: 'left' },
-  ...channelColumns.map((): Column => ({ flex: 1, align: 'center' })),
+  ...channelsInColumnOrder.map((): Column => ({ flex: 1, align: 'center' })),
 ];
 
 const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
-  const { itemsNotice, isLost } = screen.state;
+  const { itemsNotice, hasLoadingFailed } = screen.state;
   const renderCheckboxes = (row: number, name: string) =>
-    channelColumns.map(channel => {
-      const item = screen.itemsOfChannel(channel)?.[row];
+    channelsInColumnOrder.map(channel => {
+      const item = screen.getChannelItems(channel)?.[row];
       const isChecked = item?.businessId !== undefined;
       return (
         <Touch
@@ -30,7 +30,7 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
           on={isChecked}
           disabled={!item}
           label={`${name} ${t(channel.texts.noticeItemsColumn)}`.trim()}
-          onPress={() => item && void screen.toggle(channel, item)}
+          onPress={() => item && void screen.toggleItem(channel, item)}
           style={styles.mark}
           testID="mark"
         >
@@ -42,11 +42,15 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
     <Page>
       <Card style={styles.card}>
         <CardHeader title={t('通知项维护')} />
-        <TableHead
+        <TableHeader
           columns={columns}
-          cells={[t('通知项目'), ...channelColumns.map(({ texts }) => t(texts.noticeItemsColumn))]}
+          cells={[t('通知项目'), ...channelsInColumnOrder.map(({ texts }) => t(texts.noticeItemsColumn))]}
         />
-        <ListPlaceholder list={itemsNotice} isLost={isLost} onRetry={() => void screen.load()} />
+        <ListPlaceholder
+          list={itemsNotice}
+          hasLoadingFailed={hasLoadingFailed}
+          onRetry={() => void screen.loadNoticeItems()}
+        />
         {itemsNotice?.map(({ name }, row) => (
           // oxlint-disable-next-line react/no-array-index-key -- the list is loaded once
           <View key={row} style={row > 0 && styles.line}>

@@ -1,46 +1,48 @@
-/** Who is told of a device's alarms over one channel, and how many notices are left for it. */
-import { withoutSpaces } from '../../accounts/account';
+/** The screen with the people who receive a device's alarms through one channel, and the credits for these notices. */
+import { removeWhitespace } from '../../accounts/account';
 import { Screen, observableState } from '../../navigation/Screen';
 import { keepChinese } from '../../shell/i18n';
 import { asText } from '../../shell/backEnd/records';
-import { type CreditParams, getCurUserServiceSurplusCount } from '../kit/credits/counts';
+import { type CreditParams, getCurUserServiceSurplusCount } from '../kit/credits/creditCounts';
 import { createOrderList } from '../kit/credits/orders';
-import { findChannelByReceivers, noticeChannels } from '../kit/settings/noticeChannels';
-import { type DeviceProperty, Properties } from './properties';
+import { findChannelByReceiversType, noticeChannels } from '../kit/settings/noticeChannels';
+import { type DeviceProperty, PropertyList } from './PropertyList';
 
 export class Receivers extends Screen<CreditParams & { type: string }> {
-  readonly channel = findChannelByReceivers(this.params.type);
+  readonly channel = findChannelByReceiversType(this.params.type);
   readonly state = observableState({
-    /** Nothing until the back end has told it. */
+    /** The receivers. `undefined` until they are loaded. */
     propertiesList: undefined as DeviceProperty[] | undefined,
-    /** The form for a new receiver, and its text. */
+    /** Whether the form for a new receiver is open. */
     tianJiaVisable: false,
+    /** The text in this form. */
     tianJiaProperty: '',
-    /** The receiver whose deletion is being asked about. */
+    /** The receiver that the user is asked to delete. `undefined` while the dialog is closed. */
     receiverToDelete: undefined as DeviceProperty | undefined,
+    /** The number of credits that are left. */
     dangQianShengYuCiShu: '--',
   });
   readonly orders = createOrderList(this);
-  private readonly receivers = new Properties(this, this.params.type, list => (this.state.propertiesList = list));
+  private readonly receivers = new PropertyList(this, this.params.type, list => (this.state.propertiesList = list));
 
   protected override onOpen() {
     void this.receivers.load();
     void this.orders.getLogs();
-    void this.loadCount();
-    this.listen('refGouMaiPinCi', () => void this.loadCount());
+    void this.loadCreditCount();
+    this.listen('refGouMaiPinCi', () => void this.loadCreditCount());
   }
 
-  /** Also a refusal's `result` is shown: an empty count. */
-  private async loadCount() {
+  /** If the back end refuses the request, the number becomes empty. */
+  private async loadCreditCount() {
     const answer = await getCurUserServiceSurplusCount(this, this.channel?.businessType ?? 0, this.params);
     if (answer) this.state.dangQianShengYuCiShu = asText(answer.result);
   }
 
-  /** The back end judges what was typed. */
-  add() {
-    const typed = withoutSpaces(this.state.tianJiaProperty);
-    if (!typed) return this.toast(keepChinese('内容不能为空'));
-    void this.receivers.add(typed);
+  /** Adds the receiver in the form. Only the back end checks whether the text is valid. */
+  addReceiver() {
+    const newReceiver = removeWhitespace(this.state.tianJiaProperty);
+    if (!newReceiver) return this.toast(keepChinese('内容不能为空'));
+    void this.receivers.add(newReceiver);
     this.closeForm();
   }
 
@@ -48,18 +50,18 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     Object.assign(this.state, { tianJiaVisable: false, tianJiaProperty: '' });
   }
 
-  delete() {
+  deleteReceiver() {
     const { receiverToDelete } = this.state;
     this.state.receiverToDelete = undefined;
     if (receiverToDelete) void this.receivers.delete(receiverToDelete.businessId);
   }
 
-  buy() {
+  openPurchase() {
     const { sheBeiBusinessId, productBusinessId } = this.params;
     if (this.channel) this.navigation.navigate(this.channel.purchaseRoute, { sheBeiBusinessId, productBusinessId });
   }
 
-  /** Whatever the ad switch says. */
+  /** Whether the user can earn credits by watching videos. This doesn't depend on whether ads are enabled. */
   get offersVideo(): boolean {
     return this.channel === noticeChannels.wechat;
   }

@@ -1,4 +1,4 @@
-/** What the page of a channel's receivers shows. */
+/** The view of the screen with a channel's receivers. */
 import { observer } from 'mobx-react-lite';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
@@ -31,7 +31,7 @@ const ReceiverChips = observer(({ screen: { state } }: { screen: Receivers }) =>
       style={styles.chipBox}
       contentContainerStyle={styles.chips}
     >
-      <TapGuardedRows style={styles.place}>
+      <TapGuardedRows style={styles.chipWrapper}>
         {state.propertiesList.map(receiver => (
           <View key={receiver.businessId} style={styles.chip} testID="receiver">
             <Text style={styles.chipText}>{receiver.propertiesValue}</Text>
@@ -63,11 +63,11 @@ const AddReceiver = observer(({ screen, label }: { screen: Receivers; label: str
         placeholder={joinTexts(t('请输入'), label)}
         value={state.tianJiaProperty}
         onChangeText={typed => (state.tianJiaProperty = typed)}
-        onSubmitEditing={() => screen.add()}
+        onSubmitEditing={() => screen.addReceiver()}
         style={styles.input}
       />
       <View style={styles.buttons}>
-        <Button text={t('确定')} onPress={() => screen.add()} style={styles.button} />
+        <Button text={t('确定')} onPress={() => screen.addReceiver()} style={styles.button} />
         <Button text={t('取消')} tone="quiet" onPress={() => screen.closeForm()} style={styles.button} />
       </View>
     </View>
@@ -106,7 +106,7 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
                 count={state.dangQianShengYuCiShu}
                 unit={keepChinese('次')}
                 buyText={t('立即充值')}
-                onBuy={() => screen.buy()}
+                onBuy={() => screen.openPurchase()}
                 onWatchVideo={screen.offersVideo ? () => screen.watchVideo() : undefined}
               />
             </Card>
@@ -123,7 +123,7 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
         button2={t('确定删除')}
         onCancel={cancelDeletion}
         onBack={cancelDeletion}
-        onConfirm={() => screen.delete()}
+        onConfirm={() => screen.deleteReceiver()}
       >
         {joinTexts(t('确定要删除'), state.receiverToDelete?.propertiesValue ?? '', t('吗'))}
       </CustomModal>
@@ -139,7 +139,7 @@ const styles = StyleSheet.create({
   smaller: { color: colors.quiet, fontSize: font.small, fontWeight: '400' },
   chipBox: { flexGrow: 0, maxHeight: 150 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  place: { maxWidth: '100%' },
+  chipWrapper: { maxWidth: '100%' },
   chip: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -4,7 +4,7 @@ import type { ScreenNavigation, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
 import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../../testing/mocks';
-import { channelColumns } from '../kit/settings/noticeChannels';
+import { channelsInColumnOrder } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
 import { Receivers } from './Receivers';
 
@@ -40,10 +40,10 @@ beforeEach(() => {
 });
 afterEach(() => opened.unmount());
 
-/** The requests since the last look. */
-async function requests() {
+/** Returns the requests since the last call. */
+async function takeRequests() {
   await vi.advanceTimersByTimeAsync(0);
-  return backEnd.addresses.splice(0).map(address => address.replace('POST ', ''));
+  return backEnd.requestLines.splice(0).map(address => address.replace('POST ', ''));
 }
 function open<S extends Screen>(Class: new (navigation: ScreenNavigation<never>) => S, type = '1') {
   const navigation = mockNavigation({ ...ids, type });
@@ -57,75 +57,81 @@ test.each([
   ['2', 4, 'Sms'],
   ['3', 5, 'Email'],
   ['4', 6, 'Wechat'],
-])('the receivers of type %s', async (type, businessType, shop) => {
-  const { screen, openedRoutes } = open(Receivers, type);
-  const countRequest = `${count}?type=${businessType}&productBusinessId=p&deviceBusinessId=d`;
-  expect(await requests()).toEqual([
-    `${list}?deviceBusinessId=d&type=${type}`,
-    '/api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20',
-    countRequest,
-  ]);
-  screen.buy();
-  emit('refGouMaiPinCi');
-  expect(await requests()).toEqual([countRequest]);
-  expect([openedRoutes, screen.offersVideo]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
-});
+])(
+  'loads the receivers of type %s and their credits, and opens the screen where the user can buy credits',
+  async (type, businessType, shop) => {
+    const { screen, openedRoutes } = open(Receivers, type);
+    const countRequest = `${count}?type=${businessType}&productBusinessId=p&deviceBusinessId=d`;
+    expect(await takeRequests()).toEqual([
+      `${list}?deviceBusinessId=d&type=${type}`,
+      '/api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20',
+      countRequest,
+    ]);
+    screen.openPurchase();
+    emit('refGouMaiPinCi');
+    expect(await takeRequests()).toEqual([countRequest]);
+    expect([openedRoutes, screen.offersVideo]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
+  },
+);
 
-test('a receiver goes out unchecked, but never empty or with blanks; only changes lead to the sign-in', async () => {
+test('removes spaces from a new receiver and refuses an empty one, and only a refused change opens the sign-in', async () => {
   Object.assign(backEnd.answers, { [list]: expired, [count]: expired, [remove]: expired });
   const { screen, openedRoutes } = open(Receivers, '3');
-  await requests();
+  await takeRequests();
   expect([screen.state.propertiesList, screen.state.dangQianShengYuCiShu, openedRoutes]).toEqual([[], '', []]);
 
   screen.state.tianJiaVisable = true;
-  screen.add();
-  expect([takeToast(), screen.state.tianJiaVisable, await requests()]).toEqual(['内容不能为空', true, []]);
+  screen.addReceiver();
+  expect([takeToast(), screen.state.tianJiaVisable, await takeRequests()]).toEqual(['内容不能为空', true, []]);
   screen.state.tianJiaProperty = ' a +b&type=1';
-  screen.add();
+  screen.addReceiver();
   expect(screen.state).toMatchObject({ tianJiaVisable: false, tianJiaProperty: '' });
-  expect([await requests(), takeToast()]).toEqual([
+  expect([await takeRequests(), takeToast()]).toEqual([
     [`${add}?deviceBusinessId=d&property=a%2Bb%26type%3D1&type=3`, `${list}?deviceBusinessId=d&type=3`],
     'Added',
   ]);
 
   screen.state.receiverToDelete = { businessId: 'r', propertiesValue: 'x' };
-  screen.delete();
-  // After a refusal the list is read again too.
+  screen.deleteReceiver();
+  // The list is also loaded again if the back end has refused the change.
   const reload = `${list}?deviceBusinessId=d&type=3`;
-  expect([await requests(), openedRoutes]).toEqual([[`${remove}?businessId=r`, reload], [['SignedOut', undefined]]]);
+  expect([await takeRequests(), openedRoutes]).toEqual([
+    [`${remove}?businessId=r`, reload],
+    [['SignedOut', undefined]],
+  ]);
 });
 
 const describeCheckboxes = (screen: NoticeItems) =>
-  channelColumns
+  channelsInColumnOrder
     .map(channel =>
       screen
-        .itemsOfChannel(channel)
+        .getChannelItems(channel)
         ?.map(({ businessId }) => (businessId ? 'x' : '-'))
         .join(''),
     )
     .join(' ');
 
-test('ticks are what the back end keeps; the third column is type 14', async () => {
+test('shows the entries of the back end as checked boxes, and uses the type 14 for the third column', async () => {
   storedValues = { 11: ['other', '2'], 14: ['1N', '1N'] };
   const { screen } = open(NoticeItems);
-  expect(await requests()).toEqual([
+  expect(await takeRequests()).toEqual([
     `${config}?configKey=p`,
     ...[11, 12, 13, 14].map(type => `${list}?deviceBusinessId=d&type=${type}`),
   ]);
   expect(describeCheckboxes(screen)).toBe('-x -- x- --');
 
-  const third = channelColumns[2]!;
+  const third = channelsInColumnOrder[2]!;
   const reload = `${list}?deviceBusinessId=d&type=14`;
-  await screen.toggle(third, screen.itemsOfChannel(third)![1]!);
-  expect(await requests()).toEqual([`${add}?deviceBusinessId=d&property=2&type=14`, reload]);
+  await screen.toggleItem(third, screen.getChannelItems(third)![1]!);
+  expect(await takeRequests()).toEqual([`${add}?deviceBusinessId=d&property=2&type=14`, reload]);
   expect(describeCheckboxes(screen)).toBe('-x -- x- --');
-  // Another phone has ticked the same.
+  // Another phone has checked the same box.
   storedValues[14]!.push('2', '2');
-  await screen.toggle(third, { key: '2' });
-  expect((await requests()).at(-1)).toBe(`${remove}?businessId=14-3`);
+  await screen.toggleItem(third, { key: '2' });
+  expect((await takeRequests()).at(-1)).toBe(`${remove}?businessId=14-3`);
   backEnd.answers[list] = expired;
-  await screen.toggle(third, screen.itemsOfChannel(third)![0]!);
-  expect([await requests(), describeCheckboxes(screen)]).toEqual([
+  await screen.toggleItem(third, screen.getChannelItems(third)![0]!);
+  expect([await takeRequests(), describeCheckboxes(screen)]).toEqual([
     [`${remove}?businessId=14-0`, reload],
     '-x -- -- --',
   ]);
@@ -137,11 +143,11 @@ test.each([
   ['{"key":"1N"}', 0],
   ['[{', undefined],
   ['[{"key":"","name":"Hot"}]', 1],
-])('the configuration %j', async (result, items) => {
+])('parses the alarms in the configuration %j, and sends no empty key', async (result, items) => {
   backEnd.answers[config] = { result };
   const { screen } = open(NoticeItems);
-  await requests();
-  expect([screen.state.itemsNotice?.length, screen.state.isLost]).toEqual([items, items === undefined]);
-  await screen.toggle(channelColumns[0]!, { key: '' });
-  expect([takeToast(), await requests()]).toEqual(['The content cannot be empty', []]);
+  await takeRequests();
+  expect([screen.state.itemsNotice?.length, screen.state.hasLoadingFailed]).toEqual([items, items === undefined]);
+  await screen.toggleItem(channelsInColumnOrder[0]!, { key: '' });
+  expect([takeToast(), await takeRequests()]).toEqual(['The content cannot be empty', []]);
 });

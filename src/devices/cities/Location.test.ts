@@ -10,8 +10,8 @@ const mac = 'A4:C1:38:00:00:0C';
 const findCity = (query: string) => searchCities(query)[0]!;
 const flushPromises = () => vi.advanceTimersByTimeAsync(0);
 
-function open(more: Partial<LocationParams> = {}) {
-  const navigation = mockNavigation<LocationParams>({ params: { shebeiValue: { macAddress: mac } }, ...more });
+function openPicker(params: Partial<LocationParams> = {}) {
+  const navigation = mockNavigation<LocationParams>({ params: { shebeiValue: { macAddress: mac } }, ...params });
   const screen = new Location(navigation);
   screen.mount();
   return { screen, navigation };
@@ -26,16 +26,16 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('the table holds the world in both languages, without blanks', () => {
+test('all cities of the world have a Chinese name, and no name contains spaces', () => {
   expect(cities.length).toBeGreaterThan(7000);
   expect(cities.length).toBeLessThan(9000);
   expect(cities.filter(({ word, cname }) => /\s/.test(word + cname) || !/\p{sc=Han}/u.test(cname))).toEqual([]);
   expect(searchCities('  ')).toEqual(cities);
 });
 
-test('cities that share their name and country are told apart in both languages', () => {
+test('no two cities have the same full name, in either language', () => {
   for (const label of ['word', 'cword'] as const)
-    expect(new Set(cities.map(one => one[label])).size).toBe(cities.length);
+    expect(new Set(cities.map(city => city[label])).size).toBe(cities.length);
   expect(findCity('portland ore')).toMatchObject({
     name: 'Portland',
     word: 'PortlandOregon,UnitedStates',
@@ -51,17 +51,17 @@ test.each([
   ['德国', '柏林德国'],
 ])('"%s" finds %s first', (query, cword) => expect(findCity(query).cword).toBe(cword));
 
-test('cities of that name come before the cities of that country', () => {
+test('cities with a matching name come before cities in a matching country', () => {
   const names = searchCities('mexico').map(({ name }) => /mexico/i.test(name));
   expect(names.lastIndexOf(true)).toBe(names.indexOf(false) - 1);
   expect(names[0]).toBe(true);
 });
 
-test('a pick goes out once on its topic, also when the picker has closed before the broker is back', async () => {
+test('the selected city is sent once, even if the picker closes before the broker is connected again', async () => {
   const broker = mockBroker();
   const callback = vi.fn<() => void>();
-  const { screen, navigation } = open({ topic: 'wifimodulewrite', callback });
-  broker.isUp = false;
+  const { screen, navigation } = openPicker({ topic: 'wifimodulewrite', callback });
+  broker.isConnected = false;
   screen.selectCity(findCity('深圳'));
   expect(navigation.closeCount).toBe(1);
   screen.unmount();
@@ -71,26 +71,26 @@ test('a pick goes out once on its topic, also when the picker has closed before 
   expect(callback).toHaveBeenCalledOnce();
 });
 
-test('a list that could not be read is not overwritten', async () => {
+test('the stored list of recent cities is not overwritten if it could not be read', async () => {
   mockBroker();
-  open().screen.selectCity(findCity('berlin'));
+  openPicker().screen.selectCity(findCity('berlin'));
   await flushPromises();
-  const locked = vi.spyOn(keyValue, 'get').mockRejectedValue(new Error('locked'));
-  open().screen.selectCity(findCity('vienna'));
+  const failingRead = vi.spyOn(keyValue, 'get').mockRejectedValue(new Error('locked'));
+  openPicker().screen.selectCity(findCity('vienna'));
   await vi.advanceTimersByTimeAsync(1000);
-  locked.mockRestore();
-  open().screen.selectCity(findCity('tokyo'));
+  failingRead.mockRestore();
+  openPicker().screen.selectCity(findCity('tokyo'));
   await flushPromises();
   expect(await citySearchStorage.load({ key: 'list' })).toMatchObject([{ name: 'Berlin' }, { name: 'Tokyo' }]);
 });
 
-test('recent cities stand newest first and once each, also when picked before the list had loaded', async () => {
+test('recent cities are listed once and newest first, even if they were selected before the list had loaded', async () => {
   const broker = mockBroker();
   for (const name of ['berlin', 'vienna', 'berlin', 'tokyo']) {
-    open().screen.selectCity(findCity(name));
+    openPicker().screen.selectCity(findCity(name));
     await flushPromises();
   }
-  const { screen } = open();
+  const { screen } = openPicker();
   await flushPromises();
   screen.search('nowhere at all');
   expect(screen.listedCities).toEqual([]);

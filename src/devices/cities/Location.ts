@@ -1,39 +1,42 @@
-/** The city picker: tells a device the city that the user has found or picked before. */
+/** The city picker. It sends the selected city to a device. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { escapeJson } from '../../shell/backEnd/rest';
 import { citySearchStorage, loadStoredList } from '../../shell/storage';
 import { alertIfLost } from '../kit/link/alertIfLost';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { type City, cityName, searchCities, parseCities } from './cities';
 
 export interface LocationParams {
+  /** `shebeiValue` is the device that gets the city. */
   params: { shebeiValue: { macAddress: string } };
-  /** The word before the MAC; "APPWT" unless told otherwise. */
+  /** The part of the MQTT topic before the device's MAC address. "APPWT" by default. */
   topic: string;
-  /** Runs once when the picker closes, with or without a pick. */
+  /** Runs when the picker closes, even if no city was selected. */
   callback: () => void;
 }
 
-const key = 'list';
+const storageKey = 'list';
 
 export class Location extends Screen<LocationParams> {
   private readonly topic = `${this.params.topic || 'APPWT'}${this.params.params!.shebeiValue.macAddress}`;
   readonly state = observableState({
+    /** The search text. */
     text: '',
     results: [] as City[],
-    /** Oldest first. */
+    /** The cities that were selected before, oldest first. */
     recent: [] as City[],
   });
 
   protected override onOpen() {
-    void loadStoredList(citySearchStorage, key).then(list => (this.state.recent = parseCities(list)));
+    void loadStoredList(citySearchStorage, storageKey).then(list => (this.state.recent = parseCities(list)));
   }
 
   protected override onClose() {
     this.params.callback?.();
   }
 
+  /** The search results, or the recent cities while the search text is empty. */
   get listedCities(): City[] {
     return this.state.text ? this.state.results : [...this.state.recent].reverse();
   }
@@ -46,15 +49,15 @@ export class Location extends Screen<LocationParams> {
     Object.assign(this.state, { text: cityName(city), results: [] });
     void saveRecentCity(city);
     const names = `"${escapeJson(city.cname)}","${escapeJson(city.name)}"`;
-    const send = () => void mqttClient.publish(this.topic, commandText('city', `[${names}]`), 1, false);
+    const send = () => void mqttClient.publish(this.topic, formatCommand('city', `[${names}]`), 1, false);
     alertIfLost(() => mqttInit(send));
     this.navigation.close();
   }
 }
 
-/** The list is read anew: the page may have been left before it came. */
+/** Loads the stored list again, because the user can select a city before the screen has loaded it. */
 async function saveRecentCity(city: City) {
-  const list = await loadStoredList(citySearchStorage, key);
+  const list = await loadStoredList(citySearchStorage, storageKey);
   if (!list || parseCities(list).some(({ cword }) => cword === city.cword)) return;
-  void citySearchStorage.save({ key, data: [...parseCities(list), city], expires: null });
+  void citySearchStorage.save({ key: storageKey, data: [...parseCities(list), city], expires: null });
 }

@@ -1,4 +1,4 @@
-/** The city picker's search field and list. */
+/** The view of the city picker: a search field and a list. */
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -38,11 +38,11 @@ function LocationView({ screen }: { screen: Location }) {
         </Touch>
       </View>
       <WindowedList
-        // Another search begins at its best match, however far the last one was scrolled.
+        // A new search starts at the top, even if the user has scrolled through the previous results.
         key={text}
         items={screen.listedCities}
         getItemHeight={() => rowHeight}
-        // Names repeat, even within one country.
+        // The key isn't the name, because several cities can have the same one.
         renderItem={(city, index) => <CityRow key={index} city={city} isRecent={!text} screen={screen} />}
         keyboardDismissMode="on-drag"
         contentContainerStyle={{ paddingBottom: bottom + cardPadding }}
@@ -54,7 +54,7 @@ function LocationView({ screen }: { screen: Location }) {
 const CityRow = memo(({ city, isRecent, screen }: { city: City; isRecent: boolean; screen: Location }) => (
   <Touch onPress={() => screen.selectCity(city)} style={styles.row} testID="city">
     {isRecent ? <Icon name="clock" size={18} color={colors.faint} /> : null}
-    {/* Neither name has a blank to break at: the country goes to the next line whole. */}
+    {/* The names have no spaces, so a country that doesn't fit moves to the next line as a whole. */}
     <View style={styles.names}>
       <Text numberOfLines={1} style={styles.name}>
         {cityName(city)}

@@ -1,21 +1,24 @@
-/** The cities that a device can be set to, and how they are searched and named. */
+/** The list of cities for the city picker, with their names and the search. */
 import { I18n } from '../../shell/i18n';
 import { parseRecords, asText } from '../../shell/backEnd/records';
 import { worldCities } from './worldCities';
 
-/** No field holds a blank. */
+/** All names are without spaces. */
 export interface City {
+  /** The English name. */
   name: string;
+  /** The Chinese name. */
   cname: string;
-  /** The name followed by the country's; between them the state's or province's, where cities of a country share a name. */
+  /** The English name of the city and its country. If a country has several cities of that name, also the state or province. */
   word: string;
+  /** Like `word`, but in Chinese. */
   cword: string;
   /** `word` in upper case. */
   sword: string;
 }
 
 export const cities: City[] = [];
-/** Each row's own two names in upper case, made once and not for each keystroke. */
+/** The English and Chinese name of each city in upper case, in the order of `cities`. Without the country. */
 const upperCaseNames: string[] = [];
 
 for (const [country, ccountry, rows] of worldCities)
@@ -26,7 +29,7 @@ for (const [country, ccountry, rows] of worldCities)
     upperCaseNames.push(`${name} ${cname}`.toUpperCase());
   }
 
-/** Cities that are called so come before those that only lie in such a country. */
+/** Cities whose own name matches come first, then those whose country, state or province matches. */
 export function searchCities(typed: string): City[] {
   if (!typed) return [];
   const query = typed.toUpperCase().replace(/\s/g, '');

@@ -1,5 +1,5 @@
 // City names from GeoNames (geonames.org), CC BY 4.0; selected and edited.
-/** Made by scripts/cities.mjs. A country in English and Chinese, then its cities in both, the largest first; of those that share a name also the state or province. */
+/** Created by scripts/cities.mjs. Each row has a country and its cities in English and Chinese, the largest city first. If two cities have the same name, their state or province follows. */
 export const worldCities: readonly (readonly [country: string, ccountry: string, cities: string])[] = [
   ["Aruba","阿鲁巴","Oranjestad 奥拉涅斯塔德"],
   ["Afghanistan","阿富汗","Kabul 喀布尔|Kandahar 坎大哈|Herat 赫拉特|Kunduz 昆都士|Balkh 巴尔赫|Maymana 迈马纳|Taloqan 塔卢坎|Charikar 恰里卡尔|Zaranj 扎兰季|Farah 法拉"],

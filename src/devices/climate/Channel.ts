@@ -1,4 +1,4 @@
-/** One half of a controller: a sensor, the range that it is kept in, and the relay that does it. */
+/** One of the two channels of a climate controller: temperature or humidity. Each has a sensor, a relay and a range. */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { Draft } from '../kit/entry/Draft';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
@@ -6,24 +6,29 @@ import { Schedules } from '../kit/schedules/Schedules';
 import type { WorkState } from '../kit/readings/workStates';
 import type { DeviceRecord } from '../record';
 
+/** The relay starts to work when the reading reaches `start`, and stops at `end`. */
 export type Bound = 'start' | 'end';
 export const bounds: readonly Bound[] = ['start', 'end'];
 export type Range = Record<Bound, string | undefined>;
 
 export const loadingState: WorkState = { icon: 'waiting', text: 'SC1000220' };
 
-/** Whatever is `undefined` here has not been reported. */
 export class Channel {
+  /** Values are `undefined` until the device reports them. */
   readonly state = observableState({
-    /** In the unit that is shown. */
+    /** In the displayed unit. */
     reading: undefined as string | undefined,
+    /** "Switch": whether the relay is on. */
     kaiGuan: undefined as boolean | undefined,
     workState: loadingState,
     hasAlarm: false,
-    /** The power-on state that the picker ticks, and the one that the card names. */
+    /** The power-on state that is selected in the dialog. */
     shangDianStatus: undefined as PowerOnCode | undefined,
+    /** The power-on state that the card shows. */
     shangDianType: undefined as PowerOnCode | undefined,
+    /** Whether the dialog for the power-on state is open. */
     selectShangDianVisable: false,
+    /** Whether the dialog for the calibration offset is open. */
     isShowJiaoZheng: false,
   });
   readonly range = new Draft<Range>({ start: undefined, end: undefined });
@@ -33,7 +38,7 @@ export class Channel {
   constructor(
     screen: Screen,
     device: DeviceRecord,
-    /** 0 is the temperature's, 1 the humidity's. The back end counts from 1. */
+    /** 0 is the temperature, 1 is the humidity. The back end counts the channels from 1. */
     readonly index: 0 | 1,
   ) {
     this.schedules = new Schedules(screen, device, { fenLu: String(index + 1) });
@@ -43,11 +48,11 @@ export class Channel {
     return this.index === 0;
   }
 
-  applyPowerOn(code: PowerOnCode | undefined): void {
+  applyPowerOnState(code: PowerOnCode | undefined): void {
     this.state.shangDianStatus = this.state.shangDianType = code;
   }
 
-  openOffset(): void {
+  openOffsetDialog(): void {
     this.offset.clearChanges();
     this.state.isShowJiaoZheng = true;
   }

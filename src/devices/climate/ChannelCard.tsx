@@ -1,4 +1,7 @@
-/** The card of one channel: its range while the controller regulates, its relay and timers while it does not. */
+/**
+ * The cards of a channel: one with its range for the automatic mode, and one with its relay and timers for the manual
+ * mode.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,10 +15,11 @@ import { PendingField } from '../kit/entry/PendingField';
 import { powerOnTexts } from '../kit/entry/PowerOnDialog';
 import { AlarmIcon, BigReading, CalibrateIconButton, WorkStateLabel } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
-import { loopTile, type Tile, TileGrid, timerTiles } from '../kit/page/TileGrid';
+import { createLoopTile, type Tile, TileGrid, createTimerTiles } from '../kit/page/TileGrid';
 import type { Channel } from './Channel';
 import type { ClimateController, Mode } from './ClimateController';
 
+/** The index is the index of the channel. */
 export const channelTexts = [
   {
     automatic: 'SC1000233',
@@ -56,13 +60,13 @@ const CurrentReading = observer(({ screen, channel, mode }: CardProps) => {
         {isSensorMissing ? (
           <BigReading value="----" plain />
         ) : (
-          <BigReading value={state.reading} unit={screen.unitSignOf(channel)} />
+          <BigReading value={state.reading} unit={screen.getUnitSign(channel)} />
         )}
         {state.hasAlarm && !isSensorMissing ? <AlarmIcon label={t('报警')} /> : null}
       </View>
       <View style={styles.line}>
         <Text style={styles.caption}>{caption}</Text>
-        <CalibrateIconButton label={t(channelTexts[index].offset)} onPress={() => channel.openOffset()} />
+        <CalibrateIconButton label={t(channelTexts[index].offset)} onPress={() => channel.openOffsetDialog()} />
       </View>
     </View>
   );
@@ -71,7 +75,7 @@ const CurrentReading = observer(({ screen, channel, mode }: CardProps) => {
 const BoundFields = observer(({ screen, channel, mode }: CardProps) => {
   const { pendingEdit } = screen;
   return screen.layout.cards[mode][channel.index].fields.map(bound => {
-    const field = { label: t(channelTexts[channel.index][bound]), unit: screen.unitSignOf(channel) };
+    const field = { label: t(channelTexts[channel.index][bound]), unit: screen.getUnitSign(channel) };
     const text = channel.range.values[bound];
     return (
       <Row
@@ -114,8 +118,8 @@ export const RangeCard = observer((props: ChannelProps) => {
         </View>
       </View>
       <BoundFields {...props} mode="automatic" />
-      {screen.save && Object.keys(channel.range.changes).length ? (
-        <Button text={t(texts.save)} onPress={() => screen.save?.(channel)} style={styles.save} />
+      {screen.saveRange && Object.keys(channel.range.changes).length ? (
+        <Button text={t(texts.save)} onPress={() => screen.saveRange?.(channel)} style={styles.save} />
       ) : null}
     </Card>
   );
@@ -125,7 +129,7 @@ export const RelayCard = observer((props: ChannelProps) => {
   const { screen, channel } = props;
   const { state, schedules, index } = channel;
   const inching = screen.inchings[index];
-  const tiles: Tile[] = [...timerTiles(schedules), loopTile(schedules)];
+  const tiles: Tile[] = [...createTimerTiles(schedules), createLoopTile(schedules)];
   if (inching) tiles.push({ icon: 'inching', label: t('SC1000249'), onPress: () => inching.open() });
   return (
     <Card>

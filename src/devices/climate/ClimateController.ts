@@ -1,52 +1,58 @@
-/** What the controllers of temperature and humidity have in common: two channels, a unit, a mode, and what their page asks of them. */
+/** The base class for the screens of climate controllers, which regulate temperature and humidity. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import type { Inching } from '../kit/entry/Inching';
 import type { PendingEdit } from '../kit/entry/PendingEdit';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
-import { decimalTextFilter, toWireNumber } from '../kit/entry/numberText';
+import { decimalTextFilter, formatNumberForCommand } from '../kit/entry/numberText';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import type { DeviceLink } from '../kit/link/DeviceLink';
-import { unitSymbol } from '../kit/readings/degrees';
-import { numberOf } from '../kit/readings/numberOf';
+import { unitSymbol } from '../kit/readings/temperatureUnits';
+import { parseNumber } from '../kit/readings/parseNumber';
 import type { DeviceParams } from '../record';
 import { type Bound, Channel } from './Channel';
 
 export type Unit = 'C' | 'F';
 export type Mode = 'automatic' | 'manual';
-/** The stop temperature, or a bound of the humidity. */
+/** The key of an input: "otp" is the stop temperature, the others are for the humidity. */
 export type BoundField = 'otp' | Bound;
 
-/** What a controller's page shows that the other's does not. */
+/** The texts and inputs that differ between the controllers. */
 export interface PageLayout {
+  /** The heading above the cards of the channels. */
   section: TextKey;
-  /** In place of a firmware that is the latest. */
+  /** Shown instead of the firmware version if there is no newer one. */
   upToDateText?: TextKey;
-  /** The temperature's card and the humidity's: the word at the reading, and the fields. */
+  /** The cards for temperature and humidity: the caption of the reading, and the inputs. */
   cards: Record<Mode, readonly [CardLayout, CardLayout]>;
 }
 type CardLayout = { caption: TextKey; fields: readonly Bound[] };
 
 export abstract class ClimateController extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   readonly state = observableState({
+    /** Whether the device is online. `undefined` until the broker reports it. */
     zaiXian: undefined as boolean | undefined,
-    /** The Wi-Fi module's firmware. */
+    /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** Nothing until the device has told; the page is then that of the manual mode. */
+    /**
+     * Whether the automatic mode is on. `undefined` until the first report. The screen then looks as in manual mode.
+     */
     isZiDong: undefined as boolean | undefined,
-    /** As it is shown: a choice counts before the device has taken it. Nothing until the device has told. */
+    /**
+     * The displayed unit. It changes before the device confirms the user's choice. `undefined` until the first report.
+     */
     unit: undefined as Unit | undefined,
     isSensorMissing: false,
-    /** The emergency stop, of a controller that has one. */
+    /** Whether the emergency stop is on. Always `undefined` for controllers that have none. */
     jiTing: undefined as boolean | undefined,
   });
-  readonly busy = new BusyOverlay(this, { toast: true });
+  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   readonly temperature = new Channel(this, this.device, 0);
@@ -55,19 +61,27 @@ export abstract class ClimateController extends Screen<DeviceParams> {
 
   abstract readonly layout: PageLayout;
   protected abstract readonly link: DeviceLink;
-  /** One for each channel, or none. */
+  /** The inching setting of each channel. Empty for controllers without inching. */
   readonly inchings: readonly Inching[] = [];
 
   abstract setUnit(unit: Unit): void;
+  /** "Set mode". */
   abstract sheZhiMoShi(automatic: boolean): void;
+  /** "Switch": turns the relay on or off. */
   abstract kaiGuan(channel: Channel): void;
+  /** Sends the power-on state that the user has chosen. */
   protected abstract upShangDianStatus(channel: Channel, code: PowerOnCode): void;
+  /** "Calibrate": sends the offset that the user has typed. */
   protected abstract jiaoZheng(channel: Channel, offset: string): void;
 
-  /** The bounds go out one by one, each when its field is left; or else both with "Save". */
+  /**
+   * Only for controllers that get each limit as soon as the user leaves its input. For the other ones, the user taps
+   * "Save", see `changeBound` and `saveRange`.
+   */
   readonly pendingEdit?: PendingEdit<BoundField>;
   changeBound?(channel: Channel, bound: Bound, text: string): void;
-  save?(channel: Channel): void;
+  saveRange?(channel: Channel): void;
+  /** Saves the inching setting. */
   jiDianQiZiSuoUpdate?(channel: Channel): void;
   toggleEmergencyStop?(): void;
 
@@ -88,45 +102,45 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  unitSignOf({ isTemperature }: Channel): string {
+  getUnitSign({ isTemperature }: Channel): string {
     return isTemperature ? unitSymbol(this.state.unit, '℉', '') : '%';
   }
 
-  maxOffset({ isTemperature }: Channel): number {
+  getMaxOffset({ isTemperature }: Channel): number {
     return isTemperature && this.state.unit === 'F' ? 18 : 10;
   }
 
   changeOffset({ offset }: Channel, text: string): void {
-    offset.change({ text: decimalTextFilter(text, { decimals: 1, negative: true }) });
+    offset.changeSettings({ text: decimalTextFilter(text, { decimals: 1, negative: true }) });
   }
 
-  /** A lone minus is an error only for the humidity. */
+  /** A minus sign without digits is only invalid for the humidity. */
   isOffsetInvalid(channel: Channel): boolean {
-    const absoluteOffset = Math.abs(numberOf(channel.offset.values.text || '0'));
-    return absoluteOffset > this.maxOffset(channel) || (!channel.isTemperature && Number.isNaN(absoluteOffset));
+    const absoluteOffset = Math.abs(parseNumber(channel.offset.values.text || '0'));
+    return absoluteOffset > this.getMaxOffset(channel) || (!channel.isTemperature && Number.isNaN(absoluteOffset));
   }
 
-  /** The cover lies below the dialog, and can't keep a second tap away. */
+  /** Does nothing while a command runs. The overlay can't prevent a second tap, because it is below the dialog. */
   confirmOffset(channel: Channel): void {
     if (this.busy.state.kaiGuanZheZhao || this.isOffsetInvalid(channel)) return;
-    const offset = toWireNumber(channel.offset.values.text);
-    if (offset === undefined) this.toastNotANumber();
-    else channel.offset.send(() => this.jiaoZheng(channel, offset));
+    const offset = formatNumberForCommand(channel.offset.values.text);
+    if (offset === undefined) this.showNotANumberToast();
+    else channel.offset.sendChanges(() => this.jiaoZheng(channel, offset));
   }
 
-  setPowerOn(channel: Channel, code: PowerOnCode): void {
+  setPowerOnState(channel: Channel, code: PowerOnCode): void {
     channel.state.selectShangDianVisable = false;
     this.busy.caoZuoZhongEnable();
     this.upShangDianStatus(channel, code);
   }
 
-  /** Under the ordinary cover, whose time runs out while the upgrade goes on. */
+  /** Upgrades the firmware of the Wi-Fi module. The overlay disappears after ten seconds, but the upgrade continues. */
   guJianShengJi(): void {
     if (this.device.guJianDownLoadUrl) this.busy.caoZuoZhongEnable('upgrade');
-    this.upgrade.request(this.link, this.device, { retry: () => this.guJianShengJi() });
+    this.upgrade.requestWifiUpgrade(this.link, this.device, { retry: () => this.guJianShengJi() });
   }
 
-  protected toastNotANumber(): void {
+  protected showNotANumberToast(): void {
     this.toast(t('SC1000311'));
   }
 }

@@ -1,4 +1,4 @@
-/** What the page of a controller of temperature and humidity shows. */
+/** The view of all climate controllers. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -11,12 +11,12 @@ import { colors, font } from '../../widgets/theme';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { OffsetDialog } from '../kit/entry/OffsetDialog';
 import { PowerOnDialog } from '../kit/entry/PowerOnDialog';
-import { RelayInching } from '../kit/entry/RelayInching';
+import { RelayInchingDialog } from '../kit/entry/RelayInchingDialog';
 import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { SwitchRow } from '../kit/page/SwitchRow';
-import { shareTile, TileGrid } from '../kit/page/TileGrid';
+import { createShareTiles, TileGrid } from '../kit/page/TileGrid';
 import { type ChannelProps, channelTexts, RangeCard, RelayCard } from './ChannelCard';
 import type { ClimateController, Unit } from './ClimateController';
 import { PianoController } from './PianoController';
@@ -53,7 +53,7 @@ const UnitAndMode = observer(({ screen }: Props) => (
 ));
 
 const Tiles = observer(({ screen }: Props) => {
-  const tiles = shareTile(screen.binding);
+  const tiles = createShareTiles(screen.binding);
   const { jiTing } = screen.state;
   if (screen.toggleEmergencyStop)
     tiles.push({
@@ -75,8 +75,8 @@ const ChannelDialogs = observer(({ screen, channel }: ChannelProps) => {
         visible={state.isShowJiaoZheng}
         title={t(channelTexts[index].offset)}
         value={channel.offset.values.text}
-        unit={channel.isTemperature ? screen.unitSignOf(channel) : '%(RH)'}
-        limit={screen.maxOffset(channel)}
+        unit={channel.isTemperature ? screen.getUnitSign(channel) : '%(RH)'}
+        limit={screen.getMaxOffset(channel)}
         isInvalid={screen.isOffsetInvalid(channel)}
         onChangeText={text => screen.changeOffset(channel, text)}
         onConfirm={() => screen.confirmOffset(channel)}
@@ -87,10 +87,12 @@ const ChannelDialogs = observer(({ screen, channel }: ChannelProps) => {
         visible={state.selectShangDianVisable}
         selected={state.shangDianStatus}
         closeOnTitlePress
-        onChoice={code => screen.setPowerOn(channel, code)}
+        onChoice={code => screen.setPowerOnState(channel, code)}
         onClose={() => (state.selectShangDianVisable = false)}
       />
-      {inching ? <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate?.(channel)} /> : null}
+      {inching ? (
+        <RelayInchingDialog inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate?.(channel)} />
+      ) : null}
     </>
   );
 });

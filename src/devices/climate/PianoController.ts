@@ -1,20 +1,23 @@
-/** The heater and dehumidifier of a piano. It reports one list, converts its own units, and a field goes out when it is left. */
+/**
+ * The screen of the climate controller for pianos, with a heater and a dehumidifier. The device reports all values in
+ * one array, and temperatures in the unit that the user has chosen.
+ */
 import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
-import { rollBackIfLost } from '../../shell/links/optimistic';
+import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { PendingEdit } from '../kit/entry/PendingEdit';
-import { decimalTextFilter, toWireNumber } from '../kit/entry/numberText';
-import { failureText, hasFailed, wifiUpgradeCodes } from '../kit/firmware/firmware';
+import { decimalTextFilter, formatNumberForCommand } from '../kit/entry/numberText';
+import { upgradeFailureText, isFailureReport, wifiUpgradeCodes } from '../kit/firmware/firmware';
 import type { Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceLink } from '../kit/link/DeviceLink';
-import { numberOf } from '../kit/readings/numberOf';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { toRawNumber, shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { isCode, isOn, textOf } from '../kit/readings/readings';
+import { equalsCode, isOn, toShortText } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel, loadingState, type Range } from './Channel';
 import { type BoundField, ClimateController, type PageLayout, type Mode, type Unit } from './ClimateController';
@@ -22,7 +25,9 @@ import { type BoundField, ClimateController, type PageLayout, type Mode, type Un
 const pianoPositions = statusPositions.piano;
 
 interface PianoChannel {
-  /** Its places in the status. Readings, bounds and offsets come in tenths, and go out in whole units. */
+  /**
+   * The positions in the status array. Readings, limits and offsets are reported in tenths, but sent in whole units.
+   */
   positions: Record<'relay' | 'reading' | 'end' | 'offset' | 'alarm' | 'powerOn', number> & { start?: number };
   offsetMethod: string;
   offState: WorkState;
@@ -37,7 +42,8 @@ const pianoChannels: readonly [heater: PianoChannel, dehumidifier: PianoChannel]
   },
   {
     positions: pianoPositions.dehumidifier,
-    // No real device has confirmed this method. One that lacks it stays silent; "fix-t" would spoil the heater's offset.
+    // This method was never tested with a real device. A device without it won't reply. With "fix-t", the command would
+    // change the offset of the heater.
     offsetMethod: 'fix-h',
     offState: { icon: 'dehumidifyOff', text: 'GANGQIN停止除湿' },
     onState: { icon: 'dehumidify', text: 'GANGQIN除湿中', activity: 'warm' },
@@ -45,7 +51,10 @@ const pianoChannels: readonly [heater: PianoChannel, dehumidifier: PianoChannel]
 ];
 
 type Limit = readonly [limit: number, refusal: TextKey];
-/** The highest stop temperature by unit, the lowest stop humidity, and how far the start must lie above that. */
+/**
+ * The highest stop temperature for each unit, the lowest stop humidity, and the minimum difference between start and
+ * stop humidity.
+ */
 const limits: Record<Mode, Record<Unit | 'humidity', Limit> & { minGap?: Limit }> = {
   automatic: {
     C: [38, 'GANGQIN最高温度38'],
@@ -56,7 +65,10 @@ const limits: Record<Mode, Record<Unit | 'humidity', Limit> & { minGap?: Limit }
   manual: { C: [40, 'GANGQIN最高温度40'], F: [104, 'GANGQIN最高温度104'], humidity: [38, 'GANGQIN最低湿度38'] },
 };
 
-/** In tenths, for 41.3 less 31.3 is not quite 10. An emptied field counts as 0; one that never held anything passes every test. */
+/**
+ * Converts a humidity to tenths, because 41.3 - 31.3 is not exactly 10. An empty text counts as 0. An unknown value
+ * becomes NaN, which the checks against the limits accept.
+ */
 const toTenths = (text: string | undefined): number => toRawNumber(text === '' ? 0 : text, 1) ?? NaN;
 
 export class PianoController extends ClimateController {
@@ -74,15 +86,14 @@ export class PianoController extends ClimateController {
       ],
     },
   };
-  /** As it stands in its field when that is left. */
   override readonly pendingEdit = new PendingEdit<BoundField>(this, {
     filter: (field, text) => decimalTextFilter(text, { decimals: 1, negative: field === 'otp' }),
     commit: (field, text) => (field === 'otp' ? this.setstartendtemp(text) : this.setstartendrh(field, text)),
   });
 
-  // The list has subscribed the other two topics.
+  // The device list, which is below this screen, has already subscribed to the other two topics.
   protected readonly link: DeviceLink = new DeviceLink(this, {
-    reconnectOn: ['refSheBeiZaiXian'],
+    refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       this.link.subscribe(`PROWT${this.mac}`, 0);
       this.link.publish(`findisonline${this.mac}`, '{}');
@@ -90,10 +101,10 @@ export class PianoController extends ClimateController {
     },
     needsData: () => this.state.unit === undefined,
     reportHandlers: {
-      [`PROWT${this.mac}`]: ({ param }) => Array.isArray(param) && this.onReport(param),
+      [`PROWT${this.mac}`]: ({ param }) => Array.isArray(param) && this.applyStatus(param),
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
-        Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: textOf(version) ?? '' }),
-      [`ClientProducerToServer${this.mac}`]: report => onUpgradeReport(this.upgrade, report),
+        Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: toShortText(version) ?? '' }),
+      [`ClientProducerToServer${this.mac}`]: report => applyUpgradeReport(this.upgrade, report),
     },
   });
 
@@ -102,41 +113,44 @@ export class PianoController extends ClimateController {
     this.pendingEdit.open();
   }
 
-  private onReport(status: unknown[]) {
+  private applyStatus(status: unknown[]) {
     applyReport(this.state, {
       isZiDong: status[pianoPositions.mode] === 'A',
       ...(status[pianoPositions.unit] !== undefined && { unit: status[pianoPositions.unit] === 'C' ? 'C' : 'F' }),
-      jiTing: isCode(status[pianoPositions.stop], 1),
-      isSensorMissing: isCode(status[pianoPositions.sensorMissing], 1),
+      jiTing: equalsCode(status[pianoPositions.stop], 1),
+      isSensorMissing: equalsCode(status[pianoPositions.sensorMissing], 1),
     });
     for (const channel of this.channels) {
       const { positions, onState, offState } = pianoChannels[channel.index];
       const readTenths = (position: number | undefined) => shiftAndRound(status[position ?? -1], 1, 1);
-      const powerOn = numberOf(status[positions.powerOn]);
+      const powerOn = parseNumber(status[positions.powerOn]);
       const kaiGuan = isOn(status[positions.relay]);
       applyReport(channel.state, {
         kaiGuan,
         workState: kaiGuan === undefined ? loadingState : kaiGuan ? onState : offState,
         reading: readTenths(positions.reading),
-        hasAlarm: isCode(status[positions.alarm], 1),
+        hasAlarm: equalsCode(status[positions.alarm], 1),
       });
       channel.offset.applyReport({ text: readTenths(positions.offset) ?? '' });
       channel.range.applyReport({ start: readTenths(positions.start), end: readTenths(positions.end) });
-      channel.applyPowerOn(Number.isNaN(powerOn) ? undefined : powerOn === 0 || powerOn === 1 ? powerOn : 2);
+      channel.applyPowerOnState(Number.isNaN(powerOn) ? undefined : powerOn === 0 || powerOn === 1 ? powerOn : 2);
     }
     this.busy.hide();
   }
 
-  /** The value goes out bare, also a letter. */
+  /** "Common single message": sends a command with one value. The value has no quotes, even if it is a letter. */
   private commonSingleMessage(method: string, value: string | number) {
-    this.busy.commandThenShow(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, value)));
+    this.busy.showWhenCommandIsSent(this.link, () =>
+      this.link.publish(`APPWT${this.mac}`, formatCommand(method, value)),
+    );
   }
 
+  /** Like `commonSingleMessage`, with an array of values. */
   private commonArrayMessage(method: string, values: readonly unknown[]) {
     this.commonSingleMessage(method, `[${values.join(',')}]`);
   }
 
-  /** Only the sign changes; the numbers come with the next status. */
+  /** At first, only the unit sign changes. The converted values arrive with the next report. */
   setUnit(unit: Unit) {
     this.busy.caoZuoZhongEnable();
     setOptimistically(this, this.state, 'unit', unit, () => this.commonSingleMessage('unit', unit));
@@ -157,7 +171,7 @@ export class PianoController extends ClimateController {
     this.commonArrayMessage('poweron', [index, code]);
   }
 
-  /** The dialog stays open. */
+  /** Unlike with the other controller, the dialog stays open. */
   protected jiaoZheng({ index }: Channel, offset: string) {
     this.commonSingleMessage(pianoChannels[index].offsetMethod, offset);
   }
@@ -166,14 +180,16 @@ export class PianoController extends ClimateController {
     toggleOptimistically(this, this.state, 'jiTing', newValue => this.commonSingleMessage('stop', newValue));
   }
 
+  /** Checks the stop temperature and sends it. */
   private setstartendtemp(text: string) {
     const [maxTemperature, errorText] = limits[this.mode][this.state.unit ?? 'C'];
-    const stop = toWireNumber(text);
-    if (numberOf(text) > maxTemperature) this.toast(t(errorText));
-    else if (stop === undefined) this.toastNotANumber();
+    const stop = formatNumberForCommand(text);
+    if (parseNumber(text) > maxTemperature) this.toast(t(errorText));
+    else if (stop === undefined) this.showNotANumberToast();
     else this.sendRange(this.temperature, { end: text }, () => this.commonSingleMessage('otp', stop));
   }
 
+  /** Checks a limit of the humidity and sends both. */
   private setstartendrh(bound: Bound, text: string) {
     const { humidity } = this;
     const { values } = humidity.range;
@@ -184,28 +200,32 @@ export class PianoController extends ClimateController {
     } = limits[this.mode];
     if (bound === 'end' && toTenths(text) < minHumidity * 10) return this.toast(t(tooLowText));
     if (minGap && toTenths(range.start) - toTenths(range.end) < minGap[0] * 10) return this.toast(t(minGap[1]));
-    if (numberOf(text) > 100) range[bound] = values[bound];
+    if (parseNumber(text) > 100) range[bound] = values[bound];
     const sentRange = bounds.map(half => shiftDecimalPoint(range[half], 0));
-    if (sentRange.includes(undefined)) this.toastNotANumber();
+    if (sentRange.includes(undefined)) this.showNotANumberToast();
     else this.sendRange(humidity, range, () => this.commonArrayMessage('shumi', sentRange));
   }
 
-  /** A range goes out whole: the next half takes along what is on its way, but nothing that was lost. */
+  /**
+   * Shows the changed limits and sends them. They are kept until the next report, so that a command for the other limit
+   * contains them too. If the command is lost, they are discarded.
+   */
   private sendRange({ range }: Channel, changes: Partial<Range>, send: () => void) {
-    range.change(changes);
+    range.changeSettings(changes);
     rollBackIfLost(
       () => range.clearChanges(),
-      () => range.send(send),
+      () => range.sendChanges(send),
     );
   }
 }
 
-/** Takes a report on the upgrade's topic. Progress is no result. */
-function onUpgradeReport(upgrade: Upgrade, report: Report): void {
+/** Handles a report about an upgrade. Reports about its progress are ignored. */
+function applyUpgradeReport(upgrade: Upgrade, report: Report): void {
   const { method, param, code, err } = report;
-  if (param !== undefined) upgrade.applyResult(param);
+  if (param !== undefined) upgrade.applyResultCode(param);
   else if (method !== 'update') return;
-  else if (hasFailed(report)) upgrade.finish('failed', failureText(`${textOf(code) ?? '--'}-${textOf(err) ?? '--'}`));
-  else if (isCode(code, wifiUpgradeCodes.downloadFailed)) upgrade.finish('failed', t('下载失败'));
-  else if (isCode(code, wifiUpgradeCodes.finished)) upgrade.applyResult(2);
+  else if (isFailureReport(report))
+    upgrade.finish('failed', upgradeFailureText(`${toShortText(code) ?? '--'}-${toShortText(err) ?? '--'}`));
+  else if (equalsCode(code, wifiUpgradeCodes.downloadFailed)) upgrade.finish('failed', t('下载失败'));
+  else if (equalsCode(code, wifiUpgradeCodes.finished)) upgrade.applyResultCode(2);
 }

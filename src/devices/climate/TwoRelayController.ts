@@ -1,22 +1,28 @@
-/** The controller that has a topic for each value. It counts in °C whatever is shown, and a range goes out with "Save". */
+/**
+ * The screen of the climate controller with two relays. The device has a topic for each value, and always uses °C. The
+ * user taps "Save" to send a range.
+ */
 import { DateUtils } from '../../shell/dates';
-import { rollBackIfLost } from '../../shell/links/optimistic';
+import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
-import { clampText, decimalTextFilter } from '../kit/entry/numberText';
+import { clampNumberText, decimalTextFilter } from '../kit/entry/numberText';
 import { toggleOptimistically, applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceLink } from '../kit/link/DeviceLink';
 import { PendingConfirmation } from '../kit/link/PendingConfirmation';
-import { numberOf } from '../kit/readings/numberOf';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
-import { toCelsius, toFahrenheit } from '../kit/readings/degrees';
-import { numericText, itemAt, isCode, textOf } from '../kit/readings/readings';
+import { toCelsius, toFahrenheit } from '../kit/readings/temperatureUnits';
+import { toNumericText, itemAt, equalsCode, toShortText } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel } from './Channel';
 import { ClimateController, type PageLayout, type Unit } from './ClimateController';
 
-/** With "#" for the device's address. Nothing reads the first, nor those that end in the address. */
+/**
+ * "#" stands for the MAC address of the device. This screen ignores the messages on the first topic and on those that
+ * end with "#".
+ */
 const topics = [
   '#/returnnowstatus',
   '#/returnstartendrh',
@@ -38,7 +44,7 @@ const topics = [
   '#/returnupdate',
 ];
 
-/** The first has no "/". */
+/** The topic is the MAC address and the suffix. Only the first suffix has no "/". */
 const queries: [topicSuffix: string, method: string, hasTime?: true][] = [
   ['findisonline', 'isOnline'],
   ['/findtempunit', 'findTempUnit'],
@@ -50,7 +56,7 @@ const queries: [topicSuffix: string, method: string, hasTime?: true][] = [
 ];
 
 type RelayStates = readonly [off: WorkState, on: WorkState];
-/** By channel. A start below the end drives the reading up, one above it down. */
+/** The work states of each channel: `up` if the start of its range is below the end, otherwise `down`. */
 const workStates: readonly [Record<'up' | 'down', RelayStates>, Record<'up' | 'down', RelayStates>] = [
   {
     up: [
@@ -76,19 +82,19 @@ const workStates: readonly [Record<'up' | 'down', RelayStates>, Record<'up' | 'd
 
 const limits = { C: [-40, 110], F: [-40, 230], humidity: [0, 100] } as const;
 
-/** From the other unit. The first rounding takes away what binary fractions have added. */
+/** Converts a temperature from the other unit. Rounding to nine decimals first removes binary rounding errors. */
 const convertToUnit = (unit: Unit, degrees: unknown, decimals: number): string | undefined =>
   roundDecimal(
-    roundDecimal(unit === 'F' ? toFahrenheit(numberOf(degrees)) : toCelsius(numberOf(degrees)), 9),
+    roundDecimal(unit === 'F' ? toFahrenheit(parseNumber(degrees)) : toCelsius(parseNumber(degrees)), 9),
     decimals,
   );
 
-const parsePowerOn = (code: unknown) => ([0, 1, 2] as const).find(known => isCode(code, known));
+const parsePowerOnState = (code: unknown) => ([0, 1, 2] as const).find(known => equalsCode(code, known));
 
-/** The second channel's seconds may be typed as 0 without minutes; Confirm then refuses. */
+/** For the humidity, the user can type a hold time of 0 seconds, but it is refused when the user saves it. */
 class HumidityInching extends Inching {
   override setSeconds(text: string): void {
-    if (isCode(text, 0)) this.form.change({ ...this.holdTime, baoChiShiJian: text });
+    if (equalsCode(text, 0)) this.form.changeSettings({ ...this.holdTime, baoChiShiJian: text });
     else super.setSeconds(text);
   }
 }
@@ -113,7 +119,7 @@ export class TwoRelayController extends ClimateController {
   ] as const;
 
   protected readonly link: DeviceLink = new DeviceLink(this, {
-    reconnectOn: ['refSheBeiZaiXian'],
+    refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       for (const topic of topics) this.link.subscribe(topic.replace('#', this.mac), 0);
       for (const [topicSuffix, method, hasTime] of queries)
@@ -132,28 +138,35 @@ export class TwoRelayController extends ClimateController {
       [`${this.mac}/returnversion`]: report => this.applyVersion(report),
       [`${this.mac}/returnrhtempmodel`]: ({ model }) =>
         model !== undefined && applyReport(this.state, { isZiDong: model === 'Z' }),
-      [`${this.mac}/returntempunit`]: this.fieldHandler('unit', unit => {
-        this.pendingUnit.markConfirmed();
-        this.showInUnit(unit === 'C' ? 'C' : 'F');
+      [`${this.mac}/returntempunit`]: this.createFieldHandler('unit', unit => {
+        this.unitConfirmation.markConfirmed();
+        this.changeShownUnit(unit === 'C' ? 'C' : 'F');
       }),
-      [`${this.mac}/returnrhtemp`]: this.fieldHandler('param', param => this.applyReadings(param)),
-      [`${this.mac}/returnstartendtemp`]: this.fieldHandler('param', param => this.applyRange(this.temperature, param)),
-      [`${this.mac}/returnstartendrh`]: this.fieldHandler('param', param => this.applyRange(this.humidity, param)),
-      [`${this.mac}/returnrealtemp`]: this.fieldHandler('param', param =>
-        applyOffset(this.temperature, numericText(param)),
+      [`${this.mac}/returnrhtemp`]: this.createFieldHandler('param', param => this.applyReadings(param)),
+      [`${this.mac}/returnstartendtemp`]: this.createFieldHandler('param', param =>
+        this.applyRange(this.temperature, param),
       ),
-      [`${this.mac}/returnrealrh`]: this.fieldHandler('param', param =>
+      [`${this.mac}/returnstartendrh`]: this.createFieldHandler('param', param =>
+        this.applyRange(this.humidity, param),
+      ),
+      [`${this.mac}/returnrealtemp`]: this.createFieldHandler('param', param =>
+        applyOffset(this.temperature, toNumericText(param)),
+      ),
+      [`${this.mac}/returnrealrh`]: this.createFieldHandler('param', param =>
         applyOffset(this.humidity, roundDecimal(param, 1)),
       ),
-      [`${this.mac}/returnjdqkg`]: this.fieldHandler('param', param => this.applyRelays(param)),
-      [`${this.mac}/returnupdate`]: this.fieldHandler('update', code => this.upgrade.applyResult(code)),
-      [`${this.mac}/returnsdstatus`]: report => this.onPowerOnReport(report),
-      [`${this.mac}/returnselflock`]: ({ commandContent }) => this.onInchingReport(commandContent),
+      [`${this.mac}/returnjdqkg`]: this.createFieldHandler('param', param => this.applyRelayStates(param)),
+      [`${this.mac}/returnupdate`]: this.createFieldHandler('update', code => this.upgrade.applyResultCode(code)),
+      [`${this.mac}/returnsdstatus`]: report => this.applyPowerOnReport(report),
+      [`${this.mac}/returnselflock`]: ({ commandContent }) => this.applyInchingReport(commandContent),
     },
   });
 
-  /** A reply that lowers the cover, whichever command has raised it; but not without its field. */
-  private fieldHandler(field: string, applyValue: (value: unknown) => void) {
+  /**
+   * Creates a handler for reports with one value. It also hides the overlay, whichever command has shown it. Reports
+   * without the value are ignored.
+   */
+  private createFieldHandler(field: string, applyValue: (value: unknown) => void) {
     return (report: Report) => {
       if (report[field] === undefined || report[field] === null) return;
       applyValue(report[field]);
@@ -162,23 +175,23 @@ export class TwoRelayController extends ClimateController {
   }
 
   private applyVersion({ version }: Report) {
-    this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion;
+    this.state.guJianVersion = toShortText(version) ?? this.state.guJianVersion;
   }
 
-  private toShownUnit({ isTemperature }: Channel, value: unknown): string | undefined {
+  private convertToShownUnit({ isTemperature }: Channel, value: unknown): string | undefined {
     return isTemperature && this.state.unit === 'F' ? convertToUnit('F', value, 1) : roundDecimal(value, 1);
   }
 
   private applyReadings(param: unknown) {
-    const readings = [this.toShownUnit(this.temperature, itemAt(param, 0)), numericText(itemAt(param, 1))];
+    const readings = [this.convertToShownUnit(this.temperature, itemAt(param, 0)), toNumericText(itemAt(param, 1))];
     for (const { state, index } of this.channels) state.reading = readings[index] ?? state.reading;
-    this.applyRelays([itemAt(param, 2), itemAt(param, 3)]);
+    this.applyRelayStates([itemAt(param, 2), itemAt(param, 3)]);
     this.setSheBeiGongZuoStatus();
   }
 
-  private applyRelays(param: unknown) {
+  private applyRelayStates(param: unknown) {
     for (const { state, index } of this.channels) {
-      const relay = numberOf(itemAt(param, index));
+      const relay = parseNumber(itemAt(param, index));
       if (relay === 0 || relay === 1) applyReport(state, { kaiGuan: relay === 1 });
     }
   }
@@ -186,41 +199,50 @@ export class TwoRelayController extends ClimateController {
   private applyRange(channel: Channel, param: unknown) {
     const { reported } = channel.range;
     const [start = reported.start, end = reported.end] = [0, 1].map(position =>
-      this.toShownUnit(channel, itemAt(param, position)),
+      this.convertToShownUnit(channel, itemAt(param, position)),
     );
     channel.range.applyReport({ start, end });
     this.setSheBeiGongZuoStatus();
   }
 
-  /** A range without a direction leaves the last word standing. */
+  /**
+   * "Set device work status". The work state of a channel doesn't change if the start and the end of its range are
+   * equal.
+   */
   private setSheBeiGongZuoStatus() {
     for (const { state, range, index } of this.channels) {
-      const direction = numberOf(range.reported.end) - numberOf(range.reported.start);
+      const direction = parseNumber(range.reported.end) - parseNumber(range.reported.start);
       if (direction && state.kaiGuan !== undefined)
         state.workState = workStates[index][direction > 0 ? 'up' : 'down'][state.kaiGuan ? 1 : 0];
     }
   }
 
-  /** Some controllers send the single `state` of the relay families, which names nothing on the page. */
-  private onPowerOnReport({ state, commandContent }: Report) {
-    this.temperature.state.shangDianStatus = parsePowerOn(state);
+  /**
+   * Some controllers report a single `state`, as relays do. It only changes the selection in the dialog, not the text
+   * on the card.
+   */
+  private applyPowerOnReport({ state, commandContent }: Report) {
+    this.temperature.state.shangDianStatus = parsePowerOnState(state);
     for (const channel of this.channels) {
-      const code = parsePowerOn(itemAt(commandContent, channel.index));
-      if (code !== undefined) channel.applyPowerOn(code);
+      const code = parsePowerOnState(itemAt(commandContent, channel.index));
+      if (code !== undefined) channel.applyPowerOnState(code);
     }
     this.busy.hide();
   }
 
-  private onInchingReport(content: unknown) {
-    const [index = NaN, mode, seconds] = [0, 1, 2].map(position => numberOf(itemAt(content, position)));
+  private applyInchingReport(content: unknown) {
+    const [index = NaN, mode, seconds] = [0, 1, 2].map(position => parseNumber(itemAt(content, position)));
     const inching = this.inchings[index];
     if (!inching || !Number.isFinite(mode) || !Number.isFinite(seconds)) return;
     inching.applyReport(mode, seconds);
     this.busy.hide();
   }
 
-  /** What is no number stays as it is, and an offset is never converted. Until the unit is known all are in °C. */
-  private showInUnit(unit: Unit | undefined) {
+  /**
+   * Changes the displayed unit and converts the temperatures, except for the calibration offset. Texts that aren't
+   * numbers stay unchanged. An unknown unit counts as °C.
+   */
+  private changeShownUnit(unit: Unit | undefined) {
     const isOtherUnit = (unit === 'F') !== (this.state.unit === 'F');
     this.state.unit = unit;
     if (!isOtherUnit) return;
@@ -230,69 +252,72 @@ export class TwoRelayController extends ClimateController {
       Object.fromEntries(Object.entries(texts).map(([bound, text]) => [bound, convert(text)]));
     state.reading = convert(state.reading);
     range.applyReport(convertBounds(range.reported));
-    range.change(convertBounds(range.changes));
+    range.changeSettings(convertBounds(range.changes));
   }
 
   private publishCommand(topicSuffix: string, method: string, content: string) {
     this.link.publish(this.mac + topicSuffix, `{method: "${method}", mac: "${this.mac}", commandContent: ${content}}`);
   }
 
-  /** Relays and inching have a form of their own. */
+  /** Like `publishCommand`, in the format for relays and inching. */
   private publishJsonCommand(topicSuffix: string, method: string, content: string) {
     this.link.publish(this.mac + topicSuffix, `{"method":"${method}","MAC":"${this.mac}","commandContent":${content}}`);
   }
 
-  private readonly pendingUnit = new PendingConfirmation(this, () =>
+  private readonly unitConfirmation = new PendingConfirmation(this, () =>
     this.publishCommand('/findtempunit', 'findTempUnit', '""'),
   );
 
   setUnit(unit: Unit) {
-    this.pendingUnit.markSent();
+    this.unitConfirmation.markSent();
     const previousUnit = this.state.unit;
-    this.showInUnit(unit);
+    this.changeShownUnit(unit);
     this.busy.caoZuoZhongEnable();
     rollBackIfLost(
-      () => this.showInUnit(previousUnit),
-      () => this.link.command(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),
+      () => this.changeShownUnit(previousUnit),
+      () => this.link.sendCommand(() => this.publishCommand('/settempunit', 'setTempUnit', `"${unit}"`)),
     );
   }
 
   sheZhiMoShi(automatic: boolean) {
     const send = () => this.publishCommand('/setrhtempmodel', 'setRhTempModel', automatic ? '"Z"' : '"S"');
-    setOptimistically(this, this.state, 'isZiDong', automatic, () => this.link.command(send));
+    setOptimistically(this, this.state, 'isZiDong', automatic, () => this.link.sendCommand(send));
   }
 
-  /** Only this command counts the channels from 1. */
+  /** This command counts the channels from 1, all others count from 0. */
   kaiGuan({ state, index }: Channel) {
     toggleOptimistically(this, state, 'kaiGuan', newValue =>
-      this.busy.commandThenShow(this.link, () =>
+      this.busy.showWhenCommandIsSent(this.link, () =>
         this.publishJsonCommand('/setjdqkg', 'setJdqKg', `[${index + 1},${newValue}]`),
       ),
     );
   }
 
   protected upShangDianStatus({ index }: Channel, code: PowerOnCode) {
-    this.link.command(() => this.publishCommand('/updatesdstatus', 'updatesdstatus', `[${index},${code}]`));
+    this.link.sendCommand(() => this.publishCommand('/updatesdstatus', 'updatesdstatus', `[${index},${code}]`));
   }
 
   override changeBound({ isTemperature, range }: Channel, bound: Bound, input: string) {
     const text = decimalTextFilter(input, { decimals: 1, negative: isTemperature });
     const [min, max] = limits[isTemperature ? (this.state.unit ?? 'C') : 'humidity'];
-    range.change({ [bound]: clampText(text, min, max) });
+    range.changeSettings({ [bound]: clampNumberText(text, min, max) });
   }
 
-  override save(channel: Channel) {
-    const range = bounds.map(bound => this.toWireBound(channel, channel.range.values[bound]));
-    if (range.includes(undefined)) return this.toastNotANumber();
+  override saveRange(channel: Channel) {
+    const range = bounds.map(bound => this.formatBound(channel, channel.range.values[bound]));
+    if (range.includes(undefined)) return this.showNotANumberToast();
     const send = () => {
       if (channel.isTemperature) this.publishCommand('/setstartendtemp', 'setStartEndTemp', `[${range.join(',')}]`);
       else this.publishCommand('/setstartendrh', 'setStartEndRh', `[${range.join(',')}]`);
     };
-    channel.range.send(() => this.busy.commandThenShow(this.link, send));
+    channel.range.sendChanges(() => this.busy.showWhenCommandIsSent(this.link, send));
   }
 
-  /** A field that was emptied counts as 0; one that has never held anything does not. */
-  private toWireBound({ isTemperature }: Channel, text: string | undefined): string | undefined {
+  /**
+   * Formats a limit for a command, in °C or %. An empty text counts as 0. `undefined` if the limit is unknown or not a
+   * number.
+   */
+  private formatBound({ isTemperature }: Channel, text: string | undefined): string | undefined {
     const value = text === '' ? 0 : text;
     if (!isTemperature) return shiftDecimalPoint(value, 0);
     return this.state.unit === 'F' ? convertToUnit('C', value, 6) : roundDecimal(value, 6);
@@ -300,14 +325,15 @@ export class TwoRelayController extends ClimateController {
 
   protected jiaoZheng({ state, isTemperature }: Channel, offset: string) {
     state.isShowJiaoZheng = false;
-    this.busy.commandThenShow(this.link, () => {
+    this.busy.showWhenCommandIsSent(this.link, () => {
       if (isTemperature) this.publishCommand('/setrealtemp', 'setRealTemp', offset);
       else this.publishCommand('/setrealrh', 'setRealRh', offset);
     });
   }
 
+  /** Queries the inching setting. */
   private getJiDianQiZiSuo({ index }: Channel) {
-    this.link.command(() => this.publishJsonCommand('/findselflock', 'findselflock', `"${index}"`));
+    this.link.sendCommand(() => this.publishJsonCommand('/findselflock', 'findselflock', `"${index}"`));
   }
 
   override jiDianQiZiSuoUpdate({ index }: Channel) {

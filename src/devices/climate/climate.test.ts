@@ -2,7 +2,14 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
 import { setLanguage } from '../../shell/i18n';
-import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, mockKeyboard, takeToast } from '../../testing/mocks';
+import {
+  takeBrokerCalls,
+  openDeviceScreen,
+  mockBackEnd,
+  mockBroker,
+  mockKeyboard,
+  takeToast,
+} from '../../testing/mocks';
 import type { Bound, Channel } from './Channel';
 import type { ClimateController } from './ClimateController';
 import { PianoController as Piano } from './PianoController';
@@ -28,13 +35,13 @@ beforeEach(() => {
 });
 
 function calibrate(screen: ClimateController, channel: Channel, text?: string) {
-  channel.openOffset();
+  channel.openOffsetDialog();
   if (text !== undefined) screen.changeOffset(channel, text);
   screen.confirmOffset(channel);
 }
 
-test('the frame counts for each channel, and tells the list when it closes', async () => {
-  const screen = openDevicePage(TwoRelay, record);
+test('counts the timers, delays and loops of each channel, and reloads the device list when it closes', async () => {
+  const screen = openDeviceScreen(TwoRelay, record);
   await vi.waitFor(() => expect(screen.channels.map(({ schedules }) => schedules.state.yanShiGeShu)).toEqual([0, 1]));
   expect(backEnd.requests.map(({ text }) => text?.replace('userDeviceBusinessId:"b1",', ''))).toEqual([
     '{type:"3",fenLu:"1"}',
@@ -60,9 +67,9 @@ test.each<[string, 'C' | 'F', boolean, boolean]>([
   ['-', 'C', false, true],
   ['', 'C', false, false],
 ])(
-  'an offset of "%s" in %s is wrong for the temperature: %s, for the humidity: %s',
+  'an offset of "%s" in %s is invalid for the temperature: %s, for the humidity: %s',
   (text, unit, ...expectedInvalid) => {
-    const screen = openDevicePage(TwoRelay, record);
+    const screen = openDeviceScreen(TwoRelay, record);
     screen.state.unit = unit;
     takeCommands();
     for (const channel of screen.channels) {
@@ -70,7 +77,7 @@ test.each<[string, 'C' | 'F', boolean, boolean]>([
       screen.busy.hide();
     }
     expect(screen.channels.map(channel => screen.isOffsetInvalid(channel))).toEqual(expectedInvalid);
-    expect(takeCommands()).toHaveLength(/\d/.test(text) ? expectedInvalid.filter(one => !one).length : 0);
+    expect(takeCommands()).toHaveLength(/\d/.test(text) ? expectedInvalid.filter(isInvalid => !isInvalid).length : 0);
   },
 );
 
@@ -81,24 +88,24 @@ describe('the two-relay controller', () => {
   const jsonCommand = (verb: string, method: string, content: string) =>
     `${verb} 1 {"method":"${method}","MAC":"M1","commandContent":${content}}`;
   function openReporting() {
-    const screen = openDevicePage(TwoRelay, record);
+    const screen = openDeviceScreen(TwoRelay, record);
     sendReport('rhtemp', '{param:[23.456,55,"1","0"]}');
     sendReport('startendtemp', '{param:[10,30]}');
     sendReport('startendrh', '{param:[60,45]}');
     takeCommands();
     return screen;
   }
-  const saveStart = (screen: TwoRelay, channel: Channel, start: string) => {
+  const changeStartAndSave = (screen: TwoRelay, channel: Channel, start: string) => {
     screen.changeBound(channel, 'start', start);
-    screen.save(channel);
+    screen.saveRange(channel);
   };
   const saveInching = (screen: TwoRelay, channel: Channel, reply: string) => {
     sendReport('selflock', `{commandContent:${reply}}`);
     screen.jiDianQiZiSuoUpdate(channel);
   };
 
-  test('its opening', () => {
-    openDevicePage(TwoRelay, record);
+  test('subscribes to its topics and sends its queries in the required order', () => {
+    openDeviceScreen(TwoRelay, record);
     const ownTopics =
       'nowstatus startendrh sdstatus selflock isonline rhtemp version rhtempmodel tempunit startendtemp realtemp';
     expect(broker.subscribed).toEqual(
@@ -123,7 +130,7 @@ describe('the two-relay controller', () => {
   test.each<[text: string, showsOverlay: boolean, action: (screen: TwoRelay) => void]>([
     [jsonCommand('/setjdqkg', 'setJdqKg', '[1,0]'), true, s => s.kaiGuan(s.temperature)],
     [jsonCommand('/setjdqkg', 'setJdqKg', '[2,1]'), true, s => s.kaiGuan(s.humidity)],
-    [looseCommand('/updatesdstatus', 'updatesdstatus', '[1,2]'), true, s => s.setPowerOn(s.humidity, 2)],
+    [looseCommand('/updatesdstatus', 'updatesdstatus', '[1,2]'), true, s => s.setPowerOnState(s.humidity, 2)],
     [
       jsonCommand('/findselflock', 'findselflock', '"1"'),
       false,
@@ -141,34 +148,38 @@ describe('the two-relay controller', () => {
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[-40.000000,30.000000]'),
       true,
-      s => saveStart(s, s.temperature, '-45'),
+      s => changeStartAndSave(s, s.temperature, '-45'),
     ],
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[0.000000,30.000000]'),
       true,
-      s => saveStart(s, s.temperature, ''),
+      s => changeStartAndSave(s, s.temperature, ''),
     ],
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[25.277778,30.000000]'),
       true,
-      s => (sendReport('tempunit', '{unit:"F"}'), saveStart(s, s.temperature, '77.5')),
+      s => (sendReport('tempunit', '{unit:"F"}'), changeStartAndSave(s, s.temperature, '77.5')),
     ],
-    [looseCommand('/setstartendrh', 'setStartEndRh', '[55.5,45]'), true, s => saveStart(s, s.humidity, '-55.55')],
-    [looseCommand('/setstartendrh', 'setStartEndRh', '[100,45]'), true, s => saveStart(s, s.humidity, '150')],
+    [
+      looseCommand('/setstartendrh', 'setStartEndRh', '[55.5,45]'),
+      true,
+      s => changeStartAndSave(s, s.humidity, '-55.55'),
+    ],
+    [looseCommand('/setstartendrh', 'setStartEndRh', '[100,45]'), true, s => changeStartAndSave(s, s.humidity, '150')],
     [looseCommand('/setrealtemp', 'setRealTemp', '-5.0'), true, s => calibrate(s, s.temperature, '-5.0')],
     [looseCommand('/setrealrh', 'setRealRh', '2'), true, s => calibrate(s, s.humidity, '2.')],
     [
       'ServerProducerToClient 1 {"method":"update","MAC":"M1","codeurl":"http://f/w.bin"}',
       true,
-      // The second one begins when the first is over.
+      // An upgrade only starts if no other one is in progress.
       s => (s.upgrade.finish('done'), s.guJianShengJi()),
     ],
-  ])('%s, also once after an outage', async (text, showsOverlay, action) => {
+  ])('sends %s, and after a reconnect only once', async (text, showsOverlay, action) => {
     const screen = openReporting();
     action(screen);
     expect([takeCommands(), isOverlayShown(screen)]).toEqual([[text], showsOverlay]);
     const screenInOutage = openReporting();
-    broker.isUp = false;
+    broker.isConnected = false;
     action(screenInOutage);
     await vi.advanceTimersByTimeAsync(1);
     expect(takeCommands().filter(step => step === text)).toHaveLength(1);
@@ -214,31 +225,31 @@ describe('the two-relay controller', () => {
     ],
     ['selflock', '{commandContent:[1,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 125], true],
     ['selflock', '{commandContent:[2,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 0], false],
-  ])('%s %s', (verb, text, getState, expected, hidesOverlay) => {
+  ])('applies the report %s %s', (verb, text, getState, expected, hidesOverlay) => {
     const screen = openReporting();
     screen.busy.showWithoutTimeout();
     sendReport(verb, text);
     expect([getState(screen), !isOverlayShown(screen)]).toEqual([expected, hidesOverlay]);
   });
 
-  test('nothing goes out that was neither reported nor typed', () => {
-    const screen = openDevicePage(TwoRelay, record);
+  test('sends no value that was neither reported nor typed', () => {
+    const screen = openDeviceScreen(TwoRelay, record);
     takeCommands();
     screen.kaiGuan(screen.temperature);
-    saveStart(screen, screen.temperature, '5');
+    changeStartAndSave(screen, screen.temperature, '5');
     expect(takeToast()).toBe(notANumber);
     calibrate(screen, screen.humidity);
     expect([takeToast(), screen.humidity.state.isShowJiaoZheng, takeCommands()]).toEqual([notANumber, true, []]);
     screen.changeBound(screen.temperature, 'end', '8');
-    screen.save(screen.temperature);
+    screen.saveRange(screen.temperature);
     expect(takeCommands()).toHaveLength(1);
   });
 
-  test('no report and no other unit takes an entry away before it is saved; what is no number is refused', () => {
+  test('keeps a typed limit through reports and unit changes until it is saved, and refuses invalid numbers', () => {
     const screen = openReporting();
     const { temperature } = screen;
     screen.changeBound(temperature, 'start', '-');
-    screen.save(temperature);
+    screen.saveRange(temperature);
     expect([takeToast(), takeCommands()]).toEqual([notANumber, []]);
     screen.changeBound(temperature, 'end', '25');
     sendReport('startendtemp', '{param:[5,20]}');
@@ -246,22 +257,22 @@ describe('the two-relay controller', () => {
     expect(temperature.range.values).toEqual({ start: '-', end: '77.0' });
     screen.changeBound(temperature, 'start', '50');
     sendReport('startendtemp', '{param:[5,20]}');
-    screen.save(temperature);
+    screen.saveRange(temperature);
     expect(takeCommands()).toEqual([looseCommand('/setstartendtemp', 'setStartEndTemp', '[10.000000,25.000000]')]);
     expect(temperature.range.changes).toEqual({ start: '50', end: '77.0' });
     sendReport('startendtemp', '{param:[10,25]}');
     expect([temperature.range.changes, temperature.range.values]).toEqual([{}, { start: '50.0', end: '77.0' }]);
   });
 
-  test('a range that was lost stays to be saved; after a wait for the line the order is what was tapped', async () => {
+  test('keeps a range whose command was lost, and sends what the user tapped after a reconnect', async () => {
     const screen = openReporting();
-    Object.assign(broker, { isUp: false, isReachable: false });
-    saveStart(screen, screen.humidity, '70');
+    Object.assign(broker, { isConnected: false, isReachable: false });
+    changeStartAndSave(screen, screen.humidity, '70');
     await vi.advanceTimersByTimeAsync(0);
     sendReport('startendrh', '{param:[60,45]}');
     expect(screen.humidity.range.changes).toEqual({ start: '70' });
     broker.isReachable = true;
-    screen.save(screen.humidity);
+    screen.saveRange(screen.humidity);
     screen.kaiGuan(screen.temperature);
     screen.changeBound(screen.humidity, 'start', '80');
     sendReport('rhtemp', '{param:[23.456,55,"0","0"]}');
@@ -274,7 +285,7 @@ describe('the two-relay controller', () => {
     );
   });
 
-  test("only the second channel's hold time can be typed as 0; the cover of a write has no time-out", () => {
+  test('only the humidity accepts a typed hold time of 0, and the overlay stays until inching is saved', () => {
     const screen = openReporting();
     for (const inching of screen.inchings) inching.setSeconds('0');
     screen.jiDianQiZiSuoUpdate(screen.humidity);
@@ -293,7 +304,7 @@ describe('the piano', () => {
     broker.deliver('PROWTM1', JSON.stringify({ param: Object.assign([...status], changes) }));
   const command = (method: string, param: string) => `APPWT 1 {"method":"${method}","param":${param},"time":77}`;
   function openOnline(changes?: object) {
-    const screen = openDevicePage(Piano, record);
+    const screen = openDeviceScreen(Piano, record);
     broker.deliver('returnisonlineM1', '{isOnLine:true}');
     if (changes) report(changes);
     takeCommands();
@@ -301,13 +312,13 @@ describe('the piano', () => {
   }
   function enterBound({ pendingEdit }: Piano, { isTemperature, range }: Channel, bound: Bound, text?: string) {
     const field = isTemperature ? 'otp' : bound;
-    pendingEdit.focus(field, range.values[bound]);
-    if (text !== undefined) pendingEdit.type(field, text);
+    pendingEdit.startEditing(field, range.values[bound]);
+    if (text !== undefined) pendingEdit.changeText(field, text);
     hideKeyboard();
   }
 
-  test('its opening, a whole status, and what is none', () => {
-    const screen = openDevicePage(Piano, record);
+  test('sends its queries, and applies a status as far as its values are valid', () => {
+    const screen = openDeviceScreen(Piano, record);
     expect(takeCommands()).toEqual(['+PROWT 0', 'findisonline 1 {}', 'APPWT 1 {"method":"find", "time":77}']);
     const shownTexts = () =>
       screen.channels.map(({ state: s, range: { values }, offset }) =>
@@ -328,7 +339,7 @@ describe('the piano', () => {
   test.each<[method: string, param: string, action: (screen: Piano) => void]>([
     ['relay', '[0,0]', s => s.kaiGuan(s.temperature)],
     ['relay', '[1,1]', s => s.kaiGuan(s.humidity)],
-    ['poweron', '[1,2]', s => s.setPowerOn(s.humidity, 2)],
+    ['poweron', '[1,2]', s => s.setPowerOnState(s.humidity, 2)],
     ['oprate', 'M', s => s.sheZhiMoShi(false)],
     ['unit', 'F', s => s.setUnit('F')],
     ['otp', '25', s => enterBound(s, s.temperature, 'end', '25')],
@@ -337,14 +348,14 @@ describe('the piano', () => {
     ['fix-h', '2.0', s => calibrate(s, s.humidity)],
     ['stop', '1', s => s.toggleEmergencyStop()],
     ['stop', '0', s => (report({ 15: '1' }), s.toggleEmergencyStop())],
-  ])('%s %s; during an outage once or never', async (method, param, action) => {
+  ])('sends %s %s, and during an outage once or never', async (method, param, action) => {
     const first = openOnline({});
     action(first);
     expect([takeCommands(), isOverlayShown(first)]).toEqual([[command(method, param)], true]);
     const screen = openOnline({});
     for (const reachable of [false, true]) {
       report();
-      Object.assign(broker, { isUp: false, isReachable: reachable });
+      Object.assign(broker, { isConnected: false, isReachable: reachable });
       action(screen);
       await vi.advanceTimersByTimeAsync(1);
     }
@@ -377,7 +388,7 @@ describe('the piano', () => {
     [{ 0: 'M' }, 'end', '75', '75', '[60,75]'],
     [{ 0: 'M' }, 'end', '101', '50.0', '[60,50]'],
     [{ 10: 'x' }, 'end', '40', '50.0', notANumber],
-  ])('with %j, %s typed as "%s" becomes "%s": %s', (changes, field, input, shownText, outcome) => {
+  ])('with status %j, %s typed as "%s" shows "%s" and results in %s', (changes, field, input, shownText, outcome) => {
     const screen = openOnline(changes);
     const [channel, bound] = field === 'stop' ? ([screen.temperature, 'end'] as const) : [screen.humidity, field];
     enterBound(screen, channel, bound, input);
@@ -385,7 +396,7 @@ describe('the piano', () => {
     expect([channel.range.values[bound], ...sent, takeToast() ?? []].flat()).toEqual([shownText, outcome]);
   });
 
-  test('before its first status nothing is the opposite of what it does', () => {
+  test('toggles nothing and sends no offset before the first report', () => {
     const screen = openOnline();
     screen.kaiGuan(screen.humidity);
     screen.toggleEmergencyStop();
@@ -394,7 +405,7 @@ describe('the piano', () => {
     expect([takeToast(), takeCommands()]).toEqual([notANumber, []]);
   });
 
-  test('what it refuses: a relay in alarm, a second Confirm under the cover', () => {
+  test('refuses to switch a relay during an alarm, and to send a second offset while a command runs', () => {
     const screen = openOnline({ 6: 1, 16: 1 });
     screen.kaiGuan(screen.temperature);
     expect(takeToast()).toMatch(/in alarm state/);
@@ -402,24 +413,24 @@ describe('the piano', () => {
     expect([screen.humidity.state.isShowJiaoZheng, takeCommands()]).toEqual([true, [command('fix-h', '1')]]);
   });
 
-  test('half a range that is on its way goes out with the next one, and none that never left', async () => {
+  test('sends an unconfirmed limit again with the next one, unless its command was lost', async () => {
     const screen = openOnline({});
-    Object.assign(broker, { isUp: false, isReachable: false });
+    Object.assign(broker, { isConnected: false, isReachable: false });
     enterBound(screen, screen.humidity, 'start', '75');
     await vi.advanceTimersByTimeAsync(0);
     expect(screen.humidity.range.values.start).toBe('60.0');
-    broker.isUp = true;
+    broker.isConnected = true;
     enterBound(screen, screen.humidity, 'end', '45');
     enterBound(screen, screen.humidity, 'start', '80');
     expect(takeCommands()).toEqual([command('shumi', '[60,45]'), command('shumi', '[80,45]')]);
   });
 
-  test('a unit that it never takes goes with the cover', () => {
+  test("shows the old unit again if the device doesn't confirm the new one in time", () => {
     const screen = openOnline({});
     screen.setUnit('F');
-    expect([screen.unitSignOf(screen.temperature), screen.temperature.state.reading]).toEqual(['℉', '21.8']);
+    expect([screen.getUnitSign(screen.temperature), screen.temperature.state.reading]).toEqual(['℉', '21.8']);
     vi.advanceTimersByTime(10_000);
-    expect([takeToast(), screen.unitSignOf(screen.temperature)]).toEqual(['Operation timeout', '℃']);
+    expect([takeToast(), screen.getUnitSign(screen.temperature)]).toEqual(['Operation timeout', '℃']);
     enterBound(screen, screen.temperature, 'end', '95');
     expect(takeToast()).toBe(maxTemperatureToast('38℃'));
   });
@@ -431,7 +442,7 @@ describe('the piano', () => {
     ['{method:"update",code:3,err:0}', ' Upgrade completed'],
     ['{method:"update",code:2,err:9}', 'upgrade fails, error code: 2-9'],
     ['{method:"iap",code:3,err:0}', undefined],
-  ])('of its upgrade, %s says %s', (text, expectedToast) => {
+  ])('after the upgrade report %s, the toast is %s', (text, expectedToast) => {
     openOnline();
     broker.deliver('ClientProducerToServerM1', text);
     expect(takeToast()).toBe(expectedToast);

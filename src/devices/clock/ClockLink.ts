@@ -1,37 +1,41 @@
-/** A screen's line to its clock: the forms of the texts that go out, and the clock's reports by method. */
+/**
+ * Connects a screen to its weather clock: formats and sends commands and queries, and passes on the clock's reports.
+ */
 import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import type { Message } from '../../shell/links/MqttConnection';
 import type { Report } from '../../shell/links/report';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
-import { DeviceLink, presenceHandler } from '../kit/link/DeviceLink';
+import { DeviceLink, onlineReportHandler } from '../kit/link/DeviceLink';
 import type { DeviceParams } from '../record';
 
-/** What the screens behind a clock's main screen are opened with. */
+/** Route params of the screens that the clock's main screen opens. They contain the params of the main screen. */
 export interface ClockSubpageParams {
   params: Pick<DeviceParams, 'shebeiValue'>;
 }
 
 type ReportHandler = (report: Report, message: Message) => void;
 
-/** Topics are named by the word before the MAC. */
-export interface ClockLineOptions {
-  /** In their order, each with its QoS. */
+/** Topics are given without the clock's MAC address at their end. */
+export interface ClockLinkOptions {
+  /** The topics to subscribe to, in this order, with their QoS. */
   subscriptions?: Record<string, 0 | 1>;
-  /** The first queries. They follow the subscriptions, also after a command that had to wait for the broker. */
-  sendQueries?: () => void;
-  /** The page can't show the clock before an answer. A clock that was away is asked again. */
+  /** Sends the first queries. Runs after the subscriptions, when the screen opens and after each reconnect. */
+  sendInitialQueries?: () => void;
+  /** Whether the screen still lacks data. If so, the queries are repeated when the clock comes online. */
   needsData?: () => boolean;
-  /** What the clock says on "PROWT", by method. */
+  /** Handlers for reports on the topic "PROWT", by method. */
   reportHandlers?: Record<string, ReportHandler>;
+  /** Handlers for reports on other topics. Either one for all reports on a topic, or one for each method. */
   otherTopicHandlers?: Record<string, ReportHandler | Record<string, ReportHandler>>;
-  /** Before these: any readable message on "PROWT". */
+  /** Runs before `reportHandlers`, for each message on "PROWT" that can be parsed. */
   onAnyReport?: () => void;
-  /** And before that: any message at all, of any device. */
+  /** Runs before `onAnyReport`, for each message on any topic, also from other devices. */
   onAnyMessage?: () => void;
 }
 
+/** The current Unix time in seconds. */
 export const getTimeStamp = DateUtils.getTimeStamp;
 
 export class ClockLink {
@@ -43,25 +47,25 @@ export class ClockLink {
     readonly mac: string,
     {
       subscriptions = {},
-      sendQueries = () => {},
+      sendInitialQueries = () => {},
       needsData,
       reportHandlers = {},
       otherTopicHandlers = {},
       onAnyReport,
       onAnyMessage,
-    }: ClockLineOptions = {},
+    }: ClockLinkOptions = {},
   ) {
-    this.busy = new BusyOverlay(screen, { toast: true });
+    this.busy = new BusyOverlay(screen, { toastOnTimeout: true });
     const topics = Object.entries({ PROWT: reportHandlers, ...otherTopicHandlers });
     this.deviceLink = new DeviceLink(screen, {
       connectQjMqtt: () => {
         for (const [topicPrefix, qos] of Object.entries(subscriptions))
           this.deviceLink.subscribe(topicPrefix + mac, qos);
-        sendQueries();
+        sendInitialQueries();
       },
       needsData,
       reportHandlers: {
-        ...presenceHandler(mac),
+        ...onlineReportHandler(mac),
         ...Object.fromEntries(topics.map(([topicPrefix, handler]) => [topicPrefix + mac, handler])),
       },
       onMessage({ destinationName }, content) {
@@ -75,33 +79,34 @@ export class ClockLink {
     this.deviceLink.open();
   }
 
-  /** Now or never. */
+  /** Sends a text to the clock. While disconnected from the broker, the text is lost. */
   publishCommand(text: string): void {
     this.deviceLink.publish(`APPWT${this.mac}`, text);
   }
 
-  query(...methods: string[]): void {
+  sendQueries(...methods: string[]): void {
     for (const method of methods) this.publishCommand(`{"method":"${method}"}`);
   }
 
-  /** Now or never, and without the cover. */
+  /** Sends a command with one value, without showing the overlay. While disconnected, the command is lost. */
   publishValue(method: string, param: number | string): void {
-    this.publishCommand(commandText(method, param));
+    this.publishCommand(formatCommand(method, param));
   }
 
-  /** The same for one entry of a list. */
-  publishEntry(method: string, param: string | readonly unknown[], index: number): void {
+  /** Like `publishValue`, but changes the entry at the position `index` of a list. */
+  publishListEntry(method: string, param: string | readonly unknown[], index: number): void {
     this.publishCommand(
       `{"method":"${method}","param":${JSON.stringify(param)},"index":${index},"time":${getTimeStamp()}}`,
     );
   }
 
-  /** Under the cover, now or once the broker is back. */
-  command(action: () => void): void {
-    this.busy.commandThenShow(this.deviceLink, action);
+  /** Shows the busy overlay and runs `send`. While disconnected, waits a few seconds for a connection first. */
+  sendCommandWithOverlay(send: () => void): void {
+    this.busy.showWhenCommandIsSent(this.deviceLink, send);
   }
 
+  /** Sends a command with one number, and shows the overlay until the clock replies. */
   commonSingleMessage(method: string, value: number): void {
-    this.command(() => this.publishValue(method, value));
+    this.sendCommandWithOverlay(() => this.publishValue(method, value));
   }
 }

@@ -1,4 +1,4 @@
-/** Reads the lists that a clock's reports are made of. */
+/** Parses the lists in a clock's reports. */
 import { asOptionalNumber } from '../../shell/backEnd/records';
 import { itemAt } from '../kit/readings/readings';
 
@@ -7,8 +7,8 @@ export const asOptionalList = (value: unknown): unknown[] | undefined => (Array.
 export const numberAt = (list: unknown, position: number): number | undefined =>
   asOptionalNumber(itemAt(list, position));
 
-/** The numbers at these positions under their names; nothing unless all of them are there. */
-export function numbersAt<Name extends string>(
+/** Reads the numbers at the given positions of a list. Returns `undefined` if any of them is missing. */
+export function parseNumberFields<Name extends string>(
   list: unknown,
   positions: Record<Name, number>,
 ): Record<Name, number> | undefined {

@@ -1,36 +1,38 @@
-/** The page of a cold store. Every command goes out whether it is online and powered or not. */
+/** The screen of a cold store. It sends commands even if the device is offline or switched off. */
 import { Screen, observableState } from '../../navigation/Screen';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { setOptimistically } from '../kit/link/setOptimistically';
-import { deviceSettingsParams, type ThermostatSettingsParams } from '../kit/settings/params';
+import { createDeviceSettingsParams, type ThermostatSettingsParams } from '../kit/settings/params';
 import type { DeviceParams } from '../record';
 import { ColdStoreLink } from './ColdStoreLink';
-import { Entries } from './Entries';
+import { ValueEditor } from './ValueEditor';
 import { createHistory } from './history';
 import type { StageName } from './status';
 
 const modeMethods = { cooling: 'c_mode', defrost: 'd_mode' };
 
 export class ColdStore extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly link = new ColdStoreLink(this, this.device.macAddress);
-  readonly entries = new Entries(this, this.link);
+  readonly editor = new ValueEditor(this, this.link);
   readonly history = createHistory(this);
-  /** What the open question would make of defrosting; nothing while none is asked. */
-  readonly state = observableState({ defrostToConfirm: undefined as boolean | undefined });
-  /** Whether each stage's button for the manual mode is lit. */
+  readonly state = observableState({
+    /** The state that defrosting gets if the user confirms the dialog. `undefined` while the dialog is closed. */
+    defrostToConfirm: undefined as boolean | undefined,
+  });
+  /** Whether the button for the manual mode is highlighted. */
   readonly shouDongYanSe = observableState({ cooling: false, defrost: false });
 
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
-    this.entries.start();
+    this.editor.startListening();
     this.link.deviceLink.open();
     this.beiJingJiaoTi('cooling');
     this.beiJingJiaoTi('defrost');
     void this.history.chaXunShuJu();
   }
 
-  /** The manual button is lit while its run lasts, and blinks when that is over. */
+  /** Highlights the button for the manual mode while this mode is on. It blinks while no manual run is in progress. */
   private beiJingJiaoTi(stage: StageName) {
     let blink = false;
     this.runEvery(1000, () => {
@@ -64,14 +66,15 @@ export class ColdStore extends Screen<DeviceParams> {
     this.navigation.navigate('FenDuanWenKongLengKuScreen', { macAddress, ...scheduleOptions });
   }
 
+  /** "More operations": opens the settings page. */
   gengDuoCaoZuo(): void {
     const { zaiXian, status } = this.link.state;
     this.navigation.navigate('SheBeiCaoZuoIndexLengKuCaoZuoScreen', {
-      ...deviceSettingsParams(this.device),
+      ...createDeviceSettingsParams(this.device),
       isShare: this.device.share,
       zaiXian,
       guJianVersion: this.device.guJianVersion ?? '',
-      wenDuParam: Object.values(this.link.lists.status),
+      wenDuParam: Object.values(this.link.reportedLists.status),
       chanPinXingHao: status.chanPinXingHao,
       chanPinGuJianVersion: status.chanPinGuJianVersion,
     } satisfies Omit<ThermostatSettingsParams, 'daoChuData'>);

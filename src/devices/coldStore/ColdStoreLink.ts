@@ -1,18 +1,22 @@
-/** The line to a cold store: its three lists as it last reported them, and its commands. */
+/** The broker connection of a cold store. It keeps the last reported values and sends commands. */
 import { type Screen, observableState } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceLink } from '../kit/link/DeviceLink';
 import { applyReport } from '../kit/link/setOptimistically';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { isStatusMethod, parseStatus } from './status';
-import type { ListPosition, ListName } from './values';
+import type { ListPosition, ListName } from './settingFields';
 
 export class ColdStoreLink {
-  readonly state = observableState({ zaiXian: false, status: observableState(parseStatus([])) });
-  /** By the place in each list. */
-  readonly lists: Record<ListName, Record<number, unknown>> = {
+  readonly state = observableState({
+    /** Whether the device is online. */
+    zaiXian: false,
+    status: observableState(parseStatus([])),
+  });
+  /** The last reported values of each list, by position. */
+  readonly reportedLists: Record<ListName, Record<number, unknown>> = {
     status: observableState({}),
     col_set: observableState({}),
     def_set: observableState({}),
@@ -26,9 +30,9 @@ export class ColdStoreLink {
   ) {
     this.busy = new BusyOverlay(screen);
     this.deviceLink = new DeviceLink(screen, {
-      reconnectOn: ['refSheBeiZaiXian'],
+      refreshOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => {
-        // Nobody asks whether it is online: the broker has kept its last word on that.
+        // The broker has stored the last report about whether the device is online, so this needs no query.
         this.deviceLink.subscribe(`returnisonline${mac}`, 0);
         this.deviceLink.subscribe(`PROWT${mac}`, 0);
         this.paramSetWithoutEnable('find', '""');
@@ -45,30 +49,34 @@ export class ColdStoreLink {
   private onReport({ method, param }: Report) {
     const list = method === 'col_set' || method === 'def_set' ? method : isStatusMethod(method) ? 'status' : undefined;
     if (list && Array.isArray(param)) {
-      applyReport(this.lists[list], Object.fromEntries(param.entries()));
+      applyReport(this.reportedLists[list], Object.fromEntries(param.entries()));
       if (list === 'status') applyReport(this.state.status, parseStatus(param));
     }
     this.busy.hide();
   }
 
   hasReported(list: ListName): boolean {
-    return this.lists[list][0] !== undefined;
+    return this.reportedLists[list][0] !== undefined;
   }
 
-  /** Nothing where no number has been reported. */
-  reportedText({ list, position, decimals }: ListPosition): string | undefined {
-    const value = this.lists[list][position];
+  /** `undefined` if the device hasn't reported a number at this position. */
+  getReportedText({ list, position, decimals }: ListPosition): string | undefined {
+    const value = this.reportedLists[list][position];
     return decimals === undefined ? shiftDecimalPoint(value, 0) : roundDecimal(value, decimals);
   }
 
+  /** Changes a setting of the device. The overlay is shown at once, until the next report. */
   paramSet(method: string, param: string | number): void {
     this.busy.caoZuoZhongEnable();
     this.paramSetWithoutEnable(method, param);
   }
 
-  /** A command that has to wait for the broker keeps the time of its tap. */
+  /**
+   * Like `paramSet`, but without the overlay. If the command waits for the broker, it still contains the time of the
+   * tap.
+   */
   paramSetWithoutEnable(method: string, param: string | number): void {
-    const text = commandText(method, param);
-    this.deviceLink.command(() => this.deviceLink.publish(`APPWT${this.mac}`, text));
+    const text = formatCommand(method, param);
+    this.deviceLink.sendCommand(() => this.deviceLink.publish(`APPWT${this.mac}`, text));
   }
 }

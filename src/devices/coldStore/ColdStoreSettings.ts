@@ -1,17 +1,20 @@
-/** A cold store's settings page. The page below learns nothing from it. */
+/** The settings page of a cold store. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { isOn } from '../kit/readings/readings';
-import { frequencyRow, recordsRow, shareRow } from '../kit/settings/links';
+import { createUploadFrequencyRow, createCloudRecordsRow, createShareRow } from '../kit/settings/linkRows';
 import { Notices } from '../kit/settings/Notices';
 import type { SettingsParams } from '../kit/settings/params';
-import { ProductInfo, thermostatProduct } from '../kit/settings/ProductInfo';
-import { gap, type SettingsRows, section } from '../kit/settings/rows';
+import { ProductInfo, thermostatProductOptions } from '../kit/settings/ProductInfo';
+import { createGap, type SettingsRows, createSection } from '../kit/settings/rows';
 import { SettingsLink } from '../kit/settings/SettingsLink';
 import { isStatusMethod, parseStatus } from './status';
 
 export class ColdStoreSettings extends Screen<SettingsParams> {
-  readonly state = observableState({ notice: undefined as boolean | undefined });
-  readonly info = new ProductInfo(this, thermostatProduct);
+  readonly state = observableState({
+    /** Whether the device sends notices. `undefined` until it reports this. */
+    notice: undefined as boolean | undefined,
+  });
+  readonly info = new ProductInfo(this, thermostatProductOptions);
   readonly notices = new Notices(this);
   readonly link: SettingsLink = new SettingsLink(this, this.info, {
     requestSettings: () => this.link.publishCommand('setting', ''),
@@ -32,18 +35,18 @@ export class ColdStoreSettings extends Screen<SettingsParams> {
   get rows(): SettingsRows {
     const { info, link } = this;
     return [
-      section('DIANYUAN产品信息'),
-      info.nameRow(),
-      info.wifiWarningRow(),
-      link.upgrades.wifiRow(),
-      info.modelRow(),
-      link.upgrades.firmwareRow(),
-      section('DIANYUAN产品设置'),
-      ...this.notices.rows(this.state.notice, on => link.wenDuSheBeiSet('wechat', on ? '1' : '0')),
-      gap('links'),
-      frequencyRow(this, 'SheBeiCaoZuoAliSlsLengKuPinCiScreen'),
-      recordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', { wenDuDanWei: 'C' }),
-      shareRow(this),
+      createSection('DIANYUAN产品信息'),
+      info.createNameRow(),
+      info.createWifiWarningRow(),
+      link.upgrades.createWifiFirmwareRow(),
+      info.createModelRow(),
+      link.upgrades.createProductFirmwareRow(),
+      createSection('DIANYUAN产品设置'),
+      ...this.notices.createRows(this.state.notice, on => link.wenDuSheBeiSet('wechat', on ? '1' : '0')),
+      createGap('links'),
+      createUploadFrequencyRow(this, 'SheBeiCaoZuoAliSlsLengKuPinCiScreen'),
+      createCloudRecordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', { wenDuDanWei: 'C' }),
+      createShareRow(this),
     ];
   }
 }

@@ -1,4 +1,4 @@
-/** Draws a cold store's settings page. */
+/** The view of a cold store's settings page. */
 import { createScreen } from '../../navigation/createScreen';
 import { SettingsPage } from '../kit/settings/SettingsPage';
 import { ColdStoreSettings } from './ColdStoreSettings';

@@ -1,4 +1,4 @@
-/** What a cold store's page shows. */
+/** The view of a cold store's screen. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -17,9 +17,9 @@ import { PowerButtons } from '../kit/page/PowerButton';
 import { WorkStateIcon } from '../kit/page/WorkStateIcon';
 import { ColdStore } from './ColdStore';
 import { EntryDialog } from './EntryDialog';
-import { pageAxis } from './history';
+import { pageAxisBounds } from './history';
 import { StageCard } from './StageCard';
-import { dialogs } from './values';
+import { dialogs } from './settingFields';
 
 type Props = { screen: ColdStore };
 
@@ -28,13 +28,13 @@ const temperatureChips = [
   { label: keepChinese('库温:'), reading: 'storeTemperature', dialog: dialogs.storeCorrection },
 ] as const;
 
-const StatusArea = observer(({ screen: { link, entries } }: Props) => (
+const StatusCard = observer(({ screen: { link, editor } }: Props) => (
   <Card style={styles.status}>
     <View style={styles.backdrop}>
       <Icon name="coldStore" size={84} color={colors.cool} />
     </View>
     {temperatureChips.map(({ label, reading, dialog }) => (
-      <Touch key={label} onPress={() => entries.open(dialog)} style={styles.chip} testID={reading}>
+      <Touch key={label} onPress={() => editor.openDialog(dialog)} style={styles.chip} testID={reading}>
         <Text style={styles.chipLabel}>{label}</Text>
         <Text numberOfLines={1} style={[styles.degrees, reading === 'storeTemperature' && styles.storeDegrees]}>
           {link.state.status[reading] ?? '--'}
@@ -54,7 +54,7 @@ const PowerCard = observer(({ screen }: Props) => {
   return (
     <Card style={styles.power}>
       <PowerButtons reportedValue={power} onPress={on => screen.setPower(on)} />
-      <View style={[styles.works, Number.isNaN(power) && styles.unknown]}>
+      <View style={[styles.workStateIcons, Number.isNaN(power) && styles.unknown]}>
         <WorkStateIcon
           size={28}
           icon={cooling.isRunning ? 'cool' : 'coolOff'}
@@ -97,7 +97,7 @@ const DefrostTags = observer(({ screen }: Props) => {
   );
 });
 
-const DefrostQuestion = observer(({ screen }: Props) => {
+const DefrostConfirmation = observer(({ screen }: Props) => {
   const { defrostToConfirm } = screen.state;
   const close = () => (screen.state.defrostToConfirm = undefined);
   return (
@@ -116,11 +116,11 @@ const DefrostQuestion = observer(({ screen }: Props) => {
   );
 });
 
-const Chart = (props: TrendChartProps) => <TrendChart {...props} height={180} bounds={pageAxis} />;
+const Chart = (props: TrendChartProps) => <TrendChart {...props} height={180} bounds={pageAxisBounds} />;
 
 const ColdStoreView = ({ screen }: Props) => (
   <Page testID="cold-store">
-    <StatusArea screen={screen} />
+    <StatusCard screen={screen} />
     <PowerCard screen={screen} />
     <StageCard screen={screen} name="cooling" />
     <StageCard screen={screen} name="defrost">
@@ -128,7 +128,7 @@ const ColdStoreView = ({ screen }: Props) => (
     </StageCard>
     <HistoryCard window={screen.history.window} Chart={Chart} withoutSparkline />
     <EntryDialog screen={screen} />
-    <DefrostQuestion screen={screen} />
+    <DefrostConfirmation screen={screen} />
     <BusyOverlayView busy={screen.link.busy} />
   </Page>
 );
@@ -153,7 +153,7 @@ const styles = StyleSheet.create({
   storeDegrees: { fontSize: font.large, lineHeight: 52, color: colors.cool },
   runState: { alignSelf: 'flex-end', fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
   power: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 12 },
-  works: { flexDirection: 'row', gap: 14, marginLeft: 8 },
+  workStateIcons: { flexDirection: 'row', gap: 14, marginLeft: 8 },
   unknown: { opacity: 0.45 },
   alarm: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   tag: { minWidth: 68, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 16 },

@@ -1,4 +1,4 @@
-/** Draws whichever of a cold store's dialogs is open. */
+/** Shows the dialog that `ValueEditor` has opened. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,17 +12,17 @@ import { toRawNumber } from '../kit/readings/decimals';
 import type { ColdStore } from './ColdStore';
 import { convertMinutesToHoursAndMinutes } from './status';
 
-export const EntryDialog = observer(({ screen: { entries, link } }: { screen: ColdStore }) => {
-  const { dialog, jingGao } = entries.state;
+export const EntryDialog = observer(({ screen: { editor, link } }: { screen: ColdStore }) => {
+  const { dialog, jingGao } = editor.state;
   if (!dialog) return null;
   const { title, rows, totalMinutes, closesOnTap } = dialog;
-  const close = () => entries.close();
+  const close = () => editor.closeDialog();
   return (
     <CustomModal
       visible
       title={title}
       buttonAlone={t('SC1000139')}
-      onConfirm={() => entries.confirm()}
+      onConfirm={() => editor.confirmDialog()}
       onPressOutside={close}
       closeOnTitlePress={closesOnTap}
     >
@@ -34,14 +34,14 @@ export const EntryDialog = observer(({ screen: { entries, link } }: { screen: Co
         ) : null}
         {rows.map(row => {
           const { label, unit, usesNumberPad, toggle } = row;
-          const text = entries.fieldText(row);
+          const text = editor.getFieldText(row);
           return (
             <View key={label} style={styles.row}>
               <Text onPress={closesOnTap && close} style={styles.label}>
                 {label}
               </Text>
               {toggle ? (
-                <Switch on={entries.isOn(row)} label={label} onPress={() => entries.toggleSwitch(row)} />
+                <Switch on={editor.isToggleOn(row)} label={label} onPress={() => editor.toggleSwitch(row)} />
               ) : null}
               <NumberField
                 {...{ label, unit }}
@@ -49,7 +49,7 @@ export const EntryDialog = observer(({ screen: { entries, link } }: { screen: Co
                 value={text ?? '--'}
                 readOnly={text === undefined}
                 autoFocus={rows.length === 1}
-                onChangeText={input => entries.changeField(row, input)}
+                onChangeText={input => editor.changeField(row, input)}
               />
             </View>
           );
@@ -58,7 +58,7 @@ export const EntryDialog = observer(({ screen: { entries, link } }: { screen: Co
           <View style={styles.row}>
             <Text style={styles.label}>{keepChinese('累计时间')}</Text>
             <Text style={styles.total} testID="total">
-              {convertMinutesToHoursAndMinutes(toRawNumber(link.reportedText(totalMinutes), 0))}
+              {convertMinutesToHoursAndMinutes(toRawNumber(link.getReportedText(totalMinutes), 0))}
             </Text>
           </View>
         ) : null}

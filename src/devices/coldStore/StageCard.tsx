@@ -1,4 +1,4 @@
-/** The card of cooling or of defrost: its settings, its mode, its two set points, and its times. */
+/** The card for cooling or for defrosting, with the mode, the two set points and the running times. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -13,17 +13,18 @@ import { Touch } from '../../widgets/Touch';
 import { PendingField } from '../kit/entry/PendingField';
 import type { ColdStore } from './ColdStore';
 import { convertMinutesToHoursAndMinutes, convertSecondsToMinutesAndSeconds, type StageName } from './status';
-import { type Dialog, dialogs, type SetPoint, setPoints } from './values';
+import { type Dialog, dialogs, type SetPoint, setPoints } from './settingFields';
 
 interface Stage {
   settings: Dialog;
-  /** Behind manual and automatic. */
+  /** The name of the mode after manual and automatic. */
   thirdModeText: string;
   fields: readonly SetPoint[];
   manualRun: Dialog;
+  /** Formats the counter of the manual run. */
   formatCounter: (count: number | undefined) => string;
-  /** The tile that holds the times of the third mode. */
-  timesTile: { label: string; icon: IconName; open: (screen: ColdStore) => void };
+  /** The tile that opens the times of the third mode. */
+  scheduleTile: { label: string; icon: IconName; open: (screen: ColdStore) => void };
 }
 
 const stages: Record<StageName, Stage> = {
@@ -33,7 +34,7 @@ const stages: Record<StageName, Stage> = {
     fields: ['c_start', 'c_stop'],
     manualRun: dialogs.coolingRun,
     formatCounter: convertMinutesToHoursAndMinutes,
-    timesTile: { label: keepChinese('定时'), icon: 'schedule', open: screen => screen.openSchedule() },
+    scheduleTile: { label: keepChinese('定时'), icon: 'schedule', open: screen => screen.openSchedule() },
   },
   defrost: {
     settings: dialogs.defrost,
@@ -41,7 +42,7 @@ const stages: Record<StageName, Stage> = {
     fields: ['d_start', 'd_stop'],
     manualRun: dialogs.defrostRun,
     formatCounter: convertSecondsToMinutesAndSeconds,
-    timesTile: { label: keepChinese('周期'), icon: 'loop', open: screen => screen.entries.open(dialogs.cycle) },
+    scheduleTile: { label: keepChinese('周期'), icon: 'loop', open: screen => screen.editor.openDialog(dialogs.cycle) },
   },
 };
 
@@ -50,7 +51,7 @@ interface StageProps {
   name: StageName;
 }
 
-/** Each by itself, so that the blink draws nothing else. */
+/** A separate observer, so that the blinking doesn't redraw the whole card. */
 const ModeButton = observer(({ screen, name, mode, text }: StageProps & { mode: number; text: string }) => (
   <Segment
     text={text}
@@ -70,22 +71,22 @@ interface SideTileProps {
 
 const SideTile = ({ icon, text, label, ...touch }: SideTileProps) => (
   <Touch label={label && `${label} ${text}`} {...touch} style={styles.tile}>
-    <View style={styles.picture}>
+    <View style={styles.iconBox}>
       <Icon name={icon} size={26} color={colors.accent} />
     </View>
     <Text style={label ? styles.counter : styles.tileText}>{text}</Text>
   </Touch>
 );
 
-/** The children stand at the end of its title. */
+/** The children are shown to the right of the title. */
 export const StageCard = observer(({ screen, name, children }: StageProps & { children?: ReactNode }) => {
-  const { link, entries } = screen;
-  const { settings, thirdModeText, fields, manualRun, formatCounter, timesTile } = stages[name];
+  const { link, editor } = screen;
+  const { settings, thirdModeText, fields, manualRun, formatCounter, scheduleTile } = stages[name];
   return (
     <View testID={name}>
       <Card>
         <View style={styles.head}>
-          <Touch onPress={() => entries.open(settings)} style={styles.title}>
+          <Touch onPress={() => editor.openDialog(settings)} style={styles.title}>
             <Text style={styles.titleText}>{settings.title}</Text>
             <Icon name="forward" size={20} color={colors.faint} />
           </Touch>
@@ -101,7 +102,7 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
             icon="timer"
             label={manualRun.title}
             text={formatCounter(link.state.status[name].counter)}
-            onPress={() => entries.open(manualRun)}
+            onPress={() => editor.openDialog(manualRun)}
             keepsKeyboard
           />
           <View style={styles.fields}>
@@ -109,9 +110,9 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
               <View key={field} style={styles.field}>
                 <Text>{setPoints[field].label}</Text>
                 <PendingField
-                  edit={entries.pendingEdit}
+                  edit={editor.pendingEdit}
                   field={field}
-                  reported={link.reportedText(setPoints[field])}
+                  reported={link.getReportedText(setPoints[field])}
                   label={setPoints[field].label}
                   unit={setPoints[field].unit}
                   style={styles.box}
@@ -120,7 +121,7 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
               </View>
             ))}
           </View>
-          <SideTile icon={timesTile.icon} text={timesTile.label} onPress={() => timesTile.open(screen)} />
+          <SideTile icon={scheduleTile.icon} text={scheduleTile.label} onPress={() => scheduleTile.open(screen)} />
         </View>
       </Card>
     </View>
@@ -139,7 +140,7 @@ const styles = StyleSheet.create({
     paddingVertical: 14,
   },
   tile: { minWidth: 68, alignItems: 'center', gap: 6 },
-  picture: {
+  iconBox: {
     width: 48,
     height: 48,
     borderRadius: 16,

@@ -6,18 +6,18 @@ import { setLanguage } from '../../shell/i18n';
 import { wenDuData01Storage } from '../../shell/storage';
 import {
   takeBrokerCalls,
-  openDevicePage,
+  openDeviceScreen,
   openScreen,
   mockBackEnd,
   mockBroker,
   mockKeyboard,
   takeToast,
 } from '../../testing/mocks';
-import { rowTester } from '../../testing/rowTester';
+import { createRowTester } from '../../testing/createRowTester';
 import { ColdStore } from './ColdStore';
 import { ColdStoreSettings } from './ColdStoreSettings';
-import { curveAxis, ColdStoreCurve, pageAxis } from './history';
-import { type Dialog, dialogs, type SetPoint, setPoints } from './values';
+import { curveAxisBounds, ColdStoreCurve, pageAxisBounds } from './history';
+import { type Dialog, dialogs, type SetPoint, setPoints } from './settingFields';
 
 const status = [1, 2, 0, -17.25, 0, 1, -16, -20, 4, 2, -26, 8, 20, 0, 0, 0, 1.5, -2, 1, 125, 65, 6, 25, 31, 109, '-22'];
 const record = {
@@ -47,7 +47,7 @@ beforeEach(async () => {
 });
 
 function open(hasReported = true) {
-  const screen = openDevicePage(ColdStore, record);
+  const screen = openDeviceScreen(ColdStore, record);
   if (hasReported) {
     sendStatus();
     sendReport([120, 35.5, -5, 1, 0, 135], 'col_set');
@@ -56,13 +56,13 @@ function open(hasReported = true) {
   takeCommands();
   return screen;
 }
-function editSetPoint({ entries: { pendingEdit }, link }: ColdStore, field: SetPoint, text?: string) {
-  pendingEdit.focus(field, link.reportedText(setPoints[field]));
-  if (text !== undefined) pendingEdit.type(field, text);
+function editSetPoint({ editor: { pendingEdit }, link }: ColdStore, field: SetPoint, text?: string) {
+  pendingEdit.startEditing(field, link.getReportedText(setPoints[field]));
+  if (text !== undefined) pendingEdit.changeText(field, text);
 }
-function confirm({ entries }: ColdStore, dialog: Dialog) {
-  entries.open(dialog);
-  entries.confirm();
+function openAndConfirm({ editor }: ColdStore, dialog: Dialog) {
+  editor.openDialog(dialog);
+  editor.confirmDialog();
 }
 
 test.each<[method: string, params: string[], showsOverlay: boolean, action: (screen: ColdStore) => void]>([
@@ -75,18 +75,23 @@ test.each<[method: string, params: string[], showsOverlay: boolean, action: (scr
   ['c_stop', ['-40'], true, s => (editSetPoint(s, 'c_start'), editSetPoint(s, 'c_stop', '-45'), hideKeyboard())],
   ['d_start', ['-0.5'], true, s => (editSetPoint(s, 'd_start', '-.5'), sendStatus(), hideKeyboard())],
   ['d_stop', [], false, s => (editSetPoint(s, 'd_stop'), hideKeyboard())],
-  ['c_man_t', ['4'], true, s => (editSetPoint(s, 'c_start', '3'), confirm(s, dialogs.coolingRun), hideKeyboard())],
-  ['d_man_t', ['20'], true, s => confirm(s, dialogs.defrostRun)],
-  ['c_fix', ['1.5'], true, s => confirm(s, dialogs.storeCorrection)],
-  ['d_fix', ['-2.0'], true, s => confirm(s, dialogs.defrostCorrection)],
-  ['cy_modify', ['[6,25]'], true, s => confirm(s, dialogs.cycle)],
-  ['col_set', ['0', '[120,35.5,-5.0]'], true, s => confirm(s, dialogs.cooling)],
-  ['def_set', ['0', '[3,5.0,1.0]'], true, s => confirm(s, dialogs.defrost)],
-  ['def_set', ['0'], false, s => s.entries.open(dialogs.defrost)],
-  ['col_otpsw', ['0'], false, s => s.entries.toggleSwitch(dialogs.cooling.rows[1]!)],
-  ['col_ltpsw', ['1'], false, s => s.entries.toggleSwitch(dialogs.cooling.rows[2]!)],
-  ['def_otpsw', ['0'], false, s => s.entries.toggleSwitch(dialogs.defrost.rows[1]!)],
-])('%s %j', (method, params, showsOverlay, action) => {
+  [
+    'c_man_t',
+    ['4'],
+    true,
+    s => (editSetPoint(s, 'c_start', '3'), openAndConfirm(s, dialogs.coolingRun), hideKeyboard()),
+  ],
+  ['d_man_t', ['20'], true, s => openAndConfirm(s, dialogs.defrostRun)],
+  ['c_fix', ['1.5'], true, s => openAndConfirm(s, dialogs.storeCorrection)],
+  ['d_fix', ['-2.0'], true, s => openAndConfirm(s, dialogs.defrostCorrection)],
+  ['cy_modify', ['[6,25]'], true, s => openAndConfirm(s, dialogs.cycle)],
+  ['col_set', ['0', '[120,35.5,-5.0]'], true, s => openAndConfirm(s, dialogs.cooling)],
+  ['def_set', ['0', '[3,5.0,1.0]'], true, s => openAndConfirm(s, dialogs.defrost)],
+  ['def_set', ['0'], false, s => s.editor.openDialog(dialogs.defrost)],
+  ['col_otpsw', ['0'], false, s => s.editor.toggleSwitch(dialogs.cooling.rows[1]!)],
+  ['col_ltpsw', ['1'], false, s => s.editor.toggleSwitch(dialogs.cooling.rows[2]!)],
+  ['def_otpsw', ['0'], false, s => s.editor.toggleSwitch(dialogs.defrost.rows[1]!)],
+])('sends the command %s with %j', (method, params, showsOverlay, action) => {
   const screen = open();
   action(screen);
   expect([takeCommands(), screen.link.busy.state.kaiGuanZheZhao]).toEqual([
@@ -95,10 +100,10 @@ test.each<[method: string, params: string[], showsOverlay: boolean, action: (scr
   ]);
 });
 
-test('a command waits for the broker once, with the time of its tap; any message ends the cover', async () => {
-  const screen = openDevicePage(ColdStore, record);
+test('sends a command after a reconnect with the time of the tap, and hides the overlay after any report', async () => {
+  const screen = openDeviceScreen(ColdStore, record);
   expect(takeCommands()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
-  Object.assign(broker, { isUp: false, isReachable: false });
+  Object.assign(broker, { isConnected: false, isReachable: false });
   screen.setPower(1);
   await vi.advanceTimersByTimeAsync(1);
   broker.isReachable = true;
@@ -128,7 +133,7 @@ test.each<[changes: object, seen: object]>([
     { 1: 1, 2: 'x', 3: 'cold', 18: null },
     { runText: '制冷延时--', storeTemperature: undefined, isDefrostEnabled: undefined },
   ],
-])('a status with %j', (changes, seen) => {
+])('parses a status with the values %j', (changes, seen) => {
   const screen = open(false);
   sendReport(Object.assign([...status], changes), null);
   sendReport('no list');
@@ -148,72 +153,75 @@ test.each<[dialog: keyof typeof dialogs, row: number, min: string, max: string, 
   ['defrost', 1, '-40', '110', degrees, '停止温度不能为空'],
   ['cycle', 0, '1', '24', '化霜周期限制1-24小时', '化霜周期不能为空'],
   ['cycle', 1, '1', '60', '化霜时间限制1-60分钟', '化霜时间不能为空'],
-])('the field of %s in row %d', (name, position, min, max, warning, emptyWarning) => {
-  const { entries } = open();
-  const row = dialogs[name].rows[position]!;
-  entries.open(dialogs[name]);
-  takeCommands();
-  const typeText = (text: string) => (entries.changeField(row, text), entries.fieldText(row));
-  expect(['-999', '999', '2.57'].map(typeText)).toEqual([min, max, '2.5']);
-  expect([entries.state.jingGao, takeToast()]).toEqual([warning, undefined]);
-  expect([typeText('abc'), takeToast(), typeText('-')]).toEqual(['', 'Cannot be empty', '-']);
-  entries.confirm();
-  expect([entries.state.jingGao, takeCommands()]).toEqual([emptyWarning, []]);
-  typeText('7.');
-  entries.confirm();
-  expect([takeCommands(), entries.state.jingGao]).toEqual([[expect.stringMatching(/[:[,]7[,\]]/)], '']);
-});
+])(
+  'limits the number in the dialog %s, row %d, and refuses a text without digits',
+  (name, position, min, max, warning, emptyWarning) => {
+    const { editor } = open();
+    const row = dialogs[name].rows[position]!;
+    editor.openDialog(dialogs[name]);
+    takeCommands();
+    const typeText = (text: string) => (editor.changeField(row, text), editor.getFieldText(row));
+    expect(['-999', '999', '2.57'].map(typeText)).toEqual([min, max, '2.5']);
+    expect([editor.state.jingGao, takeToast()]).toEqual([warning, undefined]);
+    expect([typeText('abc'), takeToast(), typeText('-')]).toEqual(['', 'Cannot be empty', '-']);
+    editor.confirmDialog();
+    expect([editor.state.jingGao, takeCommands()]).toEqual([emptyWarning, []]);
+    typeText('7.');
+    editor.confirmDialog();
+    expect([takeCommands(), editor.state.jingGao]).toEqual([[expect.stringMatching(/[:[,]7[,\]]/)], '']);
+  },
+);
 
-test('nothing goes out that was neither reported nor typed', () => {
+test('sends no value that was neither reported nor typed', () => {
   const screen = open(false);
-  const { entries } = screen;
+  const { editor } = screen;
   editSetPoint(screen, 'c_start');
   hideKeyboard();
   screen.askToToggleDefrost();
   screen.confirmDefrost();
   sendReport([120, 35], 'col_set');
   for (const dialog of Object.values<Dialog>(dialogs)) {
-    entries.open(dialog);
+    editor.openDialog(dialog);
     for (const row of dialog.rows) {
-      entries.changeField(row, '5');
-      entries.toggleSwitch(row);
+      editor.changeField(row, '5');
+      editor.toggleSwitch(row);
     }
-    entries.confirm();
-    expect(entries.state.dialog).toBeUndefined();
+    editor.confirmDialog();
+    expect(editor.state.dialog).toBeUndefined();
   }
   expect(takeCommands()).toEqual([command('col_set', '0'), command('def_set', '0')]);
-  entries.open(dialogs.storeCorrection);
+  editor.openDialog(dialogs.storeCorrection);
   sendStatus();
-  entries.confirm();
+  editor.confirmDialog();
   expect(takeCommands()).toEqual([command('c_fix', '1.5')]);
 });
 
-test('what was typed stands against reports until it is sent or given up, and the switch beside it too', () => {
-  const { entries } = open();
+test('keeps typed values and changed switches despite older reports, until the dialog closes', () => {
+  const { editor } = open();
   const [drip, stop] = dialogs.defrost.rows;
-  entries.open(dialogs.defrost);
-  entries.changeField(stop!, '7');
-  entries.toggleSwitch(stop!);
+  editor.openDialog(dialogs.defrost);
+  editor.changeField(stop!, '7');
+  editor.toggleSwitch(stop!);
   sendReport([4, 5, 1, 126], 'def_set');
-  expect([entries.fieldText(drip!), entries.fieldText(stop!), entries.isOn(stop!)]).toEqual(['4', '7', false]);
+  expect([editor.getFieldText(drip!), editor.getFieldText(stop!), editor.isToggleOn(stop!)]).toEqual(['4', '7', false]);
   takeCommands();
-  for (const _ of [1, 2]) entries.toggleSwitch(stop!);
+  for (const _ of [1, 2]) editor.toggleSwitch(stop!);
   expect(takeCommands()).toEqual([command('def_otpsw', '1'), command('def_otpsw', '0')]);
-  entries.confirm();
-  expect([takeCommands(), entries.fieldText(stop!)]).toEqual([[command('def_set', '[4,7,0.0]')], '5.0']);
+  editor.confirmDialog();
+  expect([takeCommands(), editor.getFieldText(stop!)]).toEqual([[command('def_set', '[4,7,0.0]')], '5.0']);
 
-  entries.open(dialogs.cycle);
-  entries.changeField(dialogs.cycle.rows[0]!, '9');
+  editor.openDialog(dialogs.cycle);
+  editor.changeField(dialogs.cycle.rows[0]!, '9');
   sendStatus();
-  expect(entries.fieldText(dialogs.cycle.rows[0]!)).toBe('9');
-  entries.close();
-  entries.open(dialogs.cycle);
-  expect(entries.fieldText(dialogs.cycle.rows[0]!)).toBe('6');
+  expect(editor.getFieldText(dialogs.cycle.rows[0]!)).toBe('9');
+  editor.closeDialog();
+  editor.openDialog(dialogs.cycle);
+  expect(editor.getFieldText(dialogs.cycle.rows[0]!)).toBe('6');
 });
 
-test('the question of an open dialog is asked again when the line is back, and when the device is', () => {
-  const { entries } = open();
-  entries.open(dialogs.cooling);
+test('repeats the query of an open dialog after a reconnect and when the device comes online', () => {
+  const { editor } = open();
+  editor.openDialog(dialogs.cooling);
   takeCommands();
   emit('mqttChongLian');
   const takeQueries = () => takeCommands().filter(step => step.includes('col_set'));
@@ -221,7 +229,7 @@ test('the question of an open dialog is asked again when the line is back, and w
   vi.advanceTimersByTime(1000);
   broker.deliver('returnisonlineM1', '{isOnLine:true}');
   expect(takeQueries()).toHaveLength(1);
-  entries.close();
+  editor.closeDialog();
   vi.advanceTimersByTime(10_000);
   broker.deliver('returnisonlineM1', '{isOnLine:true}');
   expect(takeCommands()).toEqual([]);
@@ -231,15 +239,18 @@ test.each([
   [undefined, '....', '....'],
   [{ 5: 0, 9: 0, 20: 0 }, 'xxxx', 'x.x.'],
   [{ 19: 0 }, '....', '....'],
-])('with %j the manual buttons show %s and %s', (changes, ...expectedLights) => {
-  const { shouDongYanSe } = open(false);
-  if (changes) sendStatus(changes);
-  const seconds = [1, 2, 3, 4].map(() => (vi.advanceTimersByTime(1000), { ...shouDongYanSe }));
-  const stages = ['cooling', 'defrost'] as const;
-  expect(stages.map(stage => seconds.map(second => (second[stage] ? 'x' : '.')).join(''))).toEqual(expectedLights);
-});
+])(
+  'with the status %j, the manual buttons for cooling and defrosting are highlighted (x) as in %s and %s',
+  (changes, ...expectedLights) => {
+    const { shouDongYanSe } = open(false);
+    if (changes) sendStatus(changes);
+    const seconds = [1, 2, 3, 4].map(() => (vi.advanceTimersByTime(1000), { ...shouDongYanSe }));
+    const stages = ['cooling', 'defrost'] as const;
+    expect(stages.map(stage => seconds.map(second => (second[stage] ? 'x' : '.')).join(''))).toEqual(expectedLights);
+  },
+);
 
-test('the curve screen goes on from what the page has cached', async () => {
+test('the screen with the chart loads only samples that the main screen has not cached', async () => {
   vi.useRealTimers();
   const now = Math.floor(Date.now() / 1000);
   const pages = [[1, 2, 3].map(age => ({ __time__: now - 60 * age, wd: `${-17 - age}` }))];
@@ -251,22 +262,22 @@ test('the curve screen goes on from what the page has cached', async () => {
   const waitForChart = ({ history: { window } }: ColdStore | ColdStoreCurve) =>
     vi.waitFor(() => (expect(window.state.chart.values).toEqual([-20, -19, -18]), window));
   await waitForChart(open());
-  const window = await waitForChart(openDevicePage(ColdStoreCurve, record));
+  const window = await waitForChart(openDeviceScreen(ColdStoreCurve, record));
   const today = new Date();
   const start = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 3).getTime() / 1000;
   expect(from).toEqual([start, start, now - 59]);
   window.selectRange([0, 2]);
   expect(window.state.chart.values).toEqual([-20, -19]);
-  expect([pageAxis(-20, 0), pageAxis(2, 5), curveAxis(-20, -18)].join(' ')).toBe('-20,2 2,6 -21,-16');
+  expect([pageAxisBounds(-20, 0), pageAxisBounds(2, 5), curveAxisBounds(-20, -18)].join(' ')).toBe('-20,2 2,6 -21,-16');
 });
 
-test('its settings page, with what the header hands it', () => {
+test('the settings page shows its rows, switches the notices and opens other screens', () => {
   globals.curUserPhone = '+1555';
   const screen = open();
   broker.deliver('returnisonlineM1', '{isOnLine:true}');
   screen.gengDuoCaoZuo();
   const page = openScreen(ColdStoreSettings, screen.navigation.openedRoutes[0]![1]!);
-  const rows = rowTester(page);
+  const rows = createRowTester(page);
   expect(takeCommands().slice(5)).toEqual([command('setting', '""')]);
   expect(rows.lines().slice(3)).toEqual([
     'WiFi firmware versionV1.0.9=Last V1.1.0>',

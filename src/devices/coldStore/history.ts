@@ -1,16 +1,17 @@
-/** A cold store's temperatures of the last days, which its page and its curve screen keep in one cache. */
+/** The temperature chart of a cold store, and a screen that shows only this chart. */
 import { Screen } from '../../navigation/Screen';
 import { StorageChartHistory } from '../kit/history/StorageChartHistory';
 import type { DeviceParams } from '../record';
 
+/** The history of the last three days. Both screens of a cold store use the same cache on the phone. */
 export const createHistory = (screen: Screen<DeviceParams>) =>
   new StorageChartHistory(screen, screen.params.shebeiValue!, { days: 3, excludesRightEnd: true });
 
-/** The ends of the value axis. The upper one leaves room for the pin. */
-export const pageAxis = (min: number, max: number) => [min, max > 0 ? max * 1.2 : max + 2] as const;
-export const curveAxis = (min: number, max: number) => [min - 1, max + 2] as const;
+/** The lowest and highest value of the chart's axis. The highest leaves space for the pin that marks the maximum. */
+export const pageAxisBounds = (min: number, max: number) => [min, max > 0 ? max * 1.2 : max + 2] as const;
+export const curveAxisBounds = (min: number, max: number) => [min - 1, max + 2] as const;
 
-/** The history on a screen of its own. */
+/** The screen that shows only the chart. */
 export class ColdStoreCurve extends Screen<DeviceParams> {
   readonly history = createHistory(this);
 

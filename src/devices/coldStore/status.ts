@@ -1,9 +1,9 @@
-/** What a cold store's status says beyond the numbers that are set on it. */
+/** Parses the status of a cold store. The values that the user can change are defined in `setPoints` and `dialogs`. */
 import { twoDigits } from '../../shell/dates';
 import { keepChinese } from '../../shell/i18n';
-import { numberOf } from '../kit/readings/numberOf';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { toRawNumber } from '../kit/readings/decimals';
-import { numericText, isCode } from '../kit/readings/readings';
+import { toNumericText, equalsCode } from '../kit/readings/readings';
 
 export type StageName = 'cooling' | 'defrost';
 
@@ -13,32 +13,36 @@ export const convertSecondsToMinutesAndSeconds = (seconds: number | undefined): 
 export const convertMinutesToHoursAndMinutes = (minutes: number | undefined): string =>
   minutes === undefined ? '--' : keepChinese(`${Math.trunc(minutes / 60)}时${minutes % 60}分`);
 
+/** The index is the code of the run state. */
 const runStates = ['待机', '制冷延时', '制冷', '除霜', '滴水'].map(keepChinese);
+/** The index is the alarm code. */
 const alarmTexts = [undefined, keepChinese('异常'), keepChinese('高温'), keepChinese('低温')];
 
-/** The two waits show how long they last. */
+/** Returns the text for a run state. The cooling delay and the dripping also show their time. */
 function huoQuZhuangTai(code: number, seconds: number | undefined): string {
   return (runStates[code] ?? '--') + (code === 1 || code === 4 ? convertSecondsToMinutesAndSeconds(seconds) : '');
 }
 
-/** The status is the one list that comes without a method. */
+/** Whether a report contains the status. The device sends all other lists with a method. */
 export const isStatusMethod = (method: unknown): boolean => method === undefined || method === null;
 
-/** Codes that the status lacks are NaN, all else that it lacks is `undefined`. */
+/** `power` and the two modes are `NaN` if they are missing. */
 export function parseStatus(param: readonly unknown[]) {
-  const runState = numberOf(param[1]);
-  const codeOrNull = (code: unknown) => (isCode(code, 0) ? null : code);
+  const runState = parseNumber(param[1]);
+  const zeroToNull = (code: unknown) => (equalsCode(code, 0) ? null : code);
   return {
-    power: numberOf(param[0]),
+    power: parseNumber(param[0]),
     runText: huoQuZhuangTai(runState, toRawNumber(param[2], 0)),
-    storeTemperature: numericText(param[3]),
-    defrostTemperature: numericText(param[25]),
-    alarm: alarmTexts[numberOf(param[14])],
-    isDefrostEnabled: numericText(param[18]) === undefined ? undefined : isCode(param[18], 1),
+    storeTemperature: toNumericText(param[3]),
+    defrostTemperature: toNumericText(param[25]),
+    alarm: alarmTexts[parseNumber(param[14])],
+    isDefrostEnabled: toNumericText(param[18]) === undefined ? undefined : equalsCode(param[18], 1),
     /** Mode 0 is manual. The counter of a manual run is in minutes for cooling, in seconds for defrost. */
-    cooling: { isRunning: runState === 2, mode: numberOf(param[5]), counter: toRawNumber(param[19], 0) },
-    defrost: { isRunning: runState === 3, mode: numberOf(param[9]), counter: toRawNumber(param[20], 0) },
-    chanPinXingHao: codeOrNull(param[23]),
-    chanPinGuJianVersion: codeOrNull(param[24]),
+    cooling: { isRunning: runState === 2, mode: parseNumber(param[5]), counter: toRawNumber(param[19], 0) },
+    defrost: { isRunning: runState === 3, mode: parseNumber(param[9]), counter: toRawNumber(param[20], 0) },
+    /** The code of the product's model. */
+    chanPinXingHao: zeroToNull(param[23]),
+    /** The code of the product's firmware version. */
+    chanPinGuJianVersion: zeroToNull(param[24]),
   };
 }

@@ -1,4 +1,7 @@
-/** The ad above the reward: a feed ad, or a banner where no feed is set up, over a picture of our own. */
+/**
+ * The ad at the top of the screen with the rewarded videos: a feed ad, or a banner if no feed ad is configured. Our own picture
+ * shows until the ad covers it.
+ */
 import { StyleSheet, View } from 'react-native';
 
 import { AdPlacementConfig } from '../../shell/ads';

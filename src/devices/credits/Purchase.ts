@@ -1,7 +1,7 @@
-/** Sells credits of one kind for a device's product, paid in WeChat. */
+/** The screen that sells one kind of credits for a device's product. The user pays with WeChat. */
 import { type ScreenNavigation, Screen, observableState } from '../../navigation/Screen';
 import { wechat } from '../../platform/partners/wechat';
-import { stopwatch } from '../../platform/timers';
+import { startStopwatch } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
 import { errorMessage } from '../../shell/errors';
 import { emit } from '../../shell/events';
@@ -9,13 +9,13 @@ import { joinTexts, t, type TextKey } from '../../shell/i18n';
 import { asOptionalNumber, parseRecords, asText } from '../../shell/backEnd/records';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
-import { type CreditParams, logCreditsType } from '../kit/credits/counts';
-import { readList } from '../kit/lists/readList';
+import { type CreditParams, logCreditsType } from '../kit/credits/creditCounts';
+import { loadList } from '../kit/lists/loadList';
 import { noticeChannels } from '../kit/settings/noticeChannels';
 
 export interface CreditKind {
   businessType: number;
-  /** The product that counts as chosen until the user chooses. */
+  /** The `type` of the product that is selected at first. */
   selectType: string;
   heading: TextKey;
 }
@@ -31,12 +31,13 @@ export const creditKinds = {
 
 export interface ServiceProduct {
   type: string;
+  /** The number of credits. */
   quantity: string;
-  /** Chinese, "|", English. */
+  /** In Chinese and English, separated by "|". */
   unit: string;
   /** In months. */
   validTime: string;
-  /** In fen. */
+  /** In fen, a hundredth of a yuan. */
   price: number | undefined;
 }
 const productFields = { type: asText, quantity: asText, unit: asText, validTime: asText, price: asOptionalNumber };
@@ -46,31 +47,32 @@ const endpoints = {
   order: { path: '/api/wxPay/unifiedOrder', method: 'GET', query: ['type', 'productBusinessId', 'deviceBusinessId'] },
 } satisfies Record<string, Endpoint>;
 
-/** For WeChat alone: handed on as it came. */
+/** What WeChat needs for the payment. The app passes these values on unchanged. */
 type Order = Record<'partnerid' | 'prepayid' | 'noncestr' | 'timestamp' | 'sign', string>;
-interface UnifiedOrder {
+interface OrderResponse {
   msg?: unknown;
   data?: Order | null;
 }
 
-/** An order without an answer counts as lost after so many ms. */
+/** In ms. If there is no answer by then, the order counts as lost, and the user can order again. */
 const orderTimeout = 10_000;
-/** In ms: after that nobody expects WeChat to open by itself any more. */
+/** In ms. After this time, the user no longer expects that WeChat opens by itself. */
 const maxOrderAge = 60_000;
 
 export class Purchase extends Screen<CreditParams> {
   readonly state = observableState({
+    /** The `type` of the selected product. */
     selectType: '',
-    /** How it is paid. */
+    /** The payment method. */
     zhiFuFangShi: 'wechat' as 'wechat' | 'other',
-    /** A payment is done: the next tap only makes the button ready again. */
+    /** "Buy again": the user has paid. The next tap on the button only resets it, so that nobody buys twice by accident. */
     jiXuGouMai: false,
-    /** Nothing until the back end has told it. */
+    /** The products to choose from. `undefined` until they are loaded. */
     services: undefined as ServiceProduct[] | undefined,
-    isLost: false,
+    hasLoadingFailed: false,
   });
 
-  /** While it is on its way to WeChat, a further tap for the same product means the same purchase. */
+  /** The last purchase. While its order is being created, it has a `selectType`, and taps for the same product are ignored. */
   private latestPurchase?: { selectType?: string };
 
   constructor(
@@ -89,37 +91,39 @@ export class Purchase extends Screen<CreditParams> {
     emit('refGouMaiPinCi');
   }
 
+  /** Loads the products. */
   getServiceProductByProductBusinessId() {
     const values = { ...this.params, businessType: this.kind.businessType };
-    return readList(this, this.state, endpoints.products, values, result => {
+    return loadList(this, this.state, endpoints.products, values, result => {
       this.state.services = parseRecords<ServiceProduct>(result, productFields);
     });
   }
 
-  /** Every tap starts a whole purchase, but for the second one of a slip. */
+  /** Starts a purchase, unless the order for the same product is still being created. */
   async submit() {
     const { state } = this;
     const { services } = state;
     if (this.latestPurchase?.selectType === state.selectType) return;
     if (state.jiXuGouMai) state.jiXuGouMai = false;
-    // Nobody buys what they have not seen; where there is no list the initial type is meant.
+    // The user must have seen the selected product. If the back end lists no products, the initial type is ordered.
     else if (!services || (services.length && !services.some(({ type }) => type === state.selectType)))
       this.toast(t('GOUMAIINDEX未选择'));
-    else await this.purchase();
+    else await this.orderAndPay();
   }
 
-  private async purchase() {
+  private async orderAndPay() {
     const purchase: typeof this.latestPurchase = (this.latestPurchase = { selectType: this.state.selectType });
-    const elapsed = stopwatch();
-    const stopWaiting = this.timeout(orderTimeout, () => delete purchase.selectType);
+    const elapsed = startStopwatch();
+    const cancelTimeout = this.startTimeout(orderTimeout, () => delete purchase.selectType);
     const order = await this.gouMaiCiShu();
-    // One that counted as lost is not paid besides the next, nor when the phone is taken up again in the morning.
+    // Don't open WeChat if the user has started another purchase meanwhile, or returns to the app much later.
     if (this.latestPurchase !== purchase || elapsed() > maxOrderAge) return;
-    stopWaiting();
+    cancelTimeout();
     delete purchase.selectType;
     if (order) await this.pay(order);
   }
 
+  /** "Buy credits": prepares WeChat and creates the order. Resolves to `undefined` if that fails. */
   private async gouMaiCiShu(): Promise<Order | undefined> {
     try {
       await wechat.registerApp(settings.wechat.appId, settings.wechat.universalLink);
@@ -134,11 +138,12 @@ export class Purchase extends Screen<CreditParams> {
     return void alert('', t('GOUMAIINDEX请安装微信'));
   }
 
+  /** "WeChat unified order": lets the back end create the order in WeChat. */
   private async wxTongYiXiaDan(): Promise<Order | undefined> {
     const { productBusinessId, sheBeiBusinessId: deviceBusinessId } = this.params;
     const values = { type: this.state.selectType, productBusinessId, deviceBusinessId };
-    const answer: UnifiedOrder | undefined = await this.sendRequest(endpoints.order, values);
-    // Nobody pays for another product than the one that is marked.
+    const answer: OrderResponse | undefined = await this.sendRequest(endpoints.order, values);
+    // The user has selected another product meanwhile, so don't continue with this one.
     if (values.type !== this.state.selectType) return undefined;
     if (answer?.msg === 'success') return answer.data ?? undefined;
     return void this.toast(asText(answer?.msg));

@@ -1,4 +1,4 @@
-/** What the pages that sell credits show. */
+/** The view of the screens that sell credits. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../navigation/createScreen';
@@ -80,7 +80,7 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
         <CardHeader title={t(screen.kind.heading)} />
         <ListPlaceholder
           list={state.services}
-          isLost={state.isLost}
+          hasLoadingFailed={state.hasLoadingFailed}
           onRetry={() => void screen.getServiceProductByProductBusinessId()}
         />
         <View role="radiogroup" aria-label={t(screen.kind.heading)} style={styles.tiles}>

@@ -1,4 +1,7 @@
-/** Credits for a product series, earned by watching videos. The ad network tells the back end; the app only counts. */
+/**
+ * The screen on which users earn credits for a product series by watching videos. The ad network reports each reward to the
+ * back end, which adds the credits. The app only counts the videos.
+ */
 import { SHA256 } from 'crypto-es';
 
 import { Screen, observableState } from '../../navigation/Screen';
@@ -7,15 +10,20 @@ import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t, type TextKey } from '../../shell/i18n';
 import { fillPlaceholders } from './fillPlaceholders';
-import { toastTime, Watch } from './Watch';
+import { toastDuration, RewardedVideoPlayer } from './RewardedVideoPlayer';
 
 interface Reward {
-  /** Credits for each video. */
+  /** The number of credits for each video. */
   REWARD_PER_AD: number;
+  /** The kind of credits. */
   name?: TextKey;
+  /** The credits for one video, with their number. */
   amount: TextKey;
+  /** Names the balance of the product series. */
   series: TextKey;
+  /** Shown after the first reward of the day, with the number of credits earned. */
   credited: TextKey;
+  /** Shown before the first reward of the day. */
   pending: TextKey;
 }
 
@@ -25,7 +33,7 @@ const logTexts = {
   pending: 'JILISHIPIN日志自动计入',
 } as const;
 
-/** By `jiLiType`. */
+/** By the route parameter `jiLiType`. */
 const rewards = new Map<unknown, Reward>([
   ['RZ', { REWARD_PER_AD: 1000, name: 'JILISHIPIN日志上传条数', series: 'JILISHIPIN产品系列日志额度', ...logTexts }],
   [
@@ -40,35 +48,44 @@ const rewards = new Map<unknown, Reward>([
     },
   ],
 ]);
+/** For an unknown `jiLiType`. */
 const noReward: Reward = { REWARD_PER_AD: 0, series: 'JILISHIPIN产品系列', ...logTexts };
 
-/** The back end knows its tokens and can tell the account by the digest; the ad network can do nothing with it. */
+/** A digest of the sign-in token. The back end can find the account by it, but the ad network can't sign in with it. */
 const getUserId = (): string => globals.headerToken && SHA256(globals.headerToken).toString();
 
-export class RewardedVideo extends Screen<{ jiLiType: string; productBusinessId: string }> {
+interface RewardedVideoParams {
+  /** The kind of credits to earn: "RZ" for logs, "WXTZ" for WeChat notices. */
+  jiLiType: string;
+  productBusinessId: string;
+}
+
+export class RewardedVideo extends Screen<RewardedVideoParams> {
   readonly reward = rewards.get(this.params.jiLiType) ?? noReward;
   readonly state = observableState({
-    /** The ad network's start has ended, well or not. */
+    /** Whether the initialization of the ad network's module is complete, even if it failed. */
     sdkReady: false,
+    /** Whether the user hasn't closed the ad at the top of the screen. */
     bannerVisible: true,
   });
-  readonly watch = new Watch(this, {
+  readonly player = new RewardedVideoPlayer(this, {
     getVideoParams: () => [getUserId(), this.getExtraData()],
     onReward: () => {
       emit('refGouMaiPinCi');
-      this.toast(fillPlaceholders('JILISHIPIN奖励已到账加', { n: this.reward.REWARD_PER_AD }), toastTime);
+      this.toast(fillPlaceholders('JILISHIPIN奖励已到账加', { n: this.reward.REWARD_PER_AD }), toastDuration);
     },
   });
 
   protected override onOpen() {
     void this.ensureSdk();
-    this.watch.open();
+    this.player.open();
   }
 
   protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
+  /** Initializes the ad network's module. */
   private async ensureSdk() {
     const { APP_ID } = AdPlacementConfig;
     try {
@@ -80,16 +97,18 @@ export class RewardedVideo extends Screen<{ jiLiType: string; productBusinessId:
     this.state.sdkReady = true;
   }
 
+  /** The ad network passes this on to the back end with each reward. */
   private getExtraData(): string {
     const { productBusinessId, jiLiType } = this.params;
     return JSON.stringify({ productBusinessId, jiLiType, source: 'jilishipin', userId: getUserId(), ts: Date.now() });
   }
 
+  /** The text of the button that starts a video ("call to action"). */
   getCtaText(): string {
-    const { phase } = this.watch.state;
+    const { phase } = this.player.state;
     if (phase === 'loading') return t('JILISHIPIN广告加载中');
     if (phase === 'playing') return t('JILISHIPIN广告播放中');
-    if (!this.watch.remain) return t('JILISHIPIN今日次数已用完');
+    if (!this.player.remainingVideos) return t('JILISHIPIN今日次数已用完');
     if (phase === 'done') return fillPlaceholders('JILISHIPIN再看一次', { n: this.reward.REWARD_PER_AD });
     return t('JILISHIPIN立即观看广告视频');
   }

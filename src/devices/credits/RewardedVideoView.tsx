@@ -1,4 +1,4 @@
-/** What the page of the rewarded videos shows. */
+/** The view of the screen with the rewarded videos. */
 import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
@@ -6,14 +6,14 @@ import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
 import { Icon, type IconName } from '../../widgets/Icon';
-import { Pill } from '../../widgets/marks/Pill';
+import { Pill } from '../../widgets/indicators/Pill';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { AdBox } from './AdBox';
 import { fillPlaceholders } from './fillPlaceholders';
 import { RewardedVideo } from './RewardedVideo';
-import { dailyCap } from './Watch';
+import { maxVideosPerDay } from './RewardedVideoPlayer';
 
 const Heading = ({ title, note }: { title: string; note: string }) => (
   <View style={styles.head}>
@@ -27,9 +27,11 @@ const Heading = ({ title, note }: { title: string; note: string }) => (
 interface RewardCardProps {
   icon: IconName;
   name: string;
+  /** A short label next to the name. */
   chip: string;
-  /** Something was earned today. */
+  /** Whether the user has earned credits today. */
   hasEarned: boolean;
+  /** Whether the icon has a check mark. */
   isChecked?: boolean;
   children: ReactNode;
 }
@@ -54,7 +56,7 @@ const RewardCard = ({ icon, name, chip, hasEarned, isChecked, children }: Reward
   </View>
 );
 
-/** The sentence with its three names set off. */
+/** The conditions for a reward. The text has the placeholders {a}, {b} and {c}, and `parts` are emphasized. */
 const FinePrint = ({ parts }: { parts: Record<string, string> }) => (
   <View style={styles.fine}>
     <Icon name="info" size={16} color={colors.faint} />
@@ -75,11 +77,11 @@ const FinePrint = ({ parts }: { parts: Record<string, string> }) => (
 );
 
 const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
-  const { state, watch, reward } = screen;
-  const { used, phase } = watch.state;
+  const { state, player, reward } = screen;
+  const { used, phase } = player.state;
   const hasEarned = used > 0;
   const earned = { n: used * reward.REWARD_PER_AD };
-  const disabled = watch.isRunning || !watch.remain;
+  const disabled = player.isRunning || !player.remainingVideos;
   return (
     <Page>
       {state.bannerVisible ? <AdBox sdkReady={state.sdkReady} onClose={() => screen.handleBannerClose()} /> : null}
@@ -87,7 +89,9 @@ const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
         <Heading
           title={t(phase === 'done' ? 'JILISHIPIN奖励已到账' : 'JILISHIPIN看广告领奖励')}
           note={
-            watch.remain ? fillPlaceholders('JILISHIPIN今日还可看', { n: watch.remain }) : t('JILISHIPIN今日次数已用完')
+            player.remainingVideos
+              ? fillPlaceholders('JILISHIPIN今日还可看', { n: player.remainingVideos })
+              : t('JILISHIPIN今日次数已用完')
           }
         />
         <RewardCard
@@ -105,9 +109,9 @@ const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
           </Text>
         </RewardCard>
         <Touch
-          onPress={() => void watch.handleWatchAd()}
+          onPress={() => void player.handleWatchAd()}
           disabled={disabled}
-          style={[styles.button, disabled && styles.grey]}
+          style={[styles.button, disabled && styles.disabledButton]}
           testID="watch"
         >
           {phase === 'loading' ? (
@@ -121,7 +125,7 @@ const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
           parts={{
             a: t('JILISHIPIN一条完整广告'),
             b: fillPlaceholders(reward.amount, { n: reward.REWARD_PER_AD }),
-            c: fillPlaceholders('JILISHIPIN次数', { n: dailyCap }),
+            c: fillPlaceholders('JILISHIPIN次数', { n: maxVideosPerDay }),
           }}
         />
       </View>
@@ -188,7 +192,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.button,
     backgroundColor: colors.accentBackground,
   },
-  grey: { backgroundColor: colors.text },
+  disabledButton: { backgroundColor: colors.text },
   buttonText: {
     flexShrink: 1,
     color: colors.card,

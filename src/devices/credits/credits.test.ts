@@ -10,8 +10,8 @@ import { type BackEndRequest, mockBackEnd, mockNavigation, takeToast } from '../
 import { creditKinds, Purchase } from './Purchase';
 import { RewardedVideo } from './RewardedVideo';
 
-const products = '/api/serviceProduct/getServiceProductByProductId';
-const order = '/api/wxPay/unifiedOrder';
+const productsPath = '/api/serviceProduct/getServiceProductByProductId';
+const orderPath = '/api/wxPay/unifiedOrder';
 const data = { appid: 'x', partnerid: 'a', prepayid: 'b', noncestr: 'c', timestamp: 'd', sign: 'e' };
 const flushPromises = () => vi.advanceTimersByTimeAsync(0);
 
@@ -23,7 +23,7 @@ beforeEach(() => {
 });
 
 async function openPurchase(kind: keyof typeof creditKinds, result: unknown = null) {
-  const backEnd = mockBackEnd({ [products]: { result }, [order]: { msg: 'success', data } });
+  const backEnd = mockBackEnd({ [productsPath]: { result }, [orderPath]: { msg: 'success', data } });
   const app: Wechat = wechat;
   const calls = {
     register: vi.spyOn(app, 'registerApp').mockResolvedValue(null),
@@ -42,57 +42,57 @@ test.each([
   ['sms', 4, 21],
   ['email', 5, 31],
   ['wechat', 6, 21],
-] as const)('%s: with an empty list the initial type is ordered and paid', async (kind, businessType, type) => {
-  const { screen, addresses, pay } = await openPurchase(kind);
+] as const)('%s: without listed products, the initial type is ordered and paid', async (kind, businessType, type) => {
+  const { screen, requestLines, pay } = await openPurchase(kind);
   await screen.submit();
-  expect(addresses).toEqual([
-    `POST ${products}?businessType=${businessType}&productBusinessId=p`,
-    `GET ${order}?type=${type}&productBusinessId=p&deviceBusinessId=d`,
+  expect(requestLines).toEqual([
+    `POST ${productsPath}?businessType=${businessType}&productBusinessId=p`,
+    `GET ${orderPath}?type=${type}&productBusinessId=p&deviceBusinessId=d`,
   ]);
   expect(pay.mock.calls).toEqual([
     [{ partnerId: 'a', prepayId: 'b', nonceStr: 'c', timeStamp: 'd', package: 'Sign=WXPay', sign: 'e' }],
   ]);
 });
 
-test('nothing is ordered while no tile is marked, or none has come; after a payment one tap only resets; closing is told', async () => {
+test('only a listed and selected product is ordered, and the next tap after a payment only resets the button', async () => {
   const { screen, requests, register } = await openPurchase('wechat', [{ type: 41 }]);
   await screen.submit();
   expect([takeToast(), register.mock.calls]).toEqual(['Not selected', []]);
-  const early = new Purchase(mockNavigation({}), creditKinds.logs);
-  early.mount();
-  await early.submit();
-  early.unmount();
+  const screenWithoutProducts = new Purchase(mockNavigation({}), creditKinds.logs);
+  screenWithoutProducts.mount();
+  await screenWithoutProducts.submit();
+  screenWithoutProducts.unmount();
   expect([takeToast(), register.mock.calls]).toEqual(['Not selected', []]);
   screen.state.selectType = screen.state.services![0]!.type;
   await screen.submit();
   expect([takeToast(), screen.state.jiXuGouMai]).toEqual(['Payment completed', true]);
   await screen.submit();
   expect([
-    requests.filter(({ path }) => path === order).map(({ query }) => query.type),
+    requests.filter(({ path }) => path === orderPath).map(({ query }) => query.type),
     screen.state.jiXuGouMai,
   ]).toEqual([['41'], false]);
 
-  const told = vi.fn<() => void>();
-  const listening = addListener('refGouMaiPinCi', told);
+  const onCreditsChanged = vi.fn<() => void>();
+  const subscription = addListener('refGouMaiPinCi', onCreditsChanged);
   screen.unmount();
-  listening.remove();
-  expect(told).toHaveBeenCalledOnce();
+  subscription.remove();
+  expect(onCreditsChanged).toHaveBeenCalledOnce();
 });
 
-test('taps on "Submit" while the order is under way are the same purchase, unless it is lost', async () => {
+test('taps on "Submit" start no second purchase while the order is being created, unless that takes too long', async () => {
   const { screen, answers, pay } = await openPurchase('logs');
-  const countPayments = async (answersAfter: number, ...taps: number[]) => {
+  const countPayments = async (answerDelay: number, ...tapDelays: number[]) => {
     pay.mockClear();
-    answers[order] = () => new Promise(resolve => setTimeout(() => resolve({ msg: 'success', data }), answersAfter));
-    for (const after of taps) {
-      await vi.advanceTimersByTimeAsync(after);
+    answers[orderPath] = () => new Promise(resolve => setTimeout(() => resolve({ msg: 'success', data }), answerDelay));
+    for (const delay of tapDelays) {
+      await vi.advanceTimersByTimeAsync(delay);
       void screen.submit();
     }
     await vi.advanceTimersByTimeAsync(30_000);
     screen.state.jiXuGouMai = false;
     return pay.mock.calls.length;
   };
-  // After a payment the next tap only makes the button ready again.
+  // In the second case, the tap after the first payment only resets the button.
   const payments = [
     await countPayments(2000, 0, 400, 1000),
     await countPayments(2000, 0, 3000, 400),
@@ -101,13 +101,13 @@ test('taps on "Submit" while the order is under way are the same purchase, unles
   expect(payments).toEqual([1, 2, 1]);
 });
 
-test('a product that is no longer marked is not paid, and a tap for the other one is a purchase of its own', async () => {
+test('an order is not paid if the user has selected another product meanwhile', async () => {
   const { screen, answers, pay } = await openPurchase('logs', [{ type: 1 }, { type: 2 }]);
-  answers[order] = ({ query }: BackEndRequest) =>
+  answers[orderPath] = ({ query }: BackEndRequest) =>
     new Promise(resolve => setTimeout(() => resolve({ msg: 'success', data: { ...data, sign: query.type } }), 2000));
-  const paidTypes = async (...marked: string[]) => {
+  const paidTypes = async (...selectedTypes: string[]) => {
     pay.mockClear();
-    for (const selectType of marked) {
+    for (const selectType of selectedTypes) {
       screen.state.selectType = selectType;
       void screen.submit();
       await vi.advanceTimersByTimeAsync(500);
@@ -121,15 +121,15 @@ test('a product that is no longer marked is not paid, and a tap for the other on
 });
 
 test.each<[string, (mocks: Awaited<ReturnType<typeof openPurchase>>) => unknown, string | undefined]>([
-  ['register', d => d.register.mockRejectedValue(new Error('why')), 'Exception occurred when open wechat：why'],
-  ['not installed', d => d.installed.mockResolvedValue(false), 'Please install wechat'],
-  ['installed check', d => d.installed.mockRejectedValue(new Error('why')), undefined],
-  ['order refused', d => (d.answers[order] = { msg: 'Please login again', data }), 'Please login again'],
-  ['order lost', d => delete d.answers[order], undefined],
-  ['order without data', d => (d.answers[order] = { msg: 'success' }), undefined],
-  ['cancelled', d => d.pay.mockResolvedValue({ errCode: -2 }), undefined],
-  ['payment', d => d.pay.mockRejectedValue(new Error('why')), 'Payment failed Error: why'],
-])('a purchase that ends at: %s', async (_, arrangeFailure, expectedText) => {
+  ['register', mocks => mocks.register.mockRejectedValue(new Error('why')), 'Exception occurred when open wechat：why'],
+  ['not installed', mocks => mocks.installed.mockResolvedValue(false), 'Please install wechat'],
+  ['installed check', mocks => mocks.installed.mockRejectedValue(new Error('why')), undefined],
+  ['order refused', mocks => (mocks.answers[orderPath] = { msg: 'Please login again', data }), 'Please login again'],
+  ['order lost', mocks => delete mocks.answers[orderPath], undefined],
+  ['order without data', mocks => (mocks.answers[orderPath] = { msg: 'success' }), undefined],
+  ['cancelled', mocks => mocks.pay.mockResolvedValue({ errCode: -2 }), undefined],
+  ['payment', mocks => mocks.pay.mockRejectedValue(new Error('why')), 'Payment failed Error: why'],
+])('a purchase that fails at this step shows the right message: %s', async (_, arrangeFailure, expectedText) => {
   const mocks = await openPurchase('logs');
   arrangeFailure(mocks);
   await mocks.screen.submit();
@@ -140,7 +140,7 @@ test.each<[string, (mocks: Awaited<ReturnType<typeof openPurchase>>) => unknown,
 test.each([
   ['abc', 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'],
   ['', ''],
-])('the ad network gets the digest of the token %j, never the token', async (token, userId) => {
+])('the ad network gets a digest of the sign-in token %j, never the token itself', async (token, userId) => {
   globals.headerToken = token;
   vi.spyOn(adModule, 'on').mockReturnValue(() => undefined);
   vi.spyOn(adModule, 'isAvailable').mockResolvedValue(true);
@@ -149,7 +149,7 @@ test.each([
   const load = vi.spyOn(adModule, 'loadRewardVideo');
   const screen = new RewardedVideo(mockNavigation({ jiLiType: 'WXTZ', productBusinessId: 'p' }));
   screen.mount();
-  await screen.watch.handleWatchAd();
+  await screen.player.handleWatchAd();
   screen.unmount();
   expect(load.mock.lastCall).toEqual([
     '1000000000000000003',

@@ -1,6 +1,6 @@
-/** Texts of the tables that have names in braces in them. */
+/** Translated texts with placeholders in braces, such as "{n} times". */
 import { t, type TextKey } from '../../shell/i18n';
 
-/** A name without a value stays as it is written. */
+/** Placeholders without a value stay in the text. */
 export const fillPlaceholders = (key: TextKey, values: Record<string, string | number>): string =>
-  t(key).replace(/\{(\w+)\}/g, (written, name: string) => String(values[name] ?? written));
+  t(key).replace(/\{(\w+)\}/g, (placeholder, name: string) => String(values[name] ?? placeholder));

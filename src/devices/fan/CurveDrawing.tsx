@@ -1,10 +1,10 @@
-/** The curve's four points at fixed places from left to right: their temperatures are labels, and no scale. */
+/** The chart of the fans' curve. The four points are at fixed positions, so the temperature axis isn't to scale. */
 import { Circle, G, Line, Polyline } from 'react-native-svg';
 
 import { clamp } from '../../shell/clamp';
 import { colors, font } from '../../widgets/theme';
 import { type CurvePoint, pointColors } from './curve';
-import { Axes, Drawing, Label, lineColor } from './drawing';
+import { Axes, ChartSvg, ChartLabel, lineColor } from './chartParts';
 
 const layouts = {
   preview: { height: 200, left: 36, bottom: 170, pointXs: [80, 160, 240, 310] },
@@ -17,7 +17,7 @@ export function CurveDrawing({ pts, variant }: { pts: readonly CurvePoint[]; var
   const dutyToY = (duty: number) => bottom - (clamp(duty, 0, 100) / 100) * (bottom - top);
   const points = pts.map((point, n) => ({ ...point, x: pointXs[n]!, y: dutyToY(point.duty), color: pointColors[n] }));
   return (
-    <Drawing height={height} testID={`curve-${variant}`}>
+    <ChartSvg height={height} testID={`curve-${variant}`}>
       <Axes
         left={left}
         right={330}
@@ -27,7 +27,7 @@ export function CurveDrawing({ pts, variant }: { pts: readonly CurvePoint[]; var
       {points.map(({ x, temp }) => (
         <G key={x}>
           <Line x1={x} x2={x} y1={top} y2={bottom} stroke={colors.faint} strokeWidth={0.6} strokeDasharray="3 3" />
-          <Label x={x} y={bottom + 16} fontSize={font.tiny}>{`${Math.round(temp)}℃`}</Label>
+          <ChartLabel x={x} y={bottom + 16} fontSize={font.tiny}>{`${Math.round(temp)}℃`}</ChartLabel>
         </G>
       ))}
       <Polyline
@@ -39,9 +39,15 @@ export function CurveDrawing({ pts, variant }: { pts: readonly CurvePoint[]; var
       {points.map(({ x, y, duty, color }) => (
         <G key={x}>
           <Circle cx={x} cy={y} r={6} fill={colors.card} stroke={color} strokeWidth={2.5} />
-          <Label x={x} y={y - 10} fill={color} fontSize={font.tiny} fontWeight="bold">{`${Math.round(duty)}%`}</Label>
+          <ChartLabel
+            x={x}
+            y={y - 10}
+            fill={color}
+            fontSize={font.tiny}
+            fontWeight="bold"
+          >{`${Math.round(duty)}%`}</ChartLabel>
         </G>
       ))}
-    </Drawing>
+    </ChartSvg>
   );
 }

@@ -1,12 +1,14 @@
-/** Edits a copy of the fans' curve. Nothing saves it: leaving the page drops the edits. */
+/** Edits a copy of the fans' curve. The changes are never saved and disappear when the screen closes. */
 import { Screen, observableState } from '../../navigation/Screen';
-import { type CurvePoint, leadingNumber } from './curve';
+import { type CurvePoint, parseLeadingNumber } from './curve';
 
 export interface CurveEditorParams {
   title: string;
+  /** The points of the curve. */
   pts: readonly CurvePoint[];
-  /** Below the first point the fans keep turning, at the duty `minRpm`. */
+  /** Whether the fans keep running below the temperature of the first point. */
   minRpmEn: boolean;
+  /** The duty cycle for `minRpmEn`, in %. */
   minRpm: number;
 }
 
@@ -24,13 +26,14 @@ export class CurveEditor extends Screen<CurveEditorParams> {
     minRpm: this.params.minRpm ?? 20,
   });
 
+  /** Changes the temperature or the duty cycle of one point. */
   updatePt(index: number, field: keyof CurvePoint, text: string) {
     this.state.pts = this.state.pts.map((point, n) =>
-      n === index ? { ...point, [field]: leadingNumber(text) } : point,
+      n === index ? { ...point, [field]: parseLeadingNumber(text) } : point,
     );
   }
 
   setMinRpm(text: string) {
-    this.state.minRpm = leadingNumber(text);
+    this.state.minRpm = parseLeadingNumber(text);
   }
 }

@@ -1,4 +1,4 @@
-/** What the editor of the fans' curve shows. */
+/** The view of the editor for the fans' curve. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';

@@ -1,16 +1,17 @@
-/** The four-way fan controller's page. It talks to no device: all it shows is simulated while it is open. */
+/** The screen of the controller for four fans. It doesn't communicate with a device. All values are simulated. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';
 import { keepChinese, t } from '../../shell/i18n';
 import type { DeviceParams } from '../record';
-import { calcAutoDuty, type CurvePoint, leadingNumber } from './curve';
+import { calcAutoDuty, type CurvePoint, parseLeadingNumber } from './curve';
 
 export const maxRpm = 6000;
 export const minTemp = -50;
 export const maxTemp = 120;
 export const historyLength = 60;
 
+/** The points of the fans' curve. */
 export const pts: readonly CurvePoint[] = [
   { temp: 30, duty: 20 },
   { temp: 45, duty: 50 },
@@ -23,18 +24,19 @@ const statuses = {
   low: { statusText: keepChinese('低温警报'), statusColor: '#3b82f6' },
   normal: { statusText: keepChinese('正常'), statusColor: '#22c55e' },
 };
-const thresholds = { highAlarm: 60, lowAlarm: 10 };
+const defaultThresholds = { highAlarm: 60, lowAlarm: 10 };
 
 export interface Sample {
+  /** In °C. */
   t: number;
-  /** Milliseconds of the phone's clock. */
+  /** In Unix milliseconds. */
   time: number;
 }
 
-/** From -1 up to 1. */
+/** Returns a random number between -1 and 1. */
 const randomDeviation = () => (Math.random() - 0.5) * 2;
 
-/** Real fans waver, each by itself. */
+/** Adds a random deviation, because the speed of real fans varies too. */
 export function dutyToRpm(duty: number): number {
   if (duty <= 0) return 0;
   const baseRpm = (maxRpm * duty) / 100;
@@ -53,22 +55,24 @@ export class Fan extends Screen<DeviceParams> {
   readonly state = observableState({
     powerOn: true,
     mode: 'auto' as 'auto' | 'manu',
+    /** The duty cycle for the manual mode, in %. */
     manuDuty: 50,
-    /** Revolutions a minute. */
+    /** The speed of each fan, in revolutions per minute. */
     fans: [1234, 1234, 1234, 1234],
     currentTemp: 25,
-    /** The oldest first. */
+    /** The oldest sample is first. */
     tempHistory: [] as Sample[],
-    ...thresholds,
+    ...defaultThresholds,
     highAlarmOn: true,
     lowAlarmOn: true,
     ...statuses.normal,
     runSeconds: 0,
-    /** These two change their pictures and no more. */
+    // The next two only change their icons.
     buzzerOn: true,
     keyLock: false,
   });
-  private direction = 1;
+  /** 1 while the simulated temperature rises, -1 while it falls. */
+  private tempDirection = 1;
   private stopRunTimer?: () => void;
 
   protected override onOpen() {
@@ -79,13 +83,13 @@ export class Fan extends Screen<DeviceParams> {
       time: now - (historyLength - n) * 1200,
     }));
     this.runEvery(1500, () => this.simulateTemp());
-    this.runEvery(800, () => this.state.powerOn && this.refreshFans());
+    this.runEvery(800, () => this.state.powerOn && this.updateFanSpeeds());
   }
 
   private simulateTemp() {
-    const temp = this.state.currentTemp + this.direction * (2 + 3 * Math.random());
-    if (temp >= maxTemp) this.direction = -1;
-    if (temp <= minTemp) this.direction = 1;
+    const temp = this.state.currentTemp + this.tempDirection * (2 + 3 * Math.random());
+    if (temp >= maxTemp) this.tempDirection = -1;
+    if (temp <= minTemp) this.tempDirection = 1;
     this.pushTemp(clamp(temp, minTemp, maxTemp));
   }
 
@@ -96,15 +100,16 @@ export class Fan extends Screen<DeviceParams> {
     const isHigh = state.highAlarmOn && temp > state.highAlarm;
     const isLow = state.lowAlarmOn && temp < state.lowAlarm;
     Object.assign(state, statuses[isHigh ? 'high' : isLow ? 'low' : 'normal']);
-    this.refreshFans();
+    this.updateFanSpeeds();
   }
 
+  /** The duty cycle of the fans in the present mode, in %. */
   getBaseDuty(): number {
     const { powerOn, mode, manuDuty, currentTemp } = this.state;
     return !powerOn ? 0 : mode === 'manu' ? manuDuty : calcAutoDuty(pts, currentTemp);
   }
 
-  private refreshFans() {
+  private updateFanSpeeds() {
     this.state.fans = this.state.fans.map(() => dutyToRpm(this.getBaseDuty()));
   }
 
@@ -116,25 +121,25 @@ export class Fan extends Screen<DeviceParams> {
     this.stopRunTimer?.();
     Object.assign(this.state, { powerOn: !this.state.powerOn, runSeconds: 0 });
     if (this.state.powerOn) this.startRunTimer();
-    this.refreshFans();
+    this.updateFanSpeeds();
   }
 
   setMode(mode: 'auto' | 'manu') {
     this.state.mode = mode;
-    this.refreshFans();
+    this.updateFanSpeeds();
   }
 
   updateManuDuty(duty: number) {
     this.state.manuDuty = duty;
-    this.refreshFans();
+    this.updateFanSpeeds();
   }
 
-  /** The status follows with the next sample. */
-  setThreshold(name: keyof typeof thresholds, text: string) {
-    this.state[name] = leadingNumber(text) || thresholds[name];
+  /** The alarm status changes only with the next temperature sample. */
+  setThreshold(name: keyof typeof defaultThresholds, text: string) {
+    this.state[name] = parseLeadingNumber(text) || defaultThresholds[name];
   }
 
-  openEditor() {
+  openCurveEditor() {
     this.navigation.navigate('SiLuFengShanEditScreen', { title: t('K8设定') });
   }
 }

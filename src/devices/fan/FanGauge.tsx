@@ -1,4 +1,4 @@
-/** One fan's speed, as a number in a ring. */
+/** Shows the speed of one fan as a number inside a ring. */
 import { StyleSheet, View } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
 
@@ -7,7 +7,7 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { maxRpm } from './Fan';
 
-/** Of the ring and the dot, and of the digits. */
+/** `color` is for the ring and the dot, `dc` for the digits. */
 const fanColors = [
   { color: '#F6FF00', dc: '#d4b300' },
   { color: '#00E676', dc: '#00a858' },

@@ -1,4 +1,4 @@
-/** What the fan controller's page shows. Each card watches its own values, for they change at different paces. */
+/** The view of the fan controller. Each card is an observer, because its values change at different intervals. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -122,7 +122,7 @@ const ModeCard = observer(({ fan }: { fan: Fan }) => (
     ) : (
       <View>
         <CardHeader title={keepChinese('温控曲线（温度→占空比）')}>
-          <Touch role="link" hitSlop={12} onPress={() => fan.openEditor()}>
+          <Touch role="link" hitSlop={12} onPress={() => fan.openCurveEditor()}>
             <Text style={styles.link}>{keepChinese('编辑 ›')}</Text>
           </Touch>
         </CardHeader>

@@ -1,9 +1,9 @@
-/** A field whose every edit is stored as a number, and that shows that number. */
+/** An input field that stores a number after each key, and shows the stored number. */
 import { useState } from 'react';
 
 import { NumberField, type NumberFieldProps } from '../../widgets/entry/NumberField';
 
-/** On the way to a number: shown as one, "4." would lose its point and "-" its sign before the next key. */
+/** Texts that have to stay as typed. As a number, "4." would lose its point and "-" its sign before the next key. */
 const unfinishedNumber = /^(-0?|-?\d*\.\d*)$/;
 
 type Props = Omit<NumberFieldProps, 'value' | 'onChangeText'> & { value: number; onEdit: (text: string) => void };

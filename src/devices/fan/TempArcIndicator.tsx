@@ -1,4 +1,4 @@
-/** A temperature on an arc from cold to hot, in a square as wide as its place. */
+/** Shows a temperature on an arc from cold to hot. The square fills the width of its parent. */
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -20,9 +20,9 @@ export interface TempArcIndicatorProps {
 export function TempArcIndicator({ lowTemp, highTemp, currentTemp, title, titleColor }: TempArcIndicatorProps) {
   const [size, setSize] = useState(0);
   const scaledFont = (designSize: number) => ({ fontSize: (designSize * size) / 400 });
-  // The digits keep their size until the ring grows too narrow for them.
+  // The digits only shrink if the arc is too small for them.
   const digitSize = 40 * Math.min(1, size / 210);
-  const renderEnd = (label: string, temp: number, color: string) => (
+  const renderLimit = (label: string, temp: number, color: string) => (
     <View style={styles.middle}>
       <Text style={[scaledFont(30), styles.bold, { color }]}>{label}</Text>
       <Text style={[scaledFont(28), { color }]}>{`${temp}°C`}</Text>
@@ -42,8 +42,8 @@ export function TempArcIndicator({ lowTemp, highTemp, currentTemp, title, titleC
             testID="temperature"
           />
           <View style={styles.ends}>
-            {renderEnd('Low', lowTemp, colors.cool)}
-            {renderEnd('High', highTemp, colors.bad)}
+            {renderLimit('Low', lowTemp, colors.cool)}
+            {renderLimit('High', highTemp, colors.bad)}
           </View>
         </>
       ) : null}

@@ -1,11 +1,11 @@
-/** The last temperatures as a line, the newest one marked. */
+/** A line chart of the last temperatures. The newest one is highlighted. */
 import { Circle, Line, Polyline } from 'react-native-svg';
 
 import { clamp } from '../../shell/clamp';
 import { DateUtils } from '../../shell/dates';
 import { colors } from '../../widgets/theme';
 import { roundDecimal } from '../kit/readings/decimals';
-import { Axes, Drawing, Label, lineColor } from './drawing';
+import { Axes, ChartSvg, ChartLabel, lineColor } from './chartParts';
 import { minTemp, historyLength, maxTemp, type Sample } from './Fan';
 
 const [left, right, top, bottom] = [30, 315, 20, 130];
@@ -26,15 +26,15 @@ export function TempChart({ samples }: { samples: readonly Sample[] }) {
   const newest = samples.at(-1)!;
   const [x, y] = [indexToX(samples.length - 1), tempToY(newest.t)];
   return (
-    <Drawing height={150} testID="temperatures">
+    <ChartSvg height={150} testID="temperatures">
       <Axes left={left} right={right} levels={levels} labelOffset={[4, 3]} />
       {[0, 1, 2, 3, 4].map(k => {
         const labelX = left + (k * (right - left)) / 4;
-        // The newest sample's own time takes the place of a label that it would run into.
+        // Omit labels that would overlap the time of the newest sample.
         return Math.abs(labelX - x) < 46 ? null : (
-          <Label key={k} x={labelX} y={146}>
+          <ChartLabel key={k} x={labelX} y={146}>
             {formatClockTime(newest.time - (4 - k) * 12_000)}
-          </Label>
+          </ChartLabel>
         );
       })}
       <Polyline
@@ -46,10 +46,15 @@ export function TempChart({ samples }: { samples: readonly Sample[] }) {
       />
       <Line x1={x} x2={x} y1={Math.min(y + 8, 128)} y2={128} stroke={highlightColor} strokeDasharray="2 2" />
       <Circle cx={x} cy={y} r={6} fill={highlightColor} stroke={colors.card} strokeWidth={2} />
-      <Label x={x} y={y - 12} fill={highlightColor} fontWeight="bold">{`${roundDecimal(newest.t, 1)}℃`}</Label>
-      <Label x={x} y={146} fill={highlightColor}>
+      <ChartLabel
+        x={x}
+        y={y - 12}
+        fill={highlightColor}
+        fontWeight="bold"
+      >{`${roundDecimal(newest.t, 1)}℃`}</ChartLabel>
+      <ChartLabel x={x} y={146} fill={highlightColor}>
         {formatClockTime(newest.time)}
-      </Label>
-    </Drawing>
+      </ChartLabel>
+    </ChartSvg>
   );
 }

@@ -1,14 +1,14 @@
-/** The fans' curve: which duty belongs to which temperature. */
+/** The fans' curve, which determines the duty cycle for each temperature. */
 export interface CurvePoint {
-  /** °C */
+  /** In °C. */
   temp: number;
-  /** % */
+  /** The duty cycle in %. */
   duty: number;
 }
 
 export const pointColors = ['#3b82f6', '#008B80', '#ED9435', '#e03b30'];
 
-/** The points rise in temperature. Below the first one the fans stand still. */
+/** Interpolates between the points, which are sorted by temperature. Returns 0 below the first one. */
 export function calcAutoDuty(pts: readonly CurvePoint[], temp: number): number {
   const next = pts.findIndex(point => point.temp > temp);
   if (next === 0) return 0;
@@ -17,8 +17,8 @@ export function calcAutoDuty(pts: readonly CurvePoint[], temp: number): number {
   return lower.duty + ((temp - lower.temp) / (upper.temp - lower.temp)) * (upper.duty - lower.duty);
 }
 
-/** The number that a typed text begins with; 0 where there is none. */
-export const leadingNumber = (text: string): number => {
+/** Returns the number at the start of a text, or 0 if there is none. */
+export const parseLeadingNumber = (text: string): number => {
   const number = parseFloat(text);
   return (Number.isFinite(number) && number) || 0;
 };

@@ -8,7 +8,7 @@ import { dutyToRpm, Fan, formatRunTime, pts } from './Fan';
 beforeEach(() => void vi.useFakeTimers());
 const mockRandom = (r: number) => vi.spyOn(Math, 'random').mockReturnValue(r);
 
-test('the curve, the fans’ wavering and the run time', () => {
+test('the duty cycle follows the curve, the speed of the fans varies, and the running time is formatted', () => {
   const temps = [29.9, 30, 37.5, 45, 52.5, 67.5, 75, 120];
   expect(temps.map(temp => calcAutoDuty(pts, temp))).toEqual([0, 20, 35, 50, 65, 90, 100, 100]);
   mockRandom(0);
@@ -18,7 +18,7 @@ test('the curve, the fans’ wavering and the run time', () => {
   expect([307, 3599, 3600, 3661].map(formatRunTime)).toEqual(['05:07', '59:59', '01:00:00', '01:01:01']);
 });
 
-test('the temperature sweeps from end to end, also without power, until the page closes', () => {
+test('the temperature rises and falls between its limits, even with the power off, until the screen closes', () => {
   mockRandom(0.5);
   const fan = openScreen(Fan, {});
   fan.togglePower();
@@ -30,7 +30,7 @@ test('the temperature sweeps from end to end, also without power, until the page
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('the fans follow mode, slider and power at once', () => {
+test('the speed of the fans changes immediately with the mode, the slider and the power switch', () => {
   mockRandom(0.5);
   const fan = openScreen(Fan, {});
   const steps = [
@@ -53,7 +53,7 @@ test.each([
   ['', '', 9.9, '低温警报'],
   ['4.5x', '-3', 4.6, '高温警报'],
   ['20', '30', 25, '高温警报'],
-])('with thresholds "%s" and "%s", %d is %s from the next sample on', (high, low, temp, status) => {
+])('with the alarm thresholds "%s" and "%s", a new sample of %d °C has the status %s', (high, low, temp, status) => {
   const fan = openScreen(Fan, {});
   fan.setThreshold('highAlarm', high);
   fan.setThreshold('lowAlarm', low);
@@ -65,7 +65,7 @@ test.each([
   expect(fan.state.statusText).toBe('正常');
 });
 
-test('the editor works on a copy of four points, or on its own curve', () => {
+test('the editor changes a copy of the curve, and uses a default curve if it does not get four points', () => {
   const editor = openScreen(CurveEditor, { pts, minRpm: 0 });
   editor.updatePt(1, 'duty', '150');
   editor.updatePt(1, 'temp', '');

@@ -1,25 +1,25 @@
-/** New firmware for the chip of a power supply, followed through the stages that the chip reports. */
+/** Upgrades the firmware of a power supply, and shows the stages that it reports. */
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import {
-  failureText,
-  hasFailed,
+  upgradeFailureText,
+  isFailureReport,
   progressPercent,
   productUpgradeCommand,
   upgradeStages,
-  versionFromCode,
+  formatVersionCode,
 } from '../kit/firmware/firmware';
 import { UpgradeRun } from './UpgradeRun';
 import { productUpgradeTimeout } from '../kit/firmware/Upgrade';
-import { refreshCommand } from '../kit/link/commandTexts';
-import { numberOf } from '../kit/readings/numberOf';
+import { formatRefreshQuery } from '../kit/link/commandTexts';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { itemAt } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';
 import { UpgradeScreen } from './UpgradeScreen';
 
-/** How much of the whole is done when a stage begins. */
+/** By stage: how much of the whole upgrade is done when the stage begins, in percent. */
 const stagePercent: Partial<Record<number, number>> = { 0: 12, 1: 24, 2: 36, 3: 48, 4: 48, 5: 95 };
-/** Writing goes on from there, by so much for each percent. */
+/** Each percent of the writing stage is this many percent of the whole upgrade. */
 const writingShare = 0.45;
 
 export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
@@ -35,19 +35,19 @@ export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
   }
 
   protected parseVersion({ method, param }: Report) {
-    return method === 'pw_return' ? versionFromCode(itemAt(param, registers.version.at)) : undefined;
+    return method === 'pw_return' ? formatVersionCode(itemAt(param, registers.version.position)) : undefined;
   }
 
   protected queryVersion() {
-    this.link.publish(`PowerRefresh${this.macAddress}`, refreshCommand(this.macAddress));
+    this.link.publish(`PowerRefresh${this.macAddress}`, formatRefreshQuery(this.macAddress));
   }
 
   protected applyReport(report: Report): void {
-    const stepCode = numberOf(report.code);
+    const stepCode = parseNumber(report.code);
     const percent = stagePercent[stepCode];
-    if (hasFailed(report)) {
+    if (isFailureReport(report)) {
       const { err = '--' } = report;
-      this.toast(failureText(err));
+      this.toast(upgradeFailureText(err));
       this.run.fail(t('升级失败'), String(err));
     } else if (stepCode === upgradeStages.writing) {
       const writePct = progressPercent(report);

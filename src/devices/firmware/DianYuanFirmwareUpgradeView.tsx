@@ -1,4 +1,4 @@
-/** The page on which the chip of a power supply gets new firmware. */
+/** The view of the firmware upgrade for power supplies. */
 import { createScreen } from '../../navigation/createScreen';
 import { joinTexts, t, type TextKey } from '../../shell/i18n';
 import { upgradeStages } from '../kit/firmware/firmware';

@@ -1,15 +1,15 @@
-/** New firmware for the controller of a PWM generator, followed step by step for as long as it takes. */
+/** Upgrades the firmware of a PWM generator, and shows the steps. This upgrade has no timeout. */
 import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
 import {
-  failureText,
-  hasFailed,
+  upgradeFailureText,
+  isFailureReport,
   productUpgradeCommand,
   upgradeStages,
-  versionFromCode,
+  formatVersionCode,
 } from '../kit/firmware/firmware';
 import { UpgradeRun } from './UpgradeRun';
-import { numberOf } from '../kit/readings/numberOf';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { itemAt } from '../kit/readings/readings';
 import { UpgradeScreen } from './UpgradeScreen';
 
@@ -20,21 +20,21 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
   protected readonly confirmationText = 'DIANYUAN确定要升级产品固件吗';
   protected readonly reportMethod = 'iap';
 
-  /** Only the very same version: which of two others is newer is looked at when the upgrade is asked for. */
+  /** Only true for equal versions. `startUpgrade` checks later whether the installed version is newer than the latest one. */
   protected override get hasNoUpdate(): boolean {
     return this.currentVersion === this.latestVersion;
   }
 
-  /** The generator's page below lives from these reports too. */
+  /** Subscribes to more topics than the other upgrade screens, and queries the installed version. */
   protected override connectQjMqtt(): void {
     for (const topic of ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'])
       this.link.subscribe(topic + this.macAddress, 1);
     this.queryVersion();
   }
 
-  /** The settings begin with the codes of model and firmware. */
+  /** The settings start with the code of the model, followed by the firmware version. */
   protected parseVersion({ method, param }: Report) {
-    return method === 'SETTING' ? versionFromCode(itemAt(param, 1)) : undefined;
+    return method === 'SETTING' ? formatVersionCode(itemAt(param, 1)) : undefined;
   }
 
   protected queryVersion() {
@@ -47,7 +47,7 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
     return productUpgradeCommand(this.macAddress, xiaZaiDiZhi, chanPinXingHao, this.latestVersion);
   }
 
-  /** After an outage the user is asked once more. */
+  /** If the app has to reconnect first, the user must confirm the upgrade again. */
   protected override sendUpgrade(): void {
     super.sendUpgrade(() => this.startUpgrade());
   }
@@ -57,13 +57,13 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
     else super.handleMainPress();
   }
 
-  /** An error is told and changes nothing: the next report may move the steps on. */
+  /** An error only causes a toast, because the upgrade may still continue. */
   protected applyReport(report: Report): void {
-    const stepCode = numberOf(report.code);
-    if (hasFailed(report)) this.toast(failureText(report.err));
+    const stepCode = parseNumber(report.code);
+    if (isFailureReport(report)) this.toast(upgradeFailureText(report.err));
     else if (stepCode === upgradeStages.complete) this.run.finish();
     else if (stepCode === upgradeStages.writing)
-      this.run.showProgress({ stepCode, writePct: numberOf(report.percent) * 10 || 0 });
+      this.run.showProgress({ stepCode, writePct: parseNumber(report.percent) * 10 || 0 });
     else if (upgradeStages.texts[stepCode]) this.run.showProgress({ stepCode });
   }
 }

@@ -1,9 +1,9 @@
-/** The page on which the controller of a PWM generator gets new firmware. */
+/** The view of the firmware upgrade for PWM generators. */
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../navigation/createScreen';
 import { joinTexts, t, type TextKey } from '../../shell/i18n';
-import { ProgressBar } from '../../widgets/marks/ProgressBar';
+import { ProgressBar } from '../../widgets/indicators/ProgressBar';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { StepTimeline } from './UpgradeProgress';
@@ -19,9 +19,9 @@ const steps: [title: TextKey, detail: TextKey][] = [
   ['固件写入', '等待分包同步完成'],
   ['升级完成', '设备校验新固件并自动重启'],
 ];
-/** The packets are written while their step is still called synchronising. */
+/** The step "Syncing Packets". It also shows the progress of writing, which happens at the same time. */
 const writingStep = 4;
-/** The step that each stage belongs to; before the first report the device is loading. */
+/** The active step for each stage that the generator reports. Before the first report, step 0 is active: the download. */
 const stepByStage: Partial<Record<number, number>> = { 0: 1, 1: 2, 2: 3, 3: 3, 4: writingStep, 5: 5 };
 
 const WritingProgress = ({ percent }: { percent: number }) => (

@@ -1,4 +1,4 @@
-/** What the upgrade pages are built from: the versions, a hint, and the button below with what not to do meanwhile. */
+/** The layout of the upgrade screens, and the components for its content. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -15,13 +15,13 @@ const buttonTexts = { idle: '立即升级', running: 'SC1000160', done: '完成'
 
 export interface UpgradePageProps {
   screen: UpgradeScreen;
-  /** Which device, for pages that are told. */
+  /** Adds a card with the name and the MAC address of the device. */
   device?: { icon: IconName; addressPrefix: string };
-  /** What the version is a version of. */
+  /** Says which firmware the version belongs to, for example that of the Wi-Fi module. */
   versionLabel?: TextKey;
-  /** What not to do meanwhile; stands below the button. */
+  /** Shown below the button: what the user must not do during the upgrade. */
   warning?: TextKey;
-  /** Between the versions and the button, unless nothing is newer. */
+  /** Only shown if there is a newer version. */
   children: ReactNode;
 }
 
@@ -91,15 +91,25 @@ const UpToDateCards = ({ version, versionLabel }: { version: string; versionLabe
 
 export const VersionComparison = ({ screen }: { screen: UpgradeScreen }) => (
   <Card style={styles.versions}>
-    <Version label={t('当前固件版本')} version={screen.currentVersion} tag={t('已安装')} />
+    <VersionColumn label={t('当前固件版本')} version={screen.currentVersion} tag={t('已安装')} />
     <Text aria-hidden style={styles.arrow}>
       →
     </Text>
-    <Version label={t('最新固件版本')} version={screen.latestVersion} tag="NEW" isNew />
+    <VersionColumn label={t('最新固件版本')} version={screen.latestVersion} tag="NEW" isNew />
   </Card>
 );
 
-const Version = ({ label, version, tag, isNew }: { label: string; version: string; tag: string; isNew?: true }) => (
+const VersionColumn = ({
+  label,
+  version,
+  tag,
+  isNew,
+}: {
+  label: string;
+  version: string;
+  tag: string;
+  isNew?: true;
+}) => (
   <View style={styles.version}>
     <Text style={[styles.small, styles.center]}>{label}</Text>
     <Text numberOfLines={1} adjustsFontSizeToFit style={[styles.number, isNew && { color: colors.accentDeep }]}>
@@ -116,7 +126,7 @@ export const Hint = ({ icon = 'info', children }: { icon?: IconName; children: R
   </View>
 );
 
-/** Tells of the newer version, with whatever else there is to say before it is loaded. */
+/** Recommends the new version. `extraText` is added at the end. */
 export const NewVersionHint = ({ screen, extraText = '' }: { screen: UpgradeScreen; extraText?: string }) => (
   <Hint icon="upgrade">
     {`${t('检测到新固件')} `}
@@ -131,7 +141,7 @@ const styles = StyleSheet.create({
   bold: { fontWeight: '600' },
   small: { color: colors.quiet, fontSize: font.small, lineHeight: 18 },
   footer: { gap: 10 },
-  // Room for two lines: the button stays where it is when the words change.
+  // Always has room for two lines, so that the button doesn't move when the text changes.
   tip: { color: colors.quiet, fontSize: font.small, lineHeight: 17, minHeight: 34, textAlign: 'center' },
   device: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 14 },
   badge: {
@@ -154,7 +164,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.goodSoft,
   },
   title: { fontSize: font.title, fontWeight: '600' },
-  // From below, since only one of the two labels may need a second line.
+  // Aligned at the bottom, because one of the two labels may need two lines.
   versions: { flexDirection: 'row', alignItems: 'flex-end', paddingVertical: 18 },
   version: { flex: 1, alignItems: 'center', gap: 6 },
   arrow: { marginBottom: 28, color: colors.quiet, fontSize: font.title, lineHeight: 34 },

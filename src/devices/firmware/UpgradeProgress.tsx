@@ -1,25 +1,26 @@
-/** How far an upgrade has come: a ring that fills, with the stage in words, and the steps one below the other. */
+/** Two ways to show the progress of an upgrade: a ring with a percentage, and a list of steps. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
-import { RingProgress } from '../../widgets/marks/RingProgress';
+import { RingProgress } from '../../widgets/indicators/RingProgress';
 import { Card } from '../../widgets/Page';
 import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
-import { failureText } from '../kit/firmware/firmware';
+import { upgradeFailureText } from '../kit/firmware/firmware';
 import type { UpgradeRun } from './UpgradeRun';
 
 export interface UpgradeRingProps {
   run: UpgradeRun;
-  /** What the device is doing now, and a line of more about it. */
+  /** What the device is doing now. */
   title: string;
+  /** A second line below the title. */
   detail: string;
-  /** Under the number. */
+  /** Shown in the ring, below the percentage. */
   caption?: string;
-  /** The version that the device will have. */
+  /** The version that is being installed. */
   latestVersion: string;
 }
 
@@ -61,7 +62,7 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
       {isFailed && failErr ? (
         <View role="alert" style={styles.error}>
           <Icon name="warning" size={22} color={colors.bad} />
-          <Text style={styles.errorText}>{failureText(failErr)}</Text>
+          <Text style={styles.errorText}>{upgradeFailureText(failErr)}</Text>
         </View>
       ) : null}
     </>
@@ -70,13 +71,13 @@ export const UpgradeRing = observer(({ run, title, detail, caption, latestVersio
 
 export interface Step {
   title: string;
-  /** Below the title. */
+  /** Shown below the title. */
   detail?: ReactNode;
-  /** At the right, while the step is the active one. */
+  /** Shown at the right end, but only while the step is active. */
   value?: string;
 }
 
-/** The steps before the active one are done; -1 says that all are, and without one none is. */
+/** The steps before `activeIdx` are done. -1 means that all steps are done. If it is `undefined`, no step is done or active. */
 export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: number }) => (
   <Card style={styles.steps}>
     {steps.map(({ title, detail, value }, n) => {

@@ -1,34 +1,36 @@
 /**
- * One upgrade on a page of its own. The page calls `heard` for every report, then what the report means, in whatever state
- * the run is: an upgrade may have been started elsewhere, and a late report revives one that was given up.
+ * The state of an upgrade, for the upgrade screens. For every report about the upgrade, the screen calls `onReport`, and then
+ * `showProgress`, `fail` or `finish`, depending on the report. This works in every state: the upgrade may have been started on
+ * another phone, and after a timeout, a late report shows that it continues.
  */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import { type Firmware, Upgrade, type UpgradeOutcome } from '../kit/firmware/Upgrade';
 
 export interface UpgradeRunOptions {
-  /** In ms: how long the device may stay silent after the command. Without it the run is never given up. */
+  /** In ms: how long the device may be silent after the command. Without it, there is no timeout. */
   reportTimeout?: number;
-  /** The page goes by itself after a moment, unless the device has said since that more is to come. */
+  /** Closes the screen two seconds after a successful upgrade, unless the device has reported something else by then. */
   closesWhenDone?: true;
 }
 
 export class UpgradeRun {
   readonly state = observableState({
+    /** What the screen shows. `latest` means that there is no newer version. */
     uiState: 'idle' as 'idle' | 'latest' | 'running' | 'done' | 'fail',
-    /** Of the whole upgrade. */
+    /** The progress of the whole upgrade. */
     percent: 0,
-    /** The last stage that a product's chip has told; -1 before the first. */
+    /** The last stage that the device has reported, or -1 before the first report. Wi-Fi modules report no stages. */
     stepCode: -1,
-    /** Of the stage that writes the firmware. */
+    /** The progress of the stage that writes the firmware, in percent. */
     writePct: 0,
-    /** What the latest failure was called. */
+    /** The title of the last error. */
     failTitle: '',
-    /** The device's own number for it; empty when there is none. */
+    /** The error code that the device has reported. Empty if there is none. */
     failErr: '',
   });
   private readonly upgrade: Upgrade;
-  /** What the page showed before the command. */
+  /** What the screen showed before the command. It is restored if the command is lost. */
   private previousState: UpgradeRun['state']['uiState'] = 'idle';
   private cancelClosing?: () => void;
 
@@ -40,20 +42,20 @@ export class UpgradeRun {
     this.upgrade = new Upgrade(screen, firmware, options.reportTimeout ?? 0, outcome => this.onEnd(outcome));
   }
 
-  /** `send` gives the command. */
+  /** Starts an upgrade. `send` must send the command. */
   start(send: () => void): void {
     this.previousState = this.state.uiState;
     this.showRunning({ percent: 0, stepCode: -1, writePct: 0 });
     this.upgrade.start(send);
   }
 
-  /** The first report ends the time-out, until an outage. */
+  /** Stops the timeout until the next reconnect, because the device has replied. */
   onReport(): void {
     this.upgrade.onProgress();
   }
 
   showProgress(changes: { percent?: number; stepCode?: number; writePct?: number }): void {
-    if (!this.upgrade.state.isUnderWay) this.upgrade.trackProgress();
+    if (!this.upgrade.state.isInProgress) this.upgrade.trackProgress();
     this.showRunning(changes);
   }
 
@@ -85,7 +87,7 @@ export class UpgradeRun {
     if (this.state.uiState === 'done') this.screen.navigation.close();
   }
 
-  /** Goes back now. The clock must not do it once more. */
+  /** Closes the screen now, and cancels the automatic closing. */
   close(): void {
     this.cancelClosing?.();
     this.screen.navigation.close();

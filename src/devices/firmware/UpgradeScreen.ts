@@ -1,25 +1,30 @@
-/** What the upgrade pages share: who the device is, the question before the command, and the one button below. */
+/** The base class of the upgrade screens. Asks the user to confirm, sends the command, and receives the reports. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { t, type TextKey } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { askToConfirm } from '../kit/entry/askToConfirm';
 import { DeviceLink } from '../kit/link/DeviceLink';
-import { failureText, isUpToDate } from '../kit/firmware/firmware';
+import { upgradeFailureText, isUpToDate } from '../kit/firmware/firmware';
 import type { Firmware } from '../kit/firmware/Upgrade';
 import type { UpgradeRun } from './UpgradeRun';
 
-/** A version or a name that is not known is "--". */
+/** An unknown version or name is "--". */
 export interface UpgradeParams {
   macAddress: string;
   nickName: string;
-  /** The Wi-Fi module's firmware: on the device, the latest, and where to load it from. */
+  /** The installed firmware version of the Wi-Fi module. */
   guJianVersion: string;
+  /** The latest firmware version for the Wi-Fi module. */
   guJianBanBen: string;
+  /** The URL of that firmware. */
   guJianDownLoadUrl: string;
-  /** The same of the product's own chip, and the code of its model. */
+  /** The installed firmware version of the product behind the module. */
   chanPinGuJianVersion: string;
+  /** The latest firmware version for the product. */
   lastGuJianBanBen: string;
+  /** The URL of the product's latest firmware. */
   xiaZaiDiZhi: string;
+  /** The code of the product's model. */
   chanPinXingHao: number;
 }
 
@@ -27,20 +32,20 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   readonly macAddress = this.params.macAddress ?? '';
   readonly nickName = this.params.nickName ?? '--';
   abstract readonly run: UpgradeRun;
-  /** Versions on the device and at the back end. */
+  /** The installed version when the screen was opened. */
   abstract readonly currentVersion: string;
   abstract readonly latestVersion: string;
   protected abstract readonly confirmationText: TextKey;
-  /** Which of the device's reports are about this upgrade. */
+  /** The `method` of the reports about this upgrade. */
   protected abstract readonly reportMethod: 'update' | 'iap';
 
-  /** What the device has said of its version since the page opened. The screens beneath have subscribed such reports. */
+  /** The version that the device has reported since this screen opened. The screens below have subscribed to these reports. */
   private readonly reported = observableState({ version: undefined as string | undefined });
   private readonly applyVersion = (report: Report) =>
     void (this.reported.version = this.parseVersion(report) ?? this.reported.version);
   protected readonly firmware: Firmware = {
-    version: () => this.reported.version ?? this.currentVersion,
-    latest: () => this.latestVersion,
+    getVersion: () => this.reported.version ?? this.currentVersion,
+    getLatestVersion: () => this.latestVersion,
     queryVersion: () => this.queryVersion(),
   };
 
@@ -58,10 +63,10 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     },
   });
 
-  /** The text that starts the upgrade; none while anything of it is missing. */
+  /** Returns the command that starts the upgrade, or `undefined` if a value for it is missing. */
   protected abstract upgradeCommand(): string | undefined;
   protected abstract applyReport(report: Report): void;
-  /** The version of this firmware, if the report tells it. */
+  /** Returns the version of this firmware, if the report contains it. */
   protected abstract parseVersion(report: Report): string | undefined;
   protected abstract queryVersion(): void;
 
@@ -74,11 +79,12 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     if (this.macAddress) this.link.open();
   }
 
+  /** Subscribes to the reports about the upgrade. Runs when the screen opens, and again after each reconnect. */
   protected connectQjMqtt(): void {
     this.link.subscribe(`ClientProducerToServer${this.macAddress}`, 1);
   }
 
-  /** The button below. */
+  /** Runs when the user taps the button at the bottom. */
   handleMainPress(): void {
     const { uiState } = this.run.state;
     if (uiState === 'idle') this.startUpgrade();
@@ -87,27 +93,27 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   }
 
   startUpgrade(): void {
-    if (!this.upgradeCommand()) return this.showMissingData();
+    if (!this.upgradeCommand()) return this.showMissingDataToast();
     askToConfirm(this, t(this.confirmationText), () => {
-      // Meanwhile the device may have told of an upgrade that was started elsewhere.
+      // Another phone may have started the upgrade before the user confirmed it here.
       if (this.run.state.uiState !== 'idle') return;
       if (isUpToDate(this.currentVersion, this.latestVersion)) this.toast(t('SC1000350'));
       else this.sendUpgrade();
     });
   }
 
-  /** `again` is what a connect that has to come first leads to. */
+  /** If the app has to connect to the broker first, `afterConnecting` runs instead. */
   protected sendUpgrade(afterConnecting = () => this.sendUpgrade()): void {
     const text = this.upgradeCommand();
-    if (!text) return this.showMissingData();
-    this.link.command(() => {
-      // Pressed more than once while the connection was down: it goes out once.
+    if (!text) return this.showMissingDataToast();
+    this.link.sendCommand(() => {
+      // Send the command only once if the user has tapped several times while disconnected.
       if (this.run.state.uiState === 'running') return;
       this.run.start(() => this.link.publish(`ServerProducerToClient${this.macAddress}`, text));
     }, afterConnecting);
   }
 
-  private showMissingData(): void {
-    this.toast(failureText(undefined));
+  private showMissingDataToast(): void {
+    this.toast(upgradeFailureText(undefined));
   }
 }

@@ -1,11 +1,11 @@
-/** New firmware for a device's Wi-Fi module, followed until the module restarts on it. */
+/** Upgrades the firmware of a device's Wi-Fi module. */
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import { hasFailed, progressPercent, wifiUpgradeCodes, wifiUpgradeCommand } from '../kit/firmware/firmware';
+import { isFailureReport, progressPercent, wifiUpgradeCodes, wifiUpgradeCommand } from '../kit/firmware/firmware';
 import { queryModuleVersion, wifiUpgradeTimeout } from '../kit/firmware/Upgrade';
 import { UpgradeRun } from './UpgradeRun';
-import { numberOf } from '../kit/readings/numberOf';
-import { textOf } from '../kit/readings/readings';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { toShortText } from '../kit/readings/readings';
 import { UpgradeScreen } from './UpgradeScreen';
 
 const { downloading, finished, downloadFailed } = wifiUpgradeCodes;
@@ -23,7 +23,7 @@ export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
   }
 
   protected parseVersion({ version }: Report) {
-    return textOf(version);
+    return toShortText(version);
   }
 
   protected queryVersion() {
@@ -31,8 +31,8 @@ export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
   }
 
   protected applyReport(report: Report): void {
-    const code = numberOf(report.code);
-    if (hasFailed(report)) {
+    const code = parseNumber(report.code);
+    if (isFailureReport(report)) {
       const { code: at = '--', err = '--' } = report;
       this.run.fail(t('升级失败'), `${String(at)}-${String(err)}`);
     } else if (code === downloading) this.run.showProgress({ percent: progressPercent(report) });

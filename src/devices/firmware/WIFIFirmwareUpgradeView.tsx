@@ -1,4 +1,4 @@
-/** The page on which a device's Wi-Fi module gets new firmware. */
+/** The view of the firmware upgrade for Wi-Fi modules. */
 import { createScreen } from '../../navigation/createScreen';
 import { joinTexts, t } from '../../shell/i18n';
 import { Card, Row } from '../../widgets/Page';

@@ -11,12 +11,12 @@ import { DianYuanFirmwareUpgradeScreen } from './DianYuanFirmwareUpgradeScreen';
 import type { UpgradeParams, UpgradeScreen } from './UpgradeScreen';
 import { WIFIFirmwareUpgradeScreen } from './WIFIFirmwareUpgradeScreen';
 
-const pages = {
+const screenClasses = {
   wifi: WIFIFirmwareUpgradeScreen,
   supply: DianYuanFirmwareUpgradeScreen,
   pwm: FirmwareUpgradeScreen,
 };
-type Page = keyof typeof pages;
+type UpgradeKind = keyof typeof screenClasses;
 
 const mac = 'A4:C1:38:00:00:01';
 const upgradeParams: UpgradeParams = {
@@ -41,41 +41,41 @@ beforeEach(() => {
   alerts.clear();
   broker = mockBroker();
 });
-const opened: UpgradeScreen[] = [];
-afterEach(() => opened.splice(0).forEach(screen => screen.unmount()));
+const openedScreens: UpgradeScreen[] = [];
+afterEach(() => openedScreens.splice(0).forEach(screen => screen.unmount()));
 
-function open(page: Page, params: Partial<UpgradeParams> = {}) {
+function openUpgradeScreen(page: UpgradeKind, params: Partial<UpgradeParams> = {}) {
   const navigation = mockNavigation<UpgradeParams>({ ...upgradeParams, ...params });
-  const screen: UpgradeScreen = new pages[page](navigation);
+  const screen: UpgradeScreen = new screenClasses[page](navigation);
   screen.mount();
-  opened.push(screen);
+  openedScreens.push(screen);
   return { screen, navigation, state: screen.run.state };
 }
 const confirmUpgrade = () => answerAlert(alerts[0]!.buttons.at(-1));
 const sendReport = (report: object, topic = `ClientProducerToServer${mac}`) =>
   broker.deliver(topic, JSON.stringify(report));
-const commands = () =>
+const getSentCommands = () =>
   broker.sentMessages
     .filter(({ topic }) => topic === `ServerProducerToClient${mac}`)
     .map(({ text, qos }) => `${qos} ${text}`);
 
-test.each<[Page, string]>([
+test.each<[UpgradeKind, string]>([
   ['wifi', wifiCommand],
   ['supply', productCommand],
   ['pwm', productCommand],
-])('%s: asks first, then sends its command once', (page, command) => {
-  const { screen, state } = open(page);
+])('%s: sends its command once, after the user has confirmed the upgrade', (page, command) => {
+  const { screen, state } = openUpgradeScreen(page);
   screen.handleMainPress();
-  expect(commands()).toEqual([]);
+  expect(getSentCommands()).toEqual([]);
   confirmUpgrade();
-  expect(commands()).toEqual([`1 ${command}`]);
+  expect(getSentCommands()).toEqual([`1 ${command}`]);
   expect(state.uiState).toBe('running');
   screen.handleMainPress();
   expect(alerts).toHaveLength(0);
-  expect(commands()).toHaveLength(1);
+  expect(getSentCommands()).toHaveLength(1);
 });
 
-test.each<[Page, Partial<UpgradeParams>]>([
+test.each<[UpgradeKind, Partial<UpgradeParams>]>([
   ['wifi', { guJianDownLoadUrl: undefined }],
   ['wifi', { macAddress: undefined }],
   ['supply', { xiaZaiDiZhi: undefined }],
@@ -83,17 +83,17 @@ test.each<[Page, Partial<UpgradeParams>]>([
   ['supply', { macAddress: undefined }],
   ['pwm', { lastGuJianBanBen: '--' }],
   ['pwm', { xiaZaiDiZhi: '' }],
-])('%s: never sends a command with a hole: %o', (page, hole) => {
-  const { screen, state } = open(page, hole);
+])('%s: sends no command if a value is missing: %o', (page, missingValue) => {
+  const { screen, state } = openUpgradeScreen(page, missingValue);
   screen.handleMainPress();
   expect(takeToast()).toBe('upgrade fails, error code: --');
   expect(alerts).toHaveLength(0);
   state.uiState = 'fail';
   screen.handleMainPress();
-  expect(commands()).toEqual([]);
+  expect(getSentCommands()).toEqual([]);
 });
 
-test.each<[Page, string | undefined, string | undefined, string]>([
+test.each<[UpgradeKind, string | undefined, string | undefined, string]>([
   ['wifi', 'V1.0.9', 'V1.2.0', 'idle'],
   ['wifi', 'V1.2.0', 'V1.2.0', 'latest'],
   ['wifi', 'V1.9.0', 'V1.10.0', 'latest'],
@@ -101,26 +101,29 @@ test.each<[Page, string | undefined, string | undefined, string]>([
   ['wifi', undefined, 'V1.2.0', 'idle'],
   ['pwm', '1.2.0', '1.2.0', 'latest'],
   ['pwm', '1.3.0', '1.2.0', 'idle'],
-])('%s: opened with %s and %s is %s', (page, current, latest, uiState) => {
-  const versions = {
-    guJianVersion: current,
-    guJianBanBen: latest,
-    chanPinGuJianVersion: current,
-    lastGuJianBanBen: latest,
-  };
-  expect(open(page, versions).state.uiState).toBe(uiState);
-});
+])(
+  '%s: with %s installed and %s as the latest version, the screen opens in the state "%s"',
+  (page, current, latest, uiState) => {
+    const versions = {
+      guJianVersion: current,
+      guJianBanBen: latest,
+      chanPinGuJianVersion: current,
+      lastGuJianBanBen: latest,
+    };
+    expect(openUpgradeScreen(page, versions).state.uiState).toBe(uiState);
+  },
+);
 
-test('a generator that is ahead of the latest version refuses after the question', () => {
-  const { screen, state } = open('pwm', { chanPinGuJianVersion: 'W', lastGuJianBanBen: 'V1.0.9' });
+test('a generator whose firmware is newer than the latest version is not upgraded, even if the user confirms it', () => {
+  const { screen, state } = openUpgradeScreen('pwm', { chanPinGuJianVersion: 'W', lastGuJianBanBen: 'V1.0.9' });
   screen.handleMainPress();
   confirmUpgrade();
   expect(takeToast()).toBe('It is the latest version');
-  expect([state.uiState, commands()]).toEqual(['idle', []]);
+  expect([state.uiState, getSentCommands()]).toEqual(['idle', []]);
 });
 
-test('the Wi-Fi module tells how far it is and how it ended', () => {
-  const { state } = open('wifi');
+test('shows the progress and the result that a Wi-Fi module reports', () => {
+  const { state } = openUpgradeScreen('wifi');
   const stateAfter = (report: object, topic?: string) => {
     sendReport({ method: 'update', ...report }, topic);
     const { uiState, percent, failTitle, failErr } = state;
@@ -137,8 +140,8 @@ test('the Wi-Fi module tells how far it is and how it ended', () => {
   expect(stateAfter({ code: 3, err: 0 })).toEqual(['done', 100]);
 });
 
-test('a power supply tells its stages, and is asked for its status at the end', () => {
-  const { state, navigation } = open('supply');
+test('shows the stages that a power supply reports, and queries its status at the end', () => {
+  const { state, navigation } = openUpgradeScreen('supply');
   const stateAfter = (report: object) => {
     sendReport({ method: 'iap', err: 0, ...report });
     return [state.uiState, state.stepCode, state.percent, state.writePct];
@@ -163,8 +166,8 @@ test('a power supply tells its stages, and is asked for its status at the end', 
   expect(navigation.closeCount).toBe(1);
 });
 
-test('a PWM generator moves its steps on, and an error only has its say', () => {
-  const { screen, state, navigation } = open('pwm');
+test('shows the steps that a PWM generator reports, and continues after an error', () => {
+  const { screen, state, navigation } = openUpgradeScreen('pwm');
   expect(broker.subscribed).toEqual(
     ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'].map(topic => [topic + mac, 1]),
   );
@@ -188,11 +191,11 @@ test('a PWM generator moves its steps on, and an error only has its say', () => 
   expect([state.uiState, navigation.closeCount]).toEqual(['latest', 0]);
 });
 
-test.each<[Page, number, object]>([
+test.each<[UpgradeKind, number, object]>([
   ['wifi', 180_000, { method: 'update', code: 2, err: 0, percent: 4 }],
   ['supply', 300_000, { method: 'iap', code: 6, err: 0 }],
-])('%s: gives up on a silent device, and waits on for one that has spoken', (page, limit, report) => {
-  const { screen, state } = open(page);
+])('%s: times out if the device is silent, but not after it has reported progress', (page, limit, report) => {
+  const { screen, state } = openUpgradeScreen(page);
   screen.handleMainPress();
   confirmUpgrade();
   vi.advanceTimersByTime(limit - 1);
@@ -201,13 +204,13 @@ test.each<[Page, number, object]>([
   expect([state.uiState, state.failTitle, state.failErr]).toEqual(['fail', 'Operation timeout', '']);
   screen.handleMainPress();
   expect(alerts).toHaveLength(0);
-  expect(commands()).toHaveLength(2);
+  expect(getSentCommands()).toHaveLength(2);
   sendReport(report);
   vi.advanceTimersByTime(limit);
   expect(state.uiState).toBe('running');
 });
 
-test.each<[Page, asks: string, report: object, version: [topic: string, report: object], after: object]>([
+test.each<[UpgradeKind, asks: string, report: object, version: [topic: string, report: object], after: object]>([
   [
     'wifi',
     `findisonline${mac} ServerProducerToClient${mac}`,
@@ -230,69 +233,69 @@ test.each<[Page, asks: string, report: object, version: [topic: string, report: 
     { uiState: 'running' },
   ],
 ])(
-  '%s: when an outage has swallowed the end, the version tells of it',
+  '%s: if the final report was lost during an outage, the reported version shows that the upgrade is done',
   (page, asks, report, [topic, versionReport], after) => {
-    for (const renewed of [true, false]) {
-      const { state } = open(page);
+    for (const reportsNewVersion of [true, false]) {
+      const { state } = openUpgradeScreen(page);
       sendReport(report);
       vi.advanceTimersByTime(10_000);
       broker.sentMessages.length = 0;
       emit('mqttChongLian');
       expect(broker.sentMessages.map(text => text.topic).join(' ')).toContain(asks);
-      if (renewed) sendReport(versionReport, topic + mac);
+      if (reportsNewVersion) sendReport(versionReport, topic + mac);
       else vi.advanceTimersByTime(60_000);
-      expect(state).toMatchObject(renewed ? { uiState: 'done', percent: 100 } : after);
-      opened.pop()!.unmount();
+      expect(state).toMatchObject(reportsNewVersion ? { uiState: 'done', percent: 100 } : after);
+      openedScreens.pop()!.unmount();
     }
   },
 );
 
-test('a finished upgrade goes back once, and not over what came after it', () => {
+test('closes the screen once after an upgrade, and not at all if the device then reports an error', () => {
   const finished = { method: 'update', code: 3, err: 0 };
-  const pressed = open('wifi');
+  const pressed = openUpgradeScreen('wifi');
   sendReport(finished);
   pressed.screen.handleMainPress();
   sendReport(finished);
   vi.advanceTimersByTime(5000);
   expect(pressed.navigation.closeCount).toBe(1);
 
-  const failed = open('wifi');
+  const failed = openUpgradeScreen('wifi');
   sendReport(finished);
   sendReport({ method: 'update', code: 3, err: 7 });
   vi.advanceTimersByTime(5000);
   expect([failed.state.uiState, failed.navigation.closeCount]).toEqual(['fail', 0]);
 });
 
-test('a closed page hears, sends and closes nothing', () => {
-  const { screen, state, navigation } = open('wifi');
+test('a closed screen ignores reports, sends nothing and does not close another screen', () => {
+  const { screen, state, navigation } = openUpgradeScreen('wifi');
   screen.handleMainPress();
   sendReport({ method: 'update', code: 3, err: 0 });
   screen.unmount();
   confirmUpgrade();
   sendReport({ method: 'update', code: 4, err: 0 });
   vi.advanceTimersByTime(200_000);
-  expect([state.uiState, navigation.closeCount, commands()]).toEqual(['done', 0, []]);
+  expect([state.uiState, navigation.closeCount, getSentCommands()]).toEqual(['done', 0, []]);
 });
 
-test('while the broker is away nothing is promised; once it is back the command goes out once', async () => {
-  const { screen, state } = open('wifi');
-  broker.isUp = broker.isReachable = false;
+test('an upgrade does not start while the broker is unreachable, and after the reconnect its command is sent once', async () => {
+  const { screen, state } = openUpgradeScreen('wifi');
+  broker.isConnected = broker.isReachable = false;
   screen.handleMainPress();
   confirmUpgrade();
   await vi.advanceTimersByTimeAsync(10);
-  expect([state.uiState, broker.isUp]).toEqual(['idle', false]);
+  expect([state.uiState, broker.isConnected]).toEqual(['idle', false]);
   broker.isReachable = true;
   for (let press = 0; press < 2; press++) {
     screen.handleMainPress();
     confirmUpgrade();
   }
   await vi.advanceTimersByTimeAsync(10);
-  expect([state.uiState, commands()]).toEqual(['running', [`1 ${wifiCommand}`]]);
+  expect([state.uiState, getSentCommands()]).toEqual(['running', [`1 ${wifiCommand}`]]);
 });
 
-test('a page that opened during an outage is linked when that is over', async () => {
-  broker.isUp = broker.isReachable = false;
-  open('wifi');
+test('a screen that was opened during an outage subscribes after the reconnect', async () => {
+  broker.isConnected = broker.isReachable = false;
+  openUpgradeScreen('wifi');
   await vi.advanceTimersByTimeAsync(10);
   broker.isReachable = true;
   mqttInit();
@@ -300,19 +303,19 @@ test('a page that opened during an outage is linked when that is over', async ()
   expect(broker.subscribed).toEqual([[`ClientProducerToServer${mac}`, 1]]);
 });
 
-test('after an outage a generator is asked about once more, and still speaks once', async () => {
-  const { screen } = open('pwm');
-  broker.isUp = false;
+test('after a reconnect, the user has to confirm the upgrade of a generator again, and each report is handled once', async () => {
+  const { screen } = openUpgradeScreen('pwm');
+  broker.isConnected = false;
   screen.handleMainPress();
   confirmUpgrade();
   await vi.advanceTimersByTimeAsync(10);
-  expect(commands()).toEqual([]);
+  expect(getSentCommands()).toEqual([]);
   confirmUpgrade();
-  expect(commands()).toEqual([`1 ${productCommand}`]);
-  broker.isUp = false;
+  expect(getSentCommands()).toEqual([`1 ${productCommand}`]);
+  broker.isConnected = false;
   mqttInit();
   await vi.advanceTimersByTimeAsync(10);
-  const heard = vi.spyOn(screen, 'toast');
+  const toastSpy = vi.spyOn(screen, 'toast');
   sendReport({ method: 'iap', code: 1, err: 3 });
-  expect(heard).toHaveBeenCalledTimes(1);
+  expect(toastSpy).toHaveBeenCalledTimes(1);
 });

@@ -1,8 +1,8 @@
-/** The icons of group control. */
-import { iconSet } from '../../widgets/iconSet';
+/** The icons on the screens of a master and its slaves. */
+import { createIconSet } from '../../widgets/createIconSet';
 import { colors } from '../../widgets/theme';
 
-export const PowerIcons = iconSet({
+export const PowerIcons = createIconSet({
   DevIcon: ['supply', 18, colors.accent],
   PowerIcon: ['power', 20, colors.text],
   BoltIcon: ['flash', 15, colors.accent],

@@ -1,36 +1,37 @@
-/** One row of a master's list of slaves: what it is at the door, and its readings as texts for whoever shows them. */
+/** Parses a master's list of slaves, and formats the readings of a slave. */
 import { formatBase60 } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import { numberOf } from '../kit/readings/numberOf';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
 import { formatBigCurrent, formatBigPower, formatCurrent, formatPower, formatVoltage } from '../kit/readings/formats';
 import { getDianYuanGongZuoMoShi } from '../kit/readings/registers';
 import { type Units, createUnits } from './units';
 
-/** By position. */
+/** The values in a row of the list, by position. */
 // prettier-ignore
-const fields = [
+const fieldNames = [
   'id', 'currentResolution', 'on', 'outV', 'outI', 'outP', 'alarm', 'turnOn', 'mode', 'inV', 'fahrenheit', 'tIn', 'tProbe',
   'cap', 'energy', 'time', 'setV', 'setI',
 ] as const;
-/** NaN where the master said something that is no number. */
-type RawValues = Readonly<Record<(typeof fields)[number], number>>;
+/** NaN for values that aren't numbers. */
+type RawValues = Readonly<Record<(typeof fieldNames)[number], number>>;
 
-/** A single supply names its last codes otherwise. */
-const alarms = ' OVP OCP OPP LVP OAH OHP OTP OEP OWH ICP IVP ETP BAF BCH'.split(' ');
+/** Abbreviations of the protections, by alarm code. The last ones differ from those on a supply's own screen. */
+const alarmNames = ' OVP OCP OPP LVP OAH OHP OTP OEP OWH ICP IVP ETP BAF BCH'.split(' ');
+/** The reported temperature if no probe is connected. */
 const noProbeValue = 8888;
 
 export interface SlaveRecord {
-  /** Its address on the bus. A master may list one twice, and an empty row has 0. */
+  /** The bus address. A master may list an address twice, and an empty row has the address 0. */
   id: number;
   name: string;
-  /** 0 is offline. Only a slave with 1 is offered in the batch panel and the editor of data groups. */
+  /** 0 means offline. The user can choose a slave for commands and data groups only if this is 1. */
   on: number;
-  /** The output: 0 off, 1 on, 2 the supply is powered off. */
+  /** The output: 0 is off, 1 is on, and 2 means that the supply itself is switched off. */
   turnOn: number;
   mode: string;
-  /** Empty for none. */
+  /** Empty if there is no alarm. */
   alarm: string;
   units: Units;
   raw: RawValues;
@@ -38,52 +39,54 @@ export interface SlaveRecord {
 
 export const padAddress = (id: number): string => String(id).padStart(3, '0');
 
-/** These go back to the master in commands. */
-const toWholeNumber = (value: number): number => (Number.isSafeInteger(value) ? value : 0);
+/** Addresses and output states are sent back to the master in commands, so they must be whole numbers. */
+const wholeNumberOrZero = (value: number): number => (Number.isSafeInteger(value) ? value : 0);
 
-function parseRow(row: readonly unknown[]): SlaveRecord {
+function parseSlaveRow(row: readonly unknown[]): SlaveRecord {
   const raw = {} as Record<keyof RawValues, number>;
-  fields.forEach((field, position) => (raw[field] = position < row.length ? numberOf(row[position]) : 0));
-  const [id, on] = [toWholeNumber(raw.id), raw.on || 0];
+  fieldNames.forEach((field, position) => (raw[field] = position < row.length ? parseNumber(row[position]) : 0));
+  const [id, on] = [wholeNumberOrZero(raw.id), raw.on || 0];
   return {
     id,
     name: `${t('从机')} ${padAddress(id)}`,
     on,
-    turnOn: on ? toWholeNumber(raw.turnOn) : 0,
+    turnOn: on ? wholeNumberOrZero(raw.turnOn) : 0,
     mode: (on && getDianYuanGongZuoMoShi(raw.mode)) || '--',
-    alarm: on ? (alarms[raw.alarm] ?? '') : 'OFFLINE',
+    alarm: on ? (alarmNames[raw.alarm] ?? '') : 'OFFLINE',
     units: createUnits(raw.currentResolution !== 0, raw.fahrenheit !== 0),
     raw,
   };
 }
 
-/** Nothing for another report, and for one that lacks its list. */
+/** Returns `undefined` if the report isn't a list of slaves. */
 export const parseDevList = ({ method, param }: Report): SlaveRecord[] | undefined =>
-  method === 'devlist' && Array.isArray(param) ? param.filter(Array.isArray).map(parseRow) : undefined;
+  method === 'devlist' && Array.isArray(param) ? param.filter(Array.isArray).map(parseSlaveRow) : undefined;
 
 const formatVolts = (raw: number) => formatVoltage(shiftDecimalPoint(raw, 2));
 const formatAmperes = (raw: number, { currentResolution }: RawValues) =>
   currentResolution === 0 ? formatCurrent(shiftDecimalPoint(raw, 3)) : formatBigCurrent(shiftDecimalPoint(raw, 2));
-const formatTenths = (raw: number) => shiftAndRound(raw, 1, 2) ?? '--';
-const formatHundredths = (raw: number) => shiftAndRound(raw, 2, 2) ?? '--';
+const formatRawTenths = (raw: number) => shiftAndRound(raw, 1, 2) ?? '--';
+const formatRawHundredths = (raw: number) => shiftAndRound(raw, 2, 2) ?? '--';
 
 const readingFormatters = {
   outV: formatVolts,
   outI: formatAmperes,
   outP: (raw, { currentResolution }) => (currentResolution === 0 ? formatPower : formatBigPower)(raw),
-  tIn: formatTenths,
+  tIn: formatRawTenths,
   setV: formatVolts,
   setI: formatAmperes,
-  inV: formatHundredths,
-  tProbe: raw => (raw === noProbeValue ? '--' : formatTenths(raw)),
-  time: raw => formatBase60(toWholeNumber(Math.max(0, Math.floor(raw)))),
-  cap: formatHundredths,
-  energy: formatHundredths,
+  inV: formatRawHundredths,
+  tProbe: raw => (raw === noProbeValue ? '--' : formatRawTenths(raw)),
+  time: raw => formatBase60(wholeNumberOrZero(Math.max(0, Math.floor(raw)))),
+  cap: formatRawHundredths,
+  energy: formatRawHundredths,
 } satisfies Partial<Record<keyof RawValues, (raw: number, all: RawValues) => string>>;
-export type Reading = keyof typeof readingFormatters;
+export type ReadingName = keyof typeof readingFormatters;
 
-/** Made when it is asked for: of a full bus only a few cards are in sight. */
-export function formatReading({ on, raw }: SlaveRecord, reading: Reading): string {
+/**
+ * Call this only for visible cards: a bus can have hundreds of slaves, and each list would format all their readings.
+ */
+export function formatReading({ on, raw }: SlaveRecord, reading: ReadingName): string {
   if (on) return readingFormatters[reading](raw[reading], raw);
   return reading === 'time' ? '--:--' : '--.--';
 }

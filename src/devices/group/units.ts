@@ -1,9 +1,20 @@
-/** The slaves of one bus may count in different steps and degrees: what a value of one is for another. */
+/**
+ * The units of slaves. Slaves on the same bus can use different decimal places and temperature units, so raw values
+ * must be converted from one slave to another.
+ */
 import { toRawNumber } from '../kit/readings/decimals';
-import { toCelsius, toFahrenheit } from '../kit/readings/degrees';
-import { registerDecimals, isTemperature, type RegisterName, type SupplyValues } from '../kit/readings/registers';
+import { toCelsius, toFahrenheit } from '../kit/readings/temperatureUnits';
+import {
+  getRegisterDecimals,
+  isTemperatureRegister,
+  type RegisterName,
+  type SupplyValues,
+} from '../kit/readings/registers';
 
-/** As the register table wants them. A list tells no model, so the last small and the first big one stand for their class. */
+/**
+ * The values that determine a register's scale. A list of slaves doesn't contain models, but only whether a model is
+ * big. So `model` is the last of the small models or the first of the big ones.
+ */
 export type Units = Required<Pick<SupplyValues, 'model' | 'F-C'>>;
 
 export const createUnits = (isBigModel: boolean, isFahrenheit: boolean): Units => ({
@@ -11,18 +22,20 @@ export const createUnits = (isBigModel: boolean, isFahrenheit: boolean): Units =
   'F-C': Number(isFahrenheit),
 });
 
-export const isSameUnits = (one: Units, other: Units): boolean =>
-  one.model === other.model && one['F-C'] === other['F-C'];
+export const areUnitsEqual = (units: Units, otherUnits: Units): boolean =>
+  units.model === otherUnits.model && units['F-C'] === otherUnits['F-C'];
 
-export const tempUnit = (units: Units): string => (units['F-C'] ? '℉' : '℃');
+export const getTemperatureUnit = (units: Units): string => (units['F-C'] ? '℉' : '℃');
 
-/** Whether a raw value of this register means the same to both. */
-export const haveSameScale = (name: RegisterName, one: Units, other: Units): boolean =>
-  isTemperature(name) ? one['F-C'] === other['F-C'] : registerDecimals(one, name) === registerDecimals(other, name);
+/** Whether a raw value of this register means the same in both units. */
+export const haveSameScale = (name: RegisterName, units: Units, otherUnits: Units): boolean =>
+  isTemperatureRegister(name)
+    ? units['F-C'] === otherUnits['F-C']
+    : getRegisterDecimals(units, name) === getRegisterDecimals(otherUnits, name);
 
-/** A limit of 0 is no limit in any unit, so it stays. */
-export function convertValue(raw: number, name: RegisterName, from: Units, to: Units): number {
+/** Doesn't convert 0, because a limit of 0 means "no limit" in every unit. */
+export function convertRawValue(raw: number, name: RegisterName, from: Units, to: Units): number {
   if (raw === 0 || haveSameScale(name, from, to)) return raw;
-  if (isTemperature(name)) return Math.round(to['F-C'] ? toFahrenheit(raw) : toCelsius(raw));
-  return toRawNumber(raw, registerDecimals(to, name) - registerDecimals(from, name))!;
+  if (isTemperatureRegister(name)) return Math.round(to['F-C'] ? toFahrenheit(raw) : toCelsius(raw));
+  return toRawNumber(raw, getRegisterDecimals(to, name) - getRegisterDecimals(from, name))!;
 }

@@ -1,4 +1,4 @@
-/** The page of an electric heating pad. Commands go over the broker; the LAN only brings its status. */
+/** The screen of an electric heating pad. Commands go over the broker. Reports arrive over the broker and the LAN. */
 import { action } from 'mobx';
 
 import { Screen, observableState } from '../../navigation/Screen';
@@ -7,44 +7,47 @@ import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { asOptionalText } from '../../shell/backEnd/records';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { isUpToDate, wifiUploadCommand } from '../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { BrokerAndLanLink } from '../kit/link/BrokerAndLanLink';
 import { toggleOptimistically, applyReport } from '../kit/link/setOptimistically';
 import type { DeviceParams } from '../record';
 import { type PadStatus, parseStatus } from './status';
 
-/** By their method: what shows whether each is on. */
+/** For each button, by the method of its command: the status field that shows whether the button is on. */
 const buttonStatusFields = {
   switch: 'isOn',
-  sleep: 'sleeps',
+  sleep: 'isSleepModeOn',
   lock: 'isLocked',
-  t_on: 'starts',
-  t_off: 'stops',
+  t_on: 'hasStartTimer',
+  t_off: 'hasStopTimer',
 } satisfies Record<string, keyof PadStatus>;
 export type PadButton = keyof typeof buttonStatusFields;
 
 export class HeatingPad extends Screen<DeviceParams> {
   readonly state = observableState({
+    /** Whether the pad is online. `undefined` until it is known. */
     zaiXian: undefined as boolean | undefined,
+    /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** Nothing until the device has told. */
+    /** `undefined` until the pad reports it. */
     status: undefined as PadStatus | undefined,
-    /** The set temperature at the slider. While a finger holds that, reports leave it alone. */
+    /** The set point that the slider shows. Reports don't change it while the user drags the slider. */
     temp: NaN,
+    /** Whether the user is dragging that slider. */
     tempSliding: false,
-    /** Hours until a timed start or stop. */
+    /** The hours until a timed start or stop, for the next timer that the user sets. */
     countdown: 1,
   });
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly busy = new BusyOverlay(this);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   private readonly mac = this.device.macAddress;
-  /** The last status as it came, for the zones' page. */
-  private data: readonly unknown[] = [];
+  /** The last reported status array, for the screen with the zone temperatures. */
+  private lastStatusArray: readonly unknown[] = [];
 
   private readonly link = new BrokerAndLanLink(this, {
     macAddress: this.mac,
@@ -52,7 +55,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     onLanReport: report => this.onReport(report),
     connectQjMqtt: () => this.connectQjMqtt(),
     needsData: () => !this.state.status,
-    // Also one that can't be read is an answer.
+    // Every message on this topic counts as a reply, even if it can't be parsed.
     onMessage: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.hide(),
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
@@ -60,7 +63,7 @@ export class HeatingPad extends Screen<DeviceParams> {
         this.state.guJianVersion = asOptionalText(version) ?? this.state.guJianVersion;
       },
       [`PROWT${this.mac}`]: report => this.onReport(report),
-      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.applyResult(param),
+      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.applyResultCode(param),
     },
   });
 
@@ -77,27 +80,31 @@ export class HeatingPad extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** Subscribes to the pad's topics and sends the first queries. */
   private connectQjMqtt() {
     const { link, mac } = this;
     for (const topicPrefix of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
       link.subscribe(topicPrefix + mac, 0);
     link.publish(`APPWT${mac}`, `{"method":"find","param":"", "time":${DateUtils.getTimeStamp()}}`);
-    link.publish(`findport${mac}`, link.lan.findText());
+    link.publish(`findport${mac}`, link.lan.formatFindPortQuery());
   }
 
   private readonly onReport = action(({ param }: Report) => {
     if (!Array.isArray(param)) return;
-    this.data = param;
+    this.lastStatusArray = param;
     const status = parseStatus(param);
     applyReport((this.state.status ??= observableState(status)), status);
     if (!this.state.tempSliding) this.state.temp = status.setPoint;
   });
 
+  /** Sends a command with one value. Shows the overlay when the command is sent. */
   private commonSingleMessage(method: string, value: number) {
-    this.busy.commandThenShow(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, value)));
+    this.busy.showWhenCommandIsSent(this.link, () =>
+      this.link.publish(`APPWT${this.mac}`, formatCommand(method, value)),
+    );
   }
 
-  isOn(button: PadButton): boolean {
+  isButtonOn(button: PadButton): boolean {
     return this.state.status?.[buttonStatusFields[button]] === true;
   }
 
@@ -114,8 +121,8 @@ export class HeatingPad extends Screen<DeviceParams> {
     if (this.state.status) Object.assign(this.state, { temp, tempSliding: true });
   }
 
-  /** The finger was taken away: the temperature is the reported one. */
-  cancelDrag(): void {
+  /** Runs when the gesture is interrupted. The slider shows the reported set point again. */
+  cancelTemperatureDrag(): void {
     Object.assign(this.state, { temp: this.state.status?.setPoint ?? NaN, tempSliding: false });
   }
 
@@ -125,13 +132,13 @@ export class HeatingPad extends Screen<DeviceParams> {
     this.commonSingleMessage('s_temp', temp);
   }
 
-  /** Without a question and without a cover. */
+  /** Upgrades the firmware of the Wi-Fi module, without asking for confirmation and without an overlay. */
   guJianShengJi(): void {
-    this.upgrade.request(this.link, this.device, { formatCommand: wifiUploadCommand });
+    this.upgrade.requestWifiUpgrade(this.link, this.device, { formatCommand: wifiUploadCommand });
   }
 
   openZones(): void {
-    const params = { ...this.params, data: this.data, title: t('DIANRETAN实时温度') };
+    const params = { ...this.params, data: this.lastStatusArray, title: t('DIANRETAN实时温度') };
     this.navigation.navigate('SheBeiCaoZuoIndexDianReTanBedScreen', params);
   }
 }

@@ -1,4 +1,4 @@
-/** What a heating pad's page shows. */
+/** The view of the heating pad screen. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -33,7 +33,7 @@ const StatusCard = observer(({ screen }: Props) => {
               <ReadOnlyValue
                 small
                 name={t('INDEXWENDU01状态')}
-                value={t(timer.starts ? 'DIANRETAN定时开机' : 'DIANRETAN定时关机')}
+                value={t(timer.isStartTimer ? 'DIANRETAN定时开机' : 'DIANRETAN定时关机')}
               />
               <ReadOnlyValue small name={t('DIANRETAN剩余时间')} value={getTimeRemain(timer)} />
             </>
@@ -41,7 +41,7 @@ const StatusCard = observer(({ screen }: Props) => {
         </View>
         <View style={[styles.disc, { backgroundColor: getColorByTemp(zaiXian, status) }]}>
           <Text style={styles.reading} testID="reading">
-            {status?.reading ?? '--'}
+            {status?.temperature ?? '--'}
             <Text style={styles.degrees}>℃</Text>
           </Text>
         </View>
@@ -63,7 +63,7 @@ const StatusCard = observer(({ screen }: Props) => {
   );
 });
 
-/** A value beyond the track stands in the label, with the thumb at the end. */
+/** A value outside the slider's range appears in the text. The thumb then stays at the end of the track. */
 const SliderSetting = ({ value, unit, ...sliderProps }: SliderProps & { minimumValue: number; unit: string }) => (
   <View style={styles.setting}>
     <View style={styles.settingHead}>
@@ -84,7 +84,7 @@ const timerButtons = [
   { button: 't_on', text: 'DIANRETAN定时开机', color: colors.good },
 ] as const;
 
-/** Their words for off and on. */
+/** `texts` are the labels while the button is off and while it is on. */
 const toggleButtons = [
   { button: 'switch', icon: 'power', texts: ['SHEBEICAOZUO开机', 'KAIJIBANG关机'] },
   { button: 'sleep', icon: 'sleep', texts: ['DIANRETAN睡眠', 'DIANRETAN睡眠'] },
@@ -120,7 +120,7 @@ const SettingsCards = observer(({ screen }: Props) => {
           disabled={disabled}
           onValueChange={temp => screen.dragTemperature(temp)}
           onSlidingComplete={temp => screen.setTemperature(temp)}
-          onSlidingCancel={() => screen.cancelDrag()}
+          onSlidingCancel={() => screen.cancelTemperatureDrag()}
           testID="temp"
         />
       </Card>
@@ -140,12 +140,12 @@ const SettingsCards = observer(({ screen }: Props) => {
             <Touch
               key={button}
               role="switch"
-              on={screen.isOn(button)}
+              on={screen.isButtonOn(button)}
               disabled={disabled}
               onPress={() => screen.toggleButton(button)}
-              style={[styles.timer, screen.isOn(button) && { backgroundColor: color }]}
+              style={[styles.timer, screen.isButtonOn(button) && { backgroundColor: color }]}
             >
-              <Text style={[styles.timerText, screen.isOn(button) && { color: colors.card }]}>{t(text)}</Text>
+              <Text style={[styles.timerText, screen.isButtonOn(button) && { color: colors.card }]}>{t(text)}</Text>
             </Touch>
           ))}
         </View>
@@ -156,8 +156,8 @@ const SettingsCards = observer(({ screen }: Props) => {
             key={button}
             role="switch"
             icon={icon}
-            label={t(texts[screen.isOn(button) ? 1 : 0])}
-            on={screen.isOn(button)}
+            label={t(texts[screen.isButtonOn(button) ? 1 : 0])}
+            on={screen.isButtonOn(button)}
             disabled={disabled}
             onPress={() => screen.toggleButton(button)}
           />

@@ -6,7 +6,7 @@ import { mockLan } from '../../testing/radios';
 import type { DeviceParams } from '../record';
 import { HeatingPad, type PadButton } from './HeatingPad';
 import { getColorByTemp, getTimeRemain, renderError, parseStatus } from './status';
-import { Zones } from './Zones';
+import { ZoneTemperatures } from './ZoneTemperatures';
 
 const mac = 'A4:C1:38:00:00:25';
 const time = 1_700_000_000;
@@ -42,7 +42,7 @@ beforeEach(async () => {
 });
 afterEach(() => pad.unmount());
 
-test('it asks in its order, and sends no setting before the first status', () => {
+test('queries the pad when the screen opens, and sends no settings before the first status', () => {
   expect(openingCommands).toEqual([
     ...['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'].map(verb => `+${verb} 0`),
     `APPWT 1 {"method":"find","param":"", "time":${time}}`,
@@ -62,18 +62,18 @@ test.each<[PadButton, object, number]>([
   ['t_on', { 7: 2 }, 8],
   ['t_off', { 7: 2 }, 0],
   ['t_off', {}, 8],
-])('%s with %j sends %i', (button, changes, value) => {
+])('a tap on %s sends the right value: status %j, value %i', (button, changes, value) => {
   deliver('PROWT', statusText(changes));
   pad.state.countdown = 8;
   pad.toggleButton(button);
   expect(takeBrokerCalls(mac)).toEqual([command(button, value)]);
 });
 
-test('a held slider stands against reports; only the broker lowers the cover, with whatever it says', () => {
+test("reports don't move a slider while the user drags it, and only messages from the broker hide the overlay", () => {
   deliver('PROWT', statusText());
   pad.dragTemperature(55);
   network.deliver(statusText({ 0: 33, 2: 41 }));
-  expect([pad.state.temp, pad.state.status?.reading]).toEqual([55, '33']);
+  expect([pad.state.temp, pad.state.status?.temperature]).toEqual([55, '33']);
   pad.setTemperature(56);
   network.deliver(statusText({ 2: 57 }));
   expect([takeBrokerCalls(mac), pad.state.temp, pad.busy.state.kaiGuanZheZhao]).toEqual([
@@ -86,16 +86,19 @@ test('a held slider stands against reports; only the broker lowers the cover, wi
   expect([pad.state.temp, pad.busy.state.kaiGuanZheZhao]).toEqual([57, false]);
 });
 
-test.each([true, false])('during an outage the cover rises only with the command: %s', async reachable => {
-  deliver('PROWT', statusText());
-  Object.assign(broker, { isUp: false, isReachable: reachable });
-  pad.toggleButton('sleep');
-  await vi.advanceTimersByTimeAsync(0);
-  const sent = takeBrokerCalls(mac).filter(step => step.includes('sleep'));
-  expect([sent.length, pad.busy.state.kaiGuanZheZhao]).toEqual([Number(reachable), reachable]);
-});
+test.each([true, false])(
+  'while disconnected, shows the overlay only if the command is sent after all (%s)',
+  async reachable => {
+    deliver('PROWT', statusText());
+    Object.assign(broker, { isConnected: false, isReachable: reachable });
+    pad.toggleButton('sleep');
+    await vi.advanceTimersByTimeAsync(0);
+    const sent = takeBrokerCalls(mac).filter(step => step.includes('sleep'));
+    expect([sent.length, pad.busy.state.kaiGuanZheZhao]).toEqual([Number(reachable), reachable]);
+  },
+);
 
-test('an upgrade is offered by the order of texts, also without a version; only a message with a value is its result', () => {
+test('offers an upgrade if the version is unknown or comes first in the alphabet, and shows a result only if it has a code', () => {
   const upgradeOffers = [undefined, '{"isOnLine":true}', '{"isOnLine":true,"version":"V1.9"}'].map(text => {
     if (text) deliver('returnisonline', text);
     return pad.hasUpgrade;
@@ -114,10 +117,10 @@ test('an upgrade is offered by the order of texts, also without a version; only 
   expect(toasts).toEqual([undefined, 'upgrade fails, error code: 5', ' Upgrade completed']);
 });
 
-test('the zones begin with what the pad held, and the pad goes on following behind them', () => {
+test('the zones start with the last status and follow the reports, and so does the screen below', () => {
   deliver('PROWT', statusText());
   pad.openZones();
-  const zones = new Zones(mockNavigation(navigation.openedRoutes[0]![1]));
+  const zones = new ZoneTemperatures(mockNavigation(navigation.openedRoutes[0]![1]));
   zones.mount();
   expect([zones.state.zones.join(' '), ...takeBrokerCalls(mac)]).toEqual([
     '30 31 32 33 34 35 36 37 38 39',
@@ -126,10 +129,10 @@ test('the zones begin with what the pad held, and the pad goes on following behi
   deliver('PROWT', statusText({ 12: 50 }));
   zones.unmount();
   deliver('PROWT', '{"param":[44]}');
-  expect([zones.state.zones[2], pad.state.status?.reading, pad.isOn('switch')]).toEqual(['50', '44', false]);
+  expect([zones.state.zones[2], pad.state.status?.temperature, pad.isButtonOn('switch')]).toEqual(['50', '44', false]);
 });
 
-test('how a status reads', () => {
+test('formats faults, the color for a temperature, and the remaining time', () => {
   expect([3, 13, 29, 0, 10, 31, NaN].map(renderError)).toEqual([
     '3th sensor not connected',
     '3th sensor short circuit',

@@ -1,49 +1,62 @@
-/** A heating pad's status array as a record with names, and how it reads. What it lacks is off. */
-import { hexOf } from '../../shell/bytes';
+/**
+ * Parses the status array of a heating pad, and formats its values. Everything that a short array doesn't contain
+ * counts as off.
+ */
+import { formatHex } from '../../shell/bytes';
 import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';
 import { joinTexts, t, type TextKey } from '../../shell/i18n';
-import { numberOf } from '../kit/readings/numberOf';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { isCode, isSet, textOf } from '../kit/readings/readings';
+import { equalsCode, isNonZero, toShortText } from '../kit/readings/readings';
 
 const positions = statusPositions.heatingPad;
 
 const parseTimer = (code: unknown, hours: unknown, minutes: unknown) =>
-  isSet(code)
-    ? { starts: isCode(code, 1), stops: isCode(code, 2), hours: numberOf(hours), minutes: numberOf(minutes) }
+  isNonZero(code)
+    ? {
+        isStartTimer: equalsCode(code, 1),
+        isStopTimer: equalsCode(code, 2),
+        hours: parseNumber(hours),
+        minutes: parseNumber(minutes),
+      }
     : undefined;
 
 export type PadStatus = ReturnType<typeof parseStatus>;
 
 export const parseStatus = (param: readonly unknown[]) => ({
-  reading: textOf(param[positions.reading]),
-  isOn: isSet(param[positions.on]),
-  setPoint: numberOf(param[positions.setPoint]),
-  sleeps: isSet(param[positions.sleep]),
-  isLocked: isSet(param[positions.lock]),
-  starts: isCode(param[positions.timer], 1),
-  stops: isCode(param[positions.timer], 2),
+  temperature: toShortText(param[positions.reading]),
+  isOn: isNonZero(param[positions.on]),
+  setPoint: parseNumber(param[positions.setPoint]),
+  isSleepModeOn: isNonZero(param[positions.sleep]),
+  isLocked: isNonZero(param[positions.lock]),
+  hasStartTimer: equalsCode(param[positions.timer], 1),
+  hasStopTimer: equalsCode(param[positions.timer], 2),
   timer: parseTimer(param[positions.timer], param[positions.hours], param[positions.minutes]),
-  zones: Array.from({ length: 10 }, (_, zone) => textOf(param[positions.zones + zone])),
-  fault: numberOf(param[positions.fault]),
+  zones: Array.from({ length: 10 }, (_, zone) => toShortText(param[positions.zones + zone])),
+  fault: parseNumber(param[positions.fault]),
 });
 
+/** The time until a timed start or stop, as "hh:mm". */
 export const getTimeRemain = ({ hours, minutes }: { hours: number; minutes: number }): string =>
   [hours, minutes].map(part => (Number.isFinite(part) ? twoDigits(part) : '--')).join(':');
 
-/** By the tens of the code; its ones name the sensor. */
+/** The tens digit of a fault code selects the text. The ones digit is the number of the sensor. */
 const faultTexts: TextKey[] = ['DIANRETAN路传感器未接', 'DIANRETAN路传感器短路', 'DIANRETAN路传感器高温报警'];
 
+/** Returns an empty text if there is no fault. */
 export function renderError(code = 0): string {
   const [faultText, sensor] = [faultTexts[Math.floor(code / 10)], code % 10];
   return faultText && sensor ? joinTexts(sensor, t(faultText)) : '';
 }
 
-const rgb2Hex = (...components: number[]) => `#${hexOf(components.map(Math.round))}`;
+const rgb2Hex = (...components: number[]) => `#${formatHex(components.map(Math.round))}`;
 
-/** The blue falls as the pad warms. */
+/**
+ * The color behind the temperature: the warmer the pad, the less blue. Orange while the pad is offline or its
+ * temperature is unknown.
+ */
 export function getColorByTemp(zaiXian: boolean | undefined, status: PadStatus | undefined): string {
-  const reading = numberOf(status?.reading);
+  const reading = parseNumber(status?.temperature);
   return zaiXian && Number.isFinite(reading) ? rgb2Hex(0, 100, clamp(220 - reading, 0, 255)) : '#DC944C';
 }

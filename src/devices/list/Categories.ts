@@ -1,4 +1,4 @@
-/** The categories: which there are, which one is shown, and the panel with all of them. */
+/** The device categories of the user: loads them, and shows the devices of one of them. */
 import {
   parseCategories,
   categoryEndpoints,
@@ -11,7 +11,7 @@ import type { Endpoint } from '../../shell/backEnd/rest';
 import { t } from '../../shell/i18n';
 import type { Devices } from './Devices';
 import { liveDevices } from './liveDevices';
-import { loadLastCategory, saveLastCategory } from './memory';
+import { loadLastCategoryId, saveLastCategoryId } from './lastCategory';
 import { createSpeakerCategory, type Speakers } from './Speakers';
 
 const getClassifyById = {
@@ -19,19 +19,30 @@ const getClassifyById = {
   query: ['classifyId'],
 } satisfies Endpoint;
 
-/** "init" chooses a category, the last one or the first; "selectClose" stays where the user is, "look" also with the devices. */
+/**
+ * What to do when the categories have been loaded:
+ * - "init": select the category that was last selected on this phone, or the first one, and load its devices.
+ * - "selectClose": reload the devices of the selected category.
+ * - "look": keep the devices of the selected category.
+ *
+ * If the selected category no longer exists, all modes work like "init".
+ */
 export type ReloadMode = 'init' | 'selectClose' | 'look';
 
 export class Categories {
   readonly state = observableState({
+    /** All categories. */
     sheBeiFenLeiData: [] as UserDeviceClassify[],
+    /** The id of the selected category. */
     dangQianFenLeiId: '',
+    /** The name of the selected category, as it is displayed. */
     dangQianFenLeiName: '',
+    /** Whether the panel with all categories is open. */
     isFenLeiXuanZeShow: false,
   });
-  /** A visitor has nothing but what this phone knows. */
+  /** Visitors have no devices in the back end, only the Bluetooth speakers that are stored on this phone. */
   isVisitor = false;
-  /** The newest request: what an older one brings is no longer wanted. */
+  /** The number of the latest request. Responses to earlier requests are ignored. */
   private latestRequest = 0;
 
   constructor(
@@ -40,50 +51,53 @@ export class Categories {
     private readonly speakers: Speakers,
   ) {}
 
-  async openAsVisitor(): Promise<void> {
-    // Only to see whether the sign-in still holds.
-    void this.screen.requestOrShowRefusal(categoryEndpoints.getAllUserDeviceClassify);
+  /** Shows the Bluetooth speakers as the only category. */
+  async setUpForVisitor(): Promise<void> {
+    // The categories aren't needed. But if the login has expired, this request opens the sign-in screen.
+    void this.screen.requestOrShowError(categoryEndpoints.getAllUserDeviceClassify);
     this.isVisitor = true;
     this.setCategories([]);
-    await this.select(createSpeakerCategory());
+    await this.loadCategory(createSpeakerCategory());
   }
 
+  /** Shows these categories, followed by the one for Bluetooth speakers. */
   setCategories(categories: UserDeviceClassify[]): UserDeviceClassify[] {
     return (this.state.sheBeiFenLeiData = [...categories, createSpeakerCategory()]);
   }
 
-  /** Whatever may have changed of them and their devices. */
+  /** Loads the categories. `mode` says what happens with their devices. */
   async getAllUserDeviceClassify(
     mode: ReloadMode = this.state.dangQianFenLeiId ? 'selectClose' : 'init',
   ): Promise<void> {
     const { state } = this;
-    // What a visitor has may have changed too, but the back end knows nothing of it.
-    if (this.isVisitor) return this.speakers.showLocalGroup();
+    // Of a visitor's devices, only the stored speakers can have changed.
+    if (this.isVisitor) return this.speakers.showSpeakers();
     const request = ++this.latestRequest;
-    const answer = await this.screen.loadAnswer(
+    const answer = await this.screen.loadWithRetries(
       categoryEndpoints.getAllUserDeviceClassify,
       {},
       this.devices.showRetryPageIfEmpty,
     );
     if (request !== this.latestRequest) return;
-    if (!answer.success) return this.screen.showRefusal(categoryEndpoints.getAllUserDeviceClassify, answer);
+    if (!answer.success) return this.screen.showAnswerError(categoryEndpoints.getAllUserDeviceClassify, answer);
     if (!Array.isArray(answer.result)) return this.devices.showRetryPageIfEmpty();
     const categories = this.setCategories(parseCategories(answer.result));
-    // A category may have gone: that of received devices does with the last of them.
-    const isStillThere = mode !== 'init' && categories.some(({ businessId }) => businessId === state.dangQianFenLeiId);
-    if (!isStillThere) await this.getLocalClassfyStorage(categories[0]!);
-    else if (mode !== 'look') await this.showDevices();
+    // The selected category may no longer exist. For example, the one for received shares disappears with its last device.
+    const keepsSelection =
+      mode !== 'init' && categories.some(({ businessId }) => businessId === state.dangQianFenLeiId);
+    if (!keepsSelection) await this.getLocalClassfyStorage(categories[0]!);
+    else if (mode !== 'look') await this.reloadDevices();
   }
 
-  /** Back to the category that the user last chose, while there is one. */
+  /** Selects the category that was last selected on this phone, or `firstCategory` if that one no longer exists. */
   private async getLocalClassfyStorage(firstCategory: UserDeviceClassify): Promise<void> {
     const previousId = this.state.dangQianFenLeiId;
-    const classifyId = await loadLastCategory();
+    const classifyId = await loadLastCategoryId();
     if (classifyId === undefined) return;
     let category = firstCategory;
     if (classifyId === bluetoothGroupId) category = createSpeakerCategory();
     else if (classifyId) {
-      const answer = await this.screen.loadOrShowRefusal(
+      const answer = await this.screen.loadOrShowError(
         getClassifyById,
         { classifyId },
         this.devices.showRetryPageIfEmpty,
@@ -92,36 +106,39 @@ export class Categories {
       const [foundCategory] = parseCategories([answer.result]);
       if (foundCategory) category = { businessId: classifyId, name: foundCategory.name };
     }
-    // The user may have chosen meanwhile.
-    if (this.screen.isOpen && this.state.dangQianFenLeiId === previousId) await this.select(category);
+    // Do nothing if the user has selected another category meanwhile.
+    if (this.screen.isOpen && this.state.dangQianFenLeiId === previousId) await this.loadCategory(category);
   }
 
-  private select(category: UserDeviceClassify): Promise<void> {
+  /** Selects a category and loads its devices. */
+  private loadCategory(category: UserDeviceClassify): Promise<void> {
     this.state.dangQianFenLeiId = category.businessId;
     this.state.dangQianFenLeiName = categoryName(category);
-    return this.showDevices();
+    return this.reloadDevices();
   }
 
-  /** The devices of the chosen category anew. */
-  showDevices(): Promise<void> {
+  /** Reloads the devices of the selected category. */
+  reloadDevices(): Promise<void> {
     const { dangQianFenLeiId: id } = this.state;
-    return id === bluetoothGroupId ? this.speakers.showLocalGroup() : this.devices.getAllFenLei(id);
+    return id === bluetoothGroupId ? this.speakers.showSpeakers() : this.devices.getAllFenLei(id);
   }
 
-  /** The strip knows the selected category by its name, and leaves it alone. */
-  selectFromStrip(category: UserDeviceClassify): void {
-    if (categoryName(category) !== this.state.dangQianFenLeiName) this.choose(category);
+  /** Does nothing if the tab is selected already. Categories with the same name count as the same tab. */
+  handleTabPress(category: UserDeviceClassify): void {
+    if (categoryName(category) !== this.state.dangQianFenLeiName) this.switchToCategory(category);
   }
 
-  choose(category: UserDeviceClassify): void {
+  /** Shows a category that the user has chosen, and stores it for the next start of the app. */
+  switchToCategory(category: UserDeviceClassify): void {
     this.state.isFenLeiXuanZeShow = false;
     liveDevices.requestedDeviceCount = 0;
     this.devices.flatListToTop();
-    void saveLastCategory(category.businessId);
-    // One that holds nothing may be gone: another phone has deleted it.
-    void this.select(category).then(() => void (this.devices.isEmpty && this.getAllUserDeviceClassify('look')));
+    void saveLastCategoryId(category.businessId);
+    // An empty category may have been deleted on another phone. Reload the categories to find out.
+    void this.loadCategory(category).then(() => void (this.devices.isEmpty && this.getAllUserDeviceClassify('look')));
   }
 
+  /** Opens or closes the panel with all categories, unless devices are being loaded. */
   xuanZeFenLeiShow(): void {
     if (this.devices.state.isLoadComplete) this.state.isFenLeiXuanZeShow = !this.state.isFenLeiXuanZeShow;
     else this.screen.toast(t('WODESHEBEI请等待设备加载完成后再切换分组'));

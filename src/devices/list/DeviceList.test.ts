@@ -38,7 +38,7 @@ let categories: UserDeviceClassify[];
 
 let broker: ReturnType<typeof mockBroker>;
 let backEnd: ReturnType<typeof mockBackEnd>;
-/** What each category holds; a category without a row fails. */
+/** The devices of each category, or another response. Without an entry, the request fails. */
 let devicesByCategory: Record<string, DeviceRecord[] | object>;
 const openedScreens: DeviceList[] = [];
 
@@ -56,7 +56,7 @@ beforeEach(() => {
   ];
   globals.curUserPhone = '+86-13800138000';
   broker = mockBroker();
-  vi.spyOn(permissions, 'ask').mockResolvedValue(['denied']);
+  vi.spyOn(permissions, 'request').mockResolvedValue(['denied']);
   devicesByCategory = { home: [createDevice('Lamp'), createDevice('Fan')], shed: [createDevice('Saw')], got: [] };
   backEnd = mockBackEnd({
     [`${path}getAllUserDeviceClassify`]: () => ({ result: categories }),
@@ -90,7 +90,7 @@ const countRequests = (call: string) => backEnd.requests.filter(one => one.path 
 const reportOnline = (name: string, isOnLine: boolean | number) =>
   broker.deliver(`returnisonlineM:${name}`, `{"MAC":"M:${name}","isOnLine":${isOnLine},"version":"V1"}`);
 
-test('opens with the first category; each device is subscribed, then asked in the words of every family', async () => {
+test('opens with the first category, subscribes to each device, and sends it the queries of all families', async () => {
   devicesByCategory.home = [createDevice('Lamp', { isHaveChild: 1 })];
   const { screen, devices, categories: categoryState } = await openList();
   expect([categoryState.dangQianFenLeiId, devices.isLoadComplete]).toEqual(['home', true]);
@@ -122,17 +122,17 @@ test('opens with the first category; each device is subscribed, then asked in th
   emit('findnowstatus', 'M:Lamp');
   emit('refGetSheBeiFenLei');
   await advanceTime(20);
-  // Asked before, and nothing has happened since: only the channels are.
+  // This reload only queries the channels again, because the device has already been queried.
   expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(['findnowstatusM:Lamp', 'APPWTM:Lamp']);
   emit('refSheBeiFenLei');
   await advanceTime(20);
   expect(broker.sentMessages).toHaveLength(8);
 });
 
-test('a report is drawn at the next tick, or with whatever else is drawn; a kept one is cleared from the broker', async () => {
+test('shows a report at the next redraw, and deletes a retained one from the broker', async () => {
   const { screen } = await openList();
   await advanceTime(3500);
-  const lastStatus = () => liveDevices.stateOf('M:Lamp').status;
+  const lastStatus = () => liveDevices.getState('M:Lamp').status;
   expect(lastStatus()).toBeUndefined();
   broker.deliver('returnnowstatusM:Lamp', '{"MAC":"M:Lamp","switch":"open"}');
   expect(lastStatus()).toBeUndefined();
@@ -152,14 +152,14 @@ test('a report is drawn at the next tick, or with whatever else is drawn; a kept
     ['returnnowstatusM:Lamp', 1],
     ['M:Lamp/returnnowstatus', 1],
   ]);
-  // A payload that would clear other topics.
+  // With these MAC addresses, the app would delete the messages of other topics.
   broker.sentMessages.length = 0;
   for (const mac of ['"#"', '"a/+"', '""', '7', 'null'])
     broker.deliver('returnnowstatusM:Lamp', `{"MAC":${mac},"switch":"open"}`, true);
   expect(broker.sentMessages).toEqual([]);
 });
 
-test('what devices say lands in its place, whoever says it', async () => {
+test('reads the status from the reports of all families, and ignores unreadable ones', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue();
   devicesByCategory.home = [
     createDevice('Heat', { productClassifyBusinessId: products.thermostatV2ClassId }),
@@ -168,7 +168,7 @@ test('what devices say lands in its place, whoever says it', async () => {
   const { screen } = await openList();
   const drawnState = (name: string) => {
     liveDevices.redrawChanged();
-    return liveDevices.stateOf(`M:${name}`);
+    return liveDevices.getState(`M:${name}`);
   };
   broker.deliver('ClientProducerToServerM:Power', '{"param":[1,0]}');
   expect(drawnState('Power').status).toEqual([1, 0]);
@@ -182,8 +182,8 @@ test('what devices say lands in its place, whoever says it', async () => {
     broker.deliver(`PROWTM:${name}`, `{"MAC":"M:${name}","method":"find","param":[1,2],"ERR":3}`);
   expect((drawnState('Heat').status as unknown[])[15]).toBe(1);
   expect(drawnState('Power').status).toEqual([1, 2]);
-  // Its fault is not forgotten while another category is shown.
-  screen.categories.choose(categories[1]!);
+  // The fault is also recognized while another category is shown.
+  screen.categories.switchToCategory(categories[1]!);
   await advanceTime(20);
   broker.deliver('PROWTM:Heat', '{"MAC":"M:Heat","param":[2],"ERR":3}');
   expect((drawnState('Heat').status as unknown[])[15]).toBe(1);
@@ -195,26 +195,26 @@ test('what devices say lands in its place, whoever says it', async () => {
   expect(drawnState('Heat').status).toHaveLength(16);
 });
 
-test('online flags appear together: when nearly all have answered, or after a while', async () => {
+test('online states appear together: when nearly all devices have replied, or after three seconds', async () => {
   const many = Array.from({ length: 10 }, (_, n) => createDevice(String(n)));
-  // Whatever this process has counted before is no longer enough.
+  // Earlier tests have increased the count, which is never reset. Compensate for that.
   const previousCount = (liveDevices as unknown as { onlineChangeCount: number }).onlineChangeCount;
   liveDevices.requestedDeviceCount = previousCount;
   devicesByCategory.home = many;
   const { screen, devices } = await openList();
   const countOnline = () => {
     liveDevices.redrawChanged();
-    return many.filter(({ macAddress }) => liveDevices.stateOf(macAddress).online).length;
+    return many.filter(({ macAddress }) => liveDevices.getState(macAddress).online).length;
   };
   for (let n = 0; n < 7; n++) reportOnline(String(n), true);
   expect(countOnline()).toBe(0);
-  expect(liveDevices.stateOf('M:0').isOnlineUnknown).toBe(true);
+  expect(liveDevices.getState('M:0').isOnlineUnknown).toBe(true);
   reportOnline('7', 1);
   expect(countOnline()).toBe(8);
   await advanceTime(3000);
-  expect(liveDevices.stateOf('M:9')).toMatchObject({ online: false, isOnlineUnknown: false });
+  expect(liveDevices.getState('M:9')).toMatchObject({ online: false, isOnlineUnknown: false });
 
-  const countShown = () => devices.resultData.filter(one => screen.menu.isShown(one)).length;
+  const countShown = () => devices.resultData.filter(one => screen.menu.isDeviceShown(one)).length;
   const counts = [countShown()];
   for (const toggle of [
     () => screen.menu.toggleShowAll(),
@@ -227,18 +227,18 @@ test('online flags appear together: when nearly all have answered, or after a wh
   expect(counts).toEqual([10, 8, 0, 2]);
 });
 
-test('late answers, failed ones included, never show under another category', async () => {
+test('late responses never appear in another category, and neither do errors', async () => {
   const { screen, devices, categories: categoryState } = await openList();
   const answers: [string, (answer: object | undefined) => void][] = [];
-  const plain = fetch;
+  const originalFetch = fetch;
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
-    if (!address.includes('getDevicesByClassifyId')) return plain(address, init);
+    if (!address.includes('getDevicesByClassifyId')) return originalFetch(address, init);
     const answer = await new Promise<object | undefined>(resolve => answers.push([address.split('=')[1]!, resolve]));
     if (!answer) throw new TypeError('no answer');
     return new Response(JSON.stringify(answer));
   });
-  for (let n = 0; n < 20; n++) screen.categories.choose(categories[n % 2]!);
-  screen.categories.choose(categories[0]!);
+  for (let n = 0; n < 20; n++) screen.categories.switchToCategory(categories[n % 2]!);
+  screen.categories.switchToCategory(categories[0]!);
   await advanceTime();
   expect(devices).toMatchObject({ isLoadComplete: false, resultData: [] });
   expect(categoryState.dangQianFenLeiName).toBe('Home');
@@ -252,16 +252,16 @@ test('late answers, failed ones included, never show under another category', as
   expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
 });
 
-test('an empty category stays in sight when nobody tells whether it still exists', async () => {
+test('an empty category stays visible if the back end does not answer whether it still exists', async () => {
   const { screen, devices } = await openList();
   devicesByCategory.shed = [];
   Object.assign(backEnd.answers, { [`${path}getAllUserDeviceClassify`]: undefined });
-  screen.categories.choose(categories[1]!);
+  screen.categories.switchToCategory(categories[1]!);
   await advanceTime(30_000);
   expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
 });
 
-test('the last category comes back, unless it has gone or the user was quicker', async () => {
+test('restores the last category, unless it no longer exists or the user has selected another one', async () => {
   const saveLastCategory = (data: string) =>
     userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data, expires: noExpiry });
   await saveLastCategory('shed');
@@ -273,10 +273,10 @@ test('the last category comes back, unless it has gone or the user was quicker',
   expect(shownNames(screen)).toBe('Lamp Fan');
 
   await saveLastCategory('shed');
-  const find = backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] as (one: object) => object;
+  const originalAnswer = backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] as (one: object) => object;
   backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = (one: object) => {
-    screen.categories.choose(categories[2]!);
-    return find(one);
+    screen.categories.switchToCategory(categories[2]!);
+    return originalAnswer(one);
   };
   emit('refSheBeiFenLeiShanChuFenLei');
   await advanceTime(20);
@@ -285,25 +285,25 @@ test('the last category comes back, unless it has gone or the user was quicker',
     dangQianFenLeiName: 'device witch share to me',
   });
 
-  // Nobody shares anything any more.
-  backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = find;
+  // The category for received shares disappears.
+  backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = originalAnswer;
   categories.pop();
   emit('refGetSheBeiFenLei');
   await advanceTime(20);
   expect(shownNames(screen)).toBe('Lamp Fan');
 
-  // Another phone has deleted one that the strip still shows.
+  // Another phone has deleted a category whose tab is still visible.
   devicesByCategory.shed = [];
-  screen.categories.choose(categories.pop()!);
+  screen.categories.switchToCategory(categories.pop()!);
   await advanceTime(20);
   expect(shownNames(screen)).toBe('Lamp Fan');
 });
 
-test('without the back end: the retry page, which also tries by itself and listens once; tiles that are there stay', async () => {
+test('shows a retry page without the back end, retries automatically, and keeps existing tiles', async () => {
   const all = backEnd.answers[`${path}getAllUserDeviceClassify`]!;
   delete backEnd.answers[`${path}getAllUserDeviceClassify`];
   const { screen, devices } = await openList();
-  // It asks three times more without a word.
+  // At first, the request is repeated without showing the retry page.
   await advanceTime(6900);
   expect([countRequests('getAllUserDeviceClassify'), devices.requestFail]).toEqual([3, false]);
   await advanceTime(100);
@@ -317,7 +317,7 @@ test('without the back end: the retry page, which also tries by itself and liste
   emit('refGetSheBeiFenLei');
   expect(countRequests('getAllUserDeviceClassify')).toBe(7);
 
-  // A refusal leaves the tiles and says why; an expired sign-in leads to the sign-in screen.
+  // If the back end refuses the request, the list shows its message and keeps the tiles.
   devicesByCategory.home = { success: false, errorMsg: ['Busy'] };
   await advanceTime(20);
   expect([toasts.middle?.text, devices.isLoadComplete, shownNames(screen)]).toEqual(['Busy', false, 'Lamp Fan']);
@@ -328,12 +328,12 @@ test('without the back end: the retry page, which also tries by itself and liste
   devicesByCategory.home = [createDevice('Fan')];
   await advanceTime(1000);
   expect(shownNames(screen)).toBe('Fan');
-  screen.categories.choose({ businessId: 'gone', name: 'Gone' });
+  screen.categories.switchToCategory({ businessId: 'gone', name: 'Gone' });
   await advanceTime(7020);
   expect([devices.requestFail, shownNames(screen)]).toEqual([true, '']);
 });
 
-test('what is no record is left out, and a field of the wrong type costs only itself', async () => {
+test('ignores invalid records, and reads records with invalid fields as far as possible', async () => {
   categories = [null, categories[0], { businessId: 'odd', name: {} }] as never;
   const odd = { ...createDevice('Odd'), macAddress: 7, nickName: {}, childDevices: [null, { nickName: [] }] };
   devicesByCategory.home = [null, createDevice('Lamp'), 'text', [], odd, createDevice('Fan')];
@@ -347,20 +347,20 @@ test('what is no record is left out, and a field of the wrong type costs only it
   expect(broker.subscribed).toContainEqual(['returnisonlineM:Fan', 0]);
 });
 
-test('a record without its product is asked for again three times, then shown to the user', async () => {
-  const half = { ...createDevice('Half', { productBusinessId: '' }), macAddress: undefined };
-  devicesByCategory.home = [createDevice('Lamp'), half as unknown as DeviceRecord];
+test('reloads three times if a record has no product, then shows the record to the user', async () => {
+  const incompleteRecord = { ...createDevice('Half', { productBusinessId: '' }), macAddress: undefined };
+  devicesByCategory.home = [createDevice('Lamp'), incompleteRecord as unknown as DeviceRecord];
   const { screen, devices } = await openList();
   expect(countRequests('getDevicesByClassifyId')).toBe(4);
   expect(shownNames(screen)).toBe('Lamp Half');
   expect(alerts.map(({ message }) => (JSON.parse(message) as DeviceRecord).nickName)).toEqual(['Half']);
   screen.menu.toggleShowError();
-  expect(devices.resultData.map(one => screen.menu.isShown(one))).toEqual([true, true]);
+  expect(devices.resultData.map(one => screen.menu.isDeviceShown(one))).toEqual([true, true]);
   expect(broker.subscribed.filter(([topic]) => topic.includes('undefined'))).toEqual([]);
 });
 
-test('the broker goes and comes back: tiles stay, devices are asked again, a slow broker does not hold the list up', async () => {
-  broker.isUp = false;
+test('shows the devices without the broker too, and queries them again after a reconnect', async () => {
+  broker.isConnected = false;
   broker.isReachable = false;
   const { screen, devices } = await openList();
   expect(shownNames(screen)).toBe('Lamp Fan');
@@ -372,23 +372,23 @@ test('the broker goes and comes back: tiles stay, devices are asked again, a slo
 
   reportOnline('Lamp', true);
   await advanceTime(5000);
-  broker.isUp = false;
+  broker.isConnected = false;
   screen.kaiGuan('M:Lamp', 1);
   broker.sentMessages.length = 0;
   devicesByCategory.home = [createDevice('Lamp')];
-  broker.isUp = true;
+  broker.isConnected = true;
   emit('mqttChongLian');
   expect(shownNames(screen)).toBe('Lamp Fan');
   await advanceTime(20);
   expect(shownNames(screen)).toBe('Lamp');
-  expect(liveDevices.stateOf('M:Lamp').online).toBe(true);
+  expect(liveDevices.getState('M:Lamp').online).toBe(true);
   expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(
     ['findisonline', 'findnowstatus', 'ServerProducerToClient', 'APPWT', 'PowerRefresh'].map(topic => `${topic}M:Lamp`),
   );
   expect(devices.requestFail).toBe(false);
 });
 
-test('commands: a relay now or never, a generator after the connect, a meter every five seconds', async () => {
+test('sends relay commands immediately or never, and generator commands after connecting; limits meter queries', async () => {
   const { screen } = await openList();
   broker.sentMessages.length = 0;
   const takeTexts = () => broker.sentMessages.splice(0).map(({ topic, text }) => `${topic} ${text}`);
@@ -397,16 +397,16 @@ test('commands: a relay now or never, a generator after the connect, a meter eve
   expect(takeTexts()).toEqual(
     ['close', 'open'].map(to => `ServerProducerToClientM {"method":"operate","MAC":"M","switch":"${to}"}`),
   );
-  // The answer to a tap is not kept waiting.
+  // The reply to a command is shown immediately, other reports at the next redraw.
   broker.deliver('returnnowstatusM', '{"MAC":"M","switch":"open"}');
-  expect(liveDevices.stateOf('M').status).toBe('open');
+  expect(liveDevices.getState('M').status).toBe('open');
   broker.deliver('returnnowstatusM', '{"MAC":"M","switch":"close"}');
-  expect(liveDevices.stateOf('M').status).toBe('open');
-  broker.isUp = false;
-  const hurry = vi.spyOn(mqttClient, 'skipDelay');
+  expect(liveDevices.getState('M').status).toBe('open');
+  broker.isConnected = false;
+  const skipDelaySpy = vi.spyOn(mqttClient, 'skipDelay');
   screen.kaiGuan('M', 1);
   screen.kaiGuan('M', 1);
-  expect(hurry).toHaveBeenCalledTimes(2);
+  expect(skipDelaySpy).toHaveBeenCalledTimes(2);
   expect(alerts.map(({ message }) => message)).toEqual(['Failed to send command, please check network connection']);
   screen.sheBeiSet('M', 'ONOFF', 1);
   expect(takeTexts()).toEqual([]);
@@ -423,7 +423,7 @@ test('commands: a relay now or never, a generator after the connect, a meter eve
   expect(takeTexts()).toHaveLength(1);
 });
 
-test('search narrows what is shown, and clearing brings back what was there before the latest one', async () => {
+test('a search filters the current list, and clearing it restores the list from before the last search', async () => {
   devicesByCategory.home = ['Lamp', 'Lamp 2', 'Fan', 'lamp'].map(name => createDevice(name));
   const { screen } = await openList();
   const leaveField = () => {
@@ -438,7 +438,7 @@ test('search narrows what is shown, and clearing brings back what was there befo
     found.push(shownNames(screen));
   };
   const clear = () => {
-    // A finger on its way to the button leaves the field.
+    // Tapping the clear button removes the focus from the field first.
     leaveField();
     screen.devices.search.clear();
     found.push(shownNames(screen));
@@ -449,7 +449,7 @@ test('search narrows what is shown, and clearing brings back what was there befo
   search('2');
   clear();
   expect(found).toEqual(['Lamp Lamp 2', 'Lamp Lamp 2 Fan lamp', 'Lamp Lamp 2', 'Lamp 2', 'Lamp Lamp 2']);
-  // What finds nothing is no list to go on from.
+  // After a search without results, the next one searches the list from before it.
   found.length = 0;
   for (const text of ['Lmap', 'Lapm', 'Lamp 2', 'Fan']) search(text);
   expect(screen.devices.isEmpty).toBe(false);
@@ -462,7 +462,7 @@ test('search narrows what is shown, and clearing brings back what was there befo
   expect(shownNames(screen)).toBe('Lamp Lamp 2 Fan lamp');
 });
 
-test('a new share is announced, but never for an account that would subscribe to everything', async () => {
+test('announces a new share, but does not subscribe if the account is empty or contains a wildcard', async () => {
   const { screen } = await openList();
   devicesByCategory.home = [createDevice('Gift')];
   broker.deliver('newshare13800138000', 'x');
@@ -477,7 +477,7 @@ test('a new share is announced, but never for an account that would subscribe to
   }
 });
 
-test('many new shares at once make one reload, and one more for those that came meanwhile', async () => {
+test('many new shares at once cause only one reload, and another one for those that arrive meanwhile', async () => {
   await openList();
   const before = countRequests('getAllUserDeviceClassify');
   for (let n = 0; n < 50; n++) broker.deliver('newshare13800138000', '{}');
@@ -488,7 +488,7 @@ test('many new shares at once make one reload, and one more for those that came 
   expect(countRequests('getAllUserDeviceClassify') - before).toBe(3);
 });
 
-test('a record whose MAC would stand for other topics gets none', async () => {
+test('does not use a MAC address in topics if it contains characters that are invalid there', async () => {
   devicesByCategory.home = [createDevice('Lamp'), ...['+', 'a#', '\0'].map(name => createDevice(name))];
   const { devices } = await openList();
   expect(devices.resultData).toHaveLength(4);
@@ -496,10 +496,10 @@ test('a record whose MAC would stand for other topics gets none', async () => {
   expect(topics.filter(topic => !/Lamp|newshare/.test(topic))).toEqual([]);
 });
 
-test('moving a device, also to a category made on the way', async () => {
+test('moves a device to another category, and can create a new category for it', async () => {
   const { screen, navigation } = await openList();
-  const { moveDevice } = screen;
-  const { state } = moveDevice;
+  const { moveDialog } = screen;
+  const { state } = moveDialog;
   const { answers } = backEnd;
   answers[`${path}updateUserDeviceClassifyId`] = { successMsg: ['Moved'] };
   answers[`${path}createUserDeviceClassify`] = {};
@@ -507,10 +507,10 @@ test('moving a device, also to a category made on the way', async () => {
   await advanceTime();
   expect(state.selectFenLeiVisable).toBe(true);
   devicesByCategory.home = [createDevice('Fan')];
-  void moveDevice.selectFenLei(categories[1]!);
+  void moveDialog.selectFenLei(categories[1]!);
   await advanceTime(20);
   expect([state.selectFenLeiVisable, toasts.middle?.text, shownNames(screen)]).toEqual([false, 'Moved', 'Fan']);
-  const { newCategory } = moveDevice;
+  const { newCategory } = moveDialog;
   newCategory.openDialog();
   await newCategory.tianJiaXinFenLei();
   expect([newCategory.state.tianJiaXinFenLei, toasts.middle?.text]).toEqual([
@@ -524,7 +524,7 @@ test('moving a device, also to a category made on the way', async () => {
   const texts = backEnd.requests.flatMap(({ text }) => text ?? []);
   expect(texts).toEqual(['{businessId:"b-Lamp",userClassifyBusinessId:"shed"}', '{name:"My \\"den\\""}']);
   delete answers[`${path}updateUserDeviceClassifyId`];
-  await moveDevice.selectFenLei(categories[1]!);
+  await moveDialog.selectFenLei(categories[1]!);
   expect(alerts[0]?.message).toMatch(/^ERR00020/);
 
   screen.tianJiaSheBei();
@@ -538,7 +538,7 @@ test('moving a device, also to a category made on the way', async () => {
   expect(broker.sentMessages[0]?.topic).toBe('findisonlineM:Saw');
 });
 
-test('speakers: kept on this phone, opened by their Bluetooth id, and all that a visitor has', async () => {
+test('shows a visitor only the speakers that are stored on this phone, and opens them by their Bluetooth id', async () => {
   const speaker = (id: string) => ({ MAC: id, businessId: id, nickName: id, productBusinessId: 'blue-device-product' });
   const saveSpeakers = (...ids: string[]) =>
     userBlueDevicesStorageDB.save({ key: 'localBlueDevice', data: ids.map(speaker), expires: noExpiry });
@@ -560,10 +560,10 @@ test('speakers: kept on this phone, opened by their Bluetooth id, and all that a
   screen.yiDongSheBei(devices.resultData[0]!);
   await advanceTime(20);
   expect(shownNames(screen)).toBe('S2 S3');
-  expect([countRequests('getAllUserDeviceClassify'), screen.moveDevice.state.selectFenLeiVisable]).toEqual([1, false]);
+  expect([countRequests('getAllUserDeviceClassify'), screen.moveDialog.state.selectFenLeiVisable]).toEqual([1, false]);
 });
 
-test('power supplies nearby: one look, when there are devices and the user allows it', async () => {
+test('scans once for power supplies, when the list has devices and the user allows it', async () => {
   const { manager, deviceMap } = BleModuleDianYuan;
   deviceMap.set('velmorax-42', 'linked');
   vi.spyOn(manager, 'isConnected').mockResolvedValue(true);
@@ -572,21 +572,21 @@ test('power supplies nearby: one look, when there are devices and the user allow
   devicesByCategory.home = [];
   const { screen } = await openList();
   await advanceTime(4000);
-  expect(permissions.ask).not.toHaveBeenCalled();
+  expect(permissions.request).not.toHaveBeenCalled();
   devicesByCategory.home = ['A1:3F', 'A1:42', 'A1:3f'].map(name => createDevice(name));
   emit('refGetSheBeiFenLei');
   await advanceTime(2000);
-  expect([screen.question.state.requestLocationVissable, scan.mock.calls.length]).toEqual([true, 0]);
-  expect(screen.question.state.scanTiShi).toMatch(/^The app needs to request Bluetooth permission/);
+  expect([screen.phoneSettingsPrompt.state.requestLocationVissable, scan.mock.calls.length]).toEqual([true, 0]);
+  expect(screen.phoneSettingsPrompt.state.scanTiShi).toMatch(/^The app needs to request Bluetooth permission/);
 
-  vi.mocked(permissions.ask).mockResolvedValue(['granted']);
+  vi.mocked(permissions.request).mockResolvedValue(['granted']);
   screen.retry();
   await advanceTime(2000);
-  const [seen] = scan.mock.calls[0]!;
+  const [onDeviceFound] = scan.mock.calls[0]!;
   for (const name of [null, 'Speaker-3F', 'velmorax', 'velmorax-3f', 'velmorax-3f'])
-    seen({ id: `id of ${name}`, name, localName: name, rssi: -50 });
+    onDeviceFound({ id: `id of ${name}`, name, localName: name, rssi: -50 });
   liveDevices.redrawChanged();
-  expect(['A1:3F', 'A1:42', 'A1:3f'].map(name => liveDevices.stateOf(`M:${name}`).inRange)).toEqual([
+  expect(['A1:3F', 'A1:42', 'A1:3f'].map(name => liveDevices.getState(`M:${name}`).inRange)).toEqual([
     true,
     true,
     false,
@@ -597,7 +597,7 @@ test('power supplies nearby: one look, when there are devices and the user allow
   deviceMap.clear();
 });
 
-test('a list that has ended is silent, and the next one asks everything again', async () => {
+test('a closed list sends nothing, and the next one queries all devices again', async () => {
   const { screen } = await openList();
   screen.unmount();
   broker.sentMessages.length = 0;
@@ -611,7 +611,7 @@ test('a list that has ended is silent, and the next one asks everything again', 
   expect(broker.sentMessages).toHaveLength(10);
 });
 
-test('a device with many channels takes a row of its own', () => {
+test('a multi-channel device fills a whole row', () => {
   const many = { productClassifyBusinessId: products.multiChannelClassId };
   const rows = layOutRows([
     createDevice('1'),

@@ -1,4 +1,4 @@
-/** The home of the app: the devices of one category at a time, what they say, and what can be done to them from here. */
+/** The home screen of the app. It shows the devices of one category, and has buttons to operate them. */
 import { reaction } from 'mobx';
 
 import type { UserDeviceClassify } from '../../accounts/categories';
@@ -10,22 +10,23 @@ import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import type { Message } from '../../shell/links/MqttConnection';
-import { refreshCommand } from '../kit/link/commandTexts';
+import { formatRefreshQuery } from '../kit/link/commandTexts';
 import { alertIfLost } from '../kit/link/alertIfLost';
 import { PhoneSettingsPrompt } from '../kit/phone/PhoneSettingsPrompt';
-import { type DeviceRecord, openDevice } from '../record';
+import { type DeviceRecord, openDeviceScreen } from '../record';
 import { Categories, type ReloadMode } from './Categories';
 import { Devices } from './Devices';
 import { liveDevices } from './liveDevices';
 import { Menu } from './Menu';
-import { MoveDevice } from './MoveDevice';
-import { startBluetoothScan } from './powerSuppliesNearby';
+import { MoveDeviceDialog } from './MoveDeviceDialog';
+import { startBluetoothScan } from './startBluetoothScan';
 import { Shares } from './Shares';
 import { Speakers } from './Speakers';
 import type { TileActions } from './tiles/tiles';
 
+/** In ms: how often the tiles are updated with new reports. */
 const redrawInterval = 2000;
-/** Between two questions to a meter. */
+/** In ms: the shortest time between two refreshes of a power meter. */
 const minRefreshInterval = 5000;
 
 export class DeviceList extends Screen implements TileActions {
@@ -34,24 +35,24 @@ export class DeviceList extends Screen implements TileActions {
   readonly categories = new Categories(this, this.devices, this.speakers);
   readonly menu = new Menu();
   readonly shares = new Shares(() => this.categories.getAllUserDeviceClassify('selectClose'));
-  readonly question = new PhoneSettingsPrompt();
-  readonly moveDevice = new MoveDevice(this, {
-    onCategories: categories => this.categories.setCategories(categories),
-    onDeviceMoved: () => void this.categories.showDevices(),
+  readonly phoneSettingsPrompt = new PhoneSettingsPrompt();
+  readonly moveDialog = new MoveDeviceDialog(this, {
+    onCategoriesLoaded: categories => this.categories.setCategories(categories),
+    onDeviceMoved: () => void this.categories.reloadDevices(),
     onCategoryCreated: () => void this.categories.getAllUserDeviceClassify('selectClose'),
   });
-  /** When a meter was last asked by hand. */
+  /** The time of the last refresh of a power meter, from `performance.now()`. */
   private dianJiPinLv = -Infinity;
-  /** The list has come before the broker: what it shows is new when the broker follows. */
+  /** Whether the list was opened without a connection to the broker. When it connects, the devices needn't be loaded again. */
   private isWaitingForBroker = false;
-  private stopTimers: (() => void)[] = [];
+  private timerCleanups: (() => void)[] = [];
 
   protected override onOpen(): void {
     const { devices, categories, menu, shares } = this;
-    liveDevices.start();
+    liveDevices.reset();
     this.addCleanup(keyboard.onHidden(() => devices.search.searchDeviceOnJsArray()));
     this.addCleanup(() => mqttClient.removeListener('messageReceived', this.handleMessage));
-    // Reports wait for the next tick, but whatever else is drawn shows them too.
+    // New reports wait for the next interval. If the screen is redrawn earlier for another reason, show them then.
     const stopReaction = reaction(
       () => [devices, devices.search, categories, menu, shares].map(({ state }) => ({ ...state })),
       () => liveDevices.redrawChanged(),
@@ -63,41 +64,42 @@ export class DeviceList extends Screen implements TileActions {
     this.listen('refSheBeiFenLeiShanChuFenLei', () => this.reload('init'));
     this.listen('refGetSheBeiFenLei', () => void categories.getAllUserDeviceClassify('selectClose'));
     this.listen('findnowstatus', mac => mqttClient.isConnected() && liveDevices.queryStatus(mac));
-    this.listen('unanswered', key => key === this.navigation.key && liveDevices.queryAwaitedDevices());
+    this.listen('unanswered', key => key === this.navigation.key && liveDevices.queryUnansweredDevices());
     this.listen('tianJiaSheBei', () => this.tianJiaSheBei());
-    void this.startUp();
+    void this.initialize();
   }
 
-  /** From the retry page it runs once more. */
-  private async startUp(): Promise<void> {
-    for (const stop of this.stopTimers.splice(0)) stop();
+  /** Runs when the screen opens, and again when the user taps the retry page. */
+  private async initialize(): Promise<void> {
+    for (const stop of this.timerCleanups.splice(0)) stop();
     const stopScanTimer = this.runEvery(redrawInterval, () => {
-      // The phone has one scan, and a screen above may be using it.
+      // The phone can only run one Bluetooth scan at a time, and a screen above this one may need it.
       if (!this.devices.state.resultData.length || !this.navigation.isFocused()) return;
       stopScanTimer();
-      void startBluetoothScan(this, this.question);
+      void startBluetoothScan(this, this.phoneSettingsPrompt);
     });
-    this.stopTimers = [this.runEvery(redrawInterval, () => liveDevices.redrawChanged()), stopScanTimer];
+    this.timerCleanups = [this.runEvery(redrawInterval, () => liveDevices.redrawChanged()), stopScanTimer];
     const isVisitor = await isVisitorSignedIn();
     if (!this.isOpen) return;
-    if (isVisitor) return this.categories.openAsVisitor();
+    if (isVisitor) return this.categories.setUpForVisitor();
     this.isWaitingForBroker = !mqttClient.isConnected();
     this.listenToBroker();
     await this.categories.getAllUserDeviceClassify('init');
   }
 
+  /** Runs when the user taps the retry page. */
   retry(): void {
     this.devices.state.requestFail = false;
-    void this.startUp();
+    void this.initialize();
   }
 
-  // The broker
+  // Connection to the broker
 
-  /** The screen's own handler takes the place of its earlier one. */
+  /** Can be called repeatedly: the handler is never added twice. */
   private listenToBroker(): void {
     mqttClient.removeListener('messageReceived', this.handleMessage);
     mqttClient.on('messageReceived', this.handleMessage);
-    if (mqttClient.isConnected()) this.shares.subscribe();
+    if (mqttClient.isConnected()) this.shares.subscribeToNewShares();
     else mqttInit();
   }
 
@@ -113,14 +115,14 @@ export class DeviceList extends Screen implements TileActions {
     this.devices.subscribeLoadedCategory();
   }
 
-  /** Whatever may have changed: everything is asked again. */
+  /** Loads the categories again, and queries all devices again. */
   private reload(mode?: ReloadMode): void {
     liveDevices.forgetSubscriptions();
     this.listenToBroker();
     void this.categories.getAllUserDeviceClassify(mode);
   }
 
-  // The ways to other screens, and the buttons in the header
+  // Header buttons, and other screens
 
   toggleCategoryPanel(): void {
     this.menu.close();
@@ -132,15 +134,16 @@ export class DeviceList extends Screen implements TileActions {
     this.menu.open();
   }
 
-  openManagement(): void {
+  openDeviceManagement(): void {
     this.menu.close();
     this.navigation.navigate('SheBeiGuanLiScreen', { returnData: this.returnData });
   }
 
-  openCategories(): void {
+  openCategoryManagement(): void {
     this.navigation.navigate('FenLeiGuanLiScreen');
   }
 
+  /** Opens the screen for adding a device. The selected category is the default for the new device. */
   tianJiaSheBei(): void {
     const { dangQianFenLeiId, dangQianFenLeiName } = this.categories.state;
     globals.dangQainFenZuId = dangQianFenLeiId;
@@ -148,20 +151,20 @@ export class DeviceList extends Screen implements TileActions {
     this.navigation.navigate('TianJiaSheBeiScreen', { returnData: this.returnData });
   }
 
-  /** Other screens hand back the category that they have put a device into. */
+  /** Other screens call this to show a category, for example after they have added a device to it. */
   readonly returnData = (category: UserDeviceClassify): void => {
     liveDevices.forgetReports();
-    this.categories.choose(category);
+    this.categories.switchToCategory(category);
   };
 
-  // What a tap on a tile does
+  // Actions of the tiles. `TileActions` describes them.
 
   openDevice(record: DeviceRecord): void {
-    openDevice(this.navigation, record);
+    openDeviceScreen(this.navigation, record);
   }
 
   yiDongSheBei(record: DeviceRecord): void {
-    if (!this.categories.isVisitor) void this.moveDevice.getSheBeiFenLei(record);
+    if (!this.categories.isVisitor) void this.moveDialog.getSheBeiFenLei(record);
   }
   fenXiangRen(record: DeviceRecord): void {
     this.shares.fenXiangRen(record);
@@ -170,32 +173,29 @@ export class DeviceList extends Screen implements TileActions {
     this.speakers.removeBlueDeviceLocalStorage(businessId);
   }
 
-  /**
-   * The device's own report turns the picture. A text that can't go out now must not go out later, but whoever taps waits for
-   * the broker: the next tap shall get through.
-   */
-  send(topicPrefix: string, mac: string, text: string): void {
+  sendCommand(topicPrefix: string, mac: string, text: string): void {
     alertIfLost(() => {
-      if (mqttClient.publish(topicPrefix + mac, text, 1, false)) return liveDevices.awaitAnswer(mac);
+      if (mqttClient.publish(topicPrefix + mac, text, 1, false)) return liveDevices.expectReply(mac);
       console.log(`no broker for ${topicPrefix}${mac}`);
+      // This command is lost, but with an immediate reconnect the user's next tap will work.
       mqttClient.skipDelay();
     });
   }
 
-  kaiGuan(mac: string, state: 0 | 1): void {
-    const switchTo = state === 1 ? 'close' : 'open';
-    this.send('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${switchTo}"}`);
+  kaiGuan(mac: string, currentState: 0 | 1): void {
+    const switchTo = currentState === 1 ? 'close' : 'open';
+    this.sendCommand('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${switchTo}"}`);
   }
 
   sheBeiSet(mac: string, method: string, value: number): void {
     const formatCommand = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
-    alertIfLost(() => mqttInit(() => this.send('APPWT', mac, formatCommand())));
+    alertIfLost(() => mqttInit(() => this.sendCommand('APPWT', mac, formatCommand())));
   }
 
   chaXunDianLiuDianYa(mac: string): void {
     const now = performance.now();
     if (now - this.dianJiPinLv <= minRefreshInterval) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
-    alertIfLost(() => mqttInit(() => this.send('PowerRefresh', mac, refreshCommand(mac))));
+    alertIfLost(() => mqttInit(() => this.sendCommand('PowerRefresh', mac, formatRefreshQuery(mac))));
   }
 }

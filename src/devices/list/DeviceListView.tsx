@@ -1,4 +1,4 @@
-/** Draws the device list: header, then the tiles or the panel of categories, and what lies above them. */
+/** The view of the device list: the header, the tiles or the panel with all categories, the menu and the dialogs. */
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Animated, Pressable, ScrollView, StyleSheet, View } from 'react-native';
@@ -6,7 +6,7 @@ import { ActivityIndicator, Animated, Pressable, ScrollView, StyleSheet, View } 
 import { splitAccount } from '../../accounts/account';
 import { categoryName } from '../../accounts/categories';
 import { createScreen } from '../../navigation/createScreen';
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { joinTexts, t, type TextKey } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { EmptyState } from '../../widgets/EmptyState';
@@ -27,7 +27,7 @@ interface Props {
 
 const DeviceListView = ({ screen }: Props) =>
   screen.devices.state.requestFail ? (
-    <Touch onPress={() => screen.retry()} style={styles.middle} testID="list-retry">
+    <Touch onPress={() => screen.retry()} style={styles.retryPage} testID="list-retry">
       <Text style={styles.retry}>{t('WODESHEBEI网络错误点击重试')}</Text>
     </Touch>
   ) : (
@@ -48,22 +48,28 @@ const Content = observer(({ screen }: Props) => {
   return (
     <View style={styles.fill}>
       {isLoadComplete && devices.isEmpty ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
-      {isLoadComplete ? null : <Loading key={String(resultData.length > 0)} isReload={resultData.length > 0} />}
+      {isLoadComplete ? null : (
+        <LoadingIndicator key={String(resultData.length > 0)} isReload={resultData.length > 0} />
+      )}
     </View>
   );
 });
 
-/** Comes softly and late, so that a quick answer finds nothing to take away. */
-function Loading({ isReload }: { isReload: boolean }) {
+/** Fades in after a delay, so that it doesn't flash up if the response arrives quickly. */
+function LoadingIndicator({ isReload }: { isReload: boolean }) {
   const [opacity] = useState(() => new Animated.Value(0));
   useEffect(() => {
     const delay = isReload ? 1200 : 250;
-    const fade = Animated.timing(opacity, { toValue: 1, delay, duration: 200, useNativeDriver: nativeDriver });
+    const fade = Animated.timing(opacity, { toValue: 1, delay, duration: 200, useNativeDriver: supportsNativeDriver });
     fade.start();
     return () => fade.stop();
   }, [opacity, isReload]);
   return (
-    <Animated.View role="status" style={[styles.loading, isReload && styles.loadingAnew, { opacity }]} testID="loading">
+    <Animated.View
+      role="status"
+      style={[styles.loading, isReload && styles.loadingAtTop, { opacity }]}
+      testID="loading"
+    >
       <View style={styles.loadingPill}>
         <ActivityIndicator color={colors.accent} />
         <Text style={styles.loadingText}>{` ${t('SC1000308')}`}</Text>
@@ -73,28 +79,32 @@ function Loading({ isReload }: { isReload: boolean }) {
 }
 
 const NoDevices = ({ screen }: Props) => (
-  <View style={styles.none}>
+  <View style={styles.noDevices}>
     <EmptyState icon="devices" lines={[t('SC1000120')]} />
     <Button text={t('WODESHEBEI添加设备')} onPress={() => screen.tianJiaSheBei()} testID="add-first-device" />
   </View>
 );
 
-/** All categories at once, for who has more than the strip can show. */
+/** A list of all categories, for users who have more than fit in the header. */
 const CategoryPanel = observer(({ screen }: Props) => (
   <View style={styles.fill}>
     <ScrollView contentContainerStyle={styles.panel} keyboardShouldPersistTaps="handled">
       {screen.categories.state.sheBeiFenLeiData.map(category => (
-        <Touch key={category.businessId} onPress={() => screen.categories.choose(category)} style={styles.card}>
+        <Touch
+          key={category.businessId}
+          onPress={() => screen.categories.switchToCategory(category)}
+          style={styles.card}
+        >
           <View style={styles.dot} />
           <Text numberOfLines={2} style={styles.cardText}>
             {categoryName(category)}
           </Text>
         </Touch>
       ))}
-      <Text style={styles.end}>{t('WODESHEBEI没有更多的分类了')}</Text>
+      <Text style={styles.listEnd}>{t('WODESHEBEI没有更多的分类了')}</Text>
     </ScrollView>
-    <Touch onPress={() => screen.openCategories()} style={styles.bar}>
-      <Text style={styles.barText}>{t('分类管理')}</Text>
+    <Touch onPress={() => screen.openCategoryManagement()} style={styles.managementBar}>
+      <Text style={styles.managementText}>{t('分类管理')}</Text>
     </Touch>
   </View>
 ));
@@ -112,10 +122,10 @@ const Menu = observer(({ screen }: Props) => {
   );
   return (
     <Overlay visible={menuModalShow} onBack={close}>
-      <View style={styles.menuGround}>
+      <View style={styles.menuBackdrop}>
         <Pressable aria-label={t('取消')} onPress={close} style={StyleSheet.absoluteFill} testID="outside" />
         <View role="menu" style={[styles.menu, { marginTop: headerHeight + 6 }]}>
-          {renderRow('settings', '设备管理', () => screen.openManagement())}
+          {renderRow('settings', '设备管理', () => screen.openDeviceManagement())}
           {renderRow(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () =>
             menu.toggleShowAll(),
           )}
@@ -128,7 +138,7 @@ const Menu = observer(({ screen }: Props) => {
   );
 });
 
-/** A word that any tap takes away. */
+/** A message that closes when the user taps anywhere. */
 const MessageDialog = ({
   visible,
   title,
@@ -142,25 +152,25 @@ const MessageDialog = ({
 }) => (
   <Overlay visible={visible}>
     <Pressable onPress={onClose} style={backdropStyle} testID="outside">
-      <View role="dialog" aria-label={title} style={styles.note}>
-        <Text style={styles.noteTitle}>{title}</Text>
-        <Text style={styles.noteText}>{text}</Text>
+      <View role="dialog" aria-label={title} style={styles.message}>
+        <Text style={styles.messageTitle}>{title}</Text>
+        <Text style={styles.messageText}>{text}</Text>
       </View>
     </Pressable>
   </Overlay>
 );
 
 const Dialogs = observer(({ screen }: Props) => {
-  const { categories, moveDevice, shares } = screen;
+  const { categories, moveDialog, shares } = screen;
   const { state } = shares;
   return (
     <>
       <CategoryDialog
-        visible={moveDevice.state.selectFenLeiVisable}
+        visible={moveDialog.state.selectFenLeiVisable}
         categories={categories.state.sheBeiFenLeiData}
-        onChoice={category => void moveDevice.selectFenLei(category)}
-        onClose={() => (moveDevice.state.selectFenLeiVisable = false)}
-        newCategory={moveDevice.newCategory}
+        onChoice={category => void moveDialog.selectFenLei(category)}
+        onClose={() => (moveDialog.state.selectFenLeiVisable = false)}
+        newCategory={moveDialog.newCategory}
       />
       <MessageDialog
         visible={state.dangQianSheBeiFenXiangVisable}
@@ -174,7 +184,7 @@ const Dialogs = observer(({ screen }: Props) => {
         text={t('SC1000196')}
         onClose={() => (state.newShareDeviceVisable = false)}
       />
-      <PhoneSettingsDialog prompt={screen.question} />
+      <PhoneSettingsDialog prompt={screen.phoneSettingsPrompt} />
     </>
   );
 });
@@ -182,7 +192,7 @@ const Dialogs = observer(({ screen }: Props) => {
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
-  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.page },
+  retryPage: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.page },
   retry: { fontSize: font.text, color: colors.quiet, textDecorationLine: 'underline' },
   loading: {
     position: 'absolute',
@@ -194,7 +204,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     pointerEvents: 'none',
   },
-  loadingAnew: { justifyContent: 'flex-start', paddingTop: 10 },
+  loadingAtTop: { justifyContent: 'flex-start', paddingTop: 10 },
   loadingPill: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -206,7 +216,7 @@ const styles = StyleSheet.create({
     boxShadow: '0 2px 10px rgba(31,35,41,0.08)',
   },
   loadingText: { color: colors.quiet, fontSize: font.small },
-  none: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingBottom: 60 },
+  noDevices: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingBottom: 60 },
   panel: { padding: gutter, gap: gutter },
   card: {
     minHeight: 54,
@@ -219,9 +229,9 @@ const styles = StyleSheet.create({
   },
   dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: colors.accent },
   cardText: { flex: 1, fontSize: font.text },
-  end: { paddingVertical: 20, textAlign: 'center', fontSize: font.small, color: colors.quiet },
-  // The raised button reaches into the bar's lower edge.
-  bar: {
+  listEnd: { paddingVertical: 20, textAlign: 'center', fontSize: font.small, color: colors.quiet },
+  // The round button of the tab bar covers a part of the lower edge.
+  managementBar: {
     height: 68,
     paddingTop: 12,
     alignItems: 'center',
@@ -229,8 +239,8 @@ const styles = StyleSheet.create({
     borderTopWidth: 1,
     borderTopColor: colors.line,
   },
-  barText: { fontSize: font.text, fontWeight: '600', color: colors.accentDeep },
-  menuGround: { flex: 1, alignItems: 'flex-end', backgroundColor: 'rgba(0,0,0,0.12)' },
+  managementText: { fontSize: font.text, fontWeight: '600', color: colors.accentDeep },
+  menuBackdrop: { flex: 1, alignItems: 'flex-end', backgroundColor: 'rgba(0,0,0,0.12)' },
   menu: {
     marginRight: 8,
     paddingVertical: 6,
@@ -240,7 +250,14 @@ const styles = StyleSheet.create({
   },
   menuRow: { height: 48, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16 },
   menuText: { fontSize: font.text, color: colors.card },
-  note: { width: '100%', maxWidth: 340, gap: 10, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
-  noteTitle: { fontSize: font.title, fontWeight: '600', textAlign: 'center' },
-  noteText: { fontSize: font.text, lineHeight: 22, textAlign: 'center', color: colors.quiet },
+  message: {
+    width: '100%',
+    maxWidth: 340,
+    gap: 10,
+    padding: 24,
+    borderRadius: radius.card,
+    backgroundColor: colors.card,
+  },
+  messageTitle: { fontSize: font.title, fontWeight: '600', textAlign: 'center' },
+  messageText: { fontSize: font.text, lineHeight: 22, textAlign: 'center', color: colors.quiet },
 });

@@ -1,99 +1,105 @@
-/** The devices of the chosen category: loaded, searched, and asked how they stand. */
+/** The devices of the selected category. Loads them, subscribes to their reports, and queries their status. */
 import { categoryEndpoints } from '../../accounts/categories';
 import { type Screen, observableState } from '../../navigation/Screen';
 import { pause } from '../../platform/timers';
 import { alert } from '../../shell/alerts';
 import type { AppEvents } from '../../shell/events';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
-import { hasNoWildcards } from '../../shell/links/MqttConnection';
-import { isCode } from '../kit/readings/readings';
+import { isValidTopicPart } from '../../shell/links/MqttConnection';
+import { equalsCode } from '../kit/readings/readings';
 import { type DeviceRecord, parseDevices } from '../record';
 import { liveDevices } from './liveDevices';
 import { Search } from './Search';
 
-/** Subscribing many devices stops for the user's taps after so many ms. */
+/** In ms: after this time, subscribing to many devices pauses, so that the app can react to taps. */
 const maxBlockingTime = 8;
 
 export class Devices {
   readonly state = observableState({
-    /** As far as the search has left them. */
+    /** The devices in the list: all of the category, or those that the search has found. */
     resultData: [] as DeviceRecord[],
+    /** Whether the devices of the selected category have been loaded. */
     isLoadComplete: false,
-    /** The whole screen is the retry page. */
+    /** Whether the retry page is shown instead of the list. */
     requestFail: false,
-    /** Counts the wishes to see the list's beginning. */
+    /** Each increase makes the list scroll to its top. */
     scrollToTopCount: 0,
   });
   readonly search = new Search(this.state, () => this.flatListToTop());
+  /** How often the devices have been loaded again because a record was incomplete. */
   private retryTimes = 0;
-  /** Whatever the search has left of them. `isOwn`: this phone knows them, and the broker does not. */
+  /** All devices of the category, also during a search. `isLocal` is set for devices that are only stored on this phone. */
   private loadedCategory: { id: string; devices: DeviceRecord[]; isLocal?: true } = { id: '', devices: [] };
-  /** The newest request: what an older one brings is no longer wanted. */
+  /** The number of the latest request. Responses to earlier requests are ignored. */
   private latestRequest = 0;
 
   constructor(private readonly screen: Screen) {}
 
+  /** Loads and shows the devices of a category. */
   async getAllFenLei(id: string): Promise<void> {
     const { state } = this;
     const request = ++this.latestRequest;
     state.isLoadComplete = false;
-    // While the same category comes anew, its tiles stay.
-    if (this.loadedCategory.id !== id) this.showCategory({ id, devices: [] });
-    const onMissingAnswer = (age: number) => request === this.latestRequest && this.showRetryPageIfEmpty(age);
-    const answer = await this.screen.loadAnswer(
+    // If the same category is loaded again, keep its tiles until the response arrives.
+    if (this.loadedCategory.id !== id) this.setLoadedCategory({ id, devices: [] });
+    const onMissingAnswer = (elapsedMs: number) =>
+      request === this.latestRequest && this.showRetryPageIfEmpty(elapsedMs);
+    const answer = await this.screen.loadWithRetries(
       categoryEndpoints.getDevicesByClassifyId,
       { classifyId: id },
       onMissingAnswer,
     );
     if (request !== this.latestRequest) return;
-    if (!answer.success) return this.screen.showRefusal(categoryEndpoints.getDevicesByClassifyId, answer);
+    if (!answer.success) return this.screen.showAnswerError(categoryEndpoints.getDevicesByClassifyId, answer);
     if (!Array.isArray(answer.result ?? [])) return this.showRetryPageIfEmpty();
     const devices = parseDevices(answer.result);
-    this.showCategory({ id, devices });
+    this.setLoadedCategory({ id, devices });
     state.isLoadComplete = true;
     this.search.reset();
     liveDevices.requestedDeviceCount += devices.length;
-    // Most devices answer at once: their tiles need not wait for the tick.
+    // Most devices have replied by then. Don't wait for the next regular redraw.
     this.screen.runAfter(500, () => liveDevices.redrawChanged());
     this.screen.runAfter(3000, () => {
-      liveDevices.markUnansweredOffline(devices);
+      liveDevices.markSilentDevicesOffline(devices);
       liveDevices.redrawChanged();
     });
     this.reloadIfIncomplete(id, devices);
     await this.subscribeAndQuery(devices);
   }
 
-  /** Those that this phone itself knows. */
+  /** Shows devices that are stored on this phone. */
   async showLocalDevices(id: string, loadingDevices: Promise<DeviceRecord[] | undefined>): Promise<void> {
     const request = ++this.latestRequest;
     const devices = await loadingDevices;
     if (!devices || !this.screen.isOpen || request !== this.latestRequest) return;
     this.search.reset();
-    this.showCategory({ id, devices, isLocal: true });
+    this.setLoadedCategory({ id, devices, isLocal: true });
     this.state.isLoadComplete = true;
   }
 
-  /** Takes the place of the tiles, whatever the search had left of them. */
-  private showCategory(category: typeof this.loadedCategory): void {
+  /** Also replaces the results of a search. */
+  private setLoadedCategory(category: typeof this.loadedCategory): void {
     this.loadedCategory = category;
     this.state.resultData = category.devices;
     this.state.requestFail = false;
   }
 
   /**
-   * What was asked for is on its way no longer, but still wanted. For the first five seconds it is asked for again without a
-   * word. Tiles stay: most of what they do needs no back end. So does a category that is known to be empty.
+   * Runs for each request without a response, while it is being repeated. Shows the retry page if that takes more than five
+   * seconds. Existing tiles stay, because most of their functions need no back end. A category that is known to be empty also
+   * stays.
    */
-  readonly showRetryPageIfEmpty = (age = Infinity): void => {
-    if (age > 5000 && !this.loadedCategory.devices.length && !this.state.isLoadComplete) this.state.requestFail = true;
+  readonly showRetryPageIfEmpty = (elapsedMs = Infinity): void => {
+    if (elapsedMs > 5000 && !this.loadedCategory.devices.length && !this.state.isLoadComplete)
+      this.state.requestFail = true;
   };
 
-  /** The category itself, not only what a search has left of it. */
+  /** Whether the category has no devices. `false` if it has some, but the search has found none. */
   get isEmpty(): boolean {
     return !this.state.resultData.length && !this.loadedCategory.devices.length;
   }
 
-  /** A record without its product is half written: the next answer may have it whole. */
+  /** A record without a product is still being written by the back end. Loads the devices up to three more times then. */
   private reloadIfIncomplete(id: string, devices: DeviceRecord[]): void {
     const incompleteRecords = devices.filter(({ productBusinessId }) => !productBusinessId);
     if (incompleteRecords.length && this.retryTimes < 3) {
@@ -105,15 +111,15 @@ export class Devices {
     for (const record of incompleteRecords) alert('', JSON.stringify(record));
   }
 
-  /** Many devices are a lot to say at once: the user's taps come in between. */
+  /** Pauses regularly, so that the app can react to taps while it subscribes to many devices. */
   private async subscribeAndQuery(devices: DeviceRecord[]): Promise<void> {
     const request = this.latestRequest;
     let startedAt = performance.now();
     for (const device of devices) {
       if (!mqttClient.isConnected()) return mqttInit();
-      if (!hasNoWildcards(device.macAddress)) continue;
+      if (!isValidTopicPart(device.macAddress)) continue;
       liveDevices.getIsOnLine(device);
-      if (isCode(device.isHaveChild, 1)) liveDevices.getDuoLuParam(device.macAddress);
+      if (equalsCode(device.isHaveChild, 1)) liveDevices.getDuoLuParam(device.macAddress);
       if (performance.now() - startedAt < maxBlockingTime) continue;
       await pause();
       if (!this.screen.isOpen || request !== this.latestRequest) return;
@@ -121,12 +127,12 @@ export class Devices {
     }
   }
 
-  /** The broker has followed the list. */
+  /** Call this when the broker connects after the devices were loaded. */
   subscribeLoadedCategory(): void {
     if (!this.loadedCategory.isLocal) void this.subscribeAndQuery(this.loadedCategory.devices);
   }
 
-  /** The reload may take its time, and until then a tile must not open its page under the old name. */
+  /** Shows a device's new name without waiting for a reload, so that the device's screen doesn't open with the old name. */
   applyNewName({ businessId, nickName }: AppEvents['renamed']): void {
     const withNewName = (record: DeviceRecord): DeviceRecord =>
       record.businessId === businessId
@@ -137,6 +143,7 @@ export class Devices {
     this.state.resultData = this.state.resultData.map(withNewName);
   }
 
+  /** Scrolls the list to its top. */
   flatListToTop(): void {
     this.state.scrollToTopCount++;
   }

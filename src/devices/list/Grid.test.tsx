@@ -24,7 +24,7 @@ const reportOnline = (mac: string, isOnLine: boolean) => {
   const payloadString = JSON.stringify({ MAC: mac, isOnLine });
   liveDevices.handleMessage({ destinationName: `returnisonline${mac}`, payloadString, retained: false });
 };
-/** Whose taps count, in the order of the list. */
+/** The MAC addresses of the tiles that accept taps, in the order of the list. */
 const tappableTiles = () =>
   page
     .getAllByTestId(/^tile-/)
@@ -38,7 +38,7 @@ beforeEach(() => {
   liveDevices.forgetReports();
 });
 
-test('a tile that a report has put in another’s place counts a moment later, and one that the user has moved at once', () => {
+test('a tile that a report has moved to the place of another one ignores taps for a moment, unless the user has moved it', () => {
   const [devices, menu] = [new Devices({} as never), new Menu()];
   devices.state.resultData = createRelays('ABCDE');
   for (const mac of 'ABCDE') reportOnline(mac, mac !== 'C');
@@ -49,7 +49,7 @@ test('a tile that a report has put in another’s place counts a moment later, a
 
   reportOnline('C', true);
   act(() => liveDevices.redrawChanged());
-  // E now stands where nothing was.
+  // E has moved to a place that was empty.
   expect(tappableTiles()).toBe('ABE');
   act(() => void vi.advanceTimersByTime(400));
   expect(tappableTiles()).toBe('ABCDE');
@@ -57,12 +57,12 @@ test('a tile that a report has put in another’s place counts a moment later, a
   act(() => liveDevices.redrawChanged());
   expect(tappableTiles()).toBe('');
 
-  // Somebody has taken a device away, and the list closes up late.
+  // Devices were removed on another phone, so tiles move without a tap by the user.
   act(() => void vi.advanceTimersByTime(400));
   act(() => void (devices.state.resultData = createRelays('CDE')));
   expect(tappableTiles()).toBe('');
   act(() => void vi.advanceTimersByTime(400));
-  userInput.onInput();
+  userInput.handleInput();
   act(() => void (devices.state.resultData = createRelays('EDC')));
   expect(tappableTiles()).toBe('EDC');
 });

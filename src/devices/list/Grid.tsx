@@ -1,4 +1,4 @@
-/** The tiles of a category, two to a row. Rows have known heights, so only those near the window are ever made. */
+/** The tiles of a category, two per row. Only the rows near the visible part of the list are rendered. */
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
@@ -9,29 +9,30 @@ import { useRecentlyMoved } from '../../widgets/useRecentlyMoved';
 import { TapGuardedRow } from '../../widgets/TapGuardedRows';
 import { useScrollWindow } from '../../widgets/WindowedList';
 import { gutter } from '../../widgets/theme';
-import { deviceClassOf, type DeviceRecord } from '../record';
+import { findDeviceClass, type DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
 import { liveDevices } from './liveDevices';
-import { EmptyTilePlace, tileHeight, TileView, wideTileHeight } from './tiles/TileView';
+import { TilePlaceholder, tileHeight, TileView, wideTileHeight } from './tiles/TileView';
 
-/** The window moves over the rows in steps of this height. */
+/** In points: after scrolling this far, the list decides again which rows to render. */
 const windowStep = 400;
-/** So much is made above and below what is to be seen. */
+/** In points: how far above and below the visible part rows are rendered. */
 const renderMargin = 500;
 
 export interface TileRow {
   devices: DeviceRecord[];
+  /** In points, like `height`. */
   top: number;
   height: number;
 }
 
-/** A device with many channels takes a row of its own, and ends the one that is being filled. */
+/** Arranges the devices in rows of two. A multi-channel device fills a whole row. */
 export function layOutRows(devices: readonly DeviceRecord[]): TileRow[] {
   const rows: TileRow[] = [];
   let unfilledRow: TileRow | undefined;
   let top = gutter;
   for (const device of devices) {
-    const isWide = deviceClassOf(device) === 'multiChannelClassId';
+    const isWide = findDeviceClass(device) === 'multiChannelClassId';
     if (unfilledRow && !isWide) {
       unfilledRow.devices.push(device);
       unfilledRow = undefined;
@@ -53,9 +54,9 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
     if (scrollToTopCount) scroll.current?.scrollTo({ y: 0, animated: true });
   }, [scrollToTopCount]);
 
-  // With a filter every report may change which tiles are to be seen.
+  // With a filter, every report can show or hide tiles. Reading this value renders the grid again after each redraw.
   if (!showAll || showError) liveDevices.drawCount.get();
-  const rows = layOutRows(resultData.filter(device => screen.menu.isShown(device)));
+  const rows = layOutRows(resultData.filter(device => screen.menu.isDeviceShown(device)));
   const lastRow = rows.at(-1);
   const contentEnd = lastRow ? lastRow.top + lastRow.height : 0;
   const contentHeight = lastRow ? contentEnd + bottomPadding : 0;
@@ -66,9 +67,9 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   const { start, height, scrolling } = useScrollWindow(contentHeight, windowStep);
   const renderFrom = start - renderMargin;
   const renderTo = start + windowStep + height + renderMargin;
-  if (!rows.length && isLoadComplete && !resultData.some(isOnlineUnknown))
+  if (!rows.length && isLoadComplete && !resultData.some(mayStillAppear))
     return (
-      <View style={styles.none}>
+      <View style={styles.empty}>
         <EmptyState icon="devices" lines={[t('暂无数据')]} />
       </View>
     );
@@ -82,13 +83,15 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
               {devices.map(device => (
                 <TapGuardedRow
                   key={device.businessId}
-                  style={styles.place}
+                  style={styles.cell}
                   ignoresTaps={movedIds.has(device.businessId)}
                 >
                   <TileView record={device} screen={screen} />
                 </TapGuardedRow>
               ))}
-              {devices.length === 1 && deviceClassOf(devices[0]!) !== 'multiChannelClassId' ? <EmptyTilePlace /> : null}
+              {devices.length === 1 && findDeviceClass(devices[0]!) !== 'multiChannelClassId' ? (
+                <TilePlaceholder />
+              ) : null}
             </View>
           ))}
       </View>
@@ -96,16 +99,16 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   );
 });
 
-/** Nobody knows yet whether a filter will show it. */
-const isOnlineUnknown = (device: DeviceRecord) =>
-  deviceClassOf(device) !== 'speaker' && liveDevices.stateOf(device.macAddress).isOnlineUnknown;
+/** Whether a filter may still show the device, because it hasn't reported yet whether it is online. */
+const mayStillAppear = (device: DeviceRecord) =>
+  findDeviceClass(device) !== 'speaker' && liveDevices.getState(device.macAddress).isOnlineUnknown;
 
-/** Lets the last row scroll clear of the raised button. */
+/** In points. Without this space, the round button of the tab bar would cover the end of the last row. */
 const bottomPadding = 48;
 
 const styles = StyleSheet.create({
   grid: { flex: 1 },
-  none: { flex: 1, justifyContent: 'center', paddingBottom: 60 },
-  place: { flex: 1, flexDirection: 'row' },
+  empty: { flex: 1, justifyContent: 'center', paddingBottom: 60 },
+  cell: { flex: 1, flexDirection: 'row' },
   row: { position: 'absolute', left: gutter, right: gutter, flexDirection: 'row', gap: gutter },
 });

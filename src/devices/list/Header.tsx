@@ -1,4 +1,4 @@
-/** The band above the tiles: search, the strip of categories, and the buttons for the panel and the menu. */
+/** The header of the device list: the search field, the category tabs, and the buttons for the category panel and the menu. */
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
@@ -31,7 +31,7 @@ const stripHeight = 44;
 const fadeWidth = 36;
 const buttonWidth = 44;
 
-/** It reaches below the phone's own status bar. */
+/** In points, including the area behind the phone's status bar. */
 export const useHeaderHeight = (): number =>
   Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + gapBelowSearch + stripHeight;
 
@@ -42,11 +42,11 @@ export const Header = ({ screen }: Props) => {
       <SearchField screen={screen} />
       <View style={styles.categories}>
         <View style={styles.strip}>
-          <CategoryStrip screen={screen} />
+          <CategoryTabs screen={screen} />
           <View style={[styles.fade, styles.fadeLeft]} />
           <View style={[styles.fade, styles.fadeRight]} />
         </View>
-        <PanelButton screen={screen} />
+        <CategoryPanelButton screen={screen} />
         <Touch label={t('WEATHER菜单')} onPress={() => screen.openMenu()} style={styles.button} testID="menu">
           <Icon name="dots" size={24} color={colors.card} />
         </Touch>
@@ -55,13 +55,13 @@ export const Header = ({ screen }: Props) => {
   );
 };
 
-/** Opens the panel, and closes it again. */
-const PanelButton = observer(({ screen }: Props) => {
+/** Opens and closes the panel with all categories. */
+const CategoryPanelButton = observer(({ screen }: Props) => {
   const isOpen = screen.categories.state.isFenLeiXuanZeShow;
   return (
     <Touch
       label={t('更多')}
-      open={isOpen}
+      expanded={isOpen}
       onPress={() => screen.toggleCategoryPanel()}
       style={styles.button}
       testID="category-panel"
@@ -105,11 +105,11 @@ const SearchField = observer(({ screen }: Props) => {
   );
 });
 
-/** The selected category stands near the left end, whoever has selected it. */
-const CategoryStrip = observer(({ screen }: Props) => {
+/** One tab per category. When another category is selected, here or elsewhere, its tab scrolls to the left end. */
+const CategoryTabs = observer(({ screen }: Props) => {
   const { sheBeiFenLeiData, dangQianFenLeiId } = screen.categories.state;
   const strip = useRef<ScrollViewInstance>(null);
-  // A name is cut only where the whole strip has no room for it.
+  // Only shorten names that are wider than the visible part of the tabs.
   const maxWidth = usePageSize().width - 2 * buttonWidth - fadeWidth;
   const positions = useRef(new Map<string, number>());
   const stripWidth = useRef(0);
@@ -142,7 +142,7 @@ const CategoryStrip = observer(({ screen }: Props) => {
             <Touch
               role="tab"
               on={isSelected}
-              onPress={() => screen.categories.selectFromStrip(category)}
+              onPress={() => screen.categories.handleTabPress(category)}
               style={[styles.category, { maxWidth }]}
             >
               <Text numberOfLines={1} style={[styles.categoryText, isSelected && styles.categoryOn]}>
@@ -183,7 +183,7 @@ const styles = StyleSheet.create({
   strip: { flex: 1 },
   stripContent: { paddingLeft: 8, paddingRight: fadeWidth - 10 },
   fade: { position: 'absolute', top: 0, bottom: 0, pointerEvents: 'none' },
-  // It ends where the first name begins.
+  // Ends where the name on the first tab begins.
   fadeLeft: { ...headerFadeLeft, left: 0, width: 18 },
   fadeRight: { ...headerFadeRight, right: 0, width: fadeWidth },
   category: { height: stripHeight, paddingHorizontal: 10, ...center },

@@ -1,4 +1,4 @@
-/** The menu in the header: which devices are to be seen. */
+/** The menu in the header of the device list, and the filters that the user sets there. */
 import { observableState } from '../../navigation/Screen';
 import type { DeviceRecord } from '../record';
 import { checkDeviceError } from './checkDeviceError';
@@ -6,17 +6,17 @@ import { liveDevices } from './liveDevices';
 
 export class Menu {
   readonly state = observableState({
+    /** Whether the menu is open. */
     menuModalShow: false,
-    /** Off: offline devices are hidden. */
+    /** Whether offline devices are shown. */
     showAll: true,
-    /** On: only what is not as it should be. */
+    /** Whether online devices are only shown if they report a fault. */
     showError: false,
   });
 
   open(): void {
     this.state.menuModalShow = true;
   }
-  /** Every row does this too. */
   close(): void {
     this.state.menuModalShow = false;
   }
@@ -30,10 +30,11 @@ export class Menu {
     this.state.showError = !this.state.showError;
   }
 
-  isShown(record: DeviceRecord): boolean {
+  /** Whether the device passes the filters. */
+  isDeviceShown(record: DeviceRecord): boolean {
     const { showAll, showError } = this.state;
     if (showAll && !showError) return true;
-    const state = liveDevices.stateOf(record.macAddress);
+    const state = liveDevices.getState(record.macAddress);
     if (!state.online) return showAll;
     return !showError || checkDeviceError(record, state);
   }

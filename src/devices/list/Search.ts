@@ -1,20 +1,24 @@
-/** Looks for devices by their name, among those that the list shows. */
+/** Searches for devices in the list by their names. */
 import { observableState } from '../../navigation/Screen';
 import type { DeviceRecord } from '../record';
 
 export class Search {
-  readonly state = observableState({ dangQianSouSuoTiaoJian: '' });
-  /** Something has been typed since the last search. */
+  readonly state = observableState({
+    /** The text in the search field. */
+    dangQianSouSuoTiaoJian: '',
+  });
+  /** Whether the text has changed since the last search. */
   private isSearch = false;
+  /** The devices that were in the list before the last search. */
   private souSouQianShuJu: DeviceRecord[] | undefined;
 
   constructor(
-    /** The list's: the search leaves in it what it has found. */
+    /** The state of the device list. A search replaces `resultData` with its results. */
     private readonly list: { resultData: DeviceRecord[] },
     private readonly onSearched: () => void,
   ) {}
 
-  /** Looked for when the keyboard goes. */
+  /** Runs when the user types. The search itself starts when the keyboard closes. */
   setText(text: string): void {
     this.state.dangQianSouSuoTiaoJian = text;
     this.isSearch = true;
@@ -26,8 +30,8 @@ export class Search {
   }
 
   /**
-   * A second search looks only through what the first has left, unless that is nothing. Without a text the list is back that
-   * the last search has looked through.
+   * Runs the search. It only searches the results of the previous search, unless there were none. With an empty text, it
+   * restores the list from before the last search.
    */
   searchDeviceOnJsArray(): void {
     if (!this.isSearch) return;
@@ -41,7 +45,7 @@ export class Search {
     this.onSearched();
   }
 
-  /** Other devices are shown. */
+  /** Call this when the list shows other devices. */
   reset(): void {
     this.state.dangQianSouSuoTiaoJian = '';
     this.souSouQianShuJu = undefined;

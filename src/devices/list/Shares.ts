@@ -1,36 +1,39 @@
-/** What others share with this account: the cloud's word of a new device, and who owns one that is here. */
+/** Devices that other accounts share with this one: announces new ones, and shows who owns a device. */
 import { observableState } from '../../navigation/Screen';
-import { oneAtATime } from '../../platform/timers';
+import { coalesceCalls } from '../../platform/timers';
 import { globals } from '../../shell/globals';
 import { mqttClient } from '../../shell/links/mqtt';
-import { hasNoWildcards, type Message } from '../../shell/links/MqttConnection';
+import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
 import type { DeviceRecord } from '../record';
 
 export class Shares {
   readonly state = observableState({
+    /** Whether the message about a new shared device is open. */
     newShareDeviceVisable: false,
+    /** Whether the message about the owner of a shared device is open. */
     dangQianSheBeiFenXiangVisable: false,
+    /** The account that owns this device. */
     dangQianSheBeiFenXiangRen: '',
   });
-  /** Somebody may share a whole house at once. */
+  /** Reloads the device list. If many devices are shared at once, this happens only once or twice. */
   private readonly reload: () => Promise<void>;
 
   constructor(reload: () => Promise<void>) {
-    this.reload = oneAtATime(reload);
+    this.reload = coalesceCalls(reload);
   }
 
-  /** Where the cloud announces that somebody shares a device with this account. */
+  /** The back end publishes on this topic when another account shares a device with this one. Empty without an account. */
   private get newShareTopic(): string {
     const account = globals.curUserPhone.split('-')[1];
     return account ? `newshare${account}` : '';
   }
 
-  /** Only on a connected client. An e-mail address may hold signs that a subscription must not. */
-  subscribe(): void {
-    if (hasNoWildcards(this.newShareTopic)) mqttClient.subscribe(this.newShareTopic, 1);
+  /** The broker must be connected. Does nothing if the account is an e-mail address with characters that are invalid in topics. */
+  subscribeToNewShares(): void {
+    if (isValidTopicPart(this.newShareTopic)) mqttClient.subscribe(this.newShareTopic, 1);
   }
 
-  /** Tells whether the message was an announcement. */
+  /** Returns whether the message announces a new share. */
   handleIfNewShare({ destinationName }: Message): boolean {
     if (destinationName !== this.newShareTopic) return false;
     this.state.newShareDeviceVisable = true;
@@ -38,6 +41,7 @@ export class Shares {
     return true;
   }
 
+  /** Shows which account shares the device. */
   fenXiangRen({ shareUserPhone = '' }: DeviceRecord): void {
     this.state.dangQianSheBeiFenXiangRen = shareUserPhone;
     this.state.dangQianSheBeiFenXiangVisable = true;

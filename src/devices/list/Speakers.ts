@@ -1,7 +1,7 @@
-/** The group of Bluetooth speakers at the end of the categories: this phone knows them, and no back end does. */
+/** The category of Bluetooth speakers. They are stored on this phone, and the back end doesn't know them. */
 import { bluetoothGroupId, type UserDeviceClassify } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
-import { removeSpeaker, loadSpeakers } from '../kit/phone/storedSpeakers';
+import { removeStoredSpeaker, loadStoredSpeakers } from '../kit/phone/storedSpeakers';
 import type { Devices } from './Devices';
 
 export const createSpeakerCategory = (): UserDeviceClassify => ({
@@ -12,12 +12,12 @@ export const createSpeakerCategory = (): UserDeviceClassify => ({
 export class Speakers {
   constructor(private readonly devices: Devices) {}
 
-  showLocalGroup(): Promise<void> {
-    return this.devices.showLocalDevices(bluetoothGroupId, loadSpeakers());
+  showSpeakers(): Promise<void> {
+    return this.devices.showLocalDevices(bluetoothGroupId, loadStoredSpeakers());
   }
 
-  /** A bin without a question: the speaker itself brings it back. */
+  /** Removes a speaker without asking: if the user connects to the speaker again, it is added again. */
   removeBlueDeviceLocalStorage(businessId: string): void {
-    void this.devices.showLocalDevices(bluetoothGroupId, removeSpeaker(businessId));
+    void this.devices.showLocalDevices(bluetoothGroupId, removeStoredSpeaker(businessId));
   }
 }

@@ -1,54 +1,59 @@
-/** Which devices count as abnormal for the list's filter, class by class. */
+/** Finds the devices with a fault or an alarm, for the filter in the menu of the device list. */
 import { statusPositions } from '../kit/readings/statusPositions';
-import { itemAt, isCode } from '../kit/readings/readings';
+import { itemAt, equalsCode } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';
-import { numberOf } from '../kit/readings/numberOf';
-import { deviceClassOf, type DeviceClass, type DeviceRecord } from '../record';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../record';
 import type { DeviceState } from './liveDevices';
 
-/** Other than 0, also when the status is too short to hold it. */
-const isNot0 = (status: unknown, position: number) => !isCode(itemAt(status, position), 0);
+/** Whether the code at this position isn't 0. Also true if the status is too short to contain it. */
+const hasFaultAt = (status: unknown, position: number) => !equalsCode(itemAt(status, position), 0);
 
 function isThermostatAbnormal({ status }: DeviceState): boolean {
   const positions = statusPositions.thermostat;
-  const reading = numberOf(itemAt(status, positions.reading));
+  const reading = parseNumber(itemAt(status, positions.reading));
   return (
-    (reading <= numberOf(itemAt(status, positions.low)) && isCode(itemAt(status, positions.lowAlarmOn), 1)) ||
-    (reading >= numberOf(itemAt(status, positions.high)) && isCode(itemAt(status, positions.highAlarmOn), 1)) ||
-    isNot0(status, positions.fault)
+    (reading <= parseNumber(itemAt(status, positions.low)) && equalsCode(itemAt(status, positions.lowAlarmOn), 1)) ||
+    (reading >= parseNumber(itemAt(status, positions.high)) && equalsCode(itemAt(status, positions.highAlarmOn), 1)) ||
+    hasFaultAt(status, positions.fault)
   );
 }
 
-/** Regulators share these classes. They name every alarm as a fault, and have other values where the thresholds would be. */
+/**
+ * Thermostats and regulators share these classes, but only a regulator's mode is a number. Regulators report each alarm as a
+ * fault code, and have other values at the positions of a thermostat's alarm limits.
+ */
 const isThermostatV2Abnormal = (state: DeviceState): boolean =>
-  Number.isNaN(numberOf(itemAt(state.status, statusPositions.regulator.mode)))
+  Number.isNaN(parseNumber(itemAt(state.status, statusPositions.regulator.mode)))
     ? isThermostatAbnormal(state)
-    : isNot0(state.status, statusPositions.regulator.fault);
+    : hasFaultAt(state.status, statusPositions.regulator.fault);
 
-const abnormalRules: Partial<Record<DeviceClass, (now: DeviceState, record: DeviceRecord) => boolean>> = {
+const abnormalChecks: Partial<Record<DeviceClass, (now: DeviceState, record: DeviceRecord) => boolean>> = {
   thSensorClassId: ({ status }) =>
-    isCode(itemAt(status, statusPositions.piano.heater.alarm), 1) ||
-    isCode(itemAt(status, statusPositions.piano.dehumidifier.alarm), 1) ||
+    equalsCode(itemAt(status, statusPositions.piano.heater.alarm), 1) ||
+    equalsCode(itemAt(status, statusPositions.piano.dehumidifier.alarm), 1) ||
     (Array.isArray(status)
-      ? isNot0(status, statusPositions.piano.sensorMissing)
+      ? hasFaultAt(status, statusPositions.piano.sensorMissing)
       : Boolean((status as { ERR?: unknown }).ERR)),
   thermostatClassId: isThermostatAbnormal,
   thermostatV2ClassId: isThermostatV2Abnormal,
   thermostatV2bClassId: isThermostatV2Abnormal,
   multiChannelClassId: ({ status }, { childDevices = [] }) =>
-    childDevices.some((_, n) => Boolean(itemAt(status, n)) && isNot0(itemAt(status, n), statusPositions.channel.fault)),
-  powerSupplyClassId: ({ status }) => isNot0(status, registers.alarm.at),
-  acPowerMeterClassId: ({ status }) => isNot0(status, statusPositions.acMeter.alarm),
-  heatingPadClassId: ({ status }) => isNot0(status, statusPositions.heatingPad.fault),
+    childDevices.some(
+      (_, n) => Boolean(itemAt(status, n)) && hasFaultAt(itemAt(status, n), statusPositions.channel.fault),
+    ),
+  powerSupplyClassId: ({ status }) => hasFaultAt(status, registers.alarm.position),
+  acPowerMeterClassId: ({ status }) => hasFaultAt(status, statusPositions.acMeter.alarm),
+  heatingPadClassId: ({ status }) => hasFaultAt(status, statusPositions.heatingPad.fault),
 };
 const classesWithComErrors = new Set<unknown>(['powerSupplyClassId', 'heatingPadClassId']);
 
-/** Before the first status nothing is wrong with a device. */
+/** Whether the device reports a fault or an alarm. Without a status, only a communication error counts. */
 export function checkDeviceError(record: DeviceRecord, state: DeviceState): boolean {
-  const deviceClass = deviceClassOf(record);
+  const deviceClass = findDeviceClass(record);
   if (!deviceClass) return false;
   return (
     (state.comError && classesWithComErrors.has(deviceClass)) ||
-    (Boolean(state.status) && abnormalRules[deviceClass]?.(state, record) === true)
+    (Boolean(state.status) && abnormalChecks[deviceClass]?.(state, record) === true)
   );
 }

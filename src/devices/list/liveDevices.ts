@@ -1,25 +1,25 @@
 /**
- * What the listed devices last said. It lives beside the screen and as long as the app: reports only write into it, and
- * the tiles that are to be seen are told of their changes together, at the next `draw`.
+ * The latest state of the listed devices. Reports only write into this store. `redrawChanged` then updates all tiles that
+ * have changed at once.
  */
 import { observable, runInAction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
 import { mqttClient } from '../../shell/links/mqtt';
-import { hasNoWildcards, type Message } from '../../shell/links/MqttConnection';
+import { isValidTopicPart, type Message } from '../../shell/links/MqttConnection';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { deviceClassOf, type DeviceRecord } from '../record';
+import { findDeviceClass, type DeviceRecord } from '../record';
 
-/** One device as it is drawn; another object as soon as anything has changed. */
+/** The state of a device that its tile shows. After each change there is a new object. */
 export interface DeviceState {
   online: boolean;
-  /** Just asked: it may be there or not. */
+  /** True until the device replies, or has been silent for so long that it counts as offline. */
   isOnlineUnknown: boolean;
-  /** Whatever it last reported: a list, a record, a word, or nothing yet. */
+  /** The last reported status: an array, an object or a text, depending on the device. `undefined` before the first report. */
   status: unknown;
-  /** Its module can't reach the device behind it. */
+  /** Whether the Wi-Fi module has lost the connection to the product behind it. */
   comError: boolean;
-  /** The phone has seen it over Bluetooth. */
+  /** Whether the phone has found the device over Bluetooth. */
   inRange: boolean;
 }
 
@@ -36,7 +36,7 @@ const subscriptions: readonly (readonly [topic: (mac: string) => string, qos: 0 
 const timestamp = () => DateUtils.getTimeStamp();
 const statusQueryText = (mac: string) =>
   `{method: "getStatus", mac: "${mac}", commandContent: "","time":${timestamp()}}`;
-/** Every device is asked in the words of every family, and answers its own. */
+/** The queries of all device families. Every device gets all of them, and replies to those that it understands. */
 const queries: readonly (readonly [topic: string, text: (mac: string) => string])[] = [
   ['findisonline', () => '{}'],
   ['findnowstatus', statusQueryText],
@@ -64,56 +64,58 @@ class LiveDevices {
   private readonly statuses = new Map<string, unknown>();
   private readonly comErrors = new Set<string>();
   private readonly thermostats = new Set<string>();
-  /** Last parts of the MACs that a Bluetooth scan has found. */
+  /** The modules that the Bluetooth scan has found. The keys are the last bytes of their MAC addresses. */
   private modulesInRange: ReadonlyMap<string, unknown> = new Map();
 
-  /** The online flags that tiles and filters know, a little behind while a category is being loaded. */
+  /** The online states that tiles and filters use. While a category is loading, they change together, not one by one. */
   private readonly shownOnline = new Map<string, unknown>();
-  private readonly heldBackMacs = new Set<string>();
-  /** Online reports that changed a flag, and devices asked since the count last began. */
+  /** Devices whose latest online state isn't in `shownOnline` yet. */
+  private readonly pendingOnlineMacs = new Set<string>();
+  /** How many online reports have changed a state since the app started. */
   private onlineChangeCount = 0;
+  /** How many devices were loaded recently. New online states are shown when `onlineChangeCount` nearly reaches this number. */
   requestedDeviceCount = 0;
 
   private readonly subscribedMacs = new Set<string>();
-  /** Devices that the user has just told something: their next status does not wait for the tick. */
-  private readonly awaitedMacs = new Set<string>();
-  private hasAwaitedAnswer = false;
+  /** Devices that haven't replied to a command yet. Their next status is shown immediately. */
+  private readonly macsAwaitingReply = new Set<string>();
+  private hasAwaitedReplyArrived = false;
   private readonly changedMacs = new Set<string>();
   private readonly drawnStates = new Map<string, DeviceState>();
   private readonly watchers = new Map<string, Set<() => void>>();
-  /** Counts the draws; what depends on all devices at once watches this. */
+  /** Increases with each redraw. Views that depend on all devices observe this. */
   readonly drawCount = observable.box(0);
 
-  // What the screen does to the devices
+  // Subscriptions and queries
 
-  /** For a new list: nobody has listened since the last one closed. */
-  start(): void {
+  /** Call this when a device list opens. Since the last one closed, no reports have been received. */
+  reset(): void {
     this.forgetReports();
     this.modulesInRange = new Map();
   }
 
-  /** Every device is subscribed and asked again when it is next loaded. */
+  /** Makes `getIsOnLine` subscribe to all devices again and query them again. */
   forgetSubscriptions(): void {
     this.subscribedMacs.clear();
   }
 
-  /** So that nothing of what they said before is believed. */
+  /** Forgets everything that the devices have reported, and also their subscriptions. */
   forgetReports(): void {
     for (const mac of [...this.shownOnline.keys(), ...this.statuses.keys()]) this.changedMacs.add(mac);
     for (const collection of [
       this.reportedOnline,
       this.shownOnline,
-      this.heldBackMacs,
+      this.pendingOnlineMacs,
       this.statuses,
       this.subscribedMacs,
     ])
       collection.clear();
   }
 
-  /** Whoever has not answered by now is not there. */
-  markUnansweredOffline(devices: readonly DeviceRecord[]): void {
+  /** Call this some time after the queries. Devices that haven't replied by then are shown as offline. */
+  markSilentDevicesOffline(devices: readonly DeviceRecord[]): void {
     this.requestedDeviceCount = 0;
-    this.showHeldBackOnline();
+    this.showPendingOnlineStates();
     for (const { macAddress: mac } of devices) {
       if (this.shownOnline.has(mac)) continue;
       this.shownOnline.set(mac, undefined);
@@ -121,16 +123,19 @@ class LiveDevices {
     }
   }
 
-  /** Only on a connected client. */
+  /**
+   * Subscribes to a device's reports and queries its status, unless that has already happened. The broker must be connected.
+   */
   getIsOnLine(device: DeviceRecord): void {
     const mac = device.macAddress;
     if (this.subscribedMacs.has(mac)) return;
-    if (thermostatClasses.has(deviceClassOf(device))) this.thermostats.add(mac);
+    if (thermostatClasses.has(findDeviceClass(device))) this.thermostats.add(mac);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
     this.query(mac);
     this.subscribedMacs.add(mac);
   }
 
+  /** Queries the channels of a multi-channel device. */
   getDuoLuParam(mac: string): void {
     mqttClient.publish(`APPWT${mac}`, `{"method":"front","time":${timestamp()}}`, 1, false);
   }
@@ -139,24 +144,25 @@ class LiveDevices {
     mqttClient.publish(`findnowstatus${mac}`, statusQueryText(mac), 1, false);
   }
 
-  awaitAnswer(mac: string): void {
-    this.awaitedMacs.add(mac);
+  /** Call this when the user has sent a command to a device. The device's reply is then shown immediately. */
+  expectReply(mac: string): void {
+    this.macsAwaitingReply.add(mac);
   }
 
-  /** Their answer to a tap was lost, or they have missed the tap. */
-  queryAwaitedDevices(): void {
-    for (const mac of this.awaitedMacs) this.query(mac);
+  /** Queries the devices that haven't replied to a command. Either the command or the reply was lost. */
+  queryUnansweredDevices(): void {
+    for (const mac of this.macsAwaitingReply) this.query(mac);
   }
 
   private query(mac: string): void {
     for (const [topic, text] of queries) mqttClient.publish(topic + mac, text(mac), 1, false);
   }
 
-  // What the devices say
+  // Reports
 
   /**
-   * Reads a report; one that is none, or lacks what it needs, gives a line on the console. What the list shows is told in
-   * strict JSON: a looser text is meant for a device's own page.
+   * Applies a report, or logs it if it can't be read. Only accepts strict JSON, unlike the screens of the devices: a report in
+   * a looser format is meant for them alone.
    */
   handleMessage({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
@@ -164,7 +170,7 @@ class LiveDevices {
         const { param } = JSON.parse(text) as Report;
         this.setStatus(topic.slice(topic.indexOf('ClientProducerToServer') + 22), param);
       }
-      if (topic.includes('returnisonline')) this.setOnline(JSON.parse(text) as Report);
+      if (topic.includes('returnisonline')) this.applyOnlineReport(JSON.parse(text) as Report);
       if (topic.includes('returnnowstatus')) this.applyNowStatus(topic, text, retained);
       if (topic.includes('PowerRead')) {
         const { MAC, param, ERR } = JSON.parse(text) as Report;
@@ -181,12 +187,12 @@ class LiveDevices {
     } catch (error) {
       console.log('index error !!!!!!!!!', error, '话题', topic, text);
     }
-    if (this.hasAwaitedAnswer) this.redrawChanged();
+    if (this.hasAwaitedReplyArrived) this.redrawChanged();
   }
 
   private applyNowStatus(topic: string, text: string, retained: boolean): void {
     if (!text) {
-      // The broker has dropped what it kept.
+      // An empty message means that the retained report was deleted from the broker.
       const mac = topic.replace('returnnowstatus', '').replace('/', '');
       mqttClient.subscribe(`returnnowstatus${mac}`, 1);
       mqttClient.subscribe(`${mac}/returnnowstatus`, 1);
@@ -195,63 +201,62 @@ class LiveDevices {
     const { MAC, switch: switchState, type, params } = JSON.parse(text) as Report;
     if (switchState !== undefined && switchState !== this.statuses.get(MAC)) this.setStatus(MAC, switchState);
     if (type === 'wenshidu') this.setStatus(MAC, params);
-    if (!retained || !hasNoWildcards(MAC)) return;
-    // A kept report would be taken for news at the next start.
+    if (!retained || !isValidTopicPart(MAC)) return;
+    // Delete the retained report from the broker. Otherwise it would look like a new one at the next start.
     mqttClient.publish(`returnnowstatus${MAC}`, '', 1, true);
     mqttClient.publish(`${MAC}/returnnowstatus`, '', 1, true);
   }
 
-  /** A report without a status leaves the last one standing. */
+  /** Keeps the previous status if the report contains none. */
   private setStatus(mac: string, status: unknown): void {
     if (status === undefined || status === null) return;
     this.statuses.set(mac, status);
     this.changedMacs.add(mac);
-    if (this.awaitedMacs.delete(mac)) this.hasAwaitedAnswer = true;
+    if (this.macsAwaitingReply.delete(mac)) this.hasAwaitedReplyArrived = true;
   }
 
-  private setOnline({ MAC, isOnLine }: Report): void {
+  private applyOnlineReport({ MAC, isOnLine }: Report): void {
     const shownBefore = this.shownOnline.get(MAC);
     this.reportedOnline.set(MAC, isOnLine);
-    this.heldBackMacs.add(MAC);
-    // oxlint-disable-next-line eqeqeq -- devices say 1 for true; nothing said is not false
+    this.pendingOnlineMacs.add(MAC);
     if (isOnLine == shownBefore) return;
     this.onlineChangeCount++;
-    if (this.onlineChangeCount + 3 > this.requestedDeviceCount) this.showHeldBackOnline();
+    if (this.onlineChangeCount + 3 > this.requestedDeviceCount) this.showPendingOnlineStates();
   }
 
-  /** Lets the tiles see the online flags that were held back. */
-  private showHeldBackOnline(): void {
-    for (const mac of this.heldBackMacs) {
+  /** Copies the latest online states to `shownOnline`. */
+  private showPendingOnlineStates(): void {
+    for (const mac of this.pendingOnlineMacs) {
       this.shownOnline.set(mac, this.reportedOnline.get(mac));
       this.changedMacs.add(mac);
     }
-    this.heldBackMacs.clear();
+    this.pendingOnlineMacs.clear();
   }
 
-  /** A thermostat that reports an error without naming an alarm has lost its sensor, whichever category is shown. */
+  /** Shows a sensor error on the tile of a thermostat. Thermostats report this fault only as `ERR`, without an alarm. */
   private setAlertStatForDevice(mac: string): void {
     const status = this.thermostats.has(mac) && this.statuses.get(mac);
     if (Array.isArray(status))
       this.setStatus(mac, Object.assign([...status], { [statusPositions.thermostat.fault]: 1 }));
   }
 
-  /** What the Bluetooth scan has found, by the last part of the MAC. */
+  /** `modules` are the results of the Bluetooth scan. The keys are the last bytes of the MAC addresses. */
   setModulesInRange(modules: ReadonlyMap<string, unknown>): void {
     this.modulesInRange = modules;
     for (const [mac, { inRange }] of this.drawnStates)
       if (inRange !== this.isDeviceOnline(mac)) this.changedMacs.add(mac);
   }
 
-  /** Letter case counts: the scan writes capitals. */
+  /** Whether the Bluetooth scan has found the device. MAC addresses in lower case never match. */
   isDeviceOnline(mac: string): boolean {
-    return this.modulesInRange.has(lastMacPart(mac));
+    return this.modulesInRange.has(getLastMacByte(mac));
   }
 
-  // What the tiles draw
+  // Tiles
 
-  /** Draws what has changed since the last time. */
+  /** Updates the tiles of all devices that have changed since the last call. */
   redrawChanged(): void {
-    this.hasAwaitedAnswer = false;
+    this.hasAwaitedReplyArrived = false;
     if (!this.changedMacs.size) return;
     const changed = [...this.changedMacs];
     this.changedMacs.clear();
@@ -260,8 +265,8 @@ class LiveDevices {
     runInAction(() => this.drawCount.set(this.drawCount.get() + 1));
   }
 
-  /** The device as it stood at the last draw. */
-  stateOf(mac: string): DeviceState {
+  /** The state of the device at the last redraw. */
+  getState(mac: string): DeviceState {
     let state = this.drawnStates.get(mac);
     if (!state) {
       state = {
@@ -276,6 +281,7 @@ class LiveDevices {
     return state;
   }
 
+  /** Calls `redraw` whenever the device's state has changed. Returns a function that ends this. */
   watch(mac: string, redraw: () => void): () => void {
     let macWatchers = this.watchers.get(mac);
     if (!macWatchers) this.watchers.set(mac, (macWatchers = new Set()));
@@ -288,7 +294,7 @@ class LiveDevices {
 }
 
 const isError = (code: unknown): boolean => code !== undefined && code !== null && code !== 0;
-/** A half-written record has no MAC. */
-const lastMacPart = (mac: string | undefined): string => mac?.split(':').at(-1) ?? '';
+/** Incomplete records have no MAC address. */
+const getLastMacByte = (mac: string | undefined): string => mac?.split(':').at(-1) ?? '';
 
 export const liveDevices = new LiveDevices();

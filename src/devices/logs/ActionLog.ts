@@ -1,12 +1,12 @@
-/** What a device has switched, when, and why. */
+/** The log of what a device has switched, when, and why. */
 import { Screen } from '../../navigation/Screen';
 import { keepChinese, t, type TextKey } from '../../shell/i18n';
 import { asText } from '../../shell/backEnd/records';
 import type { LogRecord } from '../kit/history/cloudLog';
-import { createLogList, type LogParams, formatRecordTime } from './records/logPages';
+import { createLogList, type LogParams, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
 
-/** By the entry's `tp`. */
+/** Why the device has switched, by the field `tp` of the log record. */
 const causeTexts = new Map<string, TextKey>([
   ['0', 'SHEBEICAOZUO上电'],
   ['1', 'SHEBEICAOZUO按键'],
@@ -34,15 +34,15 @@ const causeTexts = new Map<string, TextKey>([
   ['40', '传感器异常后动作'],
 ]);
 
-/** A level rises, falls, is too high or too low where a thermostat heats, cools or gives its alarms. */
-const levelCauses = new Map([
+/** For level controllers, these codes have another meaning: level rising, falling, too high or too low. */
+const levelCauseTexts = new Map([
   ['5', keepChinese('递增中')],
   ['6', keepChinese('递减中')],
   ['9', keepChinese('液位过高')],
   ['10', keepChinese('液位过低')],
 ]);
 
-/** By the entry's `cz`. */
+/** What the device has switched, by the field `cz` of the log record. */
 const actionTexts = new Map<string, TextKey>([
   ['0', 'SHEBEICAOZUO继电器断开'],
   ['1', 'SHEBEICAOZUO继电器吸合'],
@@ -60,7 +60,7 @@ const actionTexts = new Map<string, TextKey>([
 ]);
 
 interface Params extends Omit<LogParams, 'nickName'> {
-  /** The bus address of a supply behind a master: only its entries are listed. */
+  /** The bus address of a power supply that is a slave. The log then contains only its records. */
   addValue: number | string | null;
 }
 
@@ -86,11 +86,13 @@ export class ActionLog extends Screen<Params> {
     void this.list.getLogs();
   }
 
+  /** "Operation type": the text for the cause. */
   protected cuoZuoLeiXing(tp: string): string {
     const key = causeTexts.get(tp);
     return key ? t(key) : tp;
   }
 
+  /** "Operation": the text for the action. */
   private caoZuoDongZuo(cz: string): string {
     const key = actionTexts.get(cz);
     return key ? t(key) : '';
@@ -99,6 +101,6 @@ export class ActionLog extends Screen<Params> {
 
 export class LevelActionLog extends ActionLog {
   protected override cuoZuoLeiXing(tp: string): string {
-    return levelCauses.get(tp) ?? super.cuoZuoLeiXing(tp);
+    return levelCauseTexts.get(tp) ?? super.cuoZuoLeiXing(tp);
   }
 }

@@ -1,4 +1,4 @@
-/** What the operation log shows. */
+/** The view of `ActionLog`. */
 import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { type Column, TableRow } from '../kit/lists/TableRow';

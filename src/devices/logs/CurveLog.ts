@@ -1,20 +1,21 @@
-/** All temperatures of a range as one coloured curve, and their export. */
+/** A log that shows all temperatures of a time range as a coloured curve, and exports them. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { asOptionalNumber } from '../../shell/backEnd/records';
 import type { ChartOption } from '../../widgets/charts/ChartWebView';
 import { createColouredChart } from './records/chartOptions';
-import { LogExport, csvRowOf, temperatureHeader } from './records/LogExport';
-import { type LogParams, type LogSource, formatRecordTime } from './records/logPages';
+import { LogExport, createCsvRowParser, temperatureHeader } from './records/LogExport';
+import { type LogParams, type LogFilter, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
 
-/** With fewer credits not even an empty range is exported. */
-const minCredits = 100;
+/** With fewer credits, an export is refused even if the time range is empty. */
+const minExportCredits = 100;
 
 export class CurveLog extends Screen<LogParams> {
   readonly state = observableState({ chartOption: {} as ChartOption });
   readonly range = new LogRange(this);
   readonly logExport = new LogExport(this);
+  /** The number of queries so far. The results of all but the last one are ignored. */
   private queryCount = 0;
 
   protected override onOpen() {
@@ -22,33 +23,34 @@ export class CurveLog extends Screen<LogParams> {
     void this.logExport.getCurUserLogSurplusCount();
   }
 
-  private source(): LogSource {
+  private createFilter(): LogFilter {
     return { store: 'wenshidu', topic: 'WSD', mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
-  /** The progress line stays afterwards. */
+  /** Loads the temperatures and shows their curve. The line with their number stays visible afterwards. */
   async chaXunShuJu() {
-    const query = ++this.queryCount;
-    this.logExport.show();
+    const queryNumber = ++this.queryCount;
+    this.logExport.showProgress();
     const points = await this.logExport.loadRows(
-      this.source(),
+      this.createFilter(),
       record => ({ label: formatRecordTime(record, 'M/d hh:mm'), wd: asOptionalNumber(record['wd']) }),
-      () => query === this.queryCount,
+      () => queryNumber === this.queryCount,
     );
     if (!Array.isArray(points)) return alert('', points.error);
     points.reverse();
     this.state.chartOption = createColouredChart(points);
   }
 
+  /** Exports the temperatures. */
   async daoChuShuJu() {
     const { logExport } = this;
-    const source = this.source();
-    const buy = () => this.navigation.navigate('SheBeiCaoZuoAliSlsPinCiScreen', { macAddress: source.mac });
+    const filter = this.createFilter();
+    const buyCredits = () => this.navigation.navigate('SheBeiCaoZuoAliSlsPinCiScreen', { macAddress: filter.mac });
     if (!(await logExport.startPaidExport())) return;
-    if (!logExport.hasCreditsFor(minCredits)) return logExport.alertTooFewCredits(buy);
-    const rows = await logExport.loadRows(source, csvRowOf('wd'));
+    if (!logExport.hasCreditsFor(minExportCredits)) return logExport.alertTooFewCredits(buyCredits);
+    const rows = await logExport.loadRows(filter, createCsvRowParser('wd'));
     if (!Array.isArray(rows)) return alert('', rows.error);
-    if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(buy);
+    if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(buyCredits);
     if ((await logExport.saveAndShare(temperatureHeader, rows)) === 'deducted')
       await logExport.getCurUserLogSurplusCount();
   }

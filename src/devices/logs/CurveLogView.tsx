@@ -1,8 +1,8 @@
-/** What the page of the coloured temperature curve shows. */
+/** The view of `CurveLog`. */
 import { createScreen } from '../../navigation/createScreen';
 import { Page } from '../../widgets/Page';
 import { CurveLog } from './CurveLog';
-import { RetentionNote, LogChart, RangeBar, RangeDialogs } from './records/logComponents';
+import { RetentionNote, LogChart, RangeBar, RangePicker } from './records/logComponents';
 
 const CurveLogView = ({ screen }: { screen: CurveLog }) => (
   <Page>
@@ -14,7 +14,7 @@ const CurveLogView = ({ screen }: { screen: CurveLog }) => (
     />
     <LogChart option={screen.state.chartOption} />
     <RetentionNote />
-    <RangeDialogs range={screen.range} />
+    <RangePicker range={screen.range} />
   </Page>
 );
 

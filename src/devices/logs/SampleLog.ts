@@ -1,37 +1,40 @@
-/** The temperatures, humidities or levels that a device has uploaded: listed, charted and exported. */
+/** The log of the temperatures, humidities or levels that a device has uploaded, with a chart and an export. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { joinTexts, t } from '../../shell/i18n';
 import { asOptionalNumber } from '../../shell/backEnd/records';
 import { toRawNumber, shiftAndRound } from '../kit/readings/decimals';
-import { unitSymbol } from '../kit/readings/degrees';
-import { LogExport, csvRowOf, temperatureHeader } from './records/LogExport';
-import { createLogList, type LogParams, type LogSource, formatRecordTime } from './records/logPages';
+import { unitSymbol } from '../kit/readings/temperatureUnits';
+import { LogExport, createCsvRowParser, temperatureHeader } from './records/LogExport';
+import { createLogList, type LogParams, type LogFilter, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
 
 export interface Sample {
   time: string;
-  /** Its time on the chart. */
+  /** The time, as the chart shows it. */
   label: string;
-  /** In °C or percent. */
+  /** The temperature in °C, or the humidity or level in percent. */
   wd: number | undefined;
 }
 
 interface SampleLogParams extends LogParams {
+  /** The temperature unit: "C", "F", or "%" for humidity. */
   wenDuDanWei: string;
-  /** The device had not told its unit when the log was opened. */
+  /** Whether `wenDuDanWei` is a guess, because the device has not reported its unit yet. */
   isUnitGuessed?: boolean;
 }
 
 export class SampleLog extends Screen<SampleLogParams> {
-  /** Its head has nothing to change: a hygrostat logs no temperatures. */
+  /** Whether the user can't change the unit. A hygrostat logs only humidity. */
   readonly hasOneUnit: boolean = this.params.wenDuDanWei === '%' && !this.params.isUnitGuessed;
-  /** "C", "F" or "%"; a device may not have told. */
-  readonly state = observableState({ wenDuDianWei: this.params.wenDuDanWei });
+  readonly state = observableState({
+    /** The unit that is shown: "C", "F" or "%". `undefined` if the route parameter is missing. */
+    wenDuDianWei: this.params.wenDuDanWei,
+  });
   readonly range = new LogRange(this);
   readonly logExport = new LogExport(this);
   readonly list = createLogList<Sample>(
     this,
-    () => this.source(),
+    () => this.createFilter(),
     record => ({
       time: formatRecordTime(record),
       label: formatRecordTime(record, 'yyyy/M/d hh:mm:ss'),
@@ -43,7 +46,7 @@ export class SampleLog extends Screen<SampleLogParams> {
     void this.list.getLogs();
   }
 
-  private source(): LogSource {
+  private createFilter(): LogFilter {
     const topic = this.state.wenDuDianWei === '%' ? 'SD' : 'WSD';
     return { store: 'wenshidu', topic, mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
@@ -63,22 +66,22 @@ export class SampleLog extends Screen<SampleLogParams> {
     return String(this.isFahrenheit ? Number(shiftAndRound(valueInMillionths * 18 + 320e6, 7, 1)) : wd);
   }
 
-  /** "%" never comes back. */
+  /** Switches between °C and °F. If the unit was "%", switches to °C, and the user can't return to "%". */
   switchUnit() {
     this.state.wenDuDianWei = this.state.wenDuDianWei === 'C' ? 'F' : 'C';
     this.list.reload();
   }
 
-  /** Never asks for credits, and says nothing of a failure. */
+  /** Exports the log. This export doesn't check the credits, and shows no error if it fails. */
   async daoChuShuJu() {
     const { logExport } = this;
-    logExport.show();
-    const rows = await logExport.loadRows(this.source(), csvRowOf('wd'));
+    logExport.showProgress();
+    const rows = await logExport.loadRows(this.createFilter(), createCsvRowParser('wd'));
     if (Array.isArray(rows)) await logExport.saveAndShare(temperatureHeader, rows);
   }
 }
 
-/** A level is a percentage in every unit. */
+/** The log of a level controller. Levels are always in percent, whatever unit the device reports. */
 export class LevelLog extends SampleLog {
   override readonly hasOneUnit = true;
 

@@ -1,4 +1,4 @@
-/** What the log of temperatures, humidities and levels shows. */
+/** The view of `SampleLog`, for temperatures, humidities and levels. */
 import { observer } from 'mobx-react-lite';
 import { useCallback, useMemo } from 'react';
 import { StyleSheet } from 'react-native';
@@ -10,7 +10,7 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { type Column, TableRow } from '../kit/lists/TableRow';
-import { createListChart } from './records/chartOptions';
+import { createPlainChart } from './records/chartOptions';
 import { LogChart } from './records/logComponents';
 import { LogTable } from './records/LogTable';
 import { LevelLog, type Sample, SampleLog } from './SampleLog';
@@ -21,14 +21,14 @@ const columns: Column[] = [
   { width: 70, align: 'right' },
 ];
 
-const Chart = observer(({ screen }: { screen: SampleLog }) => {
+const SampleChart = observer(({ screen }: { screen: SampleLog }) => {
   const { list } = screen.list.state;
-  return <LogChart option={useMemo(() => createListChart(list), [list])} />;
+  return <LogChart option={useMemo(() => createPlainChart(list), [list])} />;
 });
 
 const SampleLogView = ({ screen }: { screen: SampleLog }) => {
   const { list, range, logExport } = screen;
-  // A new unit always comes with new rows.
+  // `formatValue` depends on the unit, but a change of the unit reloads all rows. So the function can stay the same.
   const renderRow = useCallback(
     (sample: Sample, n: number) => (
       <TableRow columns={columns} cells={[String(n + 1), sample.time, screen.formatValue(sample)]} />
@@ -50,7 +50,7 @@ const SampleLogView = ({ screen }: { screen: SampleLog }) => {
       columns={columns}
       headers={[t('WENDURIZHI序号'), t('WENDURIZHI时间'), unitHeader]}
       renderRow={renderRow}
-      chart={<Chart screen={screen} />}
+      chart={<SampleChart screen={screen} />}
       logExport={logExport}
       onExport={() => void screen.daoChuShuJu()}
     />

@@ -1,11 +1,11 @@
-/** The volts and amperes that a power supply has uploaded: listed, and exported where the credits cover them. */
+/** The log of the voltages and currents that a power supply has uploaded. Its export needs one credit per row. */
 import { Screen } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
 import { asText } from '../../shell/backEnd/records';
-import type { CreditParams } from '../kit/credits/counts';
-import { LogExport, csvRowOf } from './records/LogExport';
-import { createLogList, type LogParams, type LogSource, formatRecordTime } from './records/logPages';
+import type { CreditParams } from '../kit/credits/creditCounts';
+import { LogExport, createCsvRowParser } from './records/LogExport';
+import { createLogList, type LogParams, type LogFilter, formatRecordTime } from './records/createLogList';
 import { LogRange } from './records/LogRange';
 
 export class SupplyLog extends Screen<LogParams & CreditParams> {
@@ -13,7 +13,7 @@ export class SupplyLog extends Screen<LogParams & CreditParams> {
   readonly logExport = new LogExport(this);
   readonly list = createLogList(
     this,
-    () => this.source(),
+    () => this.createFilter(),
     record => [formatRecordTime(record), asText(record['V']), asText(record['A'])],
   );
 
@@ -21,22 +21,23 @@ export class SupplyLog extends Screen<LogParams & CreditParams> {
     void this.list.getLogs();
   }
 
-  private source(): LogSource {
+  private createFilter(): LogFilter {
     return { store: 'dianyuan', topic: 'dianyuan', mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
+  /** Exports the log. */
   async daoChuShuJu() {
     const { logExport } = this;
-    const source = this.source();
+    const filter = this.createFilter();
     if (!(await logExport.startPaidExport())) return;
-    const rows = await logExport.loadRows(source, csvRowOf('V', 'A'));
+    const rows = await logExport.loadRows(filter, createCsvRowParser('V', 'A'));
     if (!Array.isArray(rows)) return;
-    if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(() => this.buy());
+    if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(() => this.buyCredits());
     if ((await logExport.saveAndShare(['Company:velMorax', 'Date,Time,V,A'], rows)) === 'unwritten')
       alert('', t('SC1000345'));
   }
 
-  private buy() {
+  private buyCredits() {
     const { sheBeiBusinessId, productBusinessId } = this.params;
     this.navigation.navigate('SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId, productBusinessId });
   }

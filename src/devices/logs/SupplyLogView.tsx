@@ -1,4 +1,4 @@
-/** What a power supply's log shows. */
+/** The view of `SupplyLog`. */
 import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { type Column, TableRow } from '../kit/lists/TableRow';

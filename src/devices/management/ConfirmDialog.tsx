@@ -1,4 +1,4 @@
-/** Asks before something is taken away: one sentence with the name of the thing set off in it, and one button. */
+/** Asks the user to confirm a deletion. The text contains the name of what will be deleted, in a different color. */
 import { Pressable, StyleSheet } from 'react-native';
 
 import { joinTexts } from '../../shell/i18n';
@@ -6,19 +6,19 @@ import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 
-interface QuestionProps {
+interface ConfirmDialogProps {
   visible: boolean;
   title: string;
-  /** The sentence before and behind the name. */
-  text: readonly [before: string, behind: string];
+  /** The parts of the sentence before and after the name. */
+  text: readonly [before: string, after: string];
   name: string;
   button: string;
   onConfirm: () => unknown;
-  /** A tap anywhere but on the button. */
+  /** Runs when the user taps anywhere except on the button. */
   onClose: () => void;
 }
 
-export const ConfirmDialog = ({ visible, title, text, name, button, onConfirm, onClose }: QuestionProps) => (
+export const ConfirmDialog = ({ visible, title, text, name, button, onConfirm, onClose }: ConfirmDialogProps) => (
   <CustomModal
     danger
     visible={visible}

@@ -1,4 +1,4 @@
-/** A row of a card with a bin at its end. */
+/** A row of a card, with a delete button at its end. */
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../shell/i18n';
@@ -12,10 +12,12 @@ interface RemovableRowProps extends Pick<RowProps, 'label' | 'icon' | 'last'> {
 export const RemovableRow = ({ onRemove, ...row }: RemovableRowProps) => (
   <Row
     {...row}
-    value={<IconButton icon="delete" label={`${t('删除')} ${row.label}`} onPress={onRemove} style={styles.bin} />}
+    value={
+      <IconButton icon="delete" label={`${t('删除')} ${row.label}`} onPress={onRemove} style={styles.deleteButton} />
+    }
   />
 );
 
 const styles = StyleSheet.create({
-  bin: { marginRight: -10 },
+  deleteButton: { marginRight: -10 },
 });

@@ -1,4 +1,4 @@
-/** The line between the Wi-Fi module and the controller: its rate, its address, and whether it works. */
+/** The Modbus connection between the Wi-Fi module and the controller: errors, the baud rate and the address. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 

@@ -1,26 +1,29 @@
-/** A speed controller for motors. Commands go over the broker; its status comes from there and over the LAN. */
+/**
+ * The screen of a speed controller for motors. Commands are sent over the broker. Status reports arrive over the broker
+ * and the LAN.
+ */
 import { Screen, observableState } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
-import { showOptimistically } from '../../shell/links/optimistic';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { showOptimistically } from '../../shell/links/optimisticUpdates';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
 import { toggleOptimistically, setOptimistically } from '../kit/link/setOptimistically';
 import type { DeviceParams } from '../record';
-import { getdutyShow, setFreqBySliderValue } from './codes';
+import { getdutyShow, setFreqBySliderValue } from './quantities';
 import { MotorDialogs } from './MotorDialogs';
 import { MotorFields } from './MotorFields';
 import { MotorLink } from './MotorLink';
 import { type Output, outputFields, switchFields } from './status';
 
 export class Motor extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly link = new MotorLink(this, this.device);
   readonly state = this.link.state;
-  /** Where a slider is while it is dragged. */
+  /** The position of each slider while the user drags it. */
   readonly draggedPositions = observableState({
     freq: undefined as number | undefined,
     duty: undefined as number | undefined,
@@ -45,10 +48,12 @@ export class Motor extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** "Firmware upgrade" of the Wi-Fi module. */
   guJianShengJi() {
     this.link.guJianShengJi();
   }
 
+  /** Sends the power-on state: whether the motor starts when power returns. */
   private upShangDianStatus(status: number) {
     this.link.commonSingleMessage('pon', status);
   }
@@ -58,7 +63,10 @@ export class Motor extends Screen<DeviceParams> {
     else this.toast(t('SC1000169'));
   }
 
-  /** The duties keep their whole percent until the controller tells its own. */
+  /**
+   * Switches between the normal (0) and the fine mode (1). Only the fine mode counts duty cycles in tenths of a
+   * percent, so the present ones are converted, without decimals. They are shown until the controller reports its own.
+   */
   setMode(workMode: 0 | 1) {
     const { state } = this;
     if (workMode === state.workMode) return;
@@ -71,11 +79,12 @@ export class Motor extends Screen<DeviceParams> {
     showOptimistically(state, { ...duties, workMode }, () => this.link.commonSingleMessage('mode', workMode));
   }
 
-  /** A control of the panels whose position waits for the report. */
-  sendControl(method: 'control' | 'comp', value: number | string) {
+  /** Sends the control mode of the outputs, or a combination. The screen shows the new value once it is reported. */
+  sendOutputControl(method: 'control' | 'comp', value: number | string) {
     if (this.state.hasStatus) this.link.commonSingleMessage(method, value);
   }
 
+  /** "Switch": starts or stops the motor. */
   kaiGuan() {
     toggleOptimistically(this, this.state, 'kaiGuan', newValue =>
       this.link.commonSingleMessage('pwm_sw', newValue ? 'open' : 'close'),
@@ -88,35 +97,39 @@ export class Motor extends Screen<DeviceParams> {
     );
   }
 
-  /** 1 while the output brakes, or turns forward; nothing until both its levels are known. */
-  outputSide(output: Output): 0 | 1 | undefined {
+  /**
+   * 1 if the brake is on, or if the direction is forward. `undefined` until the controller reports the output's levels.
+   */
+  getOutputState(output: Output): 0 | 1 | undefined {
     const level = this.state[outputFields[output].level];
     const active = this.state[outputFields[output].active];
     return Number.isNaN(level + active) ? undefined : level === active ? 1 : 0;
   }
 
-  setSide(output: Output, side: 0 | 1) {
-    if (!this.state.hasStatus || side === this.outputSide(output)) return;
+  setOutputState(output: Output, newState: 0 | 1) {
+    if (!this.state.hasStatus || newState === this.getOutputState(output)) return;
     const active = this.state[outputFields[output].active];
-    const level = side ? active : Number(active !== 1);
+    const level = newState ? active : Number(active !== 1);
     setOptimistically(this, this.state, outputFields[output].level, level, () =>
-      this.link.commonSingleMessage(output, side),
+      this.link.commonSingleMessage(output, newState),
     );
   }
 
-  /** One thing is edited at a time: what was typed into a field goes out first. */
-  drag(slider: 'freq' | 'duty', position: number) {
+  /**
+   * Closes the keyboard first, so that the text of a field that the user was editing is sent before the slider's value.
+   */
+  onSliderDrag(slider: 'freq' | 'duty', position: number) {
     keyboard.dismiss();
     this.draggedPositions[slider] = position;
   }
 
-  releaseFreq(position: number) {
+  sendSliderFrequency(position: number) {
     const freq = setFreqBySliderValue(position, this.state.workMode);
     this.draggedPositions.freq = undefined;
     showOptimistically(this.state, { freq, freqSliderValue: position }, () => this.link.sendFrequency('fre', freq));
   }
 
-  releaseDuty(position: number) {
+  sendSliderDuty(position: number) {
     this.draggedPositions.duty = undefined;
     showOptimistically(this.state, { duty: position }, () => this.link.commonSingleMessage('duty', position));
   }

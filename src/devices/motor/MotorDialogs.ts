@@ -1,14 +1,14 @@
-/** What the motor's page asks in a dialog: frequencies and times, the outputs' active levels, the Modbus rate. */
+/** The dialogs for the motor's frequencies and times, the active levels of its outputs, and the baud rate. */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
 import { ValueEdit } from '../kit/entry/ValueEdit';
-import { calTimeMQVal, isAbove, type Quantity } from './codes';
+import { calTimeMQVal, isAbove, type Quantity } from './quantities';
 import type { MotorFields } from './MotorFields';
 import type { MotorLink } from './MotorLink';
 import { type Output, outputFields } from './status';
 
-/** By the field of the status that each edits. */
+/** By field of the motor's status: the name in the dialog, and the method of the command. */
 const valueDialogs = {
   freq: { name: 'SHEBEICAOZUO频率', method: 'fre' },
   freqLowerLimit: { name: 'DIANJI频率下限', method: 'f-n' },
@@ -21,16 +21,17 @@ export type MotorValue = keyof typeof valueDialogs;
 export const timeUnitText = (unit: number): string => t(unit ? 'SC1000309' : 'SC1000310');
 const frequencyUnitText = (unit: number): string => (unit ? 'Khz' : 'Hz');
 
-/** A dialog stays this long after its button, whether or not the command has gone out by then. */
+/** In ms: from the tap on a dialog's button until the dialog closes, even if the command isn't sent yet. */
 const closeDelay = 500;
 
 export class MotorDialogs {
   readonly valueEdit: ValueEdit;
   readonly state = observableState({
-    /** The picker of an output's active level, while it shows. */
+    /** The output whose active level the user is choosing. `undefined` while this dialog is closed. */
     levelPicker: undefined as { output: Output } | undefined,
-    /** 1 high, 0 low. */
+    /** The chosen level: 1 for high, 0 for low. */
     inputVal: 0,
+    /** Whether the dialog for the baud rate is open. */
     selectBoTeLvVisable: false,
   });
 
@@ -59,7 +60,7 @@ export class MotorDialogs {
         if (value === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
         if (isTime) this.link.commonArrayMessage(method, calTimeMQVal(value, unit));
         else if (method === 'fre') this.link.sendFrequency(method, this.clampFrequency({ value, unit }));
-        else if (!this.sendLimit(method, { value, unit }))
+        else if (!this.sendFrequencyLimit(method, { value, unit }))
           return alert(t('DIANJI输入数值错误'), '', [{ text: t('WODE确定') }]);
         this.valueEdit.closeAfter(closeDelay);
       },
@@ -72,8 +73,11 @@ export class MotorDialogs {
     return isAbove(freqLowerLimit, cappedFrequency) ? freqLowerLimit : cappedFrequency;
   }
 
-  /** A limit takes the frequency along. Tells whether it was sent: one that crosses the other limit is not. */
-  private sendLimit(method: 'f-n' | 'f-u', limit: Quantity): boolean {
+  /**
+   * Sends a new limit. If the present frequency is outside the new range, sends the limit as the new frequency too.
+   * Returns `false` and sends nothing if a lower limit is above the upper one.
+   */
+  private sendFrequencyLimit(method: 'f-n' | 'f-u', limit: Quantity): boolean {
     const { freq, freqLowerLimit, freqTopLimit } = this.link.state;
     const crosses = (other: Quantity) => (method === 'f-n' ? isAbove(limit, other) : isAbove(other, limit));
     if (crosses(method === 'f-n' ? freqTopLimit : freqLowerLimit)) return false;
@@ -88,7 +92,7 @@ export class MotorDialogs {
     Object.assign(this.state, { levelPicker: { output }, inputVal: state[outputFields[output].active] ? 1 : 0 });
   }
 
-  submitLevel(): void {
+  sendActiveLevel(): void {
     const { levelPicker, inputVal } = this.state;
     if (!levelPicker) return;
     this.link.commonSingleMessage(`${levelPicker.output}_t`, inputVal);

@@ -1,23 +1,25 @@
-/** The fields on the motor's page. What is typed into one goes out when the phone's keyboard goes. */
+/** The text fields on the motor's screen. A typed value is sent when the keyboard closes. */
 import { reaction } from 'mobx';
 
 import type { Screen } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
-import { showOptimistically } from '../../shell/links/optimistic';
+import { showOptimistically } from '../../shell/links/optimisticUpdates';
 import type { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { PendingEdit, type RejectedText } from '../kit/entry/PendingEdit';
-import { toWireNumber } from '../kit/entry/numberText';
-import { filterNumberText } from '../kit/entry/ValueEdit';
+import { formatNumberForCommand } from '../kit/entry/numberText';
+import { filterSignedNumber } from '../kit/entry/ValueEdit';
 import { parseBusAddress } from '../kit/settings/modbus';
-import { getdutyShow, getdutyValue, getSliderVal } from './codes';
+import { getdutyShow, getdutyValue, getSliderVal } from './quantities';
 import type { MotorLink } from './MotorLink';
 import { formatNumber } from './status';
 
+/** By field: the method of the command. */
 const dutyLimits = { dutyLower: 'd-n', dutyTop: 'd-u' } as const;
 const softTimes = {
   softStart: { method: 'st_time', field: 'ruanQiDongTime' },
   softStop: { method: 'sp_time', field: 'ruanTingZhiTime' },
 } as const;
+/** `sheDingSheBeiDiZhiValue` is the controller's address on the Modbus. */
 export type MotorField = 'duty' | keyof typeof dutyLimits | keyof typeof softTimes | 'sheDingSheBeiDiZhiValue';
 
 export class MotorFields {
@@ -29,14 +31,14 @@ export class MotorFields {
     private readonly link: MotorLink,
   ) {
     this.pendingEdit = new PendingEdit(screen, {
-      filter: (key, text) => (key === 'sheDingSheBeiDiZhiValue' ? this.addressFilter(text) : filterNumberText(text)),
-      commit: (key, text) => this.commit(key, toWireNumber(text)),
+      filter: (key, text) => (key === 'sheDingSheBeiDiZhiValue' ? this.filterAddress(text) : filterSignedNumber(text)),
+      commit: (key, text) => this.commit(key, formatNumberForCommand(text)),
     });
   }
 
   open(): void {
     this.pendingEdit.open();
-    // The keyboard that goes after a new name has been typed is that dialog's.
+    // The keyboard also closes after the user has typed a new name for the device. That must not send an earlier text.
     const isRenaming = () => this.binding.state.isShowUpdateName;
     this.screen.addCleanup(reaction(isRenaming, () => this.discardEdit()));
   }
@@ -45,11 +47,11 @@ export class MotorFields {
     this.pendingEdit.state.dangQianBianJiXiang = '';
   }
 
-  private addressFilter(text: string): string | RejectedText {
+  private filterAddress(text: string): string | RejectedText {
     const address = parseBusAddress(text);
     if (address !== undefined) return address;
     this.screen.toast(t('INDEXWENDU011247之间'));
-    return { previousText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
+    return { restoredText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
   }
 
   private commit(key: MotorField, entry: string | undefined): void {
@@ -70,7 +72,7 @@ export class MotorFields {
       }
       case 'softStart':
       case 'softStop': {
-        if (entry === undefined) return this.pendingEdit.focus(key, '');
+        if (entry === undefined) return this.pendingEdit.startEditing(key, '');
         const { method, field } = softTimes[key];
         const seconds = Math.trunc(getSliderVal(Number(entry), 999, 0));
         return showOptimistically(state, { [field]: seconds }, () => link.commonSingleMessage(method, seconds));

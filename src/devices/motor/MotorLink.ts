@@ -1,27 +1,31 @@
-/** The line to a motor controller: its status as it last told it, over the broker or the LAN, and its commands. */
+/** Connects the motor's screen to the controller: keeps the last reported status, and sends commands. */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { applyReport } from '../kit/link/setOptimistically';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { BrokerAndLanLink } from '../kit/link/BrokerAndLanLink';
-import { isCode, textOf } from '../kit/readings/readings';
+import { equalsCode, toShortText } from '../kit/readings/readings';
 import type { DeviceRecord } from '../record';
-import { calFreqMQVal, type ValueAndCode, type Quantity } from './codes';
+import { calFreqMQVal, type ValueAndCode, type Quantity } from './quantities';
 import { isStatusList, parseBusSettings, parseStatus } from './status';
 
 export class MotorLink {
   readonly state = observableState({
+    /** Whether the controller is online. `undefined` until the app knows it. */
     zaiXian: undefined as boolean | undefined,
+    /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** The Wi-Fi module can't reach the controller behind it. */
+    /** Whether the Wi-Fi module can't reach the controller behind it. */
     tongXunYiChang: false,
-    /** Until then the panels do nothing. */
+    /** Whether the controller has reported its status. The controls do nothing before that. */
     hasStatus: false,
     ...parseStatus(undefined),
+    /** The baud rate on the Modbus, between the Wi-Fi module and the controller. */
     boTeLv: NaN,
+    /** The controller's address on the Modbus. */
     sheBeiDiZhi: NaN,
   });
   readonly busy: BusyOverlay;
@@ -39,13 +43,13 @@ export class MotorLink {
       macAddress: mac,
       lan: 'motor',
       onLanReport: report => this.onReport(report),
-      reconnectOn: ['refSheBeiZaiXian'],
+      refreshOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => this.connectQjMqtt(),
       needsData: () => !this.state.hasStatus,
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) =>
-          Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
-        [`ClientProducerToServer${mac}`]: ({ param }) => param !== undefined && this.upgrade.applyResult(param),
+          Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) ?? '' }),
+        [`ClientProducerToServer${mac}`]: ({ param }) => param !== undefined && this.upgrade.applyResultCode(param),
         [`PROWT${mac}`]: report => {
           this.onReport(report);
           if (isStatusList(report.param)) Object.assign(this.state, parseBusSettings(report.param));
@@ -58,6 +62,7 @@ export class MotorLink {
     this.deviceLink.open();
   }
 
+  /** Subscribes to the controller's topics and sends the first queries. `DeviceLinkOptions` says when this runs. */
   private connectQjMqtt() {
     const { deviceLink } = this;
     const { macAddress: mac } = this.device;
@@ -67,12 +72,12 @@ export class MotorLink {
     this.publishCommand(`{"method":"find", "mac": "${mac}", "time":${DateUtils.getTimeStamp()}}`);
     deviceLink.subscribe(`PROWT${mac}`, 0);
     deviceLink.subscribe(`ClientProducerToServer${mac}`, 1);
-    deviceLink.publish(`findport${mac}`, deviceLink.lan.findText());
+    deviceLink.publish(`findport${mac}`, deviceLink.lan.formatFindPortQuery());
     deviceLink.subscribe(`returnport${mac}`, deviceLink.lan.returnPortQos);
   }
 
   private onReport({ param, ERR }: Report) {
-    this.state.tongXunYiChang = !isCode(ERR, 0);
+    this.state.tongXunYiChang = !equalsCode(ERR, 0);
     if (isStatusList(param)) applyReport(this.state, { ...parseStatus(param), hasStatus: true });
     this.busy.hide();
   }
@@ -81,26 +86,30 @@ export class MotorLink {
     this.deviceLink.publish(`APPWT${this.device.macAddress}`, text);
   }
 
-  /** The value goes out bare, also a word. */
+  /** Sends a command with one value. Text values are sent without quotes. */
   commonSingleMessage(method: string, value: number | string) {
-    this.busy.commandThenShow(this.deviceLink, () => {
+    this.busy.showWhenCommandIsSent(this.deviceLink, () => {
       this.busy.delayShowing();
-      this.publishCommand(commandText(method, value));
+      this.publishCommand(formatCommand(method, value));
     });
   }
 
+  /** Sends a command with a value and its code. */
   commonArrayMessage(method: string, [value, code]: ValueAndCode) {
     this.commonSingleMessage(method, `[${value},${code}]`);
   }
 
-  /** For the Modbus side. */
+  /** Changes the baud rate or the controller's address on the Modbus. */
   wenDuSheBeiSet(method: 'rate' | 'slaveadd', value: number) {
     const text = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
-    this.busy.command(this.deviceLink, () => this.publishCommand(text()));
+    this.busy.showThenSendCommand(this.deviceLink, () => this.publishCommand(text()));
   }
 
+  /** "Firmware upgrade" of the Wi-Fi module. */
   guJianShengJi() {
-    this.upgrade.request(this.deviceLink, this.device, { onSend: () => this.busy.caoZuoZhongEnable('upgrade') });
+    this.upgrade.requestWifiUpgrade(this.deviceLink, this.device, {
+      onSend: () => this.busy.caoZuoZhongEnable('upgrade'),
+    });
   }
 
   sendFrequency(method: 'fre' | 'f-n' | 'f-u', { value, unit }: Quantity) {

@@ -1,19 +1,19 @@
-/** What the motor controller's page shows. */
+/** The view of the motor controller. */
 import { observer } from 'mobx-react-lite';
 
 import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { ChoiceRow } from '../kit/page/ChoiceRow';
-import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { ConfirmDeleteDialog } from '../kit/binding/ConfirmDeleteDialog';
 import { RenameDialog } from '../kit/binding/RenameDialog';
-import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
+import { ConfirmPowerOnDialog } from '../kit/entry/ConfirmPowerOnDialog';
 import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
 import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
-import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
-import { loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
+import { NoticeSwitchRow, SwitchRow } from '../kit/page/SwitchRow';
+import { createLoopTile, createShareTiles, TileGrid, createTimerTiles } from '../kit/page/TileGrid';
 import { ModbusPanel, BaudRatePicker } from './ModbusPanel';
 import { Motor } from './Motor';
 import { LevelPicker, OutputPanel } from './OutputPanel';
@@ -48,7 +48,7 @@ const SettingsCard = observer(({ motor }: { motor: Motor }) => {
         onChoice={mode => motor.setMode(mode ? 1 : 0)}
       />
       {hasNotice ? (
-        <NoticeRow
+        <NoticeSwitchRow
           isShare={binding.isShare}
           on={state.hasStatus ? state.weixinNotice : undefined}
           onSwitch={() => motor.toggleSwitch('wechat')}
@@ -72,14 +72,14 @@ const MotorView = ({ screen: motor }: { screen: Motor }) => {
         <SoftStartPanel motor={motor} />
         <OutputPanel motor={motor} />
         <ModbusPanel motor={motor} />
-        <TileGrid tiles={[...timerTiles(schedules), loopTile(schedules), ...shareTile(binding)]} />
+        <TileGrid tiles={[...createTimerTiles(schedules), createLoopTile(schedules), ...createShareTiles(binding)]} />
       </WhileOnline>
-      <PowerOnConfirm powerOn={motor.powerOn} />
+      <ConfirmPowerOnDialog powerOn={motor.powerOn} />
       <RenameDialog binding={binding} />
       <BaudRatePicker motor={motor} />
       <LevelPicker dialogs={dialogs} />
       <ValueEditDialog edit={dialogs.valueEdit} />
-      <DeleteConfirm binding={binding} />
+      <ConfirmDeleteDialog binding={binding} />
       <BusyOverlayView busy={motor.busy} />
     </Page>
   );

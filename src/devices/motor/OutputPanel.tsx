@@ -1,4 +1,4 @@
-/** The outputs A1 and A2, for brake and direction: each by itself, or both as a combination. */
+/** The outputs A1 (brake) and A2 (direction). The user controls each of them separately, or chooses a combination. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -13,7 +13,7 @@ import type { MotorDialogs } from './MotorDialogs';
 import { type Output, outputFields } from './status';
 import { font } from '../../widgets/theme';
 
-/** The place is the code. */
+/** The levels of both outputs. The position in this list is the combination's code in commands. */
 const combinations = [
   { name: 'DIANJI刹车', a1: 0, a2: 0 },
   { name: 'DIANJI悬空', a1: 1, a2: 1 },
@@ -32,13 +32,13 @@ const outputTexts = {
   },
 } satisfies Record<Output, Record<string, TextKey>>;
 
-const levelText = (level: number) => (Number.isNaN(level) ? '--' : t(level ? 'DIANJI高电平' : 'DIANJI低电平'));
+const formatLevel = (level: number) => (Number.isNaN(level) ? '--' : t(level ? 'DIANJI高电平' : 'DIANJI低电平'));
 
 const OutputControls = observer(({ motor, output }: { motor: Motor; output: Output }) => {
   const { name, on, off } = outputTexts[output];
   return (
     <>
-      <View style={styles.sides}>
+      <View style={styles.outputState}>
         <Text style={styles.name}>{`${t(name)}:`}</Text>
         <SegmentedControl<0 | 1>
           small
@@ -47,8 +47,8 @@ const OutputControls = observer(({ motor, output }: { motor: Motor; output: Outp
             { label: t(on), value: 1 },
             { label: t(off), value: 0 },
           ]}
-          selected={motor.outputSide(output)}
-          onChoice={side => motor.setSide(output, side)}
+          selected={motor.getOutputState(output)}
+          onChoice={newState => motor.setOutputState(output, newState)}
           disabled={!motor.state.hasStatus}
         />
       </View>
@@ -56,7 +56,7 @@ const OutputControls = observer(({ motor, output }: { motor: Motor; output: Outp
         label={
           output === 'brake' ? joinTexts(t('DIANJI刹车使能'), ':') : joinTexts(t('DIANJI正向'), t('DIANJI使能'), ':')
         }
-        value={levelText(motor.state[outputFields[output].active])}
+        value={formatLevel(motor.state[outputFields[output].active])}
         onPress={() => motor.dialogs.openLevelPicker(output)}
         last={output === 'dir'}
         testID={`level-${output}`}
@@ -78,17 +78,17 @@ export const OutputPanel = observer(({ motor }: { motor: Motor }) => {
           { label: t('DIANJI组合'), value: 1 },
         ]}
         selected={a1a2KongZhi}
-        onChoice={mode => motor.sendControl('control', mode)}
+        onChoice={mode => motor.sendOutputControl('control', mode)}
         disabled={!motor.state.hasStatus}
       />
       {a1a2KongZhi === 1 ? (
         <View style={styles.combinations}>
           <SegmentedControl
-            inPairs
+            twoPerRow
             label={t('DIANJI组合')}
             choices={choices}
             selected={combinations.findIndex(({ a1, a2 }) => a1 === a1State && a2 === a2State)}
-            onChoice={code => motor.sendControl('comp', code)}
+            onChoice={code => motor.sendOutputControl('comp', code)}
           />
         </View>
       ) : (
@@ -110,13 +110,13 @@ export const LevelPicker = observer(({ dialogs }: { dialogs: MotorDialogs }) => 
       visible
       title={joinTexts(t(title), t('DIANJI使能'))}
       buttonAlone={t('SC1000320')}
-      onConfirm={() => dialogs.submitLevel()}
+      onConfirm={() => dialogs.sendActiveLevel()}
       onPressOutside={() => dialogs.closeLevelPicker()}
       onBack={() => dialogs.closeLevelPicker()}
     >
       <SegmentedControl
         label={t(help)}
-        choices={[1, 0].map(value => ({ label: levelText(value), value }))}
+        choices={[1, 0].map(value => ({ label: formatLevel(value), value }))}
         selected={inputVal}
         onChoice={level => (dialogs.state.inputVal = level)}
       />
@@ -127,8 +127,8 @@ export const LevelPicker = observer(({ dialogs }: { dialogs: MotorDialogs }) => 
 
 const styles = StyleSheet.create({
   combinations: { paddingVertical: 16 },
-  // On a narrow phone the choices go below their name.
-  sides: {
+  // On narrow phones, the choices wrap below the name.
+  outputState: {
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',

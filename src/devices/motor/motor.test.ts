@@ -2,7 +2,14 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { alerts, answerAlert } from '../../shell/alerts';
 import { setLanguage } from '../../shell/i18n';
-import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, mockKeyboard, takeToast } from '../../testing/mocks';
+import {
+  takeBrokerCalls,
+  openDeviceScreen,
+  mockBackEnd,
+  mockBroker,
+  mockKeyboard,
+  takeToast,
+} from '../../testing/mocks';
 import { mockLan } from '../../testing/radios';
 import { Motor } from './Motor';
 import type { MotorValue } from './MotorDialogs';
@@ -23,12 +30,12 @@ beforeEach(async () => {
   network = mockLan();
   hideKeyboard = mockKeyboard();
   mockBackEnd();
-  motor = openDevicePage(Motor, { macAddress: mac, guJianDownLoadUrl: 'http://x/1.bin' });
+  motor = openDeviceScreen(Motor, { macAddress: mac, guJianDownLoadUrl: 'http://x/1.bin' });
   await vi.advanceTimersByTimeAsync(0);
 });
 
 const deliver = (topicPrefix: string, text: string) => broker.deliver(topicPrefix + mac, text);
-/** 5.00 kHz between 50 Hz and 10.0 kHz; 45 % between 10 and 80. */
+/** The frequency is 5.00 kHz, from 50 Hz to 10.0 kHz. The duty cycle is 45 %, from 10 % to 80 %. */
 const normalStatus = [
   0, 500, 1, 45, 1, 10, 80, 50, 0, 100, 2, 150, 1, 1, 20, 3, 0, 1, 0, 1, 1, 3, 1, 4, 0, 1, 0, 0, 1, 1, 0,
 ];
@@ -39,26 +46,26 @@ function report(changed?: Record<number, unknown>) {
   deliver('PROWT', `{param:${statusList(changed)},ERR:0}`);
   takeBrokerCalls(mac);
 }
-/** Method and value of what has the commands' form to the byte; all else as it is. */
+/** Returns the method and the value of commands that have exactly the usual format, and everything else in full. */
 const takeCommands = () =>
   takeBrokerCalls(mac).map(step =>
     step.replace(/^APPWT 1 \{"method":"(.+?)","param":(.+),"time":17000000\d\d\}$/, '$1 $2'),
   );
 function typeIntoField(field: MotorField, text: string) {
-  motor.fields.pendingEdit.focus(field, '');
-  motor.fields.pendingEdit.type(field, text);
+  motor.fields.pendingEdit.startEditing(field, '');
+  motor.fields.pendingEdit.changeText(field, text);
   hideKeyboard();
 }
 function enterInDialog(field: MotorValue, text: string, unit: number) {
   motor.dialogs.openValueDialog(field);
-  motor.dialogs.valueEdit.type(text);
+  motor.dialogs.valueEdit.changeText(text);
   motor.dialogs.valueEdit.state.sliderUnit = unit;
   motor.dialogs.valueEdit.submit();
 }
 const isOverlayShown = () => motor.busy.state.kaiGuanZheZhao;
 
-describe('texts out', () => {
-  test('opening', () => {
+describe('commands', () => {
+  test('subscribes and queries when it opens', () => {
     expect(takeBrokerCalls(mac)).toEqual([
       ...Array<string>(4).fill(`findisonline 1 {"method":"isOnline", "mac": "${mac}", "commandContent": ""}`),
       '+returnisonline 0',
@@ -74,7 +81,7 @@ describe('texts out', () => {
   const chooseLevel = (output: 'brake' | 'dir', newLevel: number) => () => {
     motor.dialogs.openLevelPicker(output);
     motor.dialogs.state.inputVal = newLevel;
-    motor.dialogs.submitLevel();
+    motor.dialogs.sendActiveLevel();
   };
   const disablePowerOn = () => {
     motor.powerOn.choose(0);
@@ -91,8 +98,8 @@ describe('texts out', () => {
     [['lock 0'], () => motor.toggleKeyLock()],
     [['wechat 0'], () => motor.toggleSwitch('wechat')],
     [['pon 0'], disablePowerOn],
-    [['fre [113,1]'], () => motor.releaseFreq(1013)],
-    [['duty 61'], () => motor.releaseDuty(61)],
+    [['fre [113,1]'], () => motor.sendSliderFrequency(1013)],
+    [['duty 61'], () => motor.sendSliderDuty(61)],
     [['fre [500,0]'], () => enterInDialog('freq', '500', 0)],
     [['fre [100,2]'], () => enterInDialog('freq', '20', 1)],
     [['fre [50,0]'], () => enterInDialog('freq', '5', 0)],
@@ -116,8 +123,11 @@ describe('texts out', () => {
       ['opt_sw 1', 'st_sw 0', 'sp_sw 1'],
       () => [motor.toggleSwitch('opt_sw'), motor.toggleSwitch('st_sw'), motor.toggleSwitch('sp_sw')],
     ],
-    [['brake 0'], () => [motor.setSide('brake', 1), motor.setSide('brake', 0), motor.setSide('brake', 0)]],
-    [['dir 1', 'dir 0'], () => [motor.setSide('dir', 1), motor.setSide('dir', 0)]],
+    [
+      ['brake 0'],
+      () => [motor.setOutputState('brake', 1), motor.setOutputState('brake', 0), motor.setOutputState('brake', 0)],
+    ],
+    [['dir 1', 'dir 0'], () => [motor.setOutputState('dir', 1), motor.setOutputState('dir', 0)]],
     [['brake_t 0'], chooseLevel('brake', 0)],
     [['dir_t 1'], chooseLevel('dir', 1)],
     [['APPWT 1 {"method":"rate","param":56000, "time":1700000000}'], () => motor.dialogs.setBaudRate(56000)],
@@ -129,14 +139,14 @@ describe('texts out', () => {
       [`ServerProducerToClient 1 {"method":"update","MAC":"${mac}","codeurl":"http://x/1.bin"}`],
       () => motor.guJianShengJi(),
     ],
-  ])('%j', (sent, action, status) => {
+  ])('sends %j and shows the overlay', (sent, action, status) => {
     report(status);
     action();
     expect(takeCommands()).toEqual(sent);
     expect(isOverlayShown()).toBe(true);
   });
 
-  test('what is refused or abandoned stays unsent', () => {
+  test('sends no invalid value, and none that the user has not finished', () => {
     report();
     enterInDialog('freqLowerLimit', '11', 1);
     enterInDialog('freqTopLimit', '49', 0);
@@ -149,50 +159,50 @@ describe('texts out', () => {
     typeIntoField('sheDingSheBeiDiZhiValue', '');
     expect(takeToast()).toBe('Cannot be empty');
     for (const text of ['300', '0', '-5']) {
-      motor.fields.pendingEdit.focus('sheDingSheBeiDiZhiValue', '1');
-      motor.fields.pendingEdit.type('sheDingSheBeiDiZhiValue', text);
+      motor.fields.pendingEdit.startEditing('sheDingSheBeiDiZhiValue', '1');
+      motor.fields.pendingEdit.changeText('sheDingSheBeiDiZhiValue', text);
       expect([takeToast(), motor.fields.pendingEdit.state.dangQianBianJiXiangValue]).toEqual(['Between 1~247', '1']);
     }
     typeIntoField('softStart', '');
-    expect(motor.fields.pendingEdit.textFor('softStart', '3')).toBe('');
+    expect(motor.fields.pendingEdit.getFieldText('softStart', '3')).toBe('');
     for (const leave of [
       () => motor.dialogs.openValueDialog('freq'),
       () => (motor.binding.state.isShowUpdateName = true),
     ]) {
-      motor.fields.pendingEdit.type('duty', '70');
+      motor.fields.pendingEdit.changeText('duty', '70');
       leave();
       hideKeyboard();
     }
     expect(takeCommands()).toEqual([]);
   });
 
-  test('a drag sends what was typed before, then its own frequency once it ends', () => {
+  test('dragging a slider first sends the text of a field, and the frequency only on release', () => {
     report();
-    motor.fields.pendingEdit.type('duty', '70');
-    motor.drag('freq', 1100);
+    motor.fields.pendingEdit.changeText('duty', '70');
+    motor.onSliderDrag('freq', 1100);
     hideKeyboard();
     expect([takeCommands(), motor.draggedPositions.freq]).toEqual([['duty 70'], 1100]);
-    motor.releaseFreq(1150);
+    motor.sendSliderFrequency(1150);
     expect([takeCommands(), motor.state.freq]).toEqual([['fre [250,1]'], { value: '2.50', unit: 1 }]);
   });
 
-  test('before the first status only the user’s own choices go out', () => {
+  test('before the first status, only the mode can be changed', () => {
     takeBrokerCalls(mac);
     motor.toggleKeyLock();
     expect(takeToast()).toBe('Device not available online');
     motor.kaiGuan();
     motor.toggleSwitch('st_sw');
-    motor.setSide('dir', 1);
-    motor.sendControl('comp', 2);
+    motor.setOutputState('dir', 1);
+    motor.sendOutputControl('comp', 2);
     enterInDialog('freq', '5', 1);
     chooseLevel('brake', 1)();
     motor.setMode(0);
     expect(takeCommands()).toEqual(['mode 0']);
   });
 
-  test('in an outage a command goes out once or never, and its dialog does not wait', async () => {
+  test('a command that waits for the connection is sent once or never, and its dialog closes anyway', async () => {
     report();
-    Object.assign(broker, { isUp: false, isReachable: false });
+    Object.assign(broker, { isConnected: false, isReachable: false });
     enterInDialog('yanShiTime', '1', 0);
     await vi.advanceTimersByTimeAsync(500);
     expect([motor.dialogs.valueEdit.state.request, isOverlayShown()]).toEqual([undefined, false]);
@@ -204,7 +214,7 @@ describe('texts out', () => {
 });
 
 describe('reports', () => {
-  test('a status, and the duties after a change of mode', () => {
+  test('parses the status, and converts the duty cycles when the mode changes', () => {
     report({ ...fineMode, 2: 7, 31: 19200, 32: 0 });
     expect(motor.state).toMatchObject({
       freq: { value: undefined },
@@ -225,15 +235,18 @@ describe('reports', () => {
     expect(motor.state).toMatchObject({ duty: 450, dutyLowerLimit: 100, dutyTopLimit: 800 });
   });
 
-  test.each(['{}', '{ERR:1,param:[]}', '{ERR:2,param:"x"}', '{param:[{}]}'])('%s changes no reading', text => {
-    report({ 31: 19200 });
-    motor.sendControl('control', 1);
-    deliver('PROWT', text);
-    expect(motor.state).toMatchObject({ duty: 45, kaiGuan: true, boTeLv: 19200, tongXunYiChang: true });
-    expect(isOverlayShown()).toBe(false);
-  });
+  test.each(['{}', '{ERR:1,param:[]}', '{ERR:2,param:"x"}', '{param:[{}]}'])(
+    'the report %s, which has no status, changes no value',
+    text => {
+      report({ 31: 19200 });
+      motor.sendOutputControl('control', 1);
+      deliver('PROWT', text);
+      expect(motor.state).toMatchObject({ duty: 45, kaiGuan: true, boTeLv: 19200, tongXunYiChang: true });
+      expect(isOverlayShown()).toBe(false);
+    },
+  );
 
-  test('its own datagrams count, but not for the Modbus row; closing ends the link', () => {
+  test('applies datagrams from its own controller, except for the Modbus settings, and closes the socket', () => {
     report({ 31: 19200 });
     deliver('returnport', '{IP:"10.0.0.50",PORT:5000}');
     expect(network.sent.map(([to]) => to)).toEqual(['10.0.0.50:5000']);
@@ -247,7 +260,7 @@ describe('reports', () => {
     expect([network.sockets.size, vi.getTimerCount()]).toEqual([0, 0]);
   });
 
-  test('an upgrade’s progress is no result', () => {
+  test('does not take the progress of an upgrade for its result', () => {
     const toasts = ['{method:"update",percent:3}', '{param:3}', '{param:2}'].map(text => {
       deliver('ClientProducerToServer', text);
       return takeToast()?.trim();

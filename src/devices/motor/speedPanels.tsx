@@ -1,4 +1,4 @@
-/** The panels that run the motor: its switch, its frequency and its duty. */
+/** The panels with the motor's switch, frequency and duty cycle. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,7 +12,7 @@ import { colors, font } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
 import { BigReading } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
-import { getdutyShow, getSliderVal, type Quantity, setFreqBySliderValue } from './codes';
+import { getdutyShow, getSliderVal, type Quantity, setFreqBySliderValue } from './quantities';
 import type { Motor } from './Motor';
 import type { MotorValue } from './MotorDialogs';
 import type { MotorField } from './MotorFields';
@@ -72,7 +72,7 @@ const RangeSlider = observer(
               }
             : { maximumValue: 1, value: 0 })}
           disabled={isLocked || !isKnown}
-          onValueChange={position => motor.drag(slider, position)}
+          onValueChange={position => motor.onSliderDrag(slider, position)}
           onSlidingComplete={onSlidingComplete}
           onSlidingCancel={() => (motor.draggedPositions[slider] = undefined)}
           testID={`${slider}-slider`}
@@ -113,7 +113,7 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
         slider="freq"
         label={t('SHEBEICAOZUO频率')}
         range={[state.freqSliderLowerLimit, state.freqSliderValue, state.freqSliderTopLimit]}
-        onSlidingComplete={position => motor.releaseFreq(position)}
+        onSlidingComplete={position => motor.sendSliderFrequency(position)}
       />
     </Card>
   );
@@ -161,14 +161,14 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
         label={t('DIANJI占空比')}
         range={[state.dutyLowerLimit, state.duty, state.dutyTopLimit]}
         isLocked={isAnalog}
-        onSlidingComplete={position => motor.releaseDuty(position)}
+        onSlidingComplete={position => motor.sendSliderDuty(position)}
       />
     </Card>
   );
 });
 
 const styles = StyleSheet.create({
-  // On a narrow phone 100.0% needs some of the card's margin.
+  // On narrow phones, "100.0%" only fits if the row extends into the card's margin.
   status: { flexDirection: 'row', alignItems: 'center', marginHorizontal: -12, paddingBottom: 16 },
   reading: { flex: 1, alignItems: 'center', gap: 4 },
   caption: { fontSize: font.small, color: colors.quiet },

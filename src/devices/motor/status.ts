@@ -1,15 +1,18 @@
-/** The motor controller's status list as a record with names. What the list doesn't tell is NaN, or has no value. */
-import { numberOf } from '../kit/readings/numberOf';
+/**
+ * Parses the status list of the motor controller into a record. Numbers that are missing in the list become NaN.
+ * Frequencies and times that are missing have no value.
+ */
+import { parseNumber } from '../kit/readings/parseNumber';
 import { statusPositions } from '../kit/readings/statusPositions';
 import { itemAt, isOn } from '../kit/readings/readings';
-import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './codes';
+import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './quantities';
 
 function integerAt(list: unknown, position: number): number {
-  const number = numberOf(itemAt(list, position));
+  const number = parseNumber(itemAt(list, position));
   return Number.isSafeInteger(number) ? number : NaN;
 }
 
-/** Whatever else a list lacks, without its mode none of its duties can be read. */
+/** A list without the mode can't be used, because the duty cycles depend on it. Other numbers may be missing. */
 export const isStatusList = (list: unknown): boolean => integerAt(list, 0) >= 0;
 
 export function parseStatus(list: unknown) {
@@ -23,12 +26,12 @@ export function parseStatus(list: unknown) {
   const parseSliderValue = (position: number) =>
     getFreqSliderValueByFreq(numberFrom(position), numberFrom(position + 1));
   return {
-    /** 0 normal, 1 fine. */
+    /** 0 for the normal mode, 1 for the fine mode. */
     workMode: numberFrom(0),
     freq: parseFrequency(1),
     freqSliderValue: parseSliderValue(1),
     duty: numberFrom(3),
-    /** The output runs. */
+    /** Whether the motor is running. */
     kaiGuan: isOn(numberFrom(statusPositions.motor.on)),
     dutyLowerLimit: numberFrom(5),
     dutyTopLimit: numberFrom(6),
@@ -36,34 +39,42 @@ export function parseStatus(list: unknown) {
     freqSliderLowerLimit: parseSliderValue(7),
     freqTopLimit: parseFrequency(9),
     freqSliderTopLimit: parseSliderValue(9),
-    /** The delay of the start. */
+    /** The delay before the motor starts. */
     yanShiTime: parseTime(11),
+    /** Whether this delay is enabled. Like all switches below, 1 for on and 0 for off. */
     yanShiKaiGuan: numberFrom(13),
-    /** The longest run. */
+    /** The maximum running time. */
     zuiDaTime: parseTime(14),
+    /** Whether the maximum running time is enabled. */
     zuiDaKaiGuan: numberFrom(16),
+    /** Whether the motor starts when power returns. */
     shangDianStatus: numberFrom(17),
+    /** Whether the controller sends notices by WeChat. */
     weixinNotice: itemAt(list, 19) === 1,
     buttonLock: numberFrom(20),
-    /** Soft start and soft stop, in seconds. */
+    /** The duration of the soft start, in seconds. */
     ruanQiDongTime: numberFrom(21),
+    /** Whether the soft start is enabled. */
     ruanQiDongKaiGuan: numberFrom(22),
+    /** The duration of the soft stop, in seconds. */
     ruanTingZhiTime: numberFrom(23),
+    /** Whether the soft stop is enabled. */
     ruanTingZhiKaiGuan: numberFrom(24),
-    /** The levels of the outputs for brake and direction. */
+    /** The levels of the outputs A1 (brake) and A2 (direction): 1 for high, 0 for low. */
     a1State: numberFrom(25),
     a2State: numberFrom(26),
-    /** 0: each output by itself; 1: both as a combination. */
+    /** How the user controls A1 and A2: 0 for separately, 1 for a combination of both. */
     a1a2KongZhi: numberFrom(27),
-    /** The level that brakes, and the one that turns forward. */
+    /** The level of A1 at which the motor brakes. */
     a1DianPing: numberFrom(28),
+    /** The level of A2 at which the motor turns forward. */
     a2DianPing: numberFrom(29),
-    /** 1: the duty follows the analog input. */
+    /** Whether the analog input controls the duty cycle. */
     moNiLiang: numberFrom(30),
   };
 }
 
-/** The field of the status that each switch shows. */
+/** By the method of a switch's command: the field of the status that the switch shows. */
 export const switchFields = {
   '0_10v': 'moNiLiang',
   lock: 'buttonLock',
@@ -74,18 +85,22 @@ export const switchFields = {
   sp_sw: 'ruanTingZhiKaiGuan',
 } as const;
 
-/** The two outputs while each stands by itself. One is on while its level is the active one. */
+/**
+ * By output: the fields of the status with its present level, and with the level at which it brakes or turns forward.
+ */
 export const outputFields = {
   brake: { level: 'a1State', active: 'a1DianPing' },
   dir: { level: 'a2State', active: 'a2DianPing' },
 } as const;
 export type Output = keyof typeof outputFields;
 
-/** The Modbus rate and address. */
+/** Parses the baud rate and the controller's address on the Modbus. Only used for reports over the broker. */
 export const parseBusSettings = (list: unknown) => ({
+  /** The baud rate. */
   boTeLv: integerAt(list, 31) || 9600,
+  /** The address. */
   sheBeiDiZhi: integerAt(list, 32) || 1,
 });
 
-/** A number of the status as a field shows it. */
+/** Formats a number of the status. Returns `undefined` if it is missing. */
 export const formatNumber = (number: number): string | undefined => (Number.isNaN(number) ? undefined : String(number));

@@ -1,4 +1,7 @@
-/** The motor's four times, each with the tick that switches it on. */
+/**
+ * The panels for the motor's start delay, maximum running time, soft start and soft stop. Each time has a checkbox that
+ * enables it.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
@@ -20,7 +23,7 @@ const softTimes = [
   { method: 'sp_sw', name: 'SHEBEICAOZUO软停止', key: 'softStop', field: 'ruanTingZhiTime' },
 ] as const;
 
-function checkboxProps(motor: Motor, method: keyof typeof switchFields, name: TextKey) {
+function createCheckboxProps(motor: Motor, method: keyof typeof switchFields, name: TextKey) {
   const reportedValue = motor.state[switchFields[method]];
   return {
     on: Number.isNaN(reportedValue) ? undefined : Boolean(reportedValue),
@@ -35,7 +38,7 @@ export const TimePanel = observer(({ motor }: { motor: Motor }) => (
     {times.map(({ method, name, field }) => {
       const { value, unit } = motor.state[field];
       return (
-        <CheckboxRow key={method} {...checkboxProps(motor, method, name)}>
+        <CheckboxRow key={method} {...createCheckboxProps(motor, method, name)}>
           <ValueBox
             label={t(name)}
             value={value}
@@ -54,7 +57,7 @@ export const SoftStartPanel = observer(({ motor }: { motor: Motor }) => (
   <Card>
     <CardHeader title={t('SHEBEICAOZUO软启动设置')} />
     {softTimes.map(({ method, name, key, field }) => (
-      <CheckboxRow key={method} {...checkboxProps(motor, method, name)}>
+      <CheckboxRow key={method} {...createCheckboxProps(motor, method, name)}>
         <PendingField
           edit={motor.fields.pendingEdit}
           field={key}

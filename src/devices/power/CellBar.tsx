@@ -1,4 +1,6 @@
-/** The row of controls of a supply and of the meter: the output's button, and small cells beside it. */
+/**
+ * The row of status cells of a power supply or an AC meter: a wide button for the output, and small cells beside it.
+ */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -14,14 +16,14 @@ export interface Cell {
   text?: string;
   icon?: IconName;
   tone?: Tone;
-  /** It is a switch, and stands so. */
+  /** Whether the switch is on. Without it, a cell that can be tapped is a button. */
   isOn?: boolean;
-  /** Drawn in motion. */
+  /** Shows an animation instead of the icon and the texts. */
   isAnimated?: boolean;
   onPress?: () => void;
 }
 
-/** A button, a switch or only something to read, as the cell has it. */
+/** Renders a cell with `onPress` as a switch or a button. Other cells are read-only. */
 export function CellFrame({ cell, style, children }: { cell: Cell; style: StyleProp<ViewStyle>; children: ReactNode }) {
   const { id, label, text, isOn, onPress } = cell;
   const accessibleName = text ? `${label} ${text}` : label;
@@ -43,7 +45,7 @@ export function CellFrame({ cell, style, children }: { cell: Cell; style: StyleP
   );
 }
 
-function StatusContent({ icon, text, tone = 'quiet' }: Cell) {
+function IconOrBadge({ icon, text, tone = 'quiet' }: Cell) {
   if (icon) return <Icon name={icon} size={26} color={colors[tone]} />;
   const isAlarm = tone === 'bad';
   return (
@@ -53,7 +55,7 @@ function StatusContent({ icon, text, tone = 'quiet' }: Cell) {
   );
 }
 
-/** The first cell is the wide button. */
+/** The first cell becomes the wide button. */
 export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
   if (!output) return null;
   return (
@@ -65,7 +67,7 @@ export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
       </CellFrame>
       {others.map(cell => (
         <CellFrame key={cell.id} cell={cell} style={styles.status}>
-          <StatusContent {...cell} />
+          <IconOrBadge {...cell} />
         </CellFrame>
       ))}
     </Card>

@@ -1,12 +1,13 @@
-/** What a supply measured during a visit, row by row, and the file that is made of it. */
+/** Exports the measurements of a power supply or an AC meter as a CSV file. */
 import { DateUtils } from '../../shell/dates';
 import { daoChuShuJu } from '../kit/history/writeCsv';
-import { registerValue, type SupplyValues } from '../kit/readings/registers';
+import { getRegisterValue, type SupplyValues } from '../kit/readings/registers';
 
+/** The cells of one row. Each report adds a row. */
 export type ExportRow = readonly string[];
 
 const csvHeader = 'Day,Time,Voltage(V),Current(A),Power(W),INPUT(V)';
-/** The same decimals for every model. */
+/** The register and the number of decimals of each column after the time, for all models. */
 const columns = [
   ['voltage', 2],
   ['current', 3],
@@ -14,13 +15,13 @@ const columns = [
   ['input', 2],
 ] as const;
 
-/** A value that the supply did not give leaves its cell empty. */
+/** Values that the supply didn't report become empty cells. */
 export const createExportRow = (supply: SupplyValues, time: Date): ExportRow => [
   DateUtils.formatDate(time, 'M-d'),
   DateUtils.formatDate(time, 'hh:mm:ss'),
-  ...columns.map(([name, decimals]) => registerValue(supply, name, decimals) ?? ''),
+  ...columns.map(([name, decimals]) => getRegisterValue(supply, name, decimals) ?? ''),
 ];
 
-/** The code begins the alert when the file can't be written. */
+/** If the file can't be written, an alert is shown that starts with `errorCode`. */
 export const exportRows = (nickName: string, rows: readonly ExportRow[], errorCode?: string): Promise<void> =>
   daoChuShuJu(nickName, csvHeader, rows, errorCode);

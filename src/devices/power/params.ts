@@ -1,4 +1,4 @@
-/** What a supply's screen is given, and what it hands to the pages above it. */
+/** The route parameters of the power supply screens, and of the pages that they open. */
 import type { ConnType, LanLink } from '../../shell/links/LanLink';
 import type { ConnStat } from '../kit/link/BluetoothConnector';
 import type { SupplyStatusParams } from '../kit/readings/SupplyUnits';
@@ -7,33 +7,49 @@ import type { DeviceParams, DeviceRecord } from '../record';
 import type { ExportRow } from './exportRows';
 
 export interface SupplyParams extends DeviceParams {
-  /** From a master's list of slaves: the slave's bus address. */
+  /** The supply's address on the bus of a master. Only set if the screen was opened from a master's list of slaves. */
   addr: number;
+  /** "From group control": whether the screen was opened from a master's list of slaves. */
   fromQunKong: boolean;
 }
 
-/** For the settings page of either generation. */
+/** For the settings pages of both generations. */
 export interface SupplySettingsParams extends Omit<SettingsParams, 'zaiXian' | 'isShare'> {
-  /** The screen's own list: it goes on growing while the page is open. */
+  /**
+   * The rows for the data export. This is the list of the supply's screen itself, so it grows while the page is open.
+   */
   daoChuData: readonly ExportRow[];
 }
 
+/** The settings page reads only some of these parameters: see `SettingsPageParams`. */
 export interface SecondGenerationSettingsParams extends SupplySettingsParams {
   connType: ConnType;
   connStat: ConnStat;
+  /** Changes the transport that the supply's screen uses for commands. */
   changeConnType: (to: ConnType) => void;
+  /** Subscribes the supply's screen to the notifications of a Bluetooth module again. */
   monitor: (id?: string) => void;
+  /** The last reported status array. */
   powerReadParam: readonly unknown[];
+  /** The Bluetooth address of the Wi-Fi module. */
   targetAddress: string;
-  /** While commands go over the LAN. */
+  /** The LAN link of the supply's screen. `null` if the screen sends its commands over another transport. */
   socket: LanLink | null;
+  /** Whether the supply is connected over the LAN. */
   udpIsConnect: boolean;
+  /** The supply's address on the bus of a master, or `null` without a master. */
   addr: number | null;
-  /** The address that a master's list gave, never the record's own. */
+  /**
+   * The address that a master's list passed to the supply's screen, or `null`. The operation log shows only the entries
+   * of this address.
+   */
   addValue: number | null;
 }
 
-/** All that a settings page may be given, by a supply's screen, by the meter's or by a master's list of slaves. */
+/**
+ * The parameters that the settings pages read. A page gets only some of them, depending on the screen that opens it: a
+ * supply's, an AC meter's, or a master's list of slaves.
+ */
 export interface SettingsPageParams
   extends
     SettingsParams,
@@ -41,23 +57,26 @@ export interface SettingsPageParams
       SecondGenerationSettingsParams,
       'daoChuData' | 'connType' | 'connStat' | 'socket' | 'powerReadParam' | 'addr' | 'addValue'
     > {
-  /** "ChuMoPing" for a master: see `isMaster`. */
+  /** The product type: "ChuMoPing" (touch screen) if the page belongs to a master. */
   chanPinLeiXing: string;
+  /** The device record. */
   shebeiValue: DeviceRecord;
 }
 
-/** A list of slaves has opened the page, which is then that of the master itself. */
-export const isMaster = ({ chanPinLeiXing }: Partial<SettingsPageParams>): boolean => chanPinLeiXing === 'ChuMoPing';
+/** Whether the page was opened from a master's list of slaves. It then shows the settings of the master itself. */
+export const isMasterPage = ({ chanPinLeiXing }: Partial<SettingsPageParams>): boolean =>
+  chanPinLeiXing === 'ChuMoPing';
 
-/** For battery, MPPT and programs; the editors of data groups get less. */
+/** For the pages for battery charging, MPPT and programs. The editors of data groups get fewer of these. */
 export interface SupplySubpageParams extends SupplyStatusParams {
   macAddress: string;
   addr: number | null;
   connType: ConnType;
+  /** The beginning of the Bluetooth name of the Wi-Fi module. */
   bleName: string;
 }
 
 export interface DataGroupParams extends SupplySubpageParams {
-  /** The page's palette: "dark", or the app's own. */
+  /** The colors of the page: "dark" or "light". */
   theme: string;
 }

@@ -2,63 +2,63 @@ import { expect, test, vi } from 'vitest';
 
 import { mqttInit } from '../../shell/links/mqtt';
 import {
-  command,
+  commandText,
   mocks,
-  openList,
+  openProgramList,
   openProgramScreen,
-  query,
+  queryText,
   samples,
   takeProgramCalls,
   subscribeCall,
   setUpProgramTests,
-  timer,
+  timerRow,
 } from '../../testing/programs';
-import { mockConnectedRadio, withoutTime } from '../../testing/supply';
+import { mockConnectedRadio, replaceTime } from '../../testing/supply';
 import { ActionTable, tables } from './actions/ActionTable';
 import { AIScreen, tiles } from './home/AIScreen';
 import { kinds } from './kinds/kinds';
 import { ProgramList } from './list/ProgramList';
-import { power } from './deviceFamily';
+import { supplyFamily } from './deviceFamily';
 
 setUpProgramTests();
 
-test('after an outage all screens read their device, also one opened meanwhile; a switch that was dropped has not moved', async () => {
-  const list = openList('timers', [timer(1)]);
-  openProgramScreen(AIScreen, power);
+test('after a reconnect, all screens send their queries, and a switch whose command was lost is rolled back', async () => {
+  const list = openProgramList('timers', [timerRow(1)]);
+  openProgramScreen(AIScreen, supplyFamily);
   takeProgramCalls();
-  Object.assign(mocks.broker, { isUp: false, isReachable: false });
-  list.toggle(list.list[0]!);
-  openProgramScreen(AIScreen, power);
-  openProgramScreen(ProgramList, kinds.thermostatSequences);
-  openProgramScreen(ActionTable, tables.thermostat);
+  Object.assign(mocks.broker, { isConnected: false, isReachable: false });
+  list.toggleProgram(list.programs[0]!);
+  openProgramScreen(AIScreen, supplyFamily);
+  openProgramScreen(ProgramList, kinds.regulatorSequences);
+  openProgramScreen(ActionTable, tables.regulator);
   await vi.advanceTimersByTimeAsync(1000);
   mocks.broker.isReachable = true;
   mqttInit();
   await vi.advanceTimersByTimeAsync(0);
   // prettier-ignore
   expect(takeProgramCalls()).toEqual([
-    subscribeCall, query('rTimeList', [4]),
-    subscribeCall, command('rAiTotal'), command('AiStatus'),
-    subscribeCall, command('rAiTotal'), command('AiStatus'),
-    subscribeCall, query('rAiList', [0]), query('rAiTotal'),
-    query('rAiList', [3]), subscribeCall,
+    subscribeCall, queryText('rTimeList', [4]),
+    subscribeCall, commandText('rAiTotal'), commandText('AiStatus'),
+    subscribeCall, commandText('rAiTotal'), commandText('AiStatus'),
+    subscribeCall, queryText('rAiList', [0]), queryText('rAiTotal'),
+    queryText('rAiList', [3]), subscribeCall,
   ]);
-  expect(list.list[0]!.status).toBe(1);
+  expect(list.programs[0]!.status).toBe(1);
 });
 
-test("over Bluetooth a supply's home asks twice, and a list hears its bare reply", async () => {
+test('over Bluetooth, the home screen of a supply sends its queries twice, and a program list accepts a list as the reply', async () => {
   const radio = mockConnectedRadio();
-  const home = openProgramScreen(AIScreen, power, { connType: 2 });
+  const home = openProgramScreen(AIScreen, supplyFamily, { connType: 2 });
   home.openList(tiles[2]!);
   const list = openProgramScreen(ProgramList, kinds.scans, home.navigation.openedRoutes[0]![1]);
   await vi.advanceTimersByTimeAsync(0);
-  const asked = [command('rAiTotal'), command('AiStatus')];
-  expect(radio.writes.map(([, text]) => `APPWT 1 ${withoutTime(text)}`)).toEqual([
-    ...asked,
-    ...asked,
+  const queries = [commandText('rAiTotal'), commandText('AiStatus')];
+  expect(radio.writes.map(([, text]) => `APPWT 1 ${replaceTime(text)}`)).toEqual([
+    ...queries,
+    ...queries,
     samples.scans.read,
   ]);
   expect(takeProgramCalls()).toEqual([subscribeCall, subscribeCall]);
   radio.sendNotification('id', JSON.stringify([[1, 1, ''], samples.scans.row]));
-  expect(list.list).toHaveLength(1);
+  expect(list.programs).toHaveLength(1);
 });

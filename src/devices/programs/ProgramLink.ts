@@ -1,33 +1,36 @@
-/** A screen's line to the program store of a supply, a regulator or one channel. */
+/** The connection of a program screen to its device: a supply, a regulator or one channel of a regulator. */
 import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { SubpageLink } from '../kit/link/SubpageLink';
 import { alertIfLost } from '../kit/link/alertIfLost';
 import { PendingConfirmation } from '../kit/link/PendingConfirmation';
 import type { ProgramParams, DeviceFamily } from './deviceFamily';
 
-/** A method, and its parameter where it has one. */
+/** A method and, if it has any, its parameters. */
 export type Message = readonly [method: string, param?: readonly unknown[]];
 
-/** A question bears the MAC. Serialised, for a record's name may hold any character. */
+/**
+ * Only queries to a regulator contain the MAC address. `JSON.stringify` escapes the parameters, because a program's name can
+ * contain quotes.
+ */
 const formatMessage = ([method, param]: Message, mac?: string) =>
   `{"method":"${method}"${param ? `,"param":${JSON.stringify(param)}` : ''}${mac ? `,"MAC":"${mac}"` : ''},"time":${DateUtils.getTimeStamp()}}`;
 
 interface ProgramLinkOptions {
-  /** Whose notifications they are, for the console. */
+  /** Names the Bluetooth subscription in console messages. */
   tag: string;
-  /** What the screen asks when it opens, and after each outage. */
+  /** Sent when the screen opens and after each reconnect. */
   queries?: readonly Message[];
-  /** To a regulator they go out before the subscription, not after it. */
+  /** Queries a regulator before subscribing to its reports. By default, the queries follow the subscription. */
   queriesBeforeSubscribing?: boolean;
-  /** Something of that has not been told yet. */
+  /** Whether a reply to `queries` is still missing. The queries are repeated until it returns false. */
   needsData?: () => boolean;
-  /** On Bluetooth they also go out as soon as the screen listens. */
-  queriesOnBluetoothSubscribed?: boolean;
-  /** By method. Each gets the reply's parameter, which is a list. */
+  /** Over Bluetooth, the queries are sent twice. The first time is as soon as the screen can receive notifications. */
+  repeatsQueriesOverBluetooth?: boolean;
+  /** By method. Each handler gets the parameters of the reply. */
   replyHandlers: Record<string, (param: unknown[]) => void>;
-  /** A header and the records of any of the store's lists. */
+  /** Runs for each list of programs that the device sends. The first row is a header, which contains the list type. */
   onList?: (rows: unknown[]) => void;
 }
 
@@ -41,27 +44,29 @@ export class ProgramLink {
     private readonly options: ProgramLinkOptions,
   ) {
     this.mac = screen.params.macAddress ?? '';
-    const replies = new Map<unknown, (param: unknown[]) => void>(Object.entries(options.replyHandlers));
+    const replyHandlers = new Map<unknown, (param: unknown[]) => void>(Object.entries(options.replyHandlers));
     this.link = new SubpageLink(screen, 'sidePage', {
       tag: options.tag,
       connectQjMqtt: () => this.connectQjDyMqtt(),
       needsData: options.needsData,
-      onReport: ({ method, param }) => Array.isArray(param) && replies.get(method)?.(param),
+      onReport: ({ method, param }) => Array.isArray(param) && replyHandlers.get(method)?.(param),
       onList: options.onList,
-      onBluetoothSubscribed: () => options.queriesOnBluetoothSubscribed && this.sendQueries(),
+      onBluetoothSubscribed: () => options.repeatsQueriesOverBluetooth && this.sendQueries(),
     });
   }
 
   open(): void {
     this.link.open();
-    if (!this.family.queriesIncludeMac) this.link.onConnected(() => this.sendQueries());
-    // The device may have missed the question, or the line is dead: the broker's receipt tells, or nobody would notice.
+    if (!this.family.queriesIncludeMac) this.link.queryOnConnect(() => this.sendQueries());
+    // Repeat the queries if replies are missing. With QoS 1, the broker has to acknowledge them, so a dead connection is
+    // noticed too.
     const pendingData = new PendingConfirmation(this.screen, () =>
       this.options.needsData?.() ? this.sendQueries(1) : pendingData.markConfirmed(),
     );
     pendingData.markSent();
   }
 
+  /** "Connect the global supply's MQTT": subscribes to the device's reports. Also sends the queries to a regulator. */
   private connectQjDyMqtt(): void {
     const { queriesBeforeSubscribing } = this.options;
     if (this.family.queriesIncludeMac && queriesBeforeSubscribing) this.sendQueries();
@@ -73,30 +78,36 @@ export class ProgramLink {
     for (const message of this.options.queries ?? []) this.query(message, qos);
   }
 
-  /** Waits for the broker, and goes out once or never; `sent` tells which, and its user hears of the latter. */
+  /**
+   * Sends a command, if necessary after a reconnect. `onSent` runs when it is sent. If that takes too long, the command is
+   * dropped and an alert tells the user.
+   */
   commonArrayMessage(message: Message, onSent?: () => void): void {
     alertIfLost(() =>
-      this.link.command(() => {
+      this.link.sendCommand(() => {
         this.link.send(formatMessage(message));
         onSent?.();
       }),
     );
   }
 
-  /** A question, which screens beneath may wait for too. It is lost while the broker is away: who lacks the answer asks again. */
+  /**
+   * Sends a query. The screens below receive the reply too. The query is lost while the broker is disconnected, so it has to
+   * be repeated if the reply is needed.
+   */
   query(message: Message, qos: 0 | 1 = 0): void {
     if (this.family.queriesIncludeMac)
       this.link.broker.publish(`APPWT${this.mac}`, formatMessage(message, this.mac), qos);
     else this.link.send(formatMessage(message));
   }
 
-  /** A question that a command begins with: it waits for the broker, and its loss is told. */
+  /** Like `query`, but waits for a reconnect, and shows an alert if the query is lost. For queries that precede a command. */
   queryOrAlert(message: Message): void {
-    alertIfLost(() => this.link.command(() => this.query(message, 1)));
+    alertIfLost(() => this.link.sendCommand(() => this.query(message, 1)));
   }
 
-  /** Asks a regulator for its status, which the screen beneath shows. */
-  find(): void {
-    this.link.send(commandText('find', '""'));
+  /** Queries the status of a regulator, which the screen below shows. */
+  queryDeviceStatus(): void {
+    this.link.send(formatCommand('find', '""'));
   }
 }

@@ -1,16 +1,16 @@
-/** What a screen needs to know of its device to show and take values, and hands on to the screens above it. */
+/** The units and decimals of a device's values, and the size of its action table. All program screens need them. */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { t, type TextKey } from '../../shell/i18n';
-import { unitSymbol } from '../kit/readings/degrees';
-import { registerDecimals } from '../kit/readings/registers';
+import { unitSymbol } from '../kit/readings/temperatureUnits';
+import { getRegisterDecimals } from '../kit/readings/registers';
 import { SupplyUnits } from '../kit/readings/SupplyUnits';
-import { AiListType, type Count, parseCount } from '../kit/readings/counts';
+import { AiListType, type EntryCount, parseEntryCount } from '../kit/readings/entryCounts';
 import type { ProgramParams } from './deviceFamily';
 
 export class ProgramUnits {
-  readonly state: { unit: string | undefined; count: Count | undefined };
+  readonly state: { unit: string | undefined; count: EntryCount | undefined };
   private readonly params: Partial<ProgramParams>;
-  /** Only above a supply that had not reported when this screen opened. */
+  /** Only set if the supply had not reported yet when this screen opened. */
   private readonly supplyUnits: SupplyUnits | undefined;
 
   constructor(screen: Screen<ProgramParams>) {
@@ -19,25 +19,27 @@ export class ProgramUnits {
     this.supplyUnits = firstStatus && new SupplyUnits(screen);
   }
 
-  /** Nothing until the supply has reported, for a guess could set ten times the current. */
+  /** `undefined` until the supply reports. With a guess, a command could set ten times the current. */
   get currentDecimals(): number | undefined {
     if (!this.supplyUnits) return this.params.fixNumber === 100 ? 2 : 3;
-    return this.supplyUnits.reported && registerDecimals(this.supplyUnits.reported, 'current');
+    return this.supplyUnits.reportedUnits && getRegisterDecimals(this.supplyUnits.reportedUnits, 'current');
   }
 
   get unitSymbol(): string {
     return unitSymbol(this.state.unit);
   }
 
+  /** Selects the label that fits the regulator's unit. */
   quantityLabel(temperature: TextKey, humidity: TextKey): string {
     return t(this.state.unit === '%' ? humidity : temperature);
   }
 
-  /** Takes the action rows' pair from a reply to "rAiTotal". */
-  readonly applyCounts = (pairs: unknown[]): void => {
-    this.state.count = parseCount(pairs, AiListType.actions) ?? this.state.count;
+  /** Reads the number of actions from a reply to "rAiTotal". */
+  readonly updateActionCount = (pairs: unknown[]): void => {
+    this.state.count = parseEntryCount(pairs, AiListType.actions) ?? this.state.count;
   };
 
+  /** The parameters for the program screens that this screen opens. */
   get routeParams(): Partial<ProgramParams> {
     const { macAddress, connType, fixNumber, firstStatus } = this.params;
     const decimals = this.supplyUnits && this.currentDecimals;

@@ -1,39 +1,40 @@
-/** What the programs of supplies and of regulators do differently, and what their screens hand to each other. */
+/** How the programs of supplies and regulators differ, and the route parameters of all program screens. */
 import type { RouteName } from '../../navigation/routes';
 import type { SubpageParams } from '../kit/link/SubpageLink';
 import type { SupplyStatusParams } from '../kit/readings/SupplyUnits';
-import type { Count } from '../kit/readings/counts';
+import type { EntryCount } from '../kit/readings/entryCounts';
 
 export interface DeviceFamily {
-  /** Its questions name the device, and don't wait for the broker. */
+  /** Queries contain the device's MAC address and are always sent over the broker. */
   queriesIncludeMac: boolean;
-  /** Save moves a record's times to today. */
+  /** Saving a program moves its start and stop time to today's date. */
   movesTimesToToday: boolean;
-  /** The editor asks for the counts too when its record is stored. */
+  /** After saving, the editor also queries how many entries each program list has. */
   editorReloadsCounts: boolean;
   actionTableRoute: RouteName;
 }
 
-export const power: DeviceFamily = {
+export const supplyFamily: DeviceFamily = {
   queriesIncludeMac: false,
   movesTimesToToday: false,
   editorReloadsCounts: true,
   actionTableRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen',
 };
 
-export const thermostat: DeviceFamily = {
+/** Temperature and humidity regulators, including each channel of a multi-channel controller. */
+export const regulatorFamily: DeviceFamily = {
   queriesIncludeMac: true,
   movesTimesToToday: true,
   editorReloadsCounts: false,
   actionTableRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen',
 };
 
-/** For a channel `macAddress` is its controller's, "_" and its number from 1. */
+/** For a channel, `macAddress` is the controller's address, "_" and the channel's number, starting at 1. */
 export interface ProgramParams extends SubpageParams, SupplyStatusParams {
-  /** A supply's currents count in hundredths of an ampere with 100, else in thousandths. */
+  /** 100 if the supply's currents are in hundredths of an ampere, 1000 if they are in thousandths. */
   fixNumber: number;
-  /** A regulator's: "C", "F" or "%". */
+  /** The unit of a regulator's values: "C", "F" or "%". */
   unit: string;
-  /** Of the action rows. */
-  count: Count;
+  /** The number of actions that sequences can use. */
+  count: EntryCount;
 }

@@ -1,43 +1,53 @@
-/** The pages that show how a device is made ready for one way of adding. They decide nothing, and hand their parameters on. */
+/**
+ * Instructions for putting a device into pairing mode. Each method of adding a device has its own text and next screen.
+ */
 import type { RouteName } from '../../navigation/routes';
 import { type ScreenNavigation, Screen, observableState } from '../../navigation/Screen';
 import type { TextKey } from '../../shell/i18n';
-import type { FlashPattern } from './Indicator';
+import type { FlashPattern } from './ModuleIllustrations';
 
-export interface GuidePage {
+export interface GuideContent {
   text: TextKey;
-  /** Without it the page has its text alone. */
+  /** How the device's indicator light flashes in pairing mode. Without it, the screen shows only the text. */
   flashPattern?: FlashPattern;
-  /** The user must say that the light is right; "insistent" points at the tick when it was forgotten. */
+  /**
+   * With a checkbox, the user must confirm that the light flashes correctly before continuing. If they forget it,
+   * "insistent" makes the checkbox blink.
+   */
   checkbox?: 'silent' | 'insistent';
   nextRoute: RouteName;
 }
 
 // prettier-ignore
-export const guidePages = {
+export const guideContents = {
   touch: { text: 'TIANJIATOUCH模式操作后期改3', flashPattern: 'fourTimes', checkbox: 'insistent', nextRoute: 'WifiTianXieScreen' },
   hotspotFirst: { text: 'TIANJIATOUCH模式操作后期改1', flashPattern: 'fourTimes', nextRoute: 'SecondPageJianRongScreen' },
   hotspotSecond: { text: 'TIANJIATOUCH模式操作后期改2', flashPattern: 'fast', checkbox: 'silent', nextRoute: 'WifiTianXieScreen' },
   bluetooth: { text: '请检查产品说明书', nextRoute: 'souSuoLanYaLanYaPeiZhiScreen' },
-} satisfies Record<string, GuidePage>;
+} satisfies Record<string, GuideContent>;
 
 export class Guide extends Screen {
-  readonly state = observableState({ confirm: false, isPulsing: false });
+  readonly state = observableState({
+    /** Whether the checkbox is checked. */
+    confirm: false,
+    /** Whether the checkbox has its red border, while it blinks. */
+    isPulsing: false,
+  });
 
   constructor(
     navigation: ScreenNavigation,
-    readonly page: GuidePage,
+    readonly content: GuideContent,
   ) {
     super(navigation);
   }
 
   get canContinue(): boolean {
-    return !this.page.checkbox || this.state.confirm;
+    return !this.content.checkbox || this.state.confirm;
   }
 
   next(): void {
-    if (this.canContinue) this.navigation.navigate(this.page.nextRoute, { ...this.params });
-    else if (this.page.checkbox === 'insistent') this.triggerPulseAnimation();
+    if (this.canContinue) this.navigation.navigate(this.content.nextRoute, { ...this.params });
+    else if (this.content.checkbox === 'insistent') this.triggerPulseAnimation();
   }
 
   private triggerPulseAnimation(): void {

@@ -1,4 +1,4 @@
-/** Draws a guide page: what to press, and how the light then flashes. */
+/** Shows which button to press on the device, and how its indicator light flashes then. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../navigation/createScreen';
@@ -9,25 +9,29 @@ import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius } from '../../widgets/theme';
 import { Checkbox } from '../../widgets/entry/Checkbox';
-import { Guide, guidePages } from './Guide';
-import { HeldButtonIllustration, Indicator } from './Indicator';
+import { Guide, guideContents } from './Guide';
+import { HeldButtonIllustration, FlashingIndicator } from './ModuleIllustrations';
 
 function GuideView({ screen }: { screen: Guide }) {
   const { state } = screen;
-  const { text, flashPattern, checkbox } = screen.page;
+  const { text, flashPattern, checkbox } = screen.content;
   const footer = (
-    <View style={styles.foot}>
+    <View style={styles.footer}>
       {checkbox ? (
         <Checkbox
           on={state.confirm}
           text={t('TIANJIA指示灯闪烁')}
           onPress={() => (state.confirm = !state.confirm)}
-          style={[styles.tick, state.isPulsing && styles.pulsing]}
+          style={[styles.checkbox, state.isPulsing && styles.pulsing]}
         />
       ) : flashPattern ? (
-        <Text style={styles.check}>{t('TIANJIA指示灯闪烁')}</Text>
+        <Text style={styles.lightText}>{t('TIANJIA指示灯闪烁')}</Text>
       ) : null}
-      <Button text={t('ZHUCE下一步')} onPress={() => screen.next()} style={!screen.canContinue && styles.waiting} />
+      <Button
+        text={t('ZHUCE下一步')}
+        onPress={() => screen.next()}
+        style={!screen.canContinue && styles.inactiveButton}
+      />
     </View>
   );
   return (
@@ -45,7 +49,7 @@ function GuideView({ screen }: { screen: Guide }) {
             </View>
             <View style={styles.half}>
               <Text style={styles.caption}>{t(flashPattern === 'fast' ? '指示灯无停顿快闪' : '指示灯闪烁四次')}</Text>
-              <Indicator pattern={flashPattern} />
+              <FlashingIndicator pattern={flashPattern} />
             </View>
           </View>
         </Card>
@@ -56,7 +60,7 @@ function GuideView({ screen }: { screen: Guide }) {
   );
 }
 
-export default createScreenVariants(Guide, GuideView, guidePages);
+export default createScreenVariants(Guide, GuideView, guideContents);
 
 const styles = StyleSheet.create({
   card: { paddingVertical: 20, gap: 10 },
@@ -65,9 +69,9 @@ const styles = StyleSheet.create({
   pair: { flexDirection: 'row', gap: 12, marginTop: 8 },
   half: { flex: 1, alignItems: 'center', justifyContent: 'space-between', gap: 12 },
   caption: { fontSize: font.small, lineHeight: 19, textAlign: 'center' },
-  foot: { gap: 8 },
-  check: { paddingVertical: 12, textAlign: 'center' },
-  tick: { justifyContent: 'center', borderWidth: 3, borderRadius: radius.field, borderColor: 'transparent' },
+  footer: { gap: 8 },
+  lightText: { paddingVertical: 12, textAlign: 'center' },
+  checkbox: { justifyContent: 'center', borderWidth: 3, borderRadius: radius.field, borderColor: 'transparent' },
   pulsing: { borderColor: colors.bad },
-  waiting: { backgroundColor: colors.quiet },
+  inactiveButton: { backgroundColor: colors.quiet },
 });

@@ -5,15 +5,15 @@ import { BleModuleYinXiang } from '../../shell/links/BleModule';
 import { globals } from '../../shell/globals';
 import { mockBroker } from '../../testing/mocks';
 import { mockBluetooth } from '../../testing/radios';
-import { BluetoothRun } from './bluetooth/BluetoothRun';
+import { BluetoothSetup } from './bluetooth/BluetoothSetup';
 import { BarCodeStep } from './code/BarCodeStep';
-import { sendCredentials } from './hotspot/exchange';
-import { advanceTime, setUpAddingTest } from '../../testing/adding';
+import { sendCredentials } from './hotspot/hotspotRequests';
+import { advanceTime, setUpProvisioningTest } from '../../testing/provisioning';
 
 const specialCharacters = String.raw`a"b'c\灯`;
 
 async function registerOverBluetooth(childModel: unknown) {
-  const mocks = setUpAddingTest();
+  const mocks = setUpProvisioningTest();
   mockBroker();
   const radio = mockBluetooth(BleModuleYinXiang);
   radio.links.add((BleModuleYinXiang.peripheralId = 'm'));
@@ -23,7 +23,7 @@ async function registerOverBluetooth(childModel: unknown) {
     wifiSSID: specialCharacters,
     wifiPassword: `${specialCharacters}\n`,
   };
-  const { screen } = await mocks.open(BluetoothRun, params);
+  const { screen } = await mocks.open(BluetoothSetup, params);
   screen.naming.state.tianJiaSheBeiMingCheng = specialCharacters;
   screen.start();
   globals.LanYaPeiDui = 1;
@@ -32,7 +32,7 @@ async function registerOverBluetooth(childModel: unknown) {
 }
 
 async function registerByBarCode() {
-  const mocks = setUpAddingTest();
+  const mocks = setUpProvisioningTest();
   const { screen } = await mocks.open(BarCodeStep);
   for (const data of ['A4:C1', 'a second code']) screen.onBarCodeRead({ type: 'qr', data });
   screen.naming.state.tianJiaSheBeiMingCheng = specialCharacters;
@@ -41,15 +41,15 @@ async function registerByBarCode() {
   return mocks.registrationTexts()[0];
 }
 
-async function createCategory(Class: typeof BarCodeStep | typeof BluetoothRun) {
-  const mocks = setUpAddingTest();
-  const { naming } = (await mocks.open<BarCodeStep | BluetoothRun>(Class)).screen;
+async function createCategory(Class: typeof BarCodeStep | typeof BluetoothSetup) {
+  const mocks = setUpProvisioningTest();
+  const { naming } = (await mocks.open<BarCodeStep | BluetoothSetup>(Class)).screen;
   naming.newCategory.state.xinJianSheBeiMingCheng = specialCharacters;
   await naming.newCategory.tianJiaXinFenLei();
   return mocks.backEnd.requests.at(-1)?.text;
 }
 
-async function requestHotspot() {
+async function sendToHotspot() {
   const request = vi.spyOn(http, 'request').mockRejectedValue(new Error());
   await sendCredentials(specialCharacters, 'p &+%(~)');
   return request.mock.calls[0]?.[0].url;
@@ -57,19 +57,19 @@ async function requestHotspot() {
 
 const bluetoothRegistration = (children: string) =>
   String.raw`{userClassifyBusinessId:'c2',productCode:'',${children}nickName:'a"b\'c\\灯',macAddress:'0A1B2C3D4E5F',}`;
-const registerModels = (models: unknown) => async () => (await registerOverBluetooth(models)).text;
+const registerWithModels = (models: unknown) => async () => (await registerOverBluetooth(models)).text;
 
 // prettier-ignore
 test.each([
-  ['a registration', registerByBarCode, String.raw`{userClassifyBusinessId:"c2",productCode:"",nickName:"a\"b'c\\灯",macAddress:"A4:C1",}`],
-  ['one over Bluetooth', registerModels(undefined), bluetoothRegistration('')],
-  ['with models', registerModels(['X', "Y'"]), bluetoothRegistration(String.raw`childDevices:[{productCode:'X'},{productCode:'Y\''}],`)],
-  ['with an empty list of them', registerModels([]), bluetoothRegistration('childDevices:[],')],
-  ['with models that are no list', registerModels('XY'), bluetoothRegistration('')],
-  ['a category', () => createCategory(BarCodeStep), String.raw`{name:"a\"b'c\\灯"}`],
-  ['one over Bluetooth', () => createCategory(BluetoothRun), String.raw`{name:'a"b\'c\\灯'}`],
-  ['the frame, in a Berlin winter', async () => (await registerOverBluetooth([])).frame, String.raw`{"method":"wificfg","param":{"ssid":"a\"b'c\\灯","password":"a\"b'c\\灯\n","utc":15,"city":","},"time":1}`],
-  ['the request to the hotspot', requestHotspot, "http://192.168.0.1/config?a=%7B%22wifi_ssid%22%3A%22a%5C%22b'c%5C%5C%E7%81%AF%22%2C%22wifi_password%22%3A%22p%20%26%2B%25(~)%22%7D"],
-])('%s goes out to the byte', async (_, send, text) => {
+  ['a registration by bar code', registerByBarCode, String.raw`{userClassifyBusinessId:"c2",productCode:"",nickName:"a\"b'c\\灯",macAddress:"A4:C1",}`],
+  ['a registration over Bluetooth', registerWithModels(undefined), bluetoothRegistration('')],
+  ['a registration with models', registerWithModels(['X', "Y'"]), bluetoothRegistration(String.raw`childDevices:[{productCode:'X'},{productCode:'Y\''}],`)],
+  ['a registration with an empty list of models', registerWithModels([]), bluetoothRegistration('childDevices:[],')],
+  ['a registration whose models are not a list', registerWithModels('XY'), bluetoothRegistration('')],
+  ['a new category', () => createCategory(BarCodeStep), String.raw`{name:"a\"b'c\\灯"}`],
+  ['a new category during a Bluetooth setup', () => createCategory(BluetoothSetup), String.raw`{name:'a"b\'c\\灯'}`],
+  ['the Wi-Fi settings over Bluetooth, in the time zone of Berlin', async () => (await registerOverBluetooth([])).frame, String.raw`{"method":"wificfg","param":{"ssid":"a\"b'c\\灯","password":"a\"b'c\\灯\n","utc":15,"city":","},"time":1}`],
+  ['the Wi-Fi settings for a module with a hotspot', sendToHotspot, "http://192.168.0.1/config?a=%7B%22wifi_ssid%22%3A%22a%5C%22b'c%5C%5C%E7%81%AF%22%2C%22wifi_password%22%3A%22p%20%26%2B%25(~)%22%7D"],
+])('sends %s exactly as specified', async (_, send, text) => {
   expect(await send()).toBe(text);
 });

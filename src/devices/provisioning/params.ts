@@ -1,25 +1,30 @@
-/** What the screens of adding a device hand on to each other. */
+/** The route parameters that the screens for adding a device pass on to each other. */
 import type { UserDeviceClassify } from '../../accounts/categories';
 
+/** Values of `tianJiaSheBeiModel`. Adding a device over Bluetooth also uses `touchMode`. */
 export const touchMode = 1;
-/** Through the device's own hotspot. Bluetooth counts as Touch. */
+/** The phone joins the device's own hotspot and sends it the network's name and password there. */
 export const compatibilityMode = 2;
 
 export interface AddingParams {
+  /** How the device is added: `touchMode` or `compatibilityMode`. */
   tianJiaSheBeiModel: number;
-  /** The device list shows this category. */
+  /** Makes the device list show this category. */
   returnData: ((category: UserDeviceClassify) => unknown) | null;
 }
 
-/** The network that the device is to join. The password must reach no log and no error text. */
+/** The network that the device will join. Never log the password or put it into an error message. */
 export interface NetworkParams extends AddingParams {
   wifiSSID: string;
   wifiPassword: string;
-  /** Holds the device's name and category for whoever goes back to the network and on again. */
+  /**
+   * Keeps the typed name and category of the device. If the user goes back to the Wi-Fi form and continues again, the
+   * next screen restores them.
+   */
   naming?: { state?: object };
 }
 
-/** A module's answer to the product query, as it came. */
+/** The unchecked values of a module's reply to the product query. */
 export interface ProductParams {
   macAddress: unknown;
   childModel: unknown;

@@ -3,25 +3,25 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { addListener } from '../../shell/events';
 import { mqttInit } from '../../shell/links/mqtt';
 import { takeBrokerCalls } from '../../testing/mocks';
-import { dual, type GeneratorKind, single } from './kinds';
-import { mac, advanceTime, report, samples, setUpGeneratorTests } from '../../testing/generator';
+import { dual, type GeneratorKind, single } from './generatorKinds';
+import { mac, advanceTime, reportText, samples, setUpGeneratorTests } from '../../testing/generator';
 
-const { mocks, sendReport, open } = setUpGeneratorTests();
+const { mocks, sendReport, openGenerator } = setUpGeneratorTests();
 
-const find = 'APPWT 1 {"method":"find","param":"", "time":7}';
-const askLimits = 'APPWT 1 {"method":"CH-SETTING","param":0, "time":7}';
-const askSettings = 'APPWT 1 {"method":"SETTING","param":0, "time":7}';
-const findPort = `findport 1 {method: "find", mac: "${mac}", commandContent: ""}`;
-const screenSetUp = [
+const statusQuery = 'APPWT 1 {"method":"find","param":"", "time":7}';
+const limitsQuery = 'APPWT 1 {"method":"CH-SETTING","param":0, "time":7}';
+const settingsQuery = 'APPWT 1 {"method":"SETTING","param":0, "time":7}';
+const findPortQuery = `findport 1 {method: "find", mac: "${mac}", commandContent: ""}`;
+const screenQueries = [
   ...['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'].map(topic => `+${topic} 0`),
-  find,
-  askLimits,
-  askSettings,
-  findPort,
+  statusQuery,
+  limitsQuery,
+  settingsQuery,
+  findPortQuery,
 ];
 
 const returnPort = () => mocks.broker.deliver(`returnport${mac}`, '{IP:"10:0:0:50",PORT:5000}');
-const status = report('pwm_return', samples.dual.status);
+const status = reportText('pwm_return', samples.dual.status);
 
 async function connectBluetooth() {
   await advanceTime(500);
@@ -30,15 +30,18 @@ async function connectBluetooth() {
   mocks.radio.sendNotification('near', status);
 }
 
-/** A loaded screen on this way, and a look at the commands that took any way since. */
-async function openOver(transport: 1 | 2 | 3, kind: GeneratorKind = dual) {
-  const generator = open(kind);
-  generator.loadSample();
+/**
+ * Opens a generator's screen that uses this transport. `takeSentCommands` returns the commands that were sent over any
+ * transport since its last call.
+ */
+async function openGeneratorOver(transport: 1 | 2 | 3, kind: GeneratorKind = dual) {
+  const generator = openGenerator(kind);
+  generator.reportSample();
   await advanceTime(0);
   returnPort();
   if (transport === 2) await connectBluetooth();
   if (transport === 3) mocks.network.deliver(status);
-  const sent = async () => {
+  const takeSentCommands = async () => {
     await advanceTime(0);
     return [
       ...takeBrokerCalls(mac).filter(step => step.startsWith('APPWT')),
@@ -48,28 +51,28 @@ async function openOver(transport: 1 | 2 | 3, kind: GeneratorKind = dual) {
       .filter(text => !text.includes('AutoRsp'))
       .map(text => text.replace(/"time":\d+/, '"time":T'));
   };
-  await sent();
-  return { ...generator, sent };
+  await takeSentCommands();
+  return { ...generator, takeSentCommands };
 }
 
-test('what each page says as it opens, and the screen again when one has closed', () => {
+test('each screen sends its queries when it opens, and the main screen again when a subpage has closed', () => {
   const closings: string[] = [];
   for (const event of ['refShuangLuPWMListener', 'refDanLuPWMListener', 'refSheBeiFenLei'] as const) {
     const listening = addListener(event, () => closings.push(event));
     onTestFinished(() => listening.remove());
   }
   for (const kind of [dual, single]) {
-    const { screen, navigation, toLimits, toOperation } = open(kind);
-    expect(takeBrokerCalls(mac)).toEqual(screenSetUp);
-    const limits = toLimits();
-    expect(takeBrokerCalls(mac)).toEqual([find, askLimits, findPort]);
+    const { screen, navigation, openLimits, openOperation } = openGenerator(kind);
+    expect(takeBrokerCalls(mac)).toEqual(screenQueries);
+    const limits = openLimits();
+    expect(takeBrokerCalls(mac)).toEqual([statusQuery, limitsQuery, findPortQuery]);
     limits.unmount();
-    expect(takeBrokerCalls(mac)).toEqual(screenSetUp);
-    const operation = toOperation();
+    expect(takeBrokerCalls(mac)).toEqual(screenQueries);
+    const operation = openOperation();
     const topics = ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'];
-    expect(takeBrokerCalls(mac)).toEqual([...topics.map(topic => `+${topic} 1`), askSettings]);
+    expect(takeBrokerCalls(mac)).toEqual([...topics.map(topic => `+${topic} 1`), settingsQuery]);
     operation.unmount();
-    expect(takeBrokerCalls(mac)).toEqual(screenSetUp);
+    expect(takeBrokerCalls(mac)).toEqual(screenQueries);
     screen.unmount();
     closings.push(...navigation.openedRoutes.map(([route, params]) => `${route} ${Reflect.get(params!, 'title')}`));
   }
@@ -84,40 +87,42 @@ test.each([
   [2, 'ble', '"add":null,', '"add":null,'],
   [3, '10.0.0.50:5000', '"add":null,', '"add":null,'],
 ] as const)(
-  'the texts on way %d; a page above starts on it, but settings take the broker',
+  'over transport %d, commands have the right format, and subpages start with it but send settings over the broker',
   async (transport, to, separator, singleSeparator) => {
-    const two = await openOver(transport);
+    const two = await openGeneratorOver(transport);
     two.screen.handleChangeMode(2);
-    two.screen.onSliderReleased(two.screen.modes[0]!.rows[0]![1]!, 'frequency', 1500);
-    const limits = two.toLimits();
+    two.screen.sendSliderValue(two.screen.modes[0]!.rows[0]![1]!, 'frequency', 1500);
+    const limits = two.openLimits();
     await advanceTime(0);
-    expect((await two.sent()).filter(text => !/find|CH-SETTING/.test(text))).toEqual([
+    expect((await two.takeSentCommands()).filter(text => !/find|CH-SETTING/.test(text))).toEqual([
       `${to} {"method":"MODE","param":2,${separator}"time":T}`,
       `${to} {"method":"CH2-FREQ","param":[1,550],${separator}"time":T}`,
     ]);
     sendReport('CH-SETTING', samples.dual.limits);
     limits.setAnalogControl(1);
-    expect(await two.sent()).toEqual([
+    expect(await two.takeSentCommands()).toEqual([
       `${to} {"method":"CH1-SETTING","param":[0,1,3,150,1,1000,1,50],${separator}"time":T}`,
     ]);
     limits.unmount();
     two.screen.unmount();
 
-    const one = await openOver(transport, single);
-    const singleLimits = one.toLimits();
-    await one.sent();
+    const one = await openGeneratorOver(transport, single);
+    const singleLimits = one.openLimits();
+    await one.takeSentCommands();
     sendReport('CH-SETTING', samples.single.limits);
     singleLimits.setAnalogControl(1);
     const slots = '[0,500,3,150,1,1000,1,33,1,10000,100,2000]';
-    expect(await one.sent()).toEqual([`${to} {"method":"CH-SETTING","param":${slots},${singleSeparator}"time":T}`]);
+    expect(await one.takeSentCommands()).toEqual([
+      `${to} {"method":"CH-SETTING","param":${slots},${singleSeparator}"time":T}`,
+    ]);
     singleLimits.unmount();
     one.screen.unmount();
 
-    const last = await openOver(transport);
-    const operation = last.toOperation();
+    const last = await openGeneratorOver(transport);
+    const operation = last.openOperation();
     await advanceTime(600);
-    await last.sent();
-    const setting = report('SETTING', [0, 0, 2]);
+    await last.takeSentCommands();
+    const setting = reportText('SETTING', [0, 0, 2]);
     [
       () => mocks.broker.deliver(`PROWT${mac}`, setting),
       () => mocks.radio.sendNotification('near', setting),
@@ -125,24 +130,26 @@ test.each([
     ][transport - 1]!();
     operation.sheBeiSet('LOCK', 1);
     expect([operation.state.settingParam?.SIGEMODE, operation.link.connType]).toEqual([2, transport]);
-    expect(await last.sent()).toEqual(['APPWT 1 {"method":"LOCK","param":1, "time":T}']);
+    expect(await last.takeSentCommands()).toEqual(['APPWT 1 {"method":"LOCK","param":1, "time":T}']);
   },
 );
 
-test.each([2, 3] as const)('after a page the screen has way %d again, and hears each report once', async transport => {
-  const { screen, toLimits } = await openOver(transport);
-  for (const stay of [0, 6000]) {
-    const page = toLimits();
-    await advanceTime(stay);
+test.each([2, 3] as const)('uses transport %d again after a subpage, and gets each report once', async transport => {
+  const { screen, openLimits } = await openGeneratorOver(transport);
+  for (const openFor of [0, 6000]) {
+    const page = openLimits();
+    await advanceTime(openFor);
     page.unmount();
     expect([screen.link.connType, mocks.radio.links.size]).toEqual([1, 0]);
     if (transport === 2) await connectBluetooth();
     else await advanceTime(0);
-    const takeStatusSpy = vi.spyOn(Object.getPrototypeOf(screen) as { takeStatus(): true }, 'takeStatus').mockClear();
+    const applyStatusSpy = vi
+      .spyOn(Object.getPrototypeOf(screen) as { applyStatus(): true }, 'applyStatus')
+      .mockClear();
     if (transport === 2) mocks.radio.sendNotification('near', status);
     else mocks.network.deliver(status);
     mocks.broker.deliver(`PROWT${mac}`, status);
-    expect([screen.link.connType, takeStatusSpy.mock.calls.length, mocks.network.sockets.size]).toEqual([
+    expect([screen.link.connType, applyStatusSpy.mock.calls.length, mocks.network.sockets.size]).toEqual([
       transport,
       2,
       1,
@@ -150,10 +157,10 @@ test.each([2, 3] as const)('after a page the screen has way %d again, and hears 
   }
 });
 
-test('a page on the LAN believes it for 15 s from its opening; one that was given no endpoint never learns it', async () => {
-  const first = await openOver(3);
+test('a subpage uses the LAN for 15 s without a datagram, but not if it opened before the device reported its address', async () => {
+  const first = await openGeneratorOver(3);
   await advanceTime(10_000);
-  const page = first.toLimits();
+  const page = first.openLimits();
   await advanceTime(14_999);
   expect(page.link.connType).toBe(3);
   await advanceTime(1);
@@ -161,16 +168,16 @@ test('a page on the LAN believes it for 15 s from its opening; one that was give
   page.unmount();
   first.screen.unmount();
 
-  const early = open(dual).toLimits();
+  const early = openGenerator(dual).openLimits();
   await advanceTime(0);
   returnPort();
-  mocks.network.deliver(report('CH-SETTING', samples.dual.limits));
+  mocks.network.deliver(reportText('CH-SETTING', samples.dual.limits));
   expect([early.limits?.dutyUpper, early.link.connType]).toEqual([1000, 1]);
 });
 
-test('an unreadable datagram, or limits that are none, end the use of the LAN', async () => {
-  const { screen } = await openOver(3);
-  for (const text of ['nonsense', report('CH-SETTING', [1])]) {
+test('an unreadable datagram or invalid limits end the use of the LAN', async () => {
+  const { screen } = await openGeneratorOver(3);
+  for (const text of ['nonsense', reportText('CH-SETTING', [1])]) {
     mocks.network.deliver(status);
     expect(screen.link.connType).toBe(3);
     mocks.network.deliver(text);
@@ -178,12 +185,12 @@ test('an unreadable datagram, or limits that are none, end the use of the LAN', 
   }
 });
 
-test('whichever of screen and page connects, the other follows; an attempt that was handed over may come to nothing', async () => {
-  const { screen, toOperation } = open(dual);
+test('the main screen and a subpage share a Bluetooth connection, after the first attempt to connect has failed', async () => {
+  const { screen, openOperation } = openGenerator(dual);
   mocks.radio.works.connect = false;
   await advanceTime(500);
   mocks.radio.advertise('near', 'velmorax-0f');
-  const page = toOperation();
+  const page = openOperation();
   const { state } = page.link.bluetooth;
   expect(state.connStat).toBe(1);
   await advanceTime(500);
@@ -196,86 +203,86 @@ test('whichever of screen and page connects, the other follows; an attempt that 
   expect([screen.link.connType, page.link.connType]).toEqual([2, 2]);
 });
 
-test('a write during an outage goes out once, over what another phone has written meanwhile, or never', async () => {
-  const { toLimits, sent } = await openOver(1, single);
-  const page = toLimits();
+test('a change that was made while disconnected is sent once, with the limits that another phone has set meanwhile', async () => {
+  const { openLimits, takeSentCommands } = await openGeneratorOver(1, single);
+  const page = openLimits();
   sendReport('CH-SETTING', samples.single.limits);
-  await sent();
-  mocks.broker.isUp = mocks.broker.isReachable = false;
+  await takeSentCommands();
+  mocks.broker.isConnected = mocks.broker.isReachable = false;
   page.setAnalogControl(1);
   await advanceTime(0);
   mocks.broker.isReachable = true;
   page.setAnalogControl(2);
-  const params = async () => (await sent()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
-  expect(await params()).toEqual(['""', '0', '0', '""', '0']);
-  for (const _ of ['the answer', 'another']) sendReport('CH-SETTING', samples.single.limits.with(5, 900));
-  expect(await params()).toEqual(['[0,500,3,150,1,900,2,33,1,10000,100,2000]']);
+  const takeSentParams = async () => (await takeSentCommands()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
+  expect(await takeSentParams()).toEqual(['""', '0', '0', '""', '0']);
+  for (const _ of ['reply', 'second reply']) sendReport('CH-SETTING', samples.single.limits.with(5, 900));
+  expect(await takeSentParams()).toEqual(['[0,500,3,150,1,900,2,33,1,10000,100,2000]']);
 
-  mocks.broker.isUp = false;
+  mocks.broker.isConnected = false;
   page.setAnalogControl(1);
-  expect(await params()).toEqual(['""', '0', '0', '""', '0']);
+  expect(await takeSentParams()).toEqual(['""', '0', '0', '""', '0']);
   page.unmount();
-  expect((await params())[0]).toBe('[0,500,3,150,1,900,1,33,1,10000,100,2000]');
+  expect((await takeSentParams())[0]).toBe('[0,500,3,150,1,900,1,33,1,10000,100,2000]');
 });
 
-async function limitsAfterOutage(transport: 1 | 2) {
-  const { toLimits, sent } = await openOver(transport, single);
-  const page = toLimits();
+async function openLimitsAfterReconnect(transport: 1 | 2) {
+  const { openLimits, takeSentCommands } = await openGeneratorOver(transport, single);
+  const page = openLimits();
   await advanceTime(0);
   sendReport('CH-SETTING', samples.single.limits);
-  const outage = async () => {
-    mocks.broker.isUp = false;
+  const reconnect = async () => {
+    mocks.broker.isConnected = false;
     mqttInit();
     await advanceTime(2000);
-    await sent();
+    await takeSentCommands();
   };
-  await outage();
-  return { page, sent, outage };
+  await reconnect();
+  return { page, takeSentCommands, reconnect };
 }
 
-test('a generator that comes back after an outage is asked for its limits, and the next change goes out', async () => {
-  const { page, sent } = await limitsAfterOutage(1);
+test('the limits are queried when the generator comes online after a reconnect, and the next change is sent', async () => {
+  const { page, takeSentCommands } = await openLimitsAfterReconnect(1);
   mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":true}');
-  expect((await sent()).at(-1)).toContain('"method":"CH-SETTING","param":0');
-  // On a slow line the second answer comes behind the first change.
+  expect((await takeSentCommands()).at(-1)).toContain('"method":"CH-SETTING","param":0');
+  // On a slow connection, the second reply arrives after the first change.
   for (const change of [() => page.setAnalogControl(1), () => page.setAnalogMax(4)]) {
     sendReport('CH-SETTING', samples.single.limits);
     change();
   }
-  expect((await sent()).map(text => /\[.*\]/.exec(text)?.[0])).toEqual([
+  expect((await takeSentCommands()).map(text => /\[.*\]/.exec(text)?.[0])).toEqual([
     '[0,500,3,150,1,1000,1,33,1,10000,100,2000]',
     '[0,500,3,150,1,1000,1,40,1,10000,100,2000]',
   ]);
 });
 
-test('over Bluetooth a change goes out at once after an outage, and what only the broker was asked for counts', async () => {
-  const { page, sent, outage } = await limitsAfterOutage(2);
+test('after a reconnect to the broker, changes over Bluetooth are sent at once, and replies over the broker are accepted', async () => {
+  const { page, takeSentCommands, reconnect } = await openLimitsAfterReconnect(2);
   page.setAnalogControl(1);
-  expect(await sent()).toEqual([expect.stringMatching('^ble .*CH-SETTING')]);
-  await outage();
+  expect(await takeSentCommands()).toEqual([expect.stringMatching('^ble .*CH-SETTING')]);
+  await reconnect();
   sendReport('CH-SETTING', samples.single.limits.with(5, 900));
   expect(page.limits?.dutyUpper).toBe(900);
 });
 
-test('over Bluetooth a page hears the answer to a change that was made as soon as it had opened', async () => {
-  const page = (await openOver(2, single)).toLimits();
+test('a subpage accepts the reply over Bluetooth to a change that was made right after it opened', async () => {
+  const page = (await openGeneratorOver(2, single)).openLimits();
   sendReport('CH-SETTING', samples.single.limits);
   page.setAnalogControl(1);
   await advanceTime(0);
-  mocks.radio.sendNotification('near', report('CH-SETTING', samples.single.limits.with(6, 1)));
+  mocks.radio.sendNotification('near', reportText('CH-SETTING', samples.single.limits.with(6, 1)));
   expect(page.limits?.analogControlMode).toBe(1);
 });
 
 test.each([
-  ['at once', 0, undefined],
-  ['while the page scans', 500, undefined],
+  ['immediately', 0, undefined],
+  ['while the subpage scans', 500, undefined],
   ['while it connects', 500, 50],
-  ['during the check', 500, 300],
-  ['when both are linked', 500, 6000],
-])('closed %s, in either order, screen and page leave nothing', async (_, scanned, connected) => {
+  ['while the connection is verified', 500, 300],
+  ['when both are connected', 500, 6000],
+])('leaves no connection or timer if screen and subpage close %s in any order', async (_, scanned, connected) => {
   for (const pageFirst of [true, false]) {
-    const { screen, toOperation } = open(dual);
-    const page = toOperation();
+    const { screen, openOperation } = openGenerator(dual);
+    const page = openOperation();
     await advanceTime(scanned);
     if (connected) {
       mocks.radio.advertise('near', 'velmorax-0f');
@@ -284,13 +291,13 @@ test.each([
     for (const one of pageFirst ? [page, screen] : [screen, page]) one.unmount();
     await advanceTime(100);
     const { radio, network } = mocks;
-    const left = [
+    const remaining = [
       radio.links.size,
       radio.notifyingIds.size,
       radio.listeners(),
       network.sockets.size,
       vi.getTimerCount(),
     ];
-    expect([radio.scanning, ...left]).toEqual([false, 0, 0, 0, 0, 0]);
+    expect([radio.scanning, ...remaining]).toEqual([false, 0, 0, 0, 0, 0]);
   }
 });

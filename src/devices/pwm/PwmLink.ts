@@ -1,20 +1,23 @@
-/** A page's line to its generator. Each page has one of its own, and the one on top has the socket. */
+/**
+ * Connects a screen to its PWM generator. Each screen has its own link, and the LAN socket belongs to the topmost
+ * screen.
+ */
 import type { Screen } from '../../navigation/Screen';
 import {
   type LinkRouteParams,
   MultiTransportLink,
   type MultiTransportLinkOptions,
 } from '../kit/link/MultiTransportLink';
-import { commandText, type Param, type Query, queryText } from './protocol';
+import { formatCommand, type Param, type Query, formatQuery } from './protocol';
 
 export interface PwmLinkOptions extends Pick<
   MultiTransportLinkOptions,
-  'macAddress' | 'from' | 'reportHandlers' | 'reconnectOn' | 'needsData'
+  'macAddress' | 'inheritedLink' | 'reportHandlers' | 'refreshOn' | 'needsData'
 > {
   subscriptions?: { topics: readonly string[]; qos: 0 | 1 };
-  /** In this order, and over the broker whatever the way. */
+  /** Sent in this order when the link opens and after each reconnect, always over the broker. */
   queries: readonly (Query | 'findport')[];
-  /** By method. Each tells whether it could read its list. */
+  /** By method: handlers for the `param` of a report. They return whether it was valid. */
   paramHandlers: Partial<Record<'pwm_return' | 'CH-SETTING' | 'SETTING', (param: unknown[]) => boolean>>;
 }
 
@@ -26,24 +29,25 @@ export class PwmLink extends MultiTransportLink {
       connectQjMqtt: () => {
         subscriptions?.topics.forEach(topic => this.broker.subscribe(topic + mac, subscriptions.qos));
         for (const query of queries)
-          if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.findText());
-          else this.broker.publish(`APPWT${mac}`, queryText(query));
+          if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.formatFindPortQuery());
+          else this.broker.publish(`APPWT${mac}`, formatQuery(query));
       },
       onReport: ({ method, param }, transport) => {
         const handler = Object.entries(paramHandlers).find(([name]) => name === method)?.[1];
         if (!handler || !Array.isArray(param)) return;
-        // Such a datagram is as good as an unreadable one.
+        // After an invalid datagram, commands go over the broker. `LanLink` does the same for datagrams that it can't
+        // parse.
         if (!handler(param) && transport === 3) this.changeConnType(1);
       },
     });
   }
 
-  /** One number or a list, in the form of the way that it takes. */
+  /** "Set device": sends a command in the format of the transport in use. */
   sheBeiSet(method: string, param: Param, spaceBeforeTime?: string): void {
-    this.command(() => this.send(commandText(this.connType, method, param, spaceBeforeTime)));
+    this.sendCommand(() => this.send(formatCommand(this.connType, method, param, spaceBeforeTime)));
   }
 
-  /** Route parameters for a page above, which makes its own socket. */
+  /** Route parameters for a subpage, which opens its own socket. */
   get routeParams(): LinkRouteParams {
     const { connType, connStat, realIp, remoteIP, remotePort, udpIsConnect } = this.toRouteParams();
     return { connType, connStat, realIp, remoteIP, remotePort, udpIsConnect };

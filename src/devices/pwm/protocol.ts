@@ -1,61 +1,69 @@
-/** What the generators are told, exact to the byte, and what their reports hold, slot by slot. */
+/** Formats the messages to PWM generators, and parses their reports, which are lists of values. */
 import { DateUtils } from '../../shell/dates';
 import type { ConnType } from '../../shell/links/LanLink';
-import { numberOf } from '../kit/readings/numberOf';
+import { parseNumber } from '../kit/readings/parseNumber';
 import { itemAt } from '../kit/readings/readings';
 
 export type Param = number | readonly number[];
 
-/** `blank` stands before "time" in what goes over the broker. */
-export function commandText(transport: ConnType, method: string, param: Param, spaceBeforeTime = ' '): string {
+/**
+ * Generators expect exactly this text, including the spaces. `spaceBeforeTime` precedes "time" in commands over the
+ * broker.
+ */
+export function formatCommand(transport: ConnType, method: string, param: Param, spaceBeforeTime = ' '): string {
   const value = typeof param === 'number' ? param : `[${param.join(',')}]`;
   const beforeTime = transport === 1 ? spaceBeforeTime : '"add":null,';
   return `{"method":"${method}","param":${value},${beforeTime}"time":${DateUtils.getTimeStamp()}}`;
 }
 
 export type Query = 'find' | 'CH-SETTING' | 'SETTING';
-export const queryText = (method: Query): string =>
+export const formatQuery = (method: Query): string =>
   `{"method":"${method}","param":${method === 'find' ? '""' : 0}, "time":${DateUtils.getTimeStamp()}}`;
 
 function toFiniteNumber(slot: unknown): number | undefined {
-  const number = numberOf(slot);
+  const number = parseNumber(slot);
   return Number.isFinite(number) ? number : undefined;
 }
 
 const createRecord = <Name extends string, T>(names: readonly Name[], getValue: (name: Name, n: number) => T) =>
   Object.fromEntries(names.map((name, n) => [name, getValue(name, n)])) as Record<Name, T>;
 
-// "pwm_return"
+// The report "pwm_return": the status.
 
 const statusHead = ['power', 'runState', 'autoStart', 'workMode'] as const;
 const dualStatusTail = ['k1', 'k2', 'o1', 'o2', 'deadTime', 'phaseShift', 'phaseSwitch', 'runTime'] as const;
+/** `waiBuXinHaoMoShi` is the external signal mode. */
 const singleStatusTail = ['k1', 'k2', 'o1', 'o2', 'runTime', 'waiBuXinHaoMoShi'] as const;
 
 const waveFields = ['freqRange', 'freqValue', 'dutyCycle'] as const;
 const counterFields = ['pulseCount', 'fixedPulseEnable', 'fixedPulseCount', 'analogVoltage'] as const;
 const dualChannelFields = [...waveFields, 'phase', 'enable', ...counterFields] as const;
+/** `zhengMaiChongShiJian` and `fuMaiChongShiJian` are the durations of the positive and the negative pulse. */
 const singleChannelFields = [...waveFields, 'zhengMaiChongShiJian', 'fuMaiChongShiJian', ...counterFields] as const;
 
 const statusFields = [...statusHead, ...dualStatusTail, ...singleStatusTail];
 const channelFields = [...dualChannelFields, ...singleChannelFields];
 
-/** The run time is in seconds. What a kind of generator lacks reads 0. */
+/** `runTime` is in seconds. Fields that a kind of generator doesn't report are 0. */
 export type Status = Record<(typeof statusFields)[number], number>;
-/** Duty in tenths of a percent, pulse times in ms, the analog input in hundredths of a volt. */
+/** `dutyCycle` is in tenths of a percent, `analogVoltage` in hundredths of a volt. Pulse durations are in ms. */
 export type Channel = Record<(typeof channelFields)[number], number>;
 
-// "CH-SETTING"
+// The report "CH-SETTING": the limits.
 
 const freqLimitFields = ['freqLowerGear', 'freqLowerValue', 'freqUpperGear', 'freqUpperValue'] as const;
 const dualLimitFields = [...freqLimitFields, 'dutyLower', 'dutyUpper', 'analogControlMode', 'analogMax'] as const;
 const pulseLimitFields = ['positivePulseMin', 'positivePulseMax', 'negativePulseMin', 'negativePulseMax'] as const;
 const singleLimitFields = [...dualLimitFields, ...pulseLimitFields];
 
-/** As they travel: duties in tenths of a percent, the analog input's full scale in tenths of a volt, pulse times in ms. */
+/**
+ * The raw values. Duty cycles are in tenths of a percent, pulse durations in ms. `analogMax`, the full scale of the
+ * analog input, is in tenths of a volt.
+ */
 export type Limits = Record<(typeof singleLimitFields)[number], number>;
 
 export interface Layout {
-  /** A status is the head, each channel's slots, and the tail. */
+  /** The fields of each channel. In a status, they are between `statusHead` and `tail`. */
   channels: readonly (readonly (keyof Channel)[])[];
   tail: readonly (keyof Status)[];
   limits: readonly (keyof Limits)[];
@@ -66,7 +74,7 @@ export const layouts = {
   single: { channels: [singleChannelFields], tail: singleStatusTail, limits: singleLimitFields },
 } satisfies Record<string, Layout>;
 
-/** A slot that is missing or no number reads 0. */
+/** Values that are missing or invalid become 0. */
 export function parseStatus(layout: Layout, param: readonly unknown[]): { status: Status; channels: Channel[] } {
   const slots = param.map(slot => (typeof slot === 'boolean' ? Number(slot) : toFiniteNumber(slot)));
   const takeFields = (names: readonly string[]): Record<string, number | undefined> =>
@@ -82,7 +90,10 @@ export function parseStatus(layout: Layout, param: readonly unknown[]): { status
   };
 }
 
-/** By channel. Limits are written back whole, so a channel with a slot that is no number has none. */
+/**
+ * Returns the limits of each channel. A channel with an invalid value has none, because each command sends all limits
+ * back and would overwrite the value on the generator.
+ */
 export function parseLimits({ channels, limits: names }: Layout, param: unknown): (Limits | undefined)[] {
   return channels.map((_, channel) => {
     const list = channels.length > 1 ? itemAt(param, channel) : param;
@@ -91,11 +102,11 @@ export function parseLimits({ channels, limits: names }: Layout, param: unknown)
   });
 }
 
-export const limitValues = (layout: Layout, limits: Limits): number[] => layout.limits.map(name => limits[name]);
+export const toLimitList = (layout: Layout, limits: Limits): number[] => layout.limits.map(name => limits[name]);
 
-// "SETTING"
+// The report "SETTING": the settings of the device itself.
 
-/** Behind model and firmware, each setting has the name of the command that changes it. */
+/** Except for `model` and `firmware`, these are also the names of the commands that change the settings. */
 const settingNames = [
   'model',
   'firmware',

@@ -1,158 +1,178 @@
-/** One regulated value as a record with names, and its two readers. A number that is missing is NaN. */
+/** Parses the status of a regulator, or of a channel of a multi-channel controller. Missing numbers become `NaN`. */
 import type { Report } from '../../shell/links/report';
 import { asOptionalText } from '../../shell/backEnd/records';
-import { numberOf } from '../kit/readings/numberOf';
-import { AiListType, type Count, parseCount } from '../kit/readings/counts';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { AiListType, type EntryCount, parseEntryCount } from '../kit/readings/entryCounts';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { numericText, itemAt, isCode, textOf } from '../kit/readings/readings';
+import { toNumericText, itemAt, equalsCode, toShortText } from '../kit/readings/readings';
 
-export const automatic = 0;
-export const manual = 1;
-export const smart = 2;
+/** The operating modes, as a device reports them. */
+export const automaticMode = 0;
+export const manualMode = 1;
+export const smartMode = 2;
 
-/** The numbers that a single regulator's `tm_return` and a channel of `front` have in common. */
+/** The numbers that regulators and channels both report. The names are those in `statusPositions`. */
 interface StatusNumbers {
-  /** 1 on. */
+  /** The relay: 1 is on. */
   output: number;
+  /** `automaticMode`, `manualMode` or `smartMode`. */
   mode: number;
-  /** 0 off. */
+  /** 0 if the regulator is switched off. */
   power: number;
-  /** 0 heats or humidifies. */
+  /** 0 for heating or humidifying, 1 for cooling or dehumidifying. */
   direction: number;
-  /** Start and stop in the kinds 0 and 2; set value and hysteresis in the kinds 1 and 3. */
-  first: number;
-  second: number;
-  kind: number;
+  /** The start value or the set point, depending on `thresholdKind`. */
+  firstThreshold: number;
+  /** The stop value or the hysteresis, depending on `thresholdKind`. */
+  secondThreshold: number;
+  /** 0 and 2 stand for start and stop values, 1 and 3 for a set point and a hysteresis. */
+  thresholdKind: number;
+  /** The switching delay: 1 is on. */
   delayOn: number;
+  /** In seconds. */
   delay: number;
-  /** 0 none. */
+  /** The fault code. 0 if there is no fault. */
   fault: number;
-  work: number;
-  /** When power returns: 0 off, 1 on, 2 as before. */
+  /** The code of a `WorkState`. */
+  workState: number;
+  /** The power-on state: 0 for off, 1 for on, 2 for the state before the power failure. */
   powerOn: number;
-  /** 0 latching. */
+  /** 1 for inching, 0 for latching. */
   inching: number;
-  /** In tenths of a second. */
-  keepTime: number;
+  /** How long the relay stays on when inching. In tenths of a second. */
+  holdTime: number;
 }
 
+/** A loop that the device is running. Missing texts are "--". */
 export interface Loop {
   name: string;
   cycles: string;
 }
 
+/** A program that the device is running. */
 interface Program extends Loop {
+  /** The start value. */
   start: string;
+  /** The stop value. */
   stop: string;
-  /** Its time stands still. */
   isPaused: boolean;
-  /** Between two cycles. */
+  /** Whether the program is waiting for its next cycle. */
   isWaiting: boolean;
 }
 
 export interface RegulatorStatus extends StatusNumbers {
-  /** With the decimals that it came with. */
+  /** With the same decimals as in the report. */
   reading: string | undefined;
   /** "C", "F" or "%". */
   unit: string | undefined;
+  /** `undefined` while no program is running. */
   program: Program | undefined;
-  /** Its button offers to go on. */
-  resumes: boolean;
+  /** Whether the pause button of the program says "continue". */
+  offersResume: boolean;
+  /** The remaining time of the program. */
   programSeconds: number;
+  /** `undefined` while no loop is running. */
   loop: Loop | undefined;
+  /** The remaining time of the loop. */
   loopSeconds: number;
 }
 
+/** The lists of programs, timers and loops that a device stores. */
 export type ListName = 'sequences' | 'curves' | 'intervals' | 'timers' | 'loops';
-/** How full the device's stores are. */
-export type Counts = Partial<Record<ListName | 'actions', Count>>;
+/** The number of entries in each list. `actions` are the steps that all programs share. */
+export type ListCounts = Partial<Record<ListName | 'actions', EntryCount>>;
 
 // prettier-ignore
 const numberNames: readonly (keyof StatusNumbers)[] = [
-  'output', 'mode', 'power', 'direction', 'first', 'second', 'kind', 'delayOn', 'delay', 'fault', 'work', 'powerOn',
-  'inching', 'keepTime',
+  'output', 'mode', 'power', 'direction', 'firstThreshold', 'secondThreshold', 'thresholdKind', 'delayOn', 'delay',
+  'fault', 'workState', 'powerOn', 'inching', 'holdTime',
 ];
-const parseNumbers = (param: unknown, positions: StatusNumbers) =>
-  Object.fromEntries(numberNames.map(name => [name, numberOf(itemAt(param, positions[name]))])) as Record<
+const parseStatusNumbers = (param: unknown, positions: StatusNumbers) =>
+  Object.fromEntries(numberNames.map(name => [name, parseNumber(itemAt(param, positions[name]))])) as Record<
     keyof StatusNumbers,
     number
   >;
 
-const textOrDashes = (value: unknown) => textOf(value) ?? '--';
+const toTextOrDashes = (value: unknown) => toShortText(value) ?? '--';
 const isRunning = (record: unknown) => Array.isArray(record) && record.length > 0;
-const propertyOf = (record: unknown, name: string): unknown =>
+const getProperty = (record: unknown, name: string): unknown =>
   typeof record === 'object' && record !== null ? (record as Report)[name] : undefined;
 
-function parseRunning(ai: unknown, lop: unknown, resumes: boolean) {
+/** Parses the reported records of the running program, `ai`, and of the running loop, `lop`. */
+function parseProgramAndLoop(ai: unknown, lop: unknown, offersResume: boolean) {
   const program: Program = {
     name: asOptionalText(itemAt(ai, 1)) ?? '--',
-    cycles: textOrDashes(itemAt(ai, 3)),
-    start: textOrDashes(itemAt(ai, 4)),
-    stop: textOrDashes(itemAt(ai, 5)),
-    isPaused: isCode(itemAt(ai, 6), 1),
-    isWaiting: isCode(itemAt(ai, 8), 2) || isCode(itemAt(ai, 8), 4),
+    cycles: toTextOrDashes(itemAt(ai, 3)),
+    start: toTextOrDashes(itemAt(ai, 4)),
+    stop: toTextOrDashes(itemAt(ai, 5)),
+    isPaused: equalsCode(itemAt(ai, 6), 1),
+    isWaiting: equalsCode(itemAt(ai, 8), 2) || equalsCode(itemAt(ai, 8), 4),
   };
   return {
     program: isRunning(ai) ? program : undefined,
-    resumes,
-    programSeconds: numberOf(itemAt(ai, 2)),
+    offersResume,
+    programSeconds: parseNumber(itemAt(ai, 2)),
     loop: isRunning(lop)
-      ? { name: asOptionalText(itemAt(lop, 0)) ?? '--', cycles: textOrDashes(itemAt(lop, 2)) }
+      ? { name: asOptionalText(itemAt(lop, 0)) ?? '--', cycles: toTextOrDashes(itemAt(lop, 2)) }
       : undefined,
-    loopSeconds: numberOf(itemAt(lop, 1)),
+    loopSeconds: parseNumber(itemAt(lop, 1)),
   };
 }
 
 const regulatorPositions = statusPositions.regulator;
 
-/** Of `tm_return`. Here only the number 1 turns the pause button, though its text stops the time too. */
+/**
+ * Parses a `tm_return` report. A paused program has the number 1 or the string "1" at position 6. Both stop the
+ * countdown, but only the number changes the pause button.
+ */
 export const parseRegulatorStatus = ({ param, ai, lop }: Report): RegulatorStatus => ({
-  ...parseNumbers(param, regulatorPositions),
-  reading: numericText(itemAt(param, regulatorPositions.reading)),
-  unit: textOf(itemAt(param, regulatorPositions.unit)),
-  ...parseRunning(ai, lop, itemAt(ai, 6) === 1),
+  ...parseStatusNumbers(param, regulatorPositions),
+  reading: toNumericText(itemAt(param, regulatorPositions.reading)),
+  unit: toShortText(itemAt(param, regulatorPositions.unit)),
+  ...parseProgramAndLoop(ai, lop, itemAt(ai, 6) === 1),
 });
 
-/** What `tm_return` has beyond a channel of `front`. */
+/** Parses the values of a `tm_return` report that channels don't have: the alarms and the calibration offset. */
 export const parseAlarms = (param: unknown) => ({
-  offset: numberOf(itemAt(param, regulatorPositions.offset)),
-  highOn: numberOf(itemAt(param, regulatorPositions.highOn)),
-  high: numberOf(itemAt(param, regulatorPositions.high)),
-  lowOn: numberOf(itemAt(param, regulatorPositions.lowOn)),
-  low: numberOf(itemAt(param, regulatorPositions.low)),
-  /** The output stops in an alarm. */
-  shutdown: numberOf(itemAt(param, regulatorPositions.shutdown)),
+  offset: parseNumber(itemAt(param, regulatorPositions.offset)),
+  highOn: parseNumber(itemAt(param, regulatorPositions.highOn)),
+  high: parseNumber(itemAt(param, regulatorPositions.high)),
+  lowOn: parseNumber(itemAt(param, regulatorPositions.lowOn)),
+  low: parseNumber(itemAt(param, regulatorPositions.low)),
+  /** 1 if an alarm switches off the output. */
+  shutdown: parseNumber(itemAt(param, regulatorPositions.shutdown)),
 });
-/** Of `rAiTotal`: all six, or nothing. */
-export function parseRegulatorCounts(param: unknown): Counts | undefined {
-  const counts: Counts = {
-    sequences: parseCount(param, AiListType.sequences),
-    curves: parseCount(param, AiListType.scans),
-    intervals: parseCount(param, AiListType.intervals),
-    actions: parseCount(param, AiListType.actions),
-    timers: parseCount(param, AiListType.timers),
-    loops: parseCount(param, AiListType.loopTimers),
+
+/** Parses the reply to the query `rAiTotal`. `undefined` if one of the six counts is missing. */
+export function parseRegulatorCounts(param: unknown): ListCounts | undefined {
+  const counts: ListCounts = {
+    sequences: parseEntryCount(param, AiListType.sequences),
+    curves: parseEntryCount(param, AiListType.scans),
+    intervals: parseEntryCount(param, AiListType.intervals),
+    actions: parseEntryCount(param, AiListType.actions),
+    timers: parseEntryCount(param, AiListType.timers),
+    loops: parseEntryCount(param, AiListType.loopTimers),
   };
   return Object.values(counts).every(Boolean) ? counts : undefined;
 }
 
-/** Of one channel in the answer to `front`. */
-export function parseChannel(channel: unknown): { status: RegulatorStatus; counts: Counts } {
-  const [ai, lop] = ['ai', 'lop'].map(name => propertyOf(itemAt(channel, statusPositions.channel.programs), name));
-  const parseMemberCount = (member: unknown, n: 0 | 1 | 2) => parseCount(itemAt(member, 0), n);
+/** Parses one channel of a `front` report, which a multi-channel controller sends. */
+export function parseChannel(channel: unknown): { status: RegulatorStatus; counts: ListCounts } {
+  const [ai, lop] = ['ai', 'lop'].map(name => getProperty(itemAt(channel, statusPositions.channel.programs), name));
+  const parseListCount = (member: unknown, n: 0 | 1 | 2) => parseEntryCount(itemAt(member, 0), n);
   return {
     status: {
-      ...parseNumbers(channel, statusPositions.channel),
-      reading: numericText(itemAt(channel, statusPositions.channel.reading)),
-      unit: textOf(itemAt(channel, statusPositions.channel.unit)),
-      ...parseRunning(itemAt(ai, 1), itemAt(lop, 1), isCode(itemAt(itemAt(ai, 1), 6), 1)),
+      ...parseStatusNumbers(channel, statusPositions.channel),
+      reading: toNumericText(itemAt(channel, statusPositions.channel.reading)),
+      unit: toShortText(itemAt(channel, statusPositions.channel.unit)),
+      ...parseProgramAndLoop(itemAt(ai, 1), itemAt(lop, 1), equalsCode(itemAt(itemAt(ai, 1), 6), 1)),
     },
     counts: {
-      sequences: parseMemberCount(ai, 0),
-      curves: parseMemberCount(ai, 1),
-      intervals: parseMemberCount(ai, 2),
-      timers: parseMemberCount(lop, 0),
-      loops: parseMemberCount(lop, 1),
+      sequences: parseListCount(ai, 0),
+      curves: parseListCount(ai, 1),
+      intervals: parseListCount(ai, 2),
+      timers: parseListCount(lop, 0),
+      loops: parseListCount(lop, 1),
     },
   };
 }

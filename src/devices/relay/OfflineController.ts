@@ -1,8 +1,8 @@
-/** A relay controller that reports its whole state as one list, and can tell its owner of changes. */
+/** The screen of an offline controller: a relay that reports its whole status as one list. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -11,41 +11,43 @@ import { wifiUploadCommand } from '../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
-import { numberOf } from '../kit/readings/numberOf';
-import { unixTimeText } from '../kit/link/commandTexts';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { formatUnixTime } from '../kit/link/commandTexts';
 import type { DeviceParams } from '../record';
-import { requestInchingSetting, parsePwmReport, sendDuty, sendPwmSwitch, toggleRelay } from './relay';
-import { statusListLink } from './statusListLink';
+import { queryInchingSetting, parsePwmReport, sendPwmDuty, sendPwmSwitchState, toggleRelay } from './relayMessages';
+import { createStatusListLink } from './createStatusListLink';
 
-/** An older firmware's list ends before it. */
-const isLampOn = (lamp: unknown) => (Number.isNaN(numberOf(lamp)) ? undefined : numberOf(lamp) === 0);
+/** Devices report 0 while the lamp is on. With older firmware, they don't report the lamp, so the result is `undefined`. */
+const parseLampState = (lamp: unknown) => (Number.isNaN(parseNumber(lamp)) ? undefined : parseNumber(lamp) === 0);
 
 export class OfflineController extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
-  /** A switch is nothing until the device has told. */
+  /** The switches are `undefined` until the device reports them. */
   readonly state = observableState({
+    /** Whether the device is online. */
     zaiXian: undefined as boolean | undefined,
+    /** Whether the relay is on. */
     kaiGuan: undefined as boolean | undefined,
-    /** The Wi-Fi module's firmware. */
+    /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** Tells the owner by WeChat or e-mail. */
+    /** Whether the user gets notices from this device by WeChat or email. */
     weixinNotice: undefined as boolean | undefined,
-    /** The indicator lamp is on. */
+    /** Whether the indicator lamp is on. */
     zhiShiDeng: undefined as boolean | undefined,
-    /** The PWM output is on. */
+    /** Whether the PWM output is on. */
     zhanKongBiQiYong: undefined as boolean | undefined,
-    /** Its duty in percent. */
+    /** The duty cycle of the PWM output, in percent. */
     duty: 0,
   });
   readonly busy = new BusyOverlay(this, { singleTimeout: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly inching = new Inching(this, () => requestInchingSetting(this));
+  readonly inching = new Inching(this, () => queryInchingSetting(this));
   readonly powerOn = new PowerOnSetting(this, status => this.upShangDianStatus(status));
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
 
-  readonly link = statusListLink(this, status => this.applyStatus(status), {
+  readonly link = createStatusListLink(this, status => this.applyStatus(status), {
     [`returnpwmduty${this.mac}`]: report => {
       applyReport(this.state, parsePwmReport(report));
       this.busy.hide();
@@ -59,14 +61,19 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   protected override onClose() {
+    // Reload the device list.
     emit('refSheBeiFenLei');
   }
 
+  /**
+   * Shows the reported status. Most values may be numbers or texts, but the relay and the notices count as on only for the
+   * number 1, not for the text "1".
+   */
   private applyStatus(status: unknown[]) {
     const [relay, powerOn, notice, inching, holdTime, , , lamp] = status;
-    const switches = { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: isLampOn(lamp) };
+    const switches = { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: parseLampState(lamp) };
     applyReport(this.state, switches);
-    this.powerOn.state.shangDianStatus = numberOf(powerOn);
+    this.powerOn.state.shangDianStatus = parseNumber(powerOn);
     this.inching.applyReport(inching, holdTime);
     this.busy.hide();
   }
@@ -75,42 +82,62 @@ export class OfflineController extends Screen<DeviceParams> {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
 
+  /** Switches the relay on or off. */
   kaiGuan() {
     toggleRelay(this);
   }
 
+  /** Sets the duty cycle of the PWM output, in percent. */
   setZhanKongBi(duty: number) {
-    this.busy.commandThenShow(this.link, () => sendDuty(this, duty));
+    this.busy.showWhenCommandIsSent(this.link, () => sendPwmDuty(this, duty));
   }
 
+  /** Switches the PWM output on or off. */
   setZhanKongBiSwich(on: boolean) {
     this.busy.caoZuoZhongEnable();
-    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
-  }
-
-  setWeiXinNotice(on: boolean) {
-    this.busy.caoZuoZhongEnable();
-    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":"${unixTimeText()}"}`;
-    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.publishCommand(text())));
-  }
-
-  setZhiShiDeng(lamp: 0 | 1) {
-    const send = () => this.publishCommand(`{"method":"led",param: ${lamp}, "time":"${unixTimeText()}"}`);
-    setOptimistically(this, this.state, 'zhiShiDeng', lamp === 0, () => this.busy.commandThenShow(this.link, send));
-  }
-
-  upShangDianStatus(status: number) {
-    this.link.command(() => this.publishCommand(`{"method":"poweron","param":${status}, "time":${unixTimeText()}}`));
-  }
-
-  jiDianQiZiSuoUpdate() {
-    const showOverlay = () => this.busy.caoZuoZhongEnable();
-    this.inching.save(this.link, showOverlay, (mode, seconds) =>
-      this.publishCommand(`{"method":"wself","time":"${unixTimeText()}","param":["${mode}","${seconds}"]}`),
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () =>
+      this.link.sendCommand(() => sendPwmSwitchState(this, on)),
     );
   }
 
+  /** Turns notices by WeChat or email on or off. */
+  setWeiXinNotice(on: boolean) {
+    this.busy.caoZuoZhongEnable();
+    // A function, because the command may wait for the connection, and `time` must be the time when it is sent.
+    const formatNoticeCommand = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":"${formatUnixTime()}"}`;
+    setOptimistically(this, this.state, 'weixinNotice', on, () =>
+      this.link.sendCommand(() => this.publishCommand(formatNoticeCommand())),
+    );
+  }
+
+  /** Switches the indicator lamp. The device uses 0 for "on" and 1 for "off". */
+  setZhiShiDeng(lamp: 0 | 1) {
+    const send = () => this.publishCommand(`{"method":"led",param: ${lamp}, "time":"${formatUnixTime()}"}`);
+    setOptimistically(this, this.state, 'zhiShiDeng', lamp === 0, () =>
+      this.busy.showWhenCommandIsSent(this.link, send),
+    );
+  }
+
+  /** Sets the power-on state, an index in `powerOnOptions`. */
+  upShangDianStatus(status: number) {
+    this.link.sendCommand(() =>
+      this.publishCommand(`{"method":"poweron","param":${status}, "time":${formatUnixTime()}}`),
+    );
+  }
+
+  /** Saves the inching setting from the dialog. */
+  jiDianQiZiSuoUpdate() {
+    const showOverlay = () => this.busy.caoZuoZhongEnable();
+    this.inching.save(this.link, showOverlay, (mode, seconds) =>
+      this.publishCommand(`{"method":"wself","time":"${formatUnixTime()}","param":["${mode}","${seconds}"]}`),
+    );
+  }
+
+  /** Upgrades the firmware of the Wi-Fi module. */
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device, { formatCommand: wifiUploadCommand, overlay: t('SC1000160') });
+    this.upgrade.requestWifiUpgrade(this.link, this.device, {
+      formatCommand: wifiUploadCommand,
+      overlay: t('SC1000160'),
+    });
   }
 }

@@ -1,17 +1,17 @@
-/** What the offline controller's page shows. */
+/** The view of an offline controller's screen. */
 import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { BusyOverlayView, UpgradeOverlay } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
-import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
+import { ConfirmPowerOnDialog } from '../kit/entry/ConfirmPowerOnDialog';
 import { RenameDialog } from '../kit/binding/RenameDialog';
-import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
+import { NoticeSwitchRow, SwitchRow } from '../kit/page/SwitchRow';
 import { OfflineController } from './OfflineController';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';
-import { RelayInching } from '../kit/entry/RelayInching';
+import { RelayInchingDialog } from '../kit/entry/RelayInchingDialog';
 
 const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
   const { state, binding, inching, powerOn } = screen;
@@ -30,10 +30,14 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
           last={binding.isShare}
           testID="led"
         />
-        <NoticeRow isShare={binding.isShare} on={state.weixinNotice} onSwitch={on => screen.setWeiXinNotice(on)} />
+        <NoticeSwitchRow
+          isShare={binding.isShare}
+          on={state.weixinNotice}
+          onSwitch={on => screen.setWeiXinNotice(on)}
+        />
       </Card>
-      <PowerOnConfirm powerOn={powerOn} />
-      <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
+      <ConfirmPowerOnDialog powerOn={powerOn} />
+      <RelayInchingDialog inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
       <RenameDialog binding={binding} />
       <BusyOverlayView busy={screen.busy} />
       <UpgradeOverlay upgrade={screen.upgrade} />

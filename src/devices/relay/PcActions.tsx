@@ -1,4 +1,4 @@
-/** What a power-on stick can do with its computer. */
+/** Buttons that switch the computer behind a power-on stick on and off, or restart it. */
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
@@ -43,7 +43,7 @@ export const PcActions = ({ onPress }: { onPress: (method: PcAction, question: T
   <View style={styles.row}>
     {actions.map(({ method, icon, color, text, question }) => (
       <Touch key={method} onPress={() => onPress(method, question)} style={styles.action} testID={method}>
-        <View style={styles.picture}>
+        <View style={styles.iconCircle}>
           <Icon name={icon} size={28} color={color} />
         </View>
         <Text style={styles.text}>{t(text)}</Text>
@@ -55,7 +55,7 @@ export const PcActions = ({ onPress }: { onPress: (method: PcAction, question: T
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', paddingVertical: 14, marginHorizontal: -8 },
   action: { flex: 1, alignItems: 'center', gap: 8 },
-  picture: {
+  iconCircle: {
     width: 60,
     height: 60,
     borderRadius: 30,

@@ -1,22 +1,23 @@
-/** What the computer behind a power-on stick is doing, as a picture that moves while something is under way. */
+/** The state of the computer behind a power-on stick. The icon pulsates while the computer sleeps or changes its state. */
 import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { t, type TextKey } from '../../shell/i18n';
 import { Icon, type IconName } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 
-interface Look {
+interface Appearance {
   icon: IconName;
   text: TextKey | '--';
   color: string;
   background: string;
+  /** Whether the icon doesn't pulsate. */
   isStill?: true;
 }
-/** By the code that the stick reports; any other one is sleep. */
-const looks: Partial<Record<number, Look>> = {
+/** By the code that the stick reports. All other codes mean that the computer is sleeping. */
+const appearances: Partial<Record<number, Appearance>> = {
   0: { icon: 'computer', text: 'KAIJIBANG已关机', color: colors.quiet, background: colors.page, isStill: true },
   1: { icon: 'computer', text: 'KAIJIBANG已开机', color: colors.good, background: colors.goodSoft, isStill: true },
   2: { icon: 'power', text: 'KAIJIBANG正在开机', color: colors.good, background: colors.goodSoft },
@@ -24,26 +25,42 @@ const looks: Partial<Record<number, Look>> = {
   4: { icon: 'plugOff', text: 'KAIJIBANG正在强制关机', color: colors.bad, background: colors.badSoft },
   5: { icon: 'restart', text: 'KAIJIBANG正在重启', color: colors.accentDeep, background: colors.accentSoft },
 };
-const unknown: Look = { icon: 'computer', text: '--', color: colors.quiet, background: colors.page, isStill: true };
-const sleeping: Look = { icon: 'sleep', text: 'KAIJIBANG正在休眠', color: colors.cool, background: colors.coolSoft };
+const unknownState: Appearance = {
+  icon: 'computer',
+  text: '--',
+  color: colors.quiet,
+  background: colors.page,
+  isStill: true,
+};
+const sleepingState: Appearance = {
+  icon: 'sleep',
+  text: 'KAIJIBANG正在休眠',
+  color: colors.cool,
+  background: colors.coolSoft,
+};
 
 export const PcState = ({ code }: { code: number }) => {
-  const { icon, text, color, background, isStill } = looks[code] ?? (Number.isNaN(code) ? unknown : sleeping);
+  const { icon, text, color, background, isStill } =
+    appearances[code] ?? (Number.isNaN(code) ? unknownState : sleepingState);
   const [opacity] = useState(() => new Animated.Value(1));
   useEffect(() => {
     if (isStill) return opacity.setValue(1);
-    const step = { duration: 800, easing: Easing.inOut(Easing.quad), useNativeDriver: nativeDriver };
+    const animationOptions = {
+      duration: 800,
+      easing: Easing.inOut(Easing.quad),
+      useNativeDriver: supportsNativeDriver,
+    };
     const pulse = Animated.loop(
       Animated.sequence([
-        Animated.timing(opacity, { toValue: 0.35, ...step }),
-        Animated.timing(opacity, { toValue: 1, ...step }),
+        Animated.timing(opacity, { toValue: 0.35, ...animationOptions }),
+        Animated.timing(opacity, { toValue: 1, ...animationOptions }),
       ]),
     );
     pulse.start();
     return () => pulse.stop();
   }, [opacity, isStill]);
   return (
-    <View style={styles.all}>
+    <View style={styles.container}>
       <View style={[styles.ring, { backgroundColor: background }]}>
         <Animated.View style={{ opacity: opacity }}>
           <Icon name={icon} size={64} color={color} />
@@ -57,7 +74,7 @@ export const PcState = ({ code }: { code: number }) => {
 };
 
 const styles = StyleSheet.create({
-  all: { alignItems: 'center', gap: 12, paddingTop: 22, paddingBottom: 18 },
+  container: { alignItems: 'center', gap: 12, paddingTop: 22, paddingBottom: 18 },
   ring: { width: 128, height: 128, borderRadius: 64, alignItems: 'center', justifyContent: 'center' },
   text: { fontSize: font.title, fontWeight: '600' },
 });

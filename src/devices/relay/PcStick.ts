@@ -1,57 +1,63 @@
-/** The stick that powers a computer on and off, and tells what the computer is doing. */
+/** The screen of a power-on stick, which switches a computer on and off and reports the computer's state. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { wifiUploadCommand } from '../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
-import { numberOf } from '../kit/readings/numberOf';
-import { unixTimeText } from '../kit/link/commandTexts';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { formatUnixTime } from '../kit/link/commandTexts';
 import { Inching } from '../kit/entry/Inching';
-import { clampDigits } from '../kit/entry/numberText';
+import { clampIntegerText } from '../kit/entry/numberText';
 import type { DeviceParams } from '../record';
-import { statusListLink } from './statusListLink';
+import { createStatusListLink } from './createStatusListLink';
 
 export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
 
-/** The time after which the computer is switched off: in minutes alone, and nothing confirms a save. */
-class AutoOff extends Inching {
+/**
+ * Makes the stick shut down the computer after a delay. This works like a relay's inching, but the delay is in whole minutes,
+ * and there is no toast after saving.
+ */
+class AutoOffSetting extends Inching {
   override setMinutes(text: string) {
-    this.form.change({ baoChiShiJianFen: clampDigits(text, '1', '9999') });
+    this.form.changeSettings({ baoChiShiJianFen: clampIntegerText(text, '1', '9999') });
   }
 
   protected override onSaved() {}
 }
 
 export class PcStick extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
-  /** A switch is nothing until the stick has told. */
+  /** The switches are `undefined` until the stick reports them. */
   readonly state = observableState({
+    /** Whether the stick is online. */
     zaiXian: undefined as boolean | undefined,
-    /** The Wi-Fi module's firmware. */
+    /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** What the computer is doing; no number until the device has told. */
+    /** The code of the computer's present state, see `PcState`. `NaN` until the stick reports it. */
     dangQianZhuangTai: NaN,
-    /** The computer starts when power comes back. */
+    /** Whether the computer starts when power returns. */
     shangDianZiDongKaiJi: undefined as boolean | undefined,
-    /** Tells the owner by WeChat or e-mail. */
+    /** Whether the user gets notices from this device by WeChat or email. */
     weixinNotice: undefined as boolean | undefined,
-    /** The stick's own key does nothing. */
+    /** Whether the button on the stick is disabled. */
     jinZhiShouDongGuanJi: undefined as boolean | undefined,
   });
-  readonly autoOff = new AutoOff(this, () => this.link.command(() => this.publishCommand('{"method":"find"}')));
-  readonly busy = new BusyOverlay(this, { singleTimeout: true, toast: true });
+  readonly autoOff = new AutoOffSetting(this, () =>
+    this.link.sendCommand(() => this.publishCommand('{"method":"find"}')),
+  );
+  readonly busy = new BusyOverlay(this, { singleTimeout: true, toastOnTimeout: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
 
-  readonly link = statusListLink(this, status => this.applyStatus(status));
+  readonly link = createStatusListLink(this, status => this.applyStatus(status));
 
   protected override onOpen() {
     this.binding.enableDeleteButton();
@@ -66,12 +72,12 @@ export class PcStick extends Screen<DeviceParams> {
 
   private applyStatus([activity, startsOnPower, notice, keyLock, autoOff, minutes]: unknown[]) {
     applyReport(this.state, {
-      dangQianZhuangTai: numberOf(activity),
-      shangDianZiDongKaiJi: numberOf(startsOnPower) === 1,
+      dangQianZhuangTai: parseNumber(activity),
+      shangDianZiDongKaiJi: parseNumber(startsOnPower) === 1,
       weixinNotice: notice === 1,
-      jinZhiShouDongGuanJi: numberOf(keyLock) === 1,
+      jinZhiShouDongGuanJi: parseNumber(keyLock) === 1,
     });
-    this.autoOff.applyReport(numberOf(autoOff) === 1 ? 1 : 0, numberOf(minutes) * 60);
+    this.autoOff.applyReport(parseNumber(autoOff) === 1 ? 1 : 0, parseNumber(minutes) * 60);
     this.busy.hide();
   }
 
@@ -79,42 +85,53 @@ export class PcStick extends Screen<DeviceParams> {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
 
-  /** Asks before the computer is switched. */
-  operate(method: PcAction, question: TextKey) {
+  /** Sends the action after the user has confirmed it. */
+  confirmPcAction(method: PcAction, question: TextKey) {
     alert(t('SC1000318'), t(question), [
       { text: t('SC1000321') },
       { text: t('SC1000320'), onPress: () => this.setDevice(method, '') },
     ]);
   }
 
+  /** Sends a command that the stick confirms with a status report. */
   setDevice(method: string, param: '' | '0' | '1') {
-    this.busy.command(this.link, () => this.publishCommand(`{"method":"${method}","param":"${param}"}`));
+    this.busy.showThenSendCommand(this.link, () => this.publishCommand(`{"method":"${method}","param":"${param}"}`));
   }
 
+  /** Sets whether the computer starts when power returns. */
   setBoot(on: boolean) {
     setOptimistically(this, this.state, 'shangDianZiDongKaiJi', on, () => this.setDevice('boot', on ? '1' : '0'));
   }
 
+  /** Disables or enables the button on the stick. */
   setKeyLock(on: boolean) {
     setOptimistically(this, this.state, 'jinZhiShouDongGuanJi', on, () => this.setDevice('manual', on ? '1' : '0'));
   }
 
+  /** Turns notices by WeChat or email on or off. */
   setWeiXinNotice(on: boolean) {
     this.busy.showWithoutTimeout();
-    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":${unixTimeText()}}`;
-    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.publishCommand(text())));
+    const formatNoticeCommand = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":${formatUnixTime()}}`;
+    setOptimistically(this, this.state, 'weixinNotice', on, () =>
+      this.link.sendCommand(() => this.publishCommand(formatNoticeCommand())),
+    );
   }
 
+  /** Saves the setting for shutting down the computer after a delay, from the dialog. */
   jiDianQiZiSuoUpdate() {
     const showOverlay = () => this.busy.showWithoutTimeout();
     this.autoOff.save(this.link, showOverlay, (mode, seconds) =>
       this.publishCommand(
-        `{"method":"wself","time":${unixTimeText()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`,
+        `{"method":"wself","time":${formatUnixTime()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`,
       ),
     );
   }
 
+  /** Upgrades the firmware of the Wi-Fi module. */
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device, { formatCommand: wifiUploadCommand, overlay: t('SC1000160') });
+    this.upgrade.requestWifiUpgrade(this.link, this.device, {
+      formatCommand: wifiUploadCommand,
+      overlay: t('SC1000160'),
+    });
   }
 }

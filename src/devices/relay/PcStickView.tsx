@@ -1,15 +1,15 @@
-/** What the power-on stick's page shows. */
+/** The view of a power-on stick's screen. */
 import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { BusyOverlayView, UpgradeOverlay } from '../kit/link/BusyOverlayView';
-import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { ConfirmDeleteDialog } from '../kit/binding/ConfirmDeleteDialog';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { InchingDialog } from '../kit/entry/InchingDialog';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { RenameDialog } from '../kit/binding/RenameDialog';
-import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
-import { logTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
+import { NoticeSwitchRow, SwitchRow } from '../kit/page/SwitchRow';
+import { createLogTile, createShareTiles, TileGrid, createTimerTiles } from '../kit/page/TileGrid';
 import { PcActions } from './PcActions';
 import { PcState } from './PcState';
 import { PcStick } from './PcStick';
@@ -25,14 +25,14 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
           <PcState code={state.dangQianZhuangTai} />
         </Card>
         <Card title={t('KAIJIBANG操作')}>
-          <PcActions onPress={(method, question) => screen.operate(method, question)} />
+          <PcActions onPress={(method, question) => screen.confirmPcAction(method, question)} />
         </Card>
         <TileGrid
           tiles={[
-            ...shareTile(binding),
-            ...timerTiles(schedules),
+            ...createShareTiles(binding),
+            ...createTimerTiles(schedules),
             { icon: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => autoOff.open() },
-            logTile(screen),
+            createLogTile(screen),
           ]}
         />
         <Card title={t('KAIJIBANG设置')}>
@@ -49,7 +49,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
             last={binding.isShare}
             testID="key-lock"
           />
-          <NoticeRow
+          <NoticeSwitchRow
             isShare={binding.isShare}
             stateText={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
             on={state.weixinNotice}
@@ -62,14 +62,14 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
         title={t('KAIJIBANG自动关机设置')}
         note={t('KAIJIBANG时间范围')}
         on={jiDianQiZiSuoZhuangTai}
-        onSwitch={on => autoOff.form.change({ jiDianQiZiSuoZhuangTai: on })}
+        onSwitch={on => autoOff.form.changeSettings({ jiDianQiZiSuoZhuangTai: on })}
         timeLabel={t('KAIJIBANG延时')}
         times={[{ value: baoChiShiJianFen, unit: t('SC1000309'), onChange: text => autoOff.setMinutes(text) }]}
         onConfirm={() => screen.jiDianQiZiSuoUpdate()}
         onClose={() => autoOff.close()}
       />
       <RenameDialog binding={binding} />
-      <DeleteConfirm binding={binding} />
+      <ConfirmDeleteDialog binding={binding} />
       <BusyOverlayView busy={screen.busy} />
       <UpgradeOverlay upgrade={screen.upgrade} />
     </Page>

@@ -1,4 +1,4 @@
-/** What a relay does when power comes back: three choices, of which the device's own is marked. */
+/** Selects a relay's power-on state: what it does when power returns. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -8,10 +8,10 @@ import { SegmentedControl } from '../../widgets/entry/SegmentedControl';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { type PowerOnSetting, powerOnStates } from '../kit/entry/PowerOnSetting';
+import { type PowerOnSetting, powerOnOptions } from '../kit/entry/PowerOnSetting';
 
 export const PowerOnChoices = observer(({ powerOn, onHelp }: { powerOn: PowerOnSetting; onHelp?: () => void }) => (
-  <View style={styles.all}>
+  <View style={styles.container}>
     <View style={styles.head}>
       <Text style={styles.title}>{t('SC1000164')}</Text>
       {onHelp ? (
@@ -22,7 +22,7 @@ export const PowerOnChoices = observer(({ powerOn, onHelp }: { powerOn: PowerOnS
     </View>
     <SegmentedControl
       label={t('SC1000164')}
-      choices={powerOnStates.map((text, value) => ({ label: t(text), value, testID: `power-on-${value}` }))}
+      choices={powerOnOptions.map((text, value) => ({ label: t(text), value, testID: `power-on-${value}` }))}
       selected={powerOn.state.shangDianStatus}
       onChoice={status => powerOn.choose(status)}
     />
@@ -30,7 +30,7 @@ export const PowerOnChoices = observer(({ powerOn, onHelp }: { powerOn: PowerOnS
 ));
 
 const styles = StyleSheet.create({
-  all: { paddingVertical: 14, gap: 12 },
+  container: { paddingVertical: 14, gap: 12 },
   head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   title: { fontSize: font.text },
 });

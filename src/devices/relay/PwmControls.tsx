@@ -1,4 +1,4 @@
-/** The PWM output that one relay product has: its switch, and how much of the time it is on. */
+/** The switch and the duty cycle of a relay's PWM output. Hidden for the products that don't have one. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 

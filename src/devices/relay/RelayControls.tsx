@@ -1,9 +1,9 @@
-/** What the page of a relay or an offline controller offers while the device is online. */
+/** The controls of a relay or an offline controller, for use while the device is online. */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
-import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
+import { createLogTile, createLoopTile, createShareTiles, TileGrid, createTimerTiles } from '../kit/page/TileGrid';
 import type { OfflineController } from './OfflineController';
 import { PwmControls } from './PwmControls';
 import { RelayButton } from '../kit/page/RelayButton';
@@ -11,7 +11,7 @@ import type { RelaySwitch } from './RelaySwitch';
 
 export interface RelayControlsProps {
   screen: RelaySwitch | OfflineController;
-  /** Whether the device keeps a log of its switching. */
+  /** Whether there is a log of when the relay was switched. */
   hasLog: boolean;
 }
 
@@ -25,11 +25,11 @@ export const RelayControls = observer(({ screen, hasLog }: RelayControlsProps) =
       </Card>
       <TileGrid
         tiles={[
-          ...shareTile(binding),
-          ...timerTiles(schedules),
-          loopTile(schedules),
+          ...createShareTiles(binding),
+          ...createTimerTiles(schedules),
+          createLoopTile(schedules),
           { icon: 'inching', label: t('SC1000170'), onPress: () => inching.open() },
-          ...(hasLog ? [logTile(screen)] : []),
+          ...(hasLog ? [createLogTile(screen)] : []),
         ]}
       />
     </>

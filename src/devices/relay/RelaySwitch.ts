@@ -1,8 +1,8 @@
-/** One relay: its switch, what it does when power comes back, inching, and the PWM output that one product has. */
+/** The screen of a single relay. One product also has a PWM output. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
@@ -11,34 +11,37 @@ import { DeviceLink } from '../kit/link/DeviceLink';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
-import { numberOf } from '../kit/readings/numberOf';
-import { itemAt, textOf } from '../kit/readings/readings';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { itemAt, toShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
-import { requestInchingSetting, parsePwmReport, sendDuty, sendPwmSwitch, toggleRelay } from './relay';
+import { queryInchingSetting, parsePwmReport, sendPwmDuty, sendPwmSwitchState, toggleRelay } from './relayMessages';
 
 export class RelaySwitch extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   readonly state = observableState({
+    /** Whether the device is online. `undefined` until the device reports it. */
     zaiXian: undefined as boolean | undefined,
+    /** Whether the relay is on. `undefined` until the device reports it. */
     kaiGuan: undefined as boolean | undefined,
-    /** The Wi-Fi module's firmware; empty until reported. */
+    /** The firmware version of the Wi-Fi module. Empty until the device reports it. */
     guJianVersion: '',
-    /** The PWM output is on; nothing until the device has told. */
+    /** Whether the PWM output is on. `undefined` until the device reports it. */
     zhanKongBiQiYong: undefined as boolean | undefined,
-    /** Its duty in percent. */
+    /** The duty cycle of the PWM output, in percent. */
     duty: 0,
+    /** Whether the dialog that explains the power-on state is open. */
     shangDianBaoChiTiShiVisible: false,
   });
   readonly busy = new BusyOverlay(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly inching = new Inching(this, () => requestInchingSetting(this));
+  readonly inching = new Inching(this, () => queryInchingSetting(this));
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   readonly powerOn = new PowerOnSetting(this, status => this.upShangDianStatus(status));
 
   readonly link = new DeviceLink(this, {
-    reconnectOn: ['refSheBeiZaiXian'],
+    refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       const { link, mac } = this;
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
@@ -60,16 +63,16 @@ export class RelaySwitch extends Screen<DeviceParams> {
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.state.guJianVersion = textOf(version) || this.state.guJianVersion;
+        this.state.guJianVersion = toShortText(version) || this.state.guJianVersion;
       },
       [`returnnowstatus${this.mac}`]: report => {
         this.busy.hide();
         applyReport(this.state, { kaiGuan: report.switch === 'open' });
       },
-      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
-      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.applyResult(update),
+      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= toShortText(version) ?? ''),
+      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.applyResultCode(update),
       [`returnsdstatus${this.mac}`]: ({ state }) => {
-        this.powerOn.state.shangDianStatus = numberOf(state);
+        this.powerOn.state.shangDianStatus = parseNumber(state);
         this.busy.hide();
       },
       [`returnselflock${this.mac}`]: ({ param }) => {
@@ -96,12 +99,14 @@ export class RelaySwitch extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** Switches the relay on or off. */
   kaiGuan() {
     toggleRelay(this);
   }
 
+  /** Sets the power-on state, an index in `powerOnOptions`. */
   upShangDianStatus(status: number) {
-    this.link.command(() =>
+    this.link.sendCommand(() =>
       this.link.publish(
         `updatesdstatus${this.mac}`,
         `{method: "updatesdstatus", mac: "${this.mac}", state: ${status}}`,
@@ -109,6 +114,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
     );
   }
 
+  /** Saves the inching setting from the dialog. */
   jiDianQiZiSuoUpdate() {
     const { link, busy, mac } = this;
     const showOverlay = () => busy.showWithoutTimeout();
@@ -117,17 +123,22 @@ export class RelaySwitch extends Screen<DeviceParams> {
     );
   }
 
+  /** Sets the duty cycle of the PWM output, in percent. */
   setZhanKongBi(duty: number) {
     this.busy.showWithoutTimeout();
-    this.link.command(() => sendDuty(this, duty));
+    this.link.sendCommand(() => sendPwmDuty(this, duty));
   }
 
+  /** Switches the PWM output on or off. */
   setZhanKongBiSwich(on: boolean) {
     this.busy.showWithoutTimeout();
-    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () =>
+      this.link.sendCommand(() => sendPwmSwitchState(this, on)),
+    );
   }
 
+  /** Upgrades the firmware of the Wi-Fi module. */
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device);
+    this.upgrade.requestWifiUpgrade(this.link, this.device);
   }
 }

@@ -1,17 +1,17 @@
-/** What the relay's page shows. */
+/** The view of a single relay's screen. */
 import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
 import { BusyOverlayView } from '../kit/link/BusyOverlayView';
-import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { ConfirmDeleteDialog } from '../kit/binding/ConfirmDeleteDialog';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
-import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
+import { ConfirmPowerOnDialog } from '../kit/entry/ConfirmPowerOnDialog';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';
-import { RelayInching } from '../kit/entry/RelayInching';
+import { RelayInchingDialog } from '../kit/entry/RelayInchingDialog';
 import { RelaySwitch } from './RelaySwitch';
 
 const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
@@ -36,10 +36,10 @@ const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
       >
         {t('上电提示')}
       </CustomModal>
-      <PowerOnConfirm powerOn={powerOn} />
-      <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
+      <ConfirmPowerOnDialog powerOn={powerOn} />
+      <RelayInchingDialog inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
       <RenameDialog binding={binding} />
-      <DeleteConfirm binding={binding} />
+      <ConfirmDeleteDialog binding={binding} />
       <BusyOverlayView busy={busy} />
     </Page>
   );

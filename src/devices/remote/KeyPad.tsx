@@ -1,4 +1,4 @@
-/** The receiver's three keys on a round pad, below the line that says how they are learned. */
+/** A round pad with the three keys of the receiver, and a hint that explains how the receiver learns them. */
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
@@ -15,7 +15,10 @@ import type { Receiver } from './Receiver';
 export const keyNames = { [ON]: 'YAOKONG开启', [STOP]: 'YAOKONG暂停', [OFF]: 'YAOKONG关闭' } as const;
 const keyIcons = { [ON]: 'keyUp', [STOP]: 'pause', [OFF]: 'keyDown' } as const;
 
-/** A key that waits for a long press opens no context menu in a browser, so the others wait for one that never comes. */
+/**
+ * In ms: about 12 days. Only the stop key needs `onLongPress`. The other keys have it too, with a delay that never
+ * passes, because browsers open a context menu on a long press of an element without it.
+ */
 const unreachableDelay = 2 ** 30;
 
 const PadKey = observer(({ receiver, code }: { receiver: Receiver; code: Key }) => {
@@ -28,7 +31,7 @@ const PadKey = observer(({ receiver, code }: { receiver: Receiver; code: Key }) 
       label={name}
       onPressIn={() => keys.openLongPressTip(code)}
       onPressOut={() => keys.closeLongPressTip()}
-      onPress={() => keys.tap(code)}
+      onPress={() => keys.handleTap(code)}
       onLongPress={() => keys.onLongPress(code)}
       delayLongPress={isStop ? 5000 : unreachableDelay}
       style={isStop ? styles.stop : [styles.key, code === OFF && styles.lower]}
@@ -47,7 +50,7 @@ const PadKey = observer(({ receiver, code }: { receiver: Receiver; code: Key }) 
 export const KeyPad = observer(({ receiver }: { receiver: Receiver }) => {
   const { keys } = receiver;
   const { studyStat, studyTime } = keys.state;
-  // A key that goes from under the finger is never let go.
+  // If the pad disappears during a press, `onPressOut` doesn't run.
   useEffect(() => () => keys.closeLongPressTip(), [keys]);
   return (
     <Card style={styles.card}>
@@ -68,7 +71,7 @@ export const KeyPad = observer(({ receiver }: { receiver: Receiver }) => {
 const size = 252;
 const styles = StyleSheet.create({
   card: { alignItems: 'center', paddingBottom: 24, userSelect: 'none' },
-  // As high as its longer text, or the pad would move under the finger.
+  // High enough for the longer text. Otherwise the keys would move during a press.
   hintLine: { height: 60, justifyContent: 'center' },
   hint: { fontSize: font.small, lineHeight: 19, textAlign: 'center', color: colors.quiet },
   counting: { fontWeight: '600', color: colors.accentDeep },

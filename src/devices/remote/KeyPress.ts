@@ -1,19 +1,29 @@
-/** Tells a tapped key from one that is held to be learned, and counts the hold down. */
+/**
+ * Distinguishes between a tap on a key, which sends it, and a long press, which makes the receiver learn it. Counts
+ * down during a long press.
+ */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { appUnfocused } from '../../platform/appState';
 import { alertIfLost } from '../kit/link/alertIfLost';
 
+/** The codes of the keys in the receiver's messages. */
 export const ON = 1;
 export const STOP = 2;
 export const OFF = 3;
 export type Key = typeof ON | typeof STOP | typeof OFF;
 
 export class KeyPress {
-  /** `studyStat`: the countdown shows. */
-  readonly state = observableState({ studyStat: false, studyTime: 0 });
+  readonly state = observableState({
+    /** Whether the countdown is shown. */
+    studyStat: false,
+    /** The seconds that the countdown shows. */
+    studyTime: 0,
+  });
   /**
-   * A press that was held so long is no tap, also not after "learn" has gone out. One that a call has interrupted is neither:
-   * nobody knows how long the finger stayed.
+   * - `down`: the key is pressed.
+   * - `held`: the press is too long for a tap. Stays after the release, in case React Native reports a tap.
+   * - `lost`: the app lost the focus during the press, for example because of a phone call. The length of the press is
+   *   unknown, so it neither sends the key nor starts the learning.
    */
   private pressState?: 'down' | 'held' | 'lost';
   private stopTimer?: () => void;
@@ -32,7 +42,9 @@ export class KeyPress {
     this.closeLongPressTip();
   }
 
-  /** The finger comes down. */
+  /**
+   * Runs when the user presses a key. A countdown starts after two seconds, and at its end the receiver learns the key.
+   */
   openLongPressTip(key: Key): void {
     this.closeLongPressTip();
     this.pressState = 'down';
@@ -49,18 +61,20 @@ export class KeyPress {
     this.onLongPress(key);
   }
 
-  /** The finger leaves, before the tap or after it. */
+  /** Runs when the user releases the key, either before `handleTap` or after it. */
   closeLongPressTip(): void {
     this.stopTimer?.();
     this.state.studyStat = false;
     if (this.pressState === 'down') this.pressState = undefined;
   }
 
+  /** Makes the receiver learn the key. */
   onLongPress(key: Key): void {
     if (this.pressState !== 'lost') alertIfLost(() => this.callbacks.onHold(key));
   }
 
-  tap(key: Key): void {
+  /** Sends the key, unless the press was too long or was interrupted. */
+  handleTap(key: Key): void {
     if (!this.pressState || this.pressState === 'down') this.callbacks.onTap(key);
     this.pressState = undefined;
   }

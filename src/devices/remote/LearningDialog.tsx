@@ -1,4 +1,4 @@
-/** Fills the screen while the receiver listens for a key of the remote control. */
+/** The full-screen dialog that is open while the receiver waits for a signal from the remote control. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -11,9 +11,9 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import type { Receiver } from './Receiver';
 
-/** It lies among the covers, so that the cover of its own command is seen above it. */
+/** It is in the same layer as `BusyOverlayView`, so that the overlay for its own command appears above it. */
 export const LearningDialog = observer(({ receiver }: { receiver: Receiver }) => (
-  <Overlay visible={receiver.state.studyModalShow} layer="cover" onBack={() => receiver.quitLearn()}>
+  <Overlay visible={receiver.state.studyModalShow} layer="waiting" onBack={() => receiver.quitLearning()}>
     <View role="dialog" aria-label={t('YAOKONG学习')} style={styles.all}>
       <Text role="heading" style={styles.title}>
         {t('YAOKONG学习')}
@@ -29,7 +29,7 @@ export const LearningDialog = observer(({ receiver }: { receiver: Receiver }) =>
         <Text style={styles.seconds}>{`${receiver.state.remainTime}S`}</Text>
         <Text style={styles.text}>{t('YAOKONG学习描述')}</Text>
       </View>
-      <Button text={t('YAOKONG退出')} onPress={() => receiver.quitLearn({ withoutOverlay: true })} />
+      <Button text={t('YAOKONG退出')} onPress={() => receiver.quitLearning({ withoutOverlay: true })} />
     </View>
   </Overlay>
 ));

@@ -1,11 +1,14 @@
-/** The receiver of a radio remote control: it carries out three keys, and learns them. */
+/**
+ * The screen of a receiver for radio remote controls. The user can send its three keys from the app, and make the
+ * receiver learn the signals of a remote control for them.
+ */
 import { Screen, observableState } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { rollBackIfLost } from '../../shell/links/optimistic';
+import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import { escapeJson } from '../../shell/backEnd/rest';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { ValueEdit } from '../kit/entry/ValueEdit';
@@ -13,40 +16,48 @@ import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceLink } from '../kit/link/DeviceLink';
-import { numberOf } from '../kit/readings/numberOf';
-import { unixTimeText } from '../kit/link/commandTexts';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { formatUnixTime } from '../kit/link/commandTexts';
 import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
-import { itemAt, isCode, textOf } from '../kit/readings/readings';
+import { itemAt, equalsCode, toShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { type Key, KeyPress } from './KeyPress';
 
-/** What can be learned: the three keys, and the lock, which only the receiver itself begins. */
+/** The codes of the keys that the receiver can learn. 5 is a lock key, for which the app can't start the learning. */
 const learnableKeys = new Set([1, 2, 3, 5]);
+/** In seconds. */
 const learningTime = 60;
 
-const isStatusList = (list: unknown): list is unknown[] => Number.isFinite(numberOf(itemAt(list, 2)));
+const isStatusList = (list: unknown): list is unknown[] => Number.isFinite(parseNumber(itemAt(list, 2)));
 
 export class Receiver extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   readonly state = observableState({
+    /** Whether the receiver is online. `undefined` until the app knows it. */
     zaiXian: undefined as boolean | undefined,
+    /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** Both are nothing until the receiver has told. */
+    /**
+     * Whether the receiver sends notices by WeChat. This and the next two fields are `undefined` until it reports them.
+     */
     weixinNotice: undefined as boolean | undefined,
-    /** The receiver's own keys do nothing. */
+    /** Whether the keys on the receiver itself are disabled. */
     keyDisable: undefined as boolean | undefined,
     /** In MHz. */
     freq: undefined as string | undefined,
-    /** The key that is being carried out; 0 for none. */
+    /** The code of the key that the receiver is executing, or 0. */
     runningOrder: 0,
-    /** The binary digits of the learned keys, at least four; nothing until the receiver has told. */
+    /**
+     * Which keys were learned, as a binary number of at least four digits. `undefined` until the receiver reports it.
+     */
     studyList: undefined as string | undefined,
+    /** Whether the learning dialog is open. */
     studyModalShow: false,
-    /** Seconds until learning is given up. */
+    /** In seconds, until the app ends the learning. */
     remainTime: learningTime,
   });
-  readonly busy = new BusyOverlay(this, { singleTimeout: true, toast: true });
+  readonly busy = new BusyOverlay(this, { singleTimeout: true, toastOnTimeout: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
@@ -56,25 +67,26 @@ export class Receiver extends Screen<DeviceParams> {
     onHold: key => this.commonSingleMessage('learn', key, { withoutOverlay: true }),
   });
   private cancelRunningTimer?: () => void;
-  /** The countdown in the dialog, and its end. */
+  /** Functions that cancel the countdown in the learning dialog, and the timeout at its end. */
   private learningTimers: (() => void)[] = [];
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    reconnectOn: ['refSheBeiZaiXian'],
+    refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       const { link, mac } = this;
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
       link.subscribe(`returnisonline${mac}`, 0);
-      link.publish(`APPWT${mac}`, `{"method":"find", "mac": "${mac}", "time":${unixTimeText()}}`);
+      link.publish(`APPWT${mac}`, `{"method":"find", "mac": "${mac}", "time":${formatUnixTime()}}`);
       link.subscribe(`PROWT${mac}`, 0);
       link.subscribe(`ClientProducerToServer${mac}`, 0);
     },
     needsData: () => this.state.keyDisable === undefined,
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
-        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' });
-        // Only the receiver's word ends the dialog, and one that has gone would hold the whole app behind it.
-        if (!isOnLine) this.showLearning(false);
+        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) ?? '' });
+        // The learning dialog only closes on a report. An offline receiver sends none, and the dialog would block the
+        // app.
+        if (!isOnLine) this.setLearning(false);
       },
       [`PROWT${this.mac}`]: ({ method, param }) => {
         if (method === 'upload') this.onUpgradeResult(param);
@@ -97,64 +109,68 @@ export class Receiver extends Screen<DeviceParams> {
 
   private onReport([notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey]: unknown[]) {
     const { state } = this;
-    applyReport(state, { keyDisable: isCode(keysDisabled, 1), weixinNotice: notice === 1 });
+    applyReport(state, { keyDisable: equalsCode(keysDisabled, 1), weixinNotice: notice === 1 });
     state.freq = shiftDecimalPoint(megahertz, 0);
-    state.runningOrder = numberOf(runningKey) || 0;
+    state.runningOrder = parseNumber(runningKey) || 0;
     this.cancelRunningTimer?.();
     if (state.runningOrder > 0) this.cancelRunningTimer = this.runAfter(1000, () => (state.runningOrder = 0));
-    state.studyList = (numberOf(learnedKeys) || 0).toString(2).padStart(4, '0');
+    state.studyList = (parseNumber(learnedKeys) || 0).toString(2).padStart(4, '0');
 
-    const key = numberOf(learningKey);
+    const key = parseNumber(learningKey);
     if (key > 0 && !learnableKeys.has(key)) return;
-    this.showLearning(key > 0);
+    this.setLearning(key > 0);
     this.busy.hide();
   }
 
-  private showLearning(isLearning: boolean) {
+  /** Opens or closes the learning dialog, and starts or stops its countdown. */
+  private setLearning(isLearning: boolean) {
     if (isLearning === this.state.studyModalShow) return;
     for (const stop of this.learningTimers.splice(0)) stop();
     Object.assign(this.state, { studyModalShow: isLearning, remainTime: learningTime });
     if (!isLearning) return;
     this.learningTimers = [
       this.countDown(learningTime, secondsLeft => (this.state.remainTime = secondsLeft)),
-      // The receiver may have ended it by itself while the phone was away: it has its say first.
-      this.timeout((learningTime + 1) * 1000, () => this.quitLearn()),
+      // `startTimeout`, because the receiver may have ended the learning while the app was in the background. After the
+      // return, its report then arrives before the timeout.
+      this.startTimeout((learningTime + 1) * 1000, () => this.quitLearning()),
     ];
   }
 
-  /** The digits count from the left, so a mask of five digits shifts them. */
+  /** `undefined` until the receiver reports it. Counts the digits from the left, so a fifth digit shifts the others. */
   isLearned(key: Key): boolean | undefined {
     return this.state.studyList === undefined ? undefined : this.state.studyList[4 - key] === '1';
   }
 
-  /** A message without a result tells of progress. */
+  /** `result` is `undefined` if the message only reports the progress. */
   private onUpgradeResult(result: unknown) {
-    if (result !== undefined) this.upgrade.applyResult(result);
+    if (result !== undefined) this.upgrade.applyResultCode(result);
   }
 
-  private command(text: () => string, { withoutOverlay = false }) {
-    this.link.command(() => {
+  private sendCommand(text: () => string, { withoutOverlay = false }) {
+    this.link.sendCommand(() => {
       if (!withoutOverlay) this.busy.caoZuoZhongEnable();
       this.busy.delayShowing();
       this.link.publish(`APPWT${this.mac}`, text());
     });
   }
 
+  /** Sends a command with one parameter. */
   private commonSingleMessage(method: string, param: number | string, options = {}) {
-    this.command(() => `{"method":"${method}","param":${param},"time":${unixTimeText()}}`, options);
+    this.sendCommand(() => `{"method":"${method}","param":${param},"time":${formatUnixTime()}}`, options);
   }
 
   /**
-   * The dialog stays until the receiver says that it has stopped. Without a line that word would never come, and the dialog
-   * would hold the whole app: an order that is lost closes it, and the receiver's next word opens it again if it still learns.
+   * Ends the learning. The dialog closes when the receiver reports this. If the command is lost, there is no such
+   * report and the dialog would block the app, so it closes at once. If the receiver is still learning, its next report
+   * opens the dialog again.
    */
-  quitLearn({ withoutOverlay = false } = {}) {
+  quitLearning({ withoutOverlay = false } = {}) {
     const giveUp = () => {
-      this.showLearning(false);
+      this.setLearning(false);
       this.busy.hide();
     };
     rollBackIfLost(giveUp, () => {
-      const isSent = this.link.publish(`APPWT${this.mac}`, `{"method":"quitlearn","time":${unixTimeText()}}`);
+      const isSent = this.link.publish(`APPWT${this.mac}`, `{"method":"quitlearn","time":${formatUnixTime()}}`);
       if (isSent && !withoutOverlay) this.busy.caoZuoZhongEnable();
     });
   }
@@ -167,7 +183,7 @@ export class Receiver extends Screen<DeviceParams> {
     setOptimistically(this, this.state, 'weixinNotice', on, () => this.commonSingleMessage('wechat', Number(on)));
   }
 
-  editFreq() {
+  openFrequencyDialog() {
     if (this.state.freq === undefined) return;
     this.freqModal.init({
       name: t('SHEBEICAOZUO频率'),
@@ -181,9 +197,10 @@ export class Receiver extends Screen<DeviceParams> {
     });
   }
 
+  /** "Firmware upgrade" of the Wi-Fi module. */
   guJianShengJi() {
     const formatCommand = (mac: string, url: string) =>
       `{"method":"update","MAC":"${mac}","param":"${escapeJson(url)}"}`;
-    this.upgrade.request(this.link, this.device, { formatCommand, overlay: t('SC1000160') });
+    this.upgrade.requestWifiUpgrade(this.link, this.device, { formatCommand, overlay: t('SC1000160') });
   }
 }

@@ -1,4 +1,4 @@
-/** What the remote receiver's page shows. */
+/** The view of the receiver for remote controls. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -9,14 +9,14 @@ import { Card, Page, Row } from '../../widgets/Page';
 import { Icon } from '../../widgets/Icon';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
-import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { ConfirmDeleteDialog } from '../kit/binding/ConfirmDeleteDialog';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
 import { BusyOverlayView, UpgradeOverlay } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
-import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
-import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
+import { NoticeSwitchRow, SwitchRow } from '../kit/page/SwitchRow';
+import { createLogTile, createLoopTile, createShareTiles, TileGrid, createTimerTiles } from '../kit/page/TileGrid';
 import { KeyPad, keyNames } from './KeyPad';
 import { OFF, ON, STOP } from './KeyPress';
 import { LearningDialog } from './LearningDialog';
@@ -61,7 +61,11 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
           last={binding.isShare}
           testID="key-lock"
         />
-        <NoticeRow isShare={binding.isShare} on={state.weixinNotice} onSwitch={on => screen.setWeiXinNotice(on)} />
+        <NoticeSwitchRow
+          isShare={binding.isShare}
+          on={state.weixinNotice}
+          onSwitch={on => screen.setWeiXinNotice(on)}
+        />
       </Card>
       <WhileOnline isOnline={state.zaiXian}>
         <Card>
@@ -72,7 +76,7 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
                 label={t('YAOKONG工作频率')}
                 value={state.freq}
                 unit={state.freq && 'M'}
-                onPress={() => screen.editFreq()}
+                onPress={() => screen.openFrequencyDialog()}
                 testID="freq"
               />
             }
@@ -80,12 +84,19 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
           <LearnedKeys receiver={screen} />
         </Card>
         <KeyPad receiver={screen} />
-        <TileGrid tiles={[...shareTile(binding), ...timerTiles(schedules), loopTile(schedules), logTile(screen)]} />
+        <TileGrid
+          tiles={[
+            ...createShareTiles(binding),
+            ...createTimerTiles(schedules),
+            createLoopTile(schedules),
+            createLogTile(screen),
+          ]}
+        />
       </WhileOnline>
       <RenameDialog binding={binding} />
       <ValueEditDialog edit={screen.freqModal} />
       <LearningDialog receiver={screen} />
-      <DeleteConfirm binding={binding} />
+      <ConfirmDeleteDialog binding={binding} />
       <BusyOverlayView busy={screen.busy} />
       <UpgradeOverlay upgrade={screen.upgrade} />
     </Page>

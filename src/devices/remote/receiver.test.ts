@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../shell/i18n';
-import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
+import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
 import { phoneKinds, leaveAppFor } from '../../testing/leaveApp';
 import { type Key, OFF, ON, STOP } from './KeyPress';
 import { Receiver } from './Receiver';
@@ -17,7 +17,7 @@ beforeEach(() => {
   takeToast();
   broker = mockBroker();
   mockBackEnd();
-  receiver = openDevicePage(Receiver, { macAddress: mac, guJianDownLoadUrl: 'http://x/"1".bin' });
+  receiver = openDeviceScreen(Receiver, { macAddress: mac, guJianDownLoadUrl: 'http://x/"1".bin' });
   openingCommands = takeBrokerCalls(mac);
 });
 
@@ -34,15 +34,15 @@ function holdKey(key: Key, ms: number) {
 }
 function pressKey(key: Key, ms = 0) {
   holdKey(key, ms);
-  receiver.keys.tap(key);
+  receiver.keys.handleTap(key);
 }
 const enterFrequency = (text: string) => () => {
-  receiver.editFreq();
-  receiver.freqModal.type(text);
+  receiver.openFrequencyDialog();
+  receiver.freqModal.changeText(text);
   receiver.freqModal.submit();
 };
 
-test('opening', () => {
+test('subscribes and queries when it opens, and sends no frequency before the first status', () => {
   expect(openingCommands).toEqual([
     `findisonline 1 {method: "isOnline", mac: "${mac}", commandContent: ""}`,
     '+returnisonline 0',
@@ -57,15 +57,15 @@ test('opening', () => {
 test.each<[text: string, showsOverlay: boolean, action: () => void]>([
   ['"send","param":3', true, () => pressKey(OFF)],
   ['"learn","param":2', false, () => receiver.keys.onLongPress(STOP)],
-  ['"quitlearn"', true, () => receiver.quitLearn()],
-  ['"quitlearn"', false, () => receiver.quitLearn({ withoutOverlay: true })],
+  ['"quitlearn"', true, () => receiver.quitLearning()],
+  ['"quitlearn"', false, () => receiver.quitLearning({ withoutOverlay: true })],
   ['"key","param":1', true, () => receiver.setKeyDisable(true)],
   ['"wechat","param":0', true, () => receiver.setWeiXinNotice(false)],
   ['"fre","param":433.90', true, enterFrequency('433.9')],
   ['"fre","param":315.50', true, enterFrequency('315.5')],
   ['"fre","param":310.00', true, enterFrequency('')],
   ['"fre","param":580.00', true, enterFrequency('600')],
-])('out: %s', (text, showsOverlay, action) => {
+])('sends the command %s', (text, showsOverlay, action) => {
   reportLearningKey(0);
   action();
   expect(takeBrokerCalls(mac)).toEqual([`APPWT 1 {"method":${text},"time":1700000000.25}`]);
@@ -77,7 +77,7 @@ test.each<[list: string, state: object, learned: Key[]]>([
   ['"1",0,"315.00",0,2,0', { weixinNotice: false, keyDisable: false, freq: '315' }, [STOP]],
   ['2,0,310,0,17,0', { weixinNotice: false }, []],
   ['{},{},310,{},{},{}', { freq: '310', runningOrder: 0, studyModalShow: false }, []],
-])('in: %s', (list, state, learned) => {
+])('applies the status %s, and ignores other messages', (list, state, learned) => {
   sendStatus(list);
   deliver('PROWT', '{}');
   deliver('PROWT', '{param:[1,1]}');
@@ -86,15 +86,15 @@ test.each<[list: string, state: object, learned: Key[]]>([
   expect(([ON, STOP, OFF] as const).filter(key => receiver.isLearned(key))).toEqual(learned);
 });
 
-test('in an outage a key goes out once, and the cover waits for the broker', async () => {
-  broker.isUp = false;
+test('while disconnected, a key waits for the reconnect, is sent once, and only then shows the overlay', async () => {
+  broker.isConnected = false;
   pressKey(ON);
   expect([isOverlayShown(), takeCommands()]).toEqual([false, []]);
   await vi.advanceTimersByTimeAsync(0);
   expect([isOverlayShown(), takeCommands().filter(command => command === 'send1')]).toEqual([true, ['send1']]);
 });
 
-test('a key runs for a second; a silent receiver times out', () => {
+test('shows a key as running for a second, and a toast if the receiver does not reply', () => {
   sendStatus('0,0,310,2,0,0');
   expect(receiver.state.runningOrder).toBe(STOP);
   pressKey(ON);
@@ -108,35 +108,35 @@ test.each([
   [2000, []],
   [5999, []],
   [6000, ['learn1']],
-])('a key let go after %d ms', (ms, sent) => {
+])('a key that is released after %d ms sends %j', (ms, sent) => {
   pressKey(ON, ms);
   vi.advanceTimersByTime(9000);
   expect(takeCommands()).toEqual(sent);
 });
 
-test('a countdown that ends without a tap swallows no later one, whenever the press-out comes', () => {
+test('after a long press without a tap, the next tap counts, even if it is reported before its release', () => {
   holdKey(ON, 3000);
   expect(receiver.keys.state).toEqual({ studyStat: false, studyTime: 2 });
   receiver.keys.openLongPressTip(STOP);
-  receiver.keys.tap(STOP);
+  receiver.keys.handleTap(STOP);
   receiver.keys.closeLongPressTip();
   vi.advanceTimersByTime(9000);
   expect(takeCommands()).toEqual(['send2']);
 });
 
-test.each(phoneKinds)('%s: a key that was down when a call came teaches and sends nothing at the return', phone => {
+test.each(phoneKinds)('%s: a press that a phone call has interrupted sends nothing', phone => {
   receiver.keys.openLongPressTip(STOP);
   vi.advanceTimersByTime(1000);
   leaveAppFor(phone, 20_000);
   vi.advanceTimersByTime(9000);
   receiver.keys.onLongPress(STOP);
-  receiver.keys.tap(STOP);
+  receiver.keys.handleTap(STOP);
   expect(takeCommands()).toEqual([]);
   pressKey(STOP);
   expect(takeCommands()).toEqual(['send2']);
 });
 
-test('learning counts down from 60, gives up once, and ends only with the receiver’s word', async () => {
+test('learning counts down from 60, is ended by one command, and shows until the receiver reports the end', async () => {
   reportLearningKey(1);
   vi.advanceTimersByTime(10_500);
   reportLearningKey(5);
@@ -149,21 +149,21 @@ test('learning counts down from 60, gives up once, and ends only with the receiv
   expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60 });
   reportLearningKey(2);
   receiver.unmount();
-  // The back end's answers to the page's questions are still under way.
+  // Wait for the responses to the screen's requests to the back end.
   await vi.advanceTimersByTimeAsync(0);
   expect([vi.getTimerCount(), takeCommands()]).toEqual([0, []]);
 });
 
-test('without a line the dialog can be left, and opens again if the receiver still learns', () => {
+test('the learning dialog can be closed while disconnected, and opens again if the receiver is still learning', () => {
   reportLearningKey(1);
-  broker.isUp = false;
-  receiver.quitLearn({ withoutOverlay: true });
+  broker.isConnected = false;
+  receiver.quitLearning({ withoutOverlay: true });
   expect([receiver.state.studyModalShow, isOverlayShown()]).toEqual([false, false]);
   reportLearningKey(1);
   expect(receiver.state.studyModalShow).toBe(true);
 });
 
-test('a receiver that goes offline while it learns gives the screen back', () => {
+test('closes the learning dialog if the receiver goes offline', () => {
   reportLearningKey(1);
   vi.advanceTimersByTime(5000);
   deliver('returnisonline', '{isOnLine:false}');
@@ -175,7 +175,7 @@ test('a receiver that goes offline while it learns gives the screen back', () =>
 test.each([
   ['PROWT', '{method:"upload",param:2}', ' Upgrade completed'],
   ['ClientProducerToServer', '{method:"update",param:7}', 'upgrade fails, error code: 7'],
-])('an upgrade ends on %s', (verb, text, toast) => {
+])('an upgrade ends with the result on the topic %s', (verb, text, toast) => {
   receiver.guJianShengJi();
   expect(takeBrokerCalls(mac)).toEqual([
     `ServerProducerToClient 1 {"method":"update","MAC":"${mac}","param":"http://x/\\"1\\".bin"}`,

@@ -1,4 +1,4 @@
-/** One timer, delay or slot in its list: what it does and when, its switch, and the way to its editor. */
+/** The card of a timer, delay or slot in a list. It has a switch, and buttons to delete and to edit. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
@@ -7,30 +7,34 @@ import { Card } from '../../widgets/Page';
 import { IconButton } from '../../widgets/buttons/IconButton';
 import { type LabelledValue, LabelledValuesLine } from '../kit/lists/LabelledValuesLine';
 
-/** The first line stands beside the buttons. */
-export type Lines = LabelledValue[][];
+/** The first line is shown to the left of the buttons. */
+export type CardLines = LabelledValue[][];
 
 interface EntryCardProps {
-  lines: Lines;
+  lines: CardLines;
   on: boolean;
   onSwitch: () => void;
+  /** Without it, there is no button to delete. */
   onDelete?: () => void;
+  /** Opens the editor. */
   onOpen: () => void;
 }
 
-export const EntryCard = ({ lines: [first, ...others], on, onSwitch, onDelete, onOpen }: EntryCardProps) => (
+export const EntryCard = ({ lines: [firstLine, ...otherLines], on, onSwitch, onDelete, onOpen }: EntryCardProps) => (
   <Card>
     <View style={styles.entry} testID="entry">
       <View style={styles.head}>
-        <View style={styles.fill}>{first ? <LabelledValuesLine phrases={first} on={on} head /> : null}</View>
+        <View style={styles.fill}>
+          {firstLine ? <LabelledValuesLine values={firstLine} on={on} isFirstLine /> : null}
+        </View>
         <Switch on={on} label={t('开启')} onPress={onSwitch} />
         <View style={styles.buttons}>
           {onDelete ? <IconButton icon="delete" label={t('删除')} onPress={onDelete} style={styles.button} /> : null}
           <IconButton icon="forward" size={24} label={t('编辑')} onPress={onOpen} style={styles.button} />
         </View>
       </View>
-      {others.map(phrases => (
-        <LabelledValuesLine key={phrases[0]?.label} phrases={phrases} on={on} />
+      {otherLines.map(lineValues => (
+        <LabelledValuesLine key={lineValues[0]?.label} values={lineValues} on={on} />
       ))}
     </View>
   </Card>

@@ -1,4 +1,7 @@
-/** A speaker's name or password: what the user has typed stands there until the speaker has taken it. */
+/**
+ * The name or the password of a speaker. A text that the user has typed stays in the field until the speaker reports
+ * the same text.
+ */
 import type { Screen } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import { Draft } from '../kit/entry/Draft';
@@ -27,13 +30,15 @@ export class TextSetting {
     if (text === this.text) this.draft.clearChanges();
   }
 
-  type(typed: string): void {
+  /** Removes characters that the speaker doesn't support. Refuses a text that is too long, and shows a toast. */
+  changeText(typed: string): void {
     const { forbiddenCharacters, maxLength, tooLongText } = this.rules;
     const text = typed.replace(forbiddenCharacters, '');
     if (text.length > maxLength) this.screen.toast(t(tooLongText));
-    else this.draft.change({ text });
+    else this.draft.changeSettings({ text });
   }
 
+  /** Sends the text to the speaker, unless it is empty. */
   save(): void {
     if (this.text) this.send(this.text);
     else this.screen.toast(t('LANYA不能为空'));

@@ -1,15 +1,16 @@
-/** What opens a speaker's screen, and what is said when the speaker can't be reached. */
+/** The route parameters of the speaker screens, and the alert for a speaker that can't be reached. */
 import type { Screen } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
 
 export interface SpeakerParams {
-  /** The id that Bluetooth knows the speaker by. */
+  /** "MAC to connect to": the speaker's Bluetooth ID. */
   lianJieMAC: string;
-  /** Its advertised name. */
+  /** The name that the speaker advertises. */
   deviceName: string | null;
 }
 
+/** The button of the alert closes the screen. */
 export function alertUnreachable(screen: Screen): void {
   alert(t('SC1000268'), t('LANYA连接失败'), [
     { text: t('SC1000269'), onPress: () => screen.isOpen && screen.navigation.close() },

@@ -1,38 +1,38 @@
-/** The page of a thermostat with one relay, in its two families, and of the level controller. */
+/** The screen of thermostats with one relay, which come in two families, and of liquid level controllers. */
 import type { RouteName } from '../../navigation/routes';
 import { type ScreenNavigation, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { keepChinese } from '../../shell/i18n';
 import type { IconName } from '../../widgets/Icon';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../kit/history/SqliteChartHistory';
 import { statusPositions } from '../kit/readings/statusPositions';
-import { deviceClassOf, type DeviceParams } from '../record';
+import { findDeviceClass, type DeviceParams } from '../record';
 import { Calibration } from './controls/Calibration';
 import { Switches } from './controls/Switches';
 import { ThermostatInching } from './controls/ThermostatInching';
 import { type TimerOptions, Timers } from './controls/Timers';
 import { threeDigitDelay, type ValueLimits, Values } from './controls/Values';
 import { levelRules } from './link/levelRules';
-import { customLabelOf } from './link/models';
+import { getCustomLabel } from './link/models';
 import { quoteUnlessNumber, type Dialect, quoteValue, ThermostatLink } from './link/ThermostatLink';
 
 export interface Family extends Dialect, ValueLimits, TimerOptions {
   settingsPage: RouteName;
-  /** It asks with how many accounts the device is shared. */
+  /** Whether the screen loads the number of accounts that the device is shared with. */
   loadsShareCount?: true;
-  /** One product has a label of its own above the chart. */
+  /** Whether one of the products has its own label, which is shown above the chart. */
   hasCustomLabel: boolean;
-  /** The emergency stop while it is released. */
+  /** The icon of the emergency stop button while the device isn't stopped. */
   runningIcon: IconName;
 }
 
 const base: Family = {
   formatValue: quoteValue,
   lan: 'thermostat',
-  modelAt: 20,
-  firmwareAt: 21,
+  modelPosition: 20,
+  firmwarePosition: 21,
   usesModelRules: false,
   isSensorFault: code => code !== 0,
   delay: { range: [0, 9999, 'INDEXWENDU0109999之间'], digits: 4 },
@@ -47,8 +47,8 @@ const families = {
   second: {
     formatValue: quoteUnlessNumber,
     lan: 'thermostatVariant',
-    modelAt: statusPositions.thermostat.model,
-    firmwareAt: statusPositions.thermostat.firmware,
+    modelPosition: statusPositions.thermostat.model,
+    firmwarePosition: statusPositions.thermostat.firmware,
     usesModelRules: true,
     isSensorFault: code => code === 1,
     delay: threeDigitDelay,
@@ -62,15 +62,15 @@ const families = {
     ruleOverrides: levelRules,
     hidesLanAddress: true,
     loadsShareCount: true,
-    listsGetChannelAsIs: true,
+    passesChannelUnchanged: true,
     schedule: { route: 'FenDuanWenKongYeWeDingZhiScreen', title: { fixed: keepChinese('液位预约') } },
     settingsPage: 'SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen',
   },
 } satisfies Record<string, Family>;
 
 export class Thermostat extends Screen<DeviceParams> {
-  protected override readonly toastPlace = 'top';
-  readonly device = deviceOf(this);
+  protected override readonly toastPosition = 'top';
+  readonly device = deviceFromParams(this);
   readonly link: ThermostatLink;
   readonly switches: Switches;
   readonly values: Values;
@@ -85,7 +85,7 @@ export class Thermostat extends Screen<DeviceParams> {
   ) {
     super(navigation);
     const link = (this.link = new ThermostatLink(this, this.device, family, {
-      onInching: (...setting) => this.inching.applyReport(...setting),
+      onInchingReport: (...setting) => this.inching.applyReport(...setting),
     }));
     this.switches = new Switches(this, link);
     this.values = new Values(this, link, family);
@@ -100,11 +100,11 @@ export class Thermostat extends Screen<DeviceParams> {
   }
 
   get customLabel(): string | undefined {
-    return this.family.hasCustomLabel ? customLabelOf(this.device) : undefined;
+    return this.family.hasCustomLabel ? getCustomLabel(this.device) : undefined;
   }
 
   get showsModbusCard(): boolean {
-    return deviceClassOf(this.device) === 'thermostatV2ClassId';
+    return findDeviceClass(this.device) === 'thermostatV2ClassId';
   }
 
   protected override onOpen() {
@@ -120,8 +120,9 @@ export class Thermostat extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** "More operations": opens the settings page. */
   gengDuoCaoZuo(): void {
-    this.navigation.navigate(this.family.settingsPage, this.link.settingsParams());
+    this.navigation.navigate(this.family.settingsPage, this.link.createSettingsParams());
   }
 }
 

@@ -1,10 +1,10 @@
-/** What a thermostat's page shows. */
+/** The view of `Thermostat`. */
 import { observer } from 'mobx-react-lite';
 
 import { createScreen } from '../../navigation/createScreen';
 import { Page } from '../../widgets/Page';
 import { KeypadView } from '../kit/entry/KeypadView';
-import { RelayInching } from '../kit/entry/RelayInching';
+import { RelayInchingDialog } from '../kit/entry/RelayInchingDialog';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { LoadingOverlay } from './link/LoadingOverlay';
@@ -23,7 +23,12 @@ import { BaseThermostat, SecondThermostat, LevelController, type Thermostat } fr
 const Controls = observer(({ screen }: { screen: Thermostat }) => {
   const { link, switches, values, calibration, inching, timers } = screen;
   const mode = link.state.status?.mode;
-  const panelProps = { link, switches, values, box: (name: ValueName) => <KeypadInput values={values} name={name} /> };
+  const panelProps = {
+    link,
+    switches,
+    values,
+    renderInput: (name: ValueName) => <KeypadInput values={values} name={name} />,
+  };
   return (
     <>
       {mode === 'A' ? <AutoPanel {...panelProps} calibration={calibration} /> : null}
@@ -48,7 +53,7 @@ const ThermostatView = ({ screen }: { screen: Thermostat }) => {
       </WhileOnline>
       <PowerOnPicker switches={switches} />
       <CalibrationDialog calibration={calibration} />
-      <RelayInching inching={inching} onConfirm={() => inching.jiDianQiZiSuoUpdate()} />
+      <RelayInchingDialog inching={inching} onConfirm={() => inching.jiDianQiZiSuoUpdate()} />
       <EmergencyStopDialog switches={switches} />
       <BaudRatePicker link={link} switches={switches} />
       <KeypadView keypad={values.keypad} />

@@ -1,4 +1,4 @@
-/** Draws the dialog of the automatic backlight. */
+/** The view of `AutoBacklight`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -17,9 +17,9 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
   const renderField = (position: number, label: string) => (
     <NumberField
       label={label}
-      value={dialog.fieldText(position)}
-      onChangeText={text => dialog.changeField(position, text)}
-      onBlur={() => dialog.leaveField()}
+      value={dialog.getFieldText(position)}
+      onChangeText={text => dialog.editField(position, text)}
+      onBlur={() => dialog.finishEditing()}
       keyboardType="number-pad"
       style={styles.field}
     />

@@ -1,51 +1,55 @@
-/** A desk clock with its time zone, display and backlight. Its alarms have pages of their own. */
+/** The main screen of a time clock: its time zone, display and backlight. `AlarmList` shows its alarms. */
 import { reaction } from 'mobx';
 
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { showOptimistically } from '../../shell/links/optimistic';
+import { showOptimistically } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
-import { deviceOf } from '../kit/binding/deviceOf';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/link/commandTexts';
+import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { DeviceLink } from '../kit/link/DeviceLink';
-import { isCode, textOf } from '../kit/readings/readings';
+import { equalsCode, toShortText } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { AutoBacklight } from './AutoBacklight';
 import { parseSettings } from './settings';
 
 export interface TimeClockParams extends DeviceParams {
-  /** The clock can tell of a city's driving bans. */
+  /** Whether the clock can show the driving restrictions of a city. */
   isNewVersion: boolean;
 }
 
 export class TimeClock extends Screen<TimeClockParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   readonly state = observableState({
+    /** Whether the clock is online. `undefined` until it is known. */
     zaiXian: undefined as boolean | undefined,
-    /** Until the clock tells its settings, or is known to be offline. */
+    /** Whether the screen is waiting for the settings. `false` also if the clock is offline. */
     jiaZaiZhong: true,
+    /** The firmware version. Empty until the clock reports it. */
     guJianVersion: '',
+    /** The settings that the clock has reported. */
     caoZuoResult: parseSettings({}),
-    /** The backlight's level as the slider shows it. */
+    /** The backlight level that the slider shows. `NaN` until the clock reports it. */
     BL: NaN,
+    /** Whether the list of cities is open. */
     cityModalShow: false,
+    /** Whether the list of time zones is open. */
     shiquModalShow: false,
   });
-  readonly busy = new BusyOverlay(this, { toast: true });
+  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   readonly autoBacklight = new AutoBacklight(record => this.sendSetting('A-BL', `[${record.join(',')}]`));
 
-  /** The clock has told its settings. */
   private hasReportedSettings = false;
   private readonly link: DeviceLink = new DeviceLink(this, {
-    reconnectOn: ['refSheBeiZaiXian'],
+    refreshOn: ['refSheBeiZaiXian'],
     needsData: () => !this.hasReportedSettings,
     connectQjMqtt: () => {
       const { link, mac } = this;
@@ -59,13 +63,13 @@ export class TimeClock extends Screen<TimeClockParams> {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
         if (!isOnLine) this.state.jiaZaiZhong = false;
-        this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion;
+        this.state.guJianVersion = toShortText(version) ?? this.state.guJianVersion;
       },
-      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
-      [`returnupdate${this.mac}`]: ({ update }) => update !== undefined && this.upgrade.applyResult(update),
-      [`TimeReturn${this.mac}`]: report => this.onReport(report),
+      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= toShortText(version) ?? ''),
+      [`returnupdate${this.mac}`]: ({ update }) => update !== undefined && this.upgrade.applyResultCode(update),
+      [`TimeReturn${this.mac}`]: report => this.onSettingsReport(report),
       [`ReturnAlarm${this.mac}`]: ({ method, status }) => {
-        if (method === 'close' && isCode(status, 1)) this.toast(t('SHOUSHI操作成功'));
+        if (method === 'close' && equalsCode(status, 1)) this.toast(t('SHOUSHI操作成功'));
         this.busy.hide();
       },
     },
@@ -75,51 +79,52 @@ export class TimeClock extends Screen<TimeClockParams> {
     this.binding.enableDeleteButton();
     this.link.open();
     this.binding.open();
-    // A level that the clock has not confirmed goes with the cover.
+    // When the overlay disappears, show the reported backlight level, in case the clock hasn't confirmed the new one.
     const isOverlayShown = () => this.busy.state.kaiGuanZheZhao;
-    this.addCleanup(reaction(isOverlayShown, isShown => isShown || this.showReportedLevel()));
+    this.addCleanup(reaction(isOverlayShown, isShown => isShown || this.showReportedBacklight()));
   }
 
   protected override onClose() {
     emit('refSheBeiFenLei');
   }
 
-  /** The list of time zones and the automatic backlight came with this firmware. */
+  /** Whether the firmware supports the choice of a time zone and the automatic backlight. */
   get hasRecentFirmware(): boolean {
     return this.state.guJianVersion >= 'V1.1.4';
   }
 
-  private onReport(report: Report) {
+  private onSettingsReport(report: Report) {
     this.hasReportedSettings = true;
     const caoZuoResult = parseSettings(report);
     Object.assign(this.state, { caoZuoResult, jiaZaiZhong: false });
     this.autoBacklight.ABL.applyReport(caoZuoResult.ABL);
-    this.showReportedLevel();
+    this.showReportedBacklight();
     this.busy.hide();
   }
 
-  private showReportedLevel() {
+  private showReportedBacklight() {
     const { BL } = this.state.caoZuoResult;
     if (Number.isFinite(BL)) this.state.BL = BL;
   }
 
-  private command(action: () => void) {
-    this.busy.command(this.link, action);
+  private runCommand(send: () => void) {
+    this.busy.showThenSendCommand(this.link, send);
   }
 
   private publishCommand(method: string, param: string | number) {
-    this.link.publish(`TimeSet${this.mac}`, commandText(method, param));
+    this.link.publish(`TimeSet${this.mac}`, formatCommand(method, param));
   }
 
   private sendSetting(method: string, param: string) {
-    this.command(() => this.publishCommand(method, param));
+    this.runCommand(() => this.publishCommand(method, param));
   }
 
+  /** Changes a setting. */
   timeSet(method: 'UTC' | 'Format' | 'SLEEP' | 'BL', value: number) {
     this.sendSetting(method, `"${value}"`);
   }
 
-  setFormat(hours: number) {
+  setHourFormat(hours: number) {
     if (!this.state.zaiXian) return this.toast(t('SC1000169'));
     this.timeSet('Format', hours);
   }
@@ -133,9 +138,9 @@ export class TimeClock extends Screen<TimeClockParams> {
     this.timeSet('UTC', DateUtils.getTimezone());
   }
 
-  /** The city alone shows before the clock has answered. */
+  /** Selects a city. This is the only setting that is shown before the clock confirms it. */
   onPickerSelect(LIMIT: number) {
-    this.command(() => {
+    this.runCommand(() => {
       const caoZuoResult = { ...this.state.caoZuoResult, LIMIT };
       this.state.cityModalShow = false;
       showOptimistically(this.state, { caoZuoResult }, () => this.publishCommand('LIMIT', LIMIT));
@@ -144,11 +149,12 @@ export class TimeClock extends Screen<TimeClockParams> {
 
   /** Silences an alarm that is ringing. */
   closeAlarm() {
-    this.command(() => this.link.publish(`Alarm${this.mac}`, '{"method":"close","param":""}'));
+    this.runCommand(() => this.link.publish(`Alarm${this.mac}`, '{"method":"close","param":""}'));
   }
 
+  /** Starts a firmware upgrade. */
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device);
+    this.upgrade.requestWifiUpgrade(this.link, this.device);
   }
 
   openAlarms() {

@@ -1,4 +1,4 @@
-/** What the time clock's page shows. */
+/** The view of `TimeClock`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -10,13 +10,13 @@ import { Icon } from '../../widgets/Icon';
 import { Slider } from '../../widgets/slider/Slider';
 import { colors } from '../../widgets/theme';
 import { ChoiceRow } from '../kit/page/ChoiceRow';
-import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { ConfirmDeleteDialog } from '../kit/binding/ConfirmDeleteDialog';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { BusyOverlayView } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
 import { SwitchRow } from '../kit/page/SwitchRow';
-import { shareTile, type Tile, TileGrid } from '../kit/page/TileGrid';
+import { createShareTiles, type Tile, TileGrid } from '../kit/page/TileGrid';
 import { WaitingForDevice } from '../kit/page/WaitingForDevice';
 import { AutoBacklightDialog } from './AutoBacklightDialog';
 import { clockUtcTable, limitCityTable } from './settings';
@@ -32,7 +32,7 @@ const DisplayCard = observer(({ clock }: { clock: TimeClock }) => {
         label={t('SHOUSHI时间制式')}
         choices={[12, 24].map(value => ({ label: `${value}h`, value }))}
         selected={Format}
-        onChoice={hours => clock.setFormat(hours)}
+        onChoice={hours => clock.setHourFormat(hours)}
       />
       <SwitchRow
         label={`${t('SHOUSHI休眠')}:`}
@@ -48,7 +48,7 @@ const DisplayCard = observer(({ clock }: { clock: TimeClock }) => {
 const OnlineControls = observer(({ clock }: { clock: TimeClock }) => {
   const { state, hasRecentFirmware } = clock;
   const tiles: Tile[] = [
-    ...shareTile(clock.binding),
+    ...createShareTiles(clock.binding),
     { icon: 'alarm', label: t('SHOUSHI闹钟'), onPress: () => clock.openAlarms() },
     { icon: 'bluetooth', label: t('SHOUSHI蓝牙'), onPress: () => clock.navigation.navigate('BlueYinXiangScreen') },
   ];
@@ -60,7 +60,7 @@ const OnlineControls = observer(({ clock }: { clock: TimeClock }) => {
         <Row
           label={t('SHOUSHI关闭闹钟')}
           onPress={() => clock.closeAlarm()}
-          end={<Icon name="alarmOff" color={colors.accent} />}
+          endContent={<Icon name="alarmOff" color={colors.accent} />}
         />
         {hasRecentFirmware ? (
           <Row
@@ -73,7 +73,7 @@ const OnlineControls = observer(({ clock }: { clock: TimeClock }) => {
         <Row
           label={t('SHOUSHI同步时区')}
           onPress={() => clock.syncTimezone()}
-          end={<Icon name="syncZone" color={colors.accent} />}
+          endContent={<Icon name="syncZone" color={colors.accent} />}
         />
         <Row label={`${t('SHOUSHI背光等级')}: ${Number.isNaN(state.BL) ? '--' : state.BL}`} last testID="level" />
         <View style={styles.track}>
@@ -95,7 +95,7 @@ const OnlineControls = observer(({ clock }: { clock: TimeClock }) => {
             label={cityLabel}
             value={limitCityTable[state.caoZuoResult.LIMIT]}
             onPress={() => (state.cityModalShow = true)}
-            end={<Icon name="down" size={20} color={colors.faint} />}
+            endContent={<Icon name="down" size={20} color={colors.faint} />}
             last
             testID="city"
           />
@@ -149,7 +149,7 @@ const TimeClockView = ({ screen: clock }: { screen: TimeClock }) => (
     <ChoiceDialogs clock={clock} />
     <AutoBacklightDialog dialog={clock.autoBacklight} />
     <RenameDialog binding={clock.binding} />
-    <DeleteConfirm binding={clock.binding} />
+    <ConfirmDeleteDialog binding={clock.binding} />
     <BusyOverlayView busy={clock.busy} />
   </>
 );

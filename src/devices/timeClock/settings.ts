@@ -1,37 +1,43 @@
-/** The time clock's settings, read from its report, and the lists that they are chosen from. */
+/** Parses the settings that a time clock reports, and lists the time zones and cities that the user can choose from. */
 import { keepChinese } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import { numberOf } from '../kit/readings/numberOf';
-import { isCode, textOf } from '../kit/readings/readings';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { equalsCode, toShortText } from '../kit/readings/readings';
 
 const hourOffsets = Array.from({ length: 12 }, (_, n) => n + 1);
 export const clockUtcTable = [0, ...hourOffsets, ...hourOffsets.map(n => -n)].map(value => ({
-  label: zoneLabel(value),
+  label: formatTimezone(value),
   value,
 }));
 
-/** Where cars are kept off the roads by their number plates. The clock is told the place in this list. */
+/** Chinese cities that ban cars on some days, depending on the number plate. The clock uses the index in this list. */
 export const limitCityTable = keepChinese('北京 天津 兰州 杭州 长春 南昌 成都 贵阳 哈尔滨 武汉 上海 深圳').split(' ');
 
-function zoneLabel(offset: unknown): string {
-  const text = textOf(offset);
+function formatTimezone(offset: unknown): string {
+  const text = toShortText(offset);
   if (offset === 0) return 'UTC';
   return text ? `UTC${text.startsWith('-') ? '' : '+'}${text}` : '';
 }
 
-/** On or off; then hour, minute and level of the first time, and of the second. */
+/** Returns the list that `backlightTimePositions` describes, or zeros if the report has no valid list. */
 function parseAutoBacklight(value: unknown): number[] {
-  const numbers = Array.isArray(value) ? value.map(numberOf) : [];
+  const numbers = Array.isArray(value) ? value.map(parseNumber) : [];
   return numbers.length === 7 && numbers.every(Number.isFinite) ? numbers : [0, 0, 0, 0, 0, 0, 0];
 }
 
-/** A number that the report doesn't tell is NaN. */
+/** Numbers that are missing in the report are `NaN`. */
 export const parseSettings = (report: Report) => ({
-  UTC: numberOf(report.UTC),
-  zoneLabel: zoneLabel(report.UTC),
-  Format: numberOf(report.Format),
-  SLEEP: report.SLEEP === undefined ? undefined : isCode(report.SLEEP, 1),
-  BL: numberOf(report.BL),
+  /** The time zone, in hours ahead of UTC. */
+  UTC: parseNumber(report.UTC),
+  zoneLabel: formatTimezone(report.UTC),
+  /** 12 or 24 hours. */
+  Format: parseNumber(report.Format),
+  /** Whether the sleep mode is on. */
+  SLEEP: report.SLEEP === undefined ? undefined : equalsCode(report.SLEEP, 1),
+  /** The backlight level, from 1 to 8. */
+  BL: parseNumber(report.BL),
+  /** The automatic backlight. */
   ABL: parseAutoBacklight(report['A-BL']),
-  LIMIT: numberOf(report.LIMIT),
+  /** The index of the city in `limitCityTable`. */
+  LIMIT: parseNumber(report.LIMIT),
 });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setLanguage } from '../../shell/i18n';
-import { takeBrokerCalls, openDevicePage, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
+import { takeBrokerCalls, openDeviceScreen, mockBackEnd, mockBroker, takeToast } from '../../testing/mocks';
 import { TimeClock } from './TimeClock';
 
 const mac = 'A4:C1:38:00:00:0B';
@@ -15,7 +15,7 @@ beforeEach(() => {
   takeToast();
   broker = mockBroker();
   mockBackEnd();
-  clock = openDevicePage(TimeClock, { macAddress: mac, guJianDownLoadUrl: 'http://x/1.bin' });
+  clock = openDeviceScreen(TimeClock, { macAddress: mac, guJianDownLoadUrl: 'http://x/1.bin' });
   openingCommands = takeBrokerCalls(mac);
 });
 
@@ -27,7 +27,7 @@ function reportSettings() {
 const settingCommand = (text: string) => `TimeSet 1 {"method":${text},"time":1700000000}`;
 const isOverlayShown = () => clock.busy.state.kaiGuanZheZhao;
 
-test('opening: it loads until the settings come, or the clock is known to be offline', () => {
+test('waits for the settings until the clock reports them or is offline', () => {
   expect(openingCommands).toEqual([
     `findisonline 1 {method: "isOnline", mac: "${mac}", commandContent: ""}`,
     '+returnisonline 0',
@@ -48,7 +48,7 @@ test('opening: it loads until the settings come, or the clock is known to be off
 test.each<[step: string, showsOverlay: boolean, action: () => void]>([
   [settingCommand('"UTC","param":"-5"'), true, () => clock.setTimezone(-5)],
   [settingCommand('"UTC","param":"1"'), true, () => clock.syncTimezone()],
-  [settingCommand('"Format","param":"24"'), true, () => clock.setFormat(24)],
+  [settingCommand('"Format","param":"24"'), true, () => clock.setHourFormat(24)],
   [settingCommand('"LIMIT","param":3'), true, () => clock.onPickerSelect(3)],
   ['Alarm 1 {"method":"close","param":""}', true, () => clock.closeAlarm()],
   [
@@ -56,7 +56,7 @@ test.each<[step: string, showsOverlay: boolean, action: () => void]>([
     false,
     () => clock.guJianShengJi(),
   ],
-])('out: %s', (step, showsOverlay, action) => {
+])('sends the right command: %s', (step, showsOverlay, action) => {
   reportSettings();
   action();
   expect([takeBrokerCalls(mac), isOverlayShown()]).toEqual([[step], showsOverlay]);
@@ -69,13 +69,13 @@ test.each([
   ['{UTC:-5,"A-BL":[1,7,0,8,22,0,{}]}', { zoneLabel: 'UTC-5', ABL: noBacklightTimes }],
   ['{UTC:5.5}', { zoneLabel: 'UTC+5.5', ABL: noBacklightTimes }],
   ['{UTC:{},BL:{}}', { zoneLabel: '' }],
-])('in: %s', (text, settings) => {
+])('reads the settings from a report: %s', (text, settings) => {
   reportSettings();
   deliver('TimeReturn', text);
   expect(clock.state).toMatchObject({ caoZuoResult: settings, BL: 5 });
 });
 
-test('versions, which compare as texts, and the other answers', () => {
+test('compares versions as texts, and shows the results of commands', () => {
   deliver('returnversion', '{version:"V1.1.10"}');
   deliver('returnversion', '{version:"V1.2.0"}');
   deliver('returnisonline', '{isOnLine:true}');
@@ -91,7 +91,7 @@ test('versions, which compare as texts, and the other answers', () => {
   expect(takeToast()).toBe('upgrade fails, error code: 4');
 });
 
-test('after a time-out the city stays as chosen, and the level is the reported one again', () => {
+test('after a timeout, keeps the selected city but shows the reported backlight level again', () => {
   reportSettings();
   clock.onPickerSelect(11);
   clock.state.BL = 8;
@@ -100,9 +100,9 @@ test('after a time-out the city stays as chosen, and the level is the reported o
   expect([takeToast(), clock.state.caoZuoResult.LIMIT, clock.state.BL]).toEqual(['Operation timeout', 11, 5]);
 });
 
-test('in an outage the cover rises at once, and the command goes out once', async () => {
+test('while disconnected, shows the overlay at once and sends the command once after the reconnect', async () => {
   reportSettings();
-  broker.isUp = false;
+  broker.isConnected = false;
   clock.timeSet('SLEEP', 1);
   expect(isOverlayShown()).toBe(true);
   await vi.advanceTimersByTimeAsync(0);
@@ -117,15 +117,15 @@ test.each([
   [1, '-1', '1,7,0,8,22,0,1'],
   [1, '-', '1,7,0,8,22,0,1'],
   [1, '5.9', '1,5,0,8,22,0,1'],
-])('automatic backlight: place %d confirmed while it holds "%s"', (position, text, record) => {
+])('automatic backlight: position %d with the text "%s" is confirmed as %s', (position, text, record) => {
   reportSettings();
   const dialog = clock.autoBacklight;
   dialog.open();
   dialog.setValue(0, 0);
-  dialog.changeField(4, '3');
+  dialog.editField(4, '3');
   dialog.close();
   dialog.open();
-  dialog.changeField(position, text);
+  dialog.editField(position, text);
   dialog.confirm();
   expect(takeBrokerCalls(mac)).toEqual([settingCommand(`"A-BL","param":[${record}]`)]);
 });

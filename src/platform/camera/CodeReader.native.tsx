@@ -1,4 +1,7 @@
-/** The back camera as a reader of codes, filling its parent. It asks for the camera, and stays dark without it. */
+/**
+ * Scans QR codes and bar codes with the back camera. Fills its parent. Asks for the camera permission, and shows
+ * nothing without it.
+ */
 import { CameraView } from 'expo-camera';
 import { useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
@@ -9,7 +12,7 @@ import { permissions } from '../permissions';
 export function CodeReader({ torch, onCode }: CodeReaderProps) {
   const [allowed, setAllowed] = useState(false);
   useEffect(() => {
-    permissions.ask(['camera']).then(
+    permissions.request(['camera']).then(
       ([answer]) => setAllowed(answer === 'granted'),
       (error: unknown) => console.log('camera', error),
     );

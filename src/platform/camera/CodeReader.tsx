@@ -1,8 +1,11 @@
-/** The back camera as a reader of codes, filling its parent. A browser shows a dark ground, and the sandbox holds up the codes. */
+/**
+ * Scans QR codes and bar codes with the back camera. Fills its parent. In a browser, the view stays empty, and the
+ * sandbox simulates the scanned codes.
+ */
 import { useEffect, useEffectEvent } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { askPhone, onPhoneEvent } from '../askPhone';
+import { callSimulatedPhone, onPhoneEvent } from '../callSimulatedPhone';
 
 export interface ScannedCode {
   type: string;
@@ -11,12 +14,12 @@ export interface ScannedCode {
 
 export interface CodeReaderProps {
   torch: boolean;
-  /** Comes again and again for as long as a code is in view. */
+  /** Runs repeatedly for as long as a code is in view. */
   onCode: (code: ScannedCode) => void;
 }
 
 const setScanning = (on: boolean, torch?: boolean) =>
-  void askPhone('camera.read', { on, torch }).catch(() => undefined);
+  void callSimulatedPhone('camera.read', { on, torch }).catch(() => undefined);
 
 export function CodeReader({ torch, onCode }: CodeReaderProps) {
   const handleCode = useEffectEvent(onCode);

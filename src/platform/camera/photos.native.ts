@@ -1,4 +1,6 @@
-/** The user's photos, through the system's own picker. What is written lies in the cache, which the system empties. */
+/**
+ * Lets the user pick a photo, and crops and reads it. The resulting files are in the cache, which the system may clear.
+ */
 import { File } from 'expo-file-system';
 import { ImageManipulator, type ImageManipulatorContext, SaveFormat } from 'expo-image-manipulator';
 import { launchImageLibraryAsync } from 'expo-image-picker';
@@ -18,7 +20,8 @@ export const photos = {
   async pick() {
     const { assets } = await launchImageLibraryAsync({ mediaTypes: 'images', quality: 0.9, selectionLimit: 1 });
     const uri = assets?.[0]?.uri;
-    // Written anew it stands upright, with no metadata left that picker, image view and cropper could read differently.
+    // Save a copy that is upright and has no metadata, because picker, image view and cropper may interpret the
+    // metadata differently.
     return uri ? saveAsJpeg(ImageManipulator.manipulate(uri)) : undefined;
   },
   async crop(uri, { x: originX, y: originY, ...part }, { width, height }) {

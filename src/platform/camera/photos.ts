@@ -1,4 +1,5 @@
-/** The user's photos: one is picked, a part of it cut out, and read. In a browser the library is the file dialog. */
+/** Lets the user pick a photo, and crops and reads it. In a browser, the picker is a file dialog. */
+
 export interface Size {
   width: number;
   height: number;
@@ -8,20 +9,20 @@ export interface Area extends Size {
   y: number;
 }
 
-/** Its size, and every area of it, are those of the upright photo, however it was stored. */
+/** `width`, `height` and all areas refer to the upright photo, even if the file stores it rotated. */
 export interface Photo extends Size {
   uri: string;
 }
 
 export interface Photos {
-  /** Nothing when the user has picked none. Fails for what is no picture. */
+  /** `undefined` if the user picked no photo. Rejects if the file isn't an image. */
   pick(): Promise<Photo | undefined>;
-  /** Gives the address of a new JPEG file: that part, stretched to that size. */
+  /** Cuts out `area`, scales it to `size`, and resolves to the URL of a new JPEG image. */
   crop(uri: string, area: Area, size: Size): Promise<string>;
   read(uri: string): Promise<Uint8Array>;
 }
 
-/** An image element turns a photo as its metadata say, for drawing on a canvas too. */
+/** An image element rotates a photo according to its metadata, also when it is drawn on a canvas. */
 async function loadImage(src: string): Promise<HTMLImageElement> {
   const image = Object.assign(new Image(), { src });
   await image.decode();
@@ -35,7 +36,7 @@ const chooseFile = () =>
     input.click();
   });
 
-/** A browser holds a file for as long as it has an address, so only the latest keeps one. */
+/** A browser keeps a file in memory for as long as it has an object URL, so only the latest photo has one. */
 let lastPickedUrl = '';
 
 export const photos = {

@@ -1,4 +1,4 @@
-/** Lets a picture breathe, for something that is at work. */
+/** Slowly fades its content out and in again, to show that something is working. */
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 

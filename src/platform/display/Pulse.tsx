@@ -1,4 +1,6 @@
-/** Lets a picture breathe, for something that is at work. A browser does it without the app's own code. */
+/**
+ * Slowly fades its content out and in again, to show that something is working. In a browser, this is a CSS animation.
+ */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 

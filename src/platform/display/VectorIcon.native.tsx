@@ -1,4 +1,4 @@
-/** One icon of the set, drawn from its path with the vector library. */
+/** Draws an icon from its SVG path. */
 import { Path, Svg } from 'react-native-svg';
 
 import type { VectorIconProps } from './VectorIcon';

@@ -1,4 +1,5 @@
-/** One icon of the set, drawn from its path. Browsers draw vectors themselves and need no library for it. */
+/** Draws an icon from its SVG path. Browsers need no library for this. */
+
 export interface VectorIconProps {
   path: string;
   size: number;

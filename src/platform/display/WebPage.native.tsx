@@ -1,4 +1,4 @@
-/** A web page inside a screen, in the phone's own web view. */
+/** Shows a web page inside a screen, in the phone's web view. */
 import { WebView } from 'react-native-webview';
 
 import type { WebPageComponent } from './WebPage';

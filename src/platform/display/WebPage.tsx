@@ -1,11 +1,14 @@
-/** A web page inside a screen. This form draws it in a frame, which lets the app see and steer pages of its own origin only. */
+/**
+ * Shows a web page inside a screen. In a browser, this is an iframe, so the app can only control and observe pages of
+ * its own origin.
+ */
 import { Component, type ComponentType, type Ref } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { View } from 'react-native';
 
 export type WebPageSource = { uri: string } | { html: string };
 
-/** Where the page stands. */
+/** The page that is currently open. */
 export interface WebPageLocation {
   url: string;
   canGoBack: boolean;
@@ -18,26 +21,26 @@ export interface WebPageError {
 export interface WebPageProps {
   source: WebPageSource;
   style?: StyleProp<ViewStyle>;
-  /** Both are on unless they are false. */
+  /** `scrollEnabled` and `javaScriptEnabled` default to true. */
   scrollEnabled?: boolean;
   javaScriptEnabled?: boolean;
-  /** Lets a page that came over HTTPS talk plain HTTP. Only Android knows it. */
+  /** Allows plain HTTP content in an HTTPS page. Android only. */
   mixedContentMode?: 'always';
-  /** What a phone shows at the page's edges. */
+  /** Scroll effects and scroll bars. Phones only. */
   bounces?: boolean;
   overScrollMode?: 'never';
   showsHorizontalScrollIndicator?: boolean;
   showsVerticalScrollIndicator?: boolean;
-  /** Lets the page scroll within one of ours that scrolls. Only Android asks. */
+  /** Lets the page scroll inside a scroll view of the app. Only Android needs this. */
   nestedScrollEnabled?: boolean;
   onLoadStart?: (location: WebPageLocation) => void;
-  /** Follows a failed load too. */
+  /** Also runs after a failed load. */
   onLoadEnd?: (place: WebPageLocation) => void;
   onError?: (error: WebPageError) => void;
-  /** A text that the page gave to `window.ReactNativeWebView.postMessage`. */
+  /** Runs when the page sends a text with `window.ReactNativeWebView.postMessage`. */
   onMessage?: (message: { data?: string }) => void;
   onNavigationStateChange?: (place: WebPageLocation) => void;
-  /** The page's process was lost: Android's name for it and iOS's. */
+  /** These two run when the page's process has crashed: the first one on Android, the second one on iOS. */
   onRenderProcessGone?: () => void;
   onContentProcessDidTerminate?: () => void;
 }
@@ -46,7 +49,7 @@ export interface WebPageHandle {
   reload(): void;
   goBack(): void;
   goForward(): void;
-  /** Throws where the page takes no scripts. */
+  /** Throws if the page accepts no scripts. */
   injectJavaScript(script: string): void;
 }
 
@@ -54,19 +57,22 @@ export type WebPageComponent = ComponentType<WebPageProps & { ref?: Ref<WebPageH
 
 class FramedPage extends Component<WebPageProps> implements WebPageHandle {
   frame: HTMLIFrameElement | null = null;
-  /** The frame's own history would mix with the app's: the browser's "back" has to reach the app first. */
+  /**
+   * URLs for `goBack` and `goForward`. The frame's own history can't be used, because it is part of the browser's
+   * history: the browser's back button would go back in the frame instead of in the app.
+   */
   visitedUrls: string[] = [];
   visitedIndex = 0;
 
   override componentDidMount() {
-    this.startFromSource();
+    this.resetHistory();
   }
 
   override componentDidUpdate(previousProps: WebPageProps) {
-    if (sourceUrl(previousProps.source) !== sourceUrl(this.props.source)) this.startFromSource();
+    if (sourceUrl(previousProps.source) !== sourceUrl(this.props.source)) this.resetHistory();
   }
 
-  startFromSource() {
+  resetHistory() {
     this.visitedUrls = [sourceUrl(this.props.source)];
     this.visitedIndex = 0;
     this.notifyLocation('onLoadStart');
@@ -81,24 +87,24 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
     if (event) this.props[event]?.(this.currentLocation());
   }
 
-  goTo(index: number) {
+  goToVisitedUrl(index: number) {
     if (!this.frame || !this.visitedUrls[index]) return;
     this.visitedIndex = index;
     const url = this.visitedUrls[index];
     const [page, fragment] = url.split('#');
-    // A mark within the page that is open loads nothing.
+    // A link to a fragment of the open page loads nothing.
     if (fragment !== undefined && this.frame.contentDocument?.URL.split('#')[0] === page) this.notifyLocation();
     else this.notifyLocation('onLoadStart');
     this.frame.contentWindow!.location.replace(url);
   }
 
   reload = () => {
-    if (!this.frame?.contentDocument) return this.goTo(this.visitedIndex);
+    if (!this.frame?.contentDocument) return this.goToVisitedUrl(this.visitedIndex);
     this.notifyLocation('onLoadStart');
     this.frame.contentWindow!.location.reload();
   };
-  goBack = () => this.goTo(this.visitedIndex - 1);
-  goForward = () => this.goTo(this.visitedIndex + 1);
+  goBack = () => this.goToVisitedUrl(this.visitedIndex - 1);
+  goForward = () => this.goToVisitedUrl(this.visitedIndex + 1);
 
   injectJavaScript = (script: string) => {
     const page = this.frame?.contentDocument;
@@ -111,7 +117,7 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
 
   handleLoad = () => {
     const { url } = this.currentLocation();
-    // A page of our own origin that can't be read is the browser's own error page.
+    // A page of our own origin should be readable. If it isn't, the browser shows its error page instead.
     if (this.frame!.contentDocument) this.connectToPage(this.frame!.contentWindow as Window & typeof globalThis);
     else if (new URL(url, location.href).origin === location.origin)
       this.props.onError?.({ code: -1, description: `${url} did not load` });
@@ -122,9 +128,9 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
     Object.assign(page, {
       ReactNativeWebView: { postMessage: (data: unknown) => this.props.onMessage?.({ data: String(data) }) },
     });
-    // No browser tells of a frame's lost process; a page plays it by this event.
+    // Browsers don't report a crash of a frame's process. A page can simulate one with this event.
     page.addEventListener('renderprocessgone', () => this.props.onRenderProcessGone?.());
-    // The app's own keys work also while the page has the focus.
+    // Forward all keys, so that the app's keyboard shortcuts also work while the page has the focus.
     page.addEventListener('keydown', event => dispatchEvent(new KeyboardEvent('keydown', event)));
     page.navigation?.addEventListener('navigate', event => {
       const { url, sameDocument } = event.destination;
@@ -132,7 +138,7 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
       if (sameDocument && !event.hashChange) return;
       event.preventDefault();
       this.visitedUrls.splice(this.visitedIndex + 1, Infinity, url);
-      this.goTo(this.visitedIndex + 1);
+      this.goToVisitedUrl(this.visitedIndex + 1);
     });
   }
 
@@ -145,7 +151,8 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
           ref={frame => void (this.frame = frame)}
           title="page"
           {...('uri' in source ? { src: source.uri } : { srcDoc: source.html })}
-          // Named only where scripts are off: browsers warn of a frame that may run scripts and share our origin.
+          // Set only when scripts are off, because browsers warn about a sandboxed frame that may run scripts and has
+          // our own origin.
           sandbox={javaScriptEnabled === false ? 'allow-same-origin allow-forms allow-popups' : undefined}
           scrolling={scrollEnabled === false ? 'no' : undefined}
           style={{ border: 0, width: '100%', height: '100%' }}

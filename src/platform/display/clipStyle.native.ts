@@ -1,4 +1,4 @@
-/** Cuts off what leaves a view. */
+/** Hides the parts of a view's content that are outside the view. */
 import type * as Browser from './clipStyle';
 
 export const clipStyle = { overflow: 'hidden' } satisfies typeof Browser.clipStyle;

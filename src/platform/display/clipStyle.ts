@@ -1,2 +1,5 @@
-/** Cuts off what leaves a view. A browser would scroll what is "hidden" sideways, to a field of a screen that is still sliding in. */
+/**
+ * Hides the parts of a view's content that are outside the view. Not `overflow: 'hidden'`: a browser would still scroll
+ * such a view sideways, to show a text field of a screen that is sliding in.
+ */
 export const clipStyle: object = { overflow: 'clip' };

@@ -1,4 +1,4 @@
-/** A phone's texts are drawn in the phone's own fonts, and there is no page to tell. */
+/** Does nothing on a phone, where the app isn't a web page. */
 import type * as Browser from './setPageLanguage';
 
 export const setPageLanguage = (() => undefined) satisfies typeof Browser.setPageLanguage;

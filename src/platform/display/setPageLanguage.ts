@@ -1,5 +1,5 @@
-/** Tells the page its language: a browser chooses fonts and offers translations by it. */
+/** Sets the language of the web page. Browsers use it to choose fonts and to offer translations. */
 export const setPageLanguage = (tag: string): void => {
-  // Tests of the shell alone have no page.
+  // Some unit tests run without a document.
   if (typeof document !== 'undefined') document.documentElement.lang = tag;
 };

@@ -1,4 +1,4 @@
-/** A phone counts the taps within a control's `hitSlop` by itself. */
+/** Renders nothing on a phone, where React Native handles `hitSlop` itself. */
 import type * as Browser from './HitSlop';
 
 export const HitSlop: Browser.HitSlop = () => null;

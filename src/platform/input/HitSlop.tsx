@@ -1,4 +1,7 @@
-/** Room around a control in which a tap counts too. A browser knows no `hitSlop`, so a clear view in the control takes it. */
+/**
+ * Enlarges the touch area of a control. Browsers ignore `hitSlop`, so this adds a transparent child that is larger than
+ * the control.
+ */
 import { StyleSheet, View } from 'react-native';
 
 export type HitSlop = (props: { size: number | undefined }) => React.JSX.Element | null;

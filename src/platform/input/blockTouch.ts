@@ -1,12 +1,14 @@
 /**
- * For a view that takes touches so that they do nothing at all. A browser makes a click of a touch when the finger is
- * lifted, on whatever lies there by then, and a press takes the focus from the field that has it.
+ * Blocks touches on a view, so that they have no effect at all. Without this, a browser turns each touch into a click
+ * on the element that is below the finger when it is lifted, and a press takes the focus from a text field.
  */
+
 const touchEvents = ['touchstart', 'touchmove', 'touchend'];
 
 const blockEvent = (event: Event) => {
   event.preventDefault();
-  // Who hears only of the touch waits for its click.
+  // A blocked touch causes no click, so hide it from listeners that would wait for one. A mouse press still causes a
+  // click.
   if (event.type !== 'mousedown') event.stopPropagation();
 };
 
@@ -15,7 +17,7 @@ export const blockTouchProps: object = {
     [...touchEvents, 'mousedown'].forEach(name => node?.addEventListener(name, blockEvent, { passive: false })),
 };
 
-/** The click that a browser makes of the press which has just begun, whoever has taken that. */
+/** Blocks the click that will follow the current press, no matter which view has handled the press. */
 export function suppressNextClick(): void {
   const listening = new AbortController();
   const { signal } = listening;
@@ -24,9 +26,12 @@ export function suppressNextClick(): void {
     listening.abort();
   };
   document.addEventListener('click', blockClick, { capture: true, signal });
-  // A press that is drawn away gives none.
+  // If the press becomes a drag, no click follows. Stop waiting for it at the next press.
   document.addEventListener('pointerdown', () => listening.abort(), { capture: true, signal });
 }
 
-/** For a view that lets a finger scroll what it lies on, but not tap it, however late that is lifted. */
+/**
+ * For a transparent view above scrollable content: the user can still scroll the content, but not tap it, no matter how
+ * long the finger stays down.
+ */
 export const blockTapProps: object = { onTouchStart: suppressNextClick, onMouseDown: suppressNextClick };

@@ -1,6 +1,7 @@
 /**
- * What a view needs to follow a finger on a page that scrolls. On an Android phone the views settle that between them; an
- * iPhone's page scrolls under a finger whoever has it, and has to be told. A gliding page keeps the finger that stops it.
+ * Lets a view, such as a slider, follow the finger on a page that scrolls. On Android, the view itself can keep the
+ * page from scrolling. On an iPhone, the page would scroll anyway, so `useScrollLock` turns scrolling off during a
+ * drag.
  */
 import { useSyncExternalStore } from 'react';
 import { Platform } from 'react-native';
@@ -13,6 +14,7 @@ let isDragging = false;
 export const dragHandling = {
   style: () => undefined,
   props: () => ({}),
+  // On phones, a touch that stops a moving page never reaches a view.
   isStoppingScroll: () => false,
   setDragging(isNowDragging) {
     isDragging = isNowDragging;

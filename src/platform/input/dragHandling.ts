@@ -1,24 +1,28 @@
-/** What a view needs to follow a finger on a page that scrolls up and down. A browser decides by itself whose the finger is. */
+/**
+ * Lets a view, such as a slider, follow the finger on a page that scrolls up and down. A browser decides by the style
+ * `touchAction` whether the view or the page gets a touch.
+ */
 export interface DragHandling {
-  /** `firm`: the page never gets the finger. */
+  /** `neverScrolls`: a touch on the view never scrolls the page. */
   style(neverScrolls: boolean): object | undefined;
-  /** `taken`: the page has taken the finger for scrolling. */
+  /** `onScrollStart` runs when the page takes over the touch for scrolling. */
   props(onScrollStart: () => void): object;
-  /** A finger that comes down now only stops a page that still glides. */
+  /** Whether the page is still moving, so that a touch that starts now only stops it. */
   isStoppingScroll(): boolean;
-  /** From now on the finger is the view's own, or it is lifted. */
+  /** Reports that the view follows the finger from now on, or that the finger was lifted. */
   setDragging(isDragging: boolean): void;
 }
 
-/** Whether a page must stand still, for a view on it has the finger. */
+/** Whether pages must not scroll because a view follows the finger. */
 export type UseScrollLock = () => boolean;
 
 let lastScrollTime = -Infinity;
 document.addEventListener('scroll', () => (lastScrollTime = performance.now()), true);
-/** Longer than the ms from one step of a gliding page to the next. */
+/** In ms. While a page is moving, the time between two scroll events is shorter than this. */
 const maxScrollEventGap = 100;
 
-// A field selects its text anew when a slider changes that, and whoever follows the finger would lose it at this event.
+// When a slider changes the value of a text field, the field selects its text again. React Native for Web would end the
+// drag at this event.
 document.addEventListener('select', event => event.stopPropagation(), true);
 
 export const dragHandling: DragHandling = {

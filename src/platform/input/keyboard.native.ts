@@ -8,28 +8,33 @@ import type { Keyboard, FocusListeners } from './keyboard';
 
 const hiddenListeners = new Set<() => void>();
 const notifyHidden = () => hiddenListeners.forEach(listener => listener());
-/** Ends the visit to the field that has the focus. */
+/** Runs `onBlur` of the field that has the focus. `undefined` if no field has it. */
 let blurCurrentField: (() => void) | undefined;
 let lastFocusTime = -Infinity;
 
 function endTyping(): void {
   blurCurrentField?.();
   notifyHidden();
-  // Android's back key hides the keyboard and leaves the focus: the next tap into the field would begin no visit.
+  // Android's back key hides the keyboard, but the field keeps the focus. The next tap into the field would then not
+  // run `onFocus`.
   PhoneKeyboard.dismiss();
 }
 
-/** A keyboard takes fewer ms to slide away. Its end is told only then, when a dialog's field may have the focus already. */
+/**
+ * In ms. The keyboard needs less time than this to slide out. `keyboardDidHide` comes only afterwards, when a field in
+ * a dialog may already have the focus.
+ */
 const slideDuration = 500;
 PhoneKeyboard.addListener('keyboardDidHide', () => {
   if (performance.now() - lastFocusTime <= slideDuration) return;
-  const fieldAtHide = blurCurrentField;
-  endAfter(focusChangeDelay, () => blurCurrentField === fieldAtHide && endTyping());
+  const fieldWhenHidden = blurCurrentField;
+  runUnlessAppLeft(focusChangeDelay, () => blurCurrentField === fieldWhenHidden && endTyping());
 });
 
 /**
- * Who goes to another app has not finished typing: the system takes the keyboard along, and the field keeps its entry. The
- * app may hear of the keyboard some ms before it hears that it goes too, or only when it is back.
+ * In ms. When the user switches to another app, the system hides the keyboard, but the user hasn't finished typing, and
+ * the field must keep its entry. `keyboardDidHide` may come shortly before the app loses the focus, or only after the
+ * return. So wait this long before treating a hidden keyboard as the end of typing.
  */
 const focusChangeDelay = 200;
 let lastReturnTime = -Infinity;
@@ -38,13 +43,14 @@ appUnfocused.onChange(isElsewhere => {
   if (isElsewhere) cancelPendingEnd?.();
   else lastReturnTime = performance.now();
 });
-function endAfter(ms: number, callback: () => void): void {
+/** Runs `callback` after `ms`, unless the app loses the focus before, or has only just got it back. */
+function runUnlessAppLeft(ms: number, callback: () => void): void {
   if (appUnfocused.value || performance.now() - lastReturnTime <= slideDuration) return;
   cancelPendingEnd?.();
   cancelPendingEnd = runAfter(ms, callback);
 }
 
-/** Within so many ms after one field is left, the next is entered. */
+/** In ms. When the user goes from one field to the next, the next field gets the focus within this time. */
 const nextFieldDelay = 50;
 
 export const keyboard = {
@@ -63,7 +69,10 @@ export const keyboard = {
   dismiss: () => blurCurrentField && endTyping(),
 } satisfies Keyboard;
 
-/** The phone's own word of a lost focus comes late: after the command of the tap that ended the typing. */
+/**
+ * Wraps the focus listeners of a text field, so that `onBlur` runs early enough. The phone reports the lost focus late:
+ * when the user ends the typing by tapping a button, the button's command would be sent first.
+ */
 export function useFocusListeners(listeners: FocusListeners): FocusListeners {
   const latestListeners = useRef(listeners);
   useLayoutEffect(() => {
@@ -77,7 +86,7 @@ export function useFocusListeners(listeners: FocusListeners): FocusListeners {
     };
     return blurIfCurrent;
   });
-  // A field that goes away tells nothing: its page knows whether what stood there counts.
+  // `onBlur` doesn't run when a field is unmounted: its screen knows whether the entry counts.
   useEffect(() => () => void (blurCurrentField === blurField && (blurCurrentField = undefined)), [blurField]);
   return {
     onFocus() {
@@ -89,16 +98,16 @@ export function useFocusListeners(listeners: FocusListeners): FocusListeners {
     onBlur() {
       if (blurCurrentField !== blurField || appUnfocused.value) return;
       blurField();
-      // Whoever types on a connected keyboard sees none that could go.
-      endAfter(nextFieldDelay, () => blurCurrentField ?? notifyHidden());
+      // With a connected hardware keyboard, `keyboardDidHide` never comes.
+      runUnlessAppLeft(nextFieldDelay, () => blurCurrentField ?? notifyHidden());
     },
   };
 }
 
 export const selectAll = (field: TextInputInstance | null, length: number) => field?.setSelection(0, length);
 
-/** On a phone no button takes a field's focus. */
+/** Empty on a phone, where a button doesn't take the focus from a text field. */
 export const keepKeyboardProps: object = {};
 
-/** Android lacks the one type, and the other has no minus on an iPhone. */
+/** Android doesn't support `numbers-and-punctuation`, and on an iPhone, `numeric` has no minus key. */
 export const numberKeyboard: KeyboardTypeOptions = Platform.OS === 'ios' ? 'numbers-and-punctuation' : 'numeric';

@@ -1,18 +1,19 @@
 /**
- * The phone's keyboard. "Gone" is what many fields wait for before they take what was typed: in a browser it means that
- * no text field has the focus any more.
+ * The phone's keyboard. Many text fields apply their entry only when the keyboard is hidden. In a browser, it counts as
+ * hidden when no text field has the focus.
  */
 import type { KeyboardTypeOptions, TextInputInstance } from 'react-native';
 
 export interface Keyboard {
+  /** Runs when the keyboard is hidden, which usually means that the user has finished typing. */
   onHidden(listener: () => void): () => void;
-  /** The keyboard takes a part of the window, or gives it back. */
+  /** Runs when the keyboard appears or disappears, which changes the free space in the window. */
   onVisibilityChange(listener: (shown: boolean) => void): () => void;
-  /** Ends the typing. When this returns, the field has been left, and whoever waits for "gone" has heard of it. */
+  /** Ends the typing. When this returns, `onBlur` of the field and all `onHidden` listeners have run. */
   dismiss(): void;
 }
 
-/** What a text field tells of its focus. Each visit ends once. */
+/** The focus events of a text field. After each `onFocus`, `onBlur` runs only once. */
 export interface FocusListeners {
   onFocus?: () => void;
   onBlur?: () => void;
@@ -24,31 +25,39 @@ interface FieldFocusProps extends FocusListeners {
 const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
-/** The field that the press under way enters, and all fields whose text is to be selected then. */
+/** The text field that gets the focus from the current mouse press. */
 let fieldBeingEntered: HTMLInputElement | HTMLTextAreaElement | undefined;
+/** All fields that select their text when they get the focus. */
 const selectOnFocusFields = new WeakSet<EventTarget>();
-/** It has the focus by itself, as in a dialog that has just opened: the first press enters it all the same. */
+/**
+ * A field that got the focus without a mouse press, for example in a dialog that has just opened. The first press on it
+ * is handled as if it focused the field.
+ */
 let autoFocusedField: EventTarget | undefined;
 
 /**
- * A field keeps its selection when it is left. The next press on that text would begin to draw it, and its end take away
- * what entering the field has selected anew: the next key would join the old number.
+ * Removes the old selection before a mouse press focuses a text field. A field keeps its selection when it loses the
+ * focus. A press on the selected text would start to drag the text, and the end of the press would remove the new
+ * selection. The next key would then be added to the old number instead of replacing it.
  */
-const onMouseDown = ({ target }: MouseEvent) => {
+const clearOldSelection = ({ target }: MouseEvent) => {
   fieldBeingEntered =
     isField(target) && (target !== document.activeElement || target === autoFocusedField) ? target : undefined;
   autoFocusedField = undefined;
   if (fieldBeingEntered) getSelection()?.removeAllRanges();
 };
-/** The press has put the cursor where it fell. Who has drawn over a part of the text wants that part. */
-const onClick = () => {
+/**
+ * Selects the whole text after a mouse press has focused the field and placed the cursor. If the user has selected a
+ * part of the text with the mouse, that selection stays.
+ */
+const selectEnteredField = () => {
   const field = fieldBeingEntered;
   fieldBeingEntered = undefined;
   if (!field || !selectOnFocusFields.has(field) || field !== document.activeElement) return;
   if (field.selectionStart === field.selectionEnd) field.select();
 };
-document.addEventListener('mousedown', onMouseDown, true);
-document.addEventListener('click', onClick, true);
+document.addEventListener('mousedown', clearOldSelection, true);
+document.addEventListener('click', selectEnteredField, true);
 document.addEventListener('keydown', () => (autoFocusedField = undefined), true);
 
 export const keyboard = {
@@ -67,8 +76,8 @@ export const keyboard = {
 } satisfies Keyboard;
 
 /**
- * For a text field's focus listeners: a browser tells of a loss at once. The toolkit would select the text a moment later,
- * when the first keys may have come.
+ * Handles `selectTextOnFocus` for a text field. React Native for Web would select the text a moment later, when the
+ * user may already have typed.
  */
 export const useFocusListeners = ({ selectTextOnFocus, onFocus, onBlur }: FieldFocusProps): FieldFocusProps => ({
   selectTextOnFocus: false,
@@ -83,16 +92,19 @@ export const useFocusListeners = ({ selectTextOnFocus, onFocus, onBlur }: FieldF
   },
 });
 
-/** Whatever a field holds: the next key replaces it. */
+/** Selects the whole text, so that the next key replaces it. */
 export const selectAll = (field: TextInputInstance | null, _length: number) =>
   (field as unknown as HTMLInputElement | null)?.select();
 
-/** For what can be tapped: a browser would take a field's focus at the press, before the tap counts, and mark letters at a second one. */
+/**
+ * For buttons. Without this, a browser takes the focus from a text field as soon as the button is pressed, before the
+ * tap counts. The second press of a double click would also select text.
+ */
 export const keepKeyboardProps: object = {
   onMouseDown(event: MouseEvent) {
     if ((event.detail > 1 || isField(document.activeElement)) && !isField(event.target)) event.preventDefault();
   },
 };
 
-/** Has digits, a point and a minus. */
+/** Has digits, a decimal point and a minus sign. */
 export const numberKeyboard: KeyboardTypeOptions = 'numbers-and-punctuation';

@@ -1,4 +1,4 @@
-/** The phone's back key. */
+/** Handles the phone's back key. */
 import { BackHandler } from 'react-native';
 
 import type { OnBackKey } from './onBackKey';

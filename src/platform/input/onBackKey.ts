@@ -1,12 +1,14 @@
-/** The phone's back key. In a browser Escape and the browser's own "back" play it. */
+/** Handles the phone's back key. In a browser, Escape and the browser's back button do the same. */
+
+/** `handler` returns true if it has handled the key. Returns a function that removes the handler. */
 export type OnBackKey = (handler: () => boolean) => () => void;
 
 const handlers: (() => boolean)[] = [];
 
-/** The last one that came is asked first; the first that says true has taken it. */
+/** Runs the newest handler first, and stops at the first one that returns true. */
 const runBackHandlers = () => handlers.toReversed().some(handler => handler());
 
-/** "Back" must find an entry of ours to go back from, or the browser leaves the app. */
+/** Adds an entry to the browser's history. Without it, the browser's back button would leave the app. */
 const pushHistoryEntry = () => history.pushState('app', '');
 
 let isListening = false;
@@ -18,7 +20,7 @@ function startListening(): void {
     if (runBackHandlers()) pushHistoryEntry();
     else history.back();
   });
-  // On its way down: text fields keep their keys from going up again.
+  // Listen in the capture phase, because text fields stop the propagation of their keys.
   const onKeyDown = (event: KeyboardEvent) =>
     void (event.key === 'Escape' && !event.repeat && !event.isComposing && runBackHandlers());
   addEventListener('keydown', onKeyDown, true);

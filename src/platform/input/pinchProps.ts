@@ -1,4 +1,7 @@
-/** What a view needs besides to be zoomed with two fingers. A browser would zoom its page, and a mouse has a wheel instead. */
+/**
+ * Extra props for a view that the user zooms with two fingers. In a browser, they keep the browser from zooming the
+ * whole page, and add zooming with the mouse wheel.
+ */
 export type PinchProps = (zoomBy: (factor: number) => void) => { style?: object };
 
 export const pinchProps: PinchProps = zoomBy => ({

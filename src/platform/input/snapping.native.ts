@@ -1,4 +1,4 @@
-/** How a list comes to rest on whole rows. */
+/** Lets a list stop only at whole rows. */
 import type { Snapping } from './snapping';
 
 export const snapping = {
@@ -12,6 +12,6 @@ export const snapping = {
     automaticallyAdjustContentInsets: false,
     contentInsetAdjustmentBehavior: 'never',
   }),
-  rowProps: undefined,
+  rowStyle: undefined,
   onWheel: () => () => undefined,
 } satisfies Snapping;

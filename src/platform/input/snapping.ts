@@ -1,29 +1,33 @@
-/** How a list comes to rest on whole rows: a browser does it by styles, a phone by the list's own properties. */
+/** Lets a list stop only at whole rows. Browsers do this with styles, phones with props of the list. */
 import type { ScrollViewInstance, ScrollViewProps } from 'react-native';
 
 export interface Snapping {
   listProps(rowHeight: number, startOffset: number): ScrollViewProps;
-  /** For every row on which the list may rest. */
-  rowProps: object | undefined;
-  /** A notch of a mouse's wheel turns by one row. Until the returned function is called. */
+  /** The style of every row at which the list may stop. */
+  rowStyle: object | undefined;
+  /** Makes each notch of a mouse wheel scroll by one row. Returns a function that ends this. */
   onWheel(list: ScrollViewInstance, rowHeight: number, scrollByRows: (rows: number) => void): () => void;
 }
 
-/** The fewest points that a notch scrolls; desks differ up to 120. A trackpad begins with less. */
+/**
+ * In pixels. One notch of a mouse wheel scrolls by at least this much, and by up to 120 on some systems. A trackpad
+ * starts with smaller steps.
+ */
 const minNotchDelta = 4;
-/** After so many ms without the wheel, a movement begins. */
+/** In ms. A wheel event after a pause of this length starts a new movement. */
 const minWheelPause = 150;
 
 export const snapping: Snapping = {
   listProps: () => ({
-    // A browser's tab key also stops at what scrolls, but the wheel around it has the focus and the arrow keys.
+    // Keep the tab key from stopping at the scrolling list. The element around the list has the focus and handles the
+    // arrow keys.
     tabIndex: -1,
     style: { scrollSnapType: 'y mandatory', overscrollBehavior: 'contain' } as object,
   }),
-  rowProps: { scrollSnapAlign: 'start', userSelect: 'none' },
+  rowStyle: { scrollSnapAlign: 'start', userSelect: 'none' },
   onWheel(list, rowHeight, scrollByRows) {
     const element = list.getScrollableNode() as unknown as HTMLElement;
-    /** Of a row that is not full yet. */
+    /** How far the user has scrolled since the last whole row, as a part of a row. */
     let partialRow = 0;
     let lastWheelTime = -Infinity;
     const handleWheel = (event: WheelEvent) => {

@@ -1,4 +1,4 @@
-/** What a view needs so that its value can be changed without a finger: a phone's screen reader steps. */
+/** Props for changing a value in steps. On a phone, a screen reader does this. */
 import type { ViewProps } from 'react-native';
 
 import type { StepProps } from './stepProps';

@@ -1,6 +1,6 @@
 /**
- * What a view needs so that its value can be changed without a finger, step by step. A held key goes on stepping: the value
- * is `settled` when it comes up.
+ * Props for changing a value in steps, with the arrow keys or, on a phone, with a screen reader. While a key is held,
+ * `onStep` repeats. `onStepEnd` runs when it is released.
  */
 export type StepProps = (onStep: (direction: -1 | 1) => void, onStepEnd?: () => void) => object;
 
@@ -15,6 +15,6 @@ export const stepProps: StepProps = (onStep, onStepEnd) => ({
     onStep(direction);
   },
   onKeyUp: ({ key }: KeyboardEvent) => arrowDirections[key] && onStepEnd?.(),
-  // The key comes up elsewhere.
+  // Without the focus, the view doesn't get the `keyup` event.
   onBlur: onStepEnd,
 });

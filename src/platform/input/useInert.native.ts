@@ -1,4 +1,4 @@
-/** On a phone the layer above takes every touch, and there is no tab key. */
+/** Does nothing on a phone, where there is no tab key, and the upper layer receives all touches. */
 import type { UseInert } from './useInert';
 
 export const useInert: UseInert = () => null;

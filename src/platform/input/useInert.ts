@@ -1,19 +1,25 @@
-/** Keeps a browser's keys away from what lies below something else. On a phone the layer above does that by itself. */
+/** Keeps the keyboard focus out of a layer while another layer is above it. Phones don't need this. */
 import { type Ref, useEffect, useRef } from 'react';
 import type { HostInstance } from 'react-native';
 
 import { runAfter } from '../timers';
 
-/** A cover lies there only for a moment. It leaves a field its focus, for the number typed before may have raised it. */
-export type LayerAbove = 'nothing' | 'cover' | 'dialog';
-/** For the view of one layer. */
+/**
+ * What is above the layer. A `waiting` only blocks the layer while a command runs. It leaves the focus in a text field,
+ * because the number that the user has just typed may have caused the command.
+ */
+export type LayerAbove = 'nothing' | 'waiting' | 'dialog';
+/** Returns the ref for the layer's view. */
 export type UseInert = (layerAbove: LayerAbove) => Ref<HostInstance>;
 
 const isField = (target: unknown) => target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
 export const useInert: UseInert = layerAbove => {
   const layerRef = useRef<HTMLElement>(null);
-  /** The button that had the focus, which it gets back: whoever works with the tab key would have to start at the top. */
+  /**
+   * The button that had the focus, to give it back later. Otherwise users of the tab key would have to start at the top
+   * again.
+   */
   const lostFocus = useRef<{ button: HTMLElement; hadFocusRing: boolean }>(undefined);
   useEffect(() => {
     const element = layerRef.current!;
@@ -23,7 +29,8 @@ export const useInert: UseInert = layerAbove => {
       if (lostFocus.current && activeElement === body) {
         const { button, hadFocusRing } = lostFocus.current;
         button.focus({ preventScroll: true });
-        // A browser may frame it now, though a finger had tapped it. The next tab key goes on from here all the same.
+        // The browser may now draw a focus ring, although the user had tapped the button. Remove the focus then; the
+        // tab key still continues from this button.
         if (!hadFocusRing) button.blur();
       }
       lostFocus.current = undefined;
@@ -36,7 +43,7 @@ export const useInert: UseInert = layerAbove => {
       element.inert = layerAbove === 'dialog' || !isField(focusedElement);
     };
     if (layerAbove === 'dialog') return updateInert();
-    // One task later: on its way from one field to the next the focus is nowhere.
+    // Wait for one task: while the focus moves from one field to the next, no element has it.
     let cancelUpdate = runAfter(0, updateInert);
     const onFocusOut = () => {
       cancelUpdate();

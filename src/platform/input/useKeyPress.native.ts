@@ -1,4 +1,4 @@
-/** A phone hands the keys of a connected keyboard to its text fields only. */
+/** Does nothing on a phone, which sends the keys of a connected keyboard only to text fields. */
 import type { UseKeyPress } from './useKeyPress';
 
 export const useKeyPress: UseKeyPress = () => undefined;

@@ -1,7 +1,10 @@
-/** The keys of a real keyboard, for a layer that is typed into without a text field. */
+/**
+ * Handles the keys of a hardware keyboard, for parts of the app that accept typing without a text field, such as the
+ * keypad.
+ */
 import { useEffect, useRef } from 'react';
 
-/** The handler says whether the key was one of its own. */
+/** `handler` returns true if it has handled the key. */
 export type UseKeyPress = (handler: (key: string) => boolean) => void;
 
 export const useKeyPress: UseKeyPress = handler => {
@@ -13,7 +16,7 @@ export const useKeyPress: UseKeyPress = handler => {
     const onKeyDown = (event: KeyboardEvent) => {
       const { key, target } = event;
       if (event.ctrlKey || event.metaKey || event.altKey) return;
-      // Whoever went to a button with the tab key means that button.
+      // If a button has the focus, Enter presses that button.
       if (key === 'Enter' && (event.repeat || (target as HTMLElement).getAttribute('role') === 'button')) return;
       if (latestHandler.current(key)) event.preventDefault();
     };
@@ -22,5 +25,5 @@ export const useKeyPress: UseKeyPress = handler => {
   }, []);
 };
 
-/** For a button that a mouse leaves without the focus, so that Enter is not its own. */
+/** For a button that should not get the focus from a mouse click, so that Enter still goes to the key handler. */
 export const keepFocusProps: object = { onMouseDown: (event: MouseEvent) => event.preventDefault() };

@@ -1,5 +1,5 @@
-/** For the view around everything: it hears what the hand does before anything is drawn that comes of it. */
+/** Props for the root view. They record each user input before the app renders its effects. */
 import { userInput } from './userInput';
 import type { userInputProps as inBrowser } from './userInputProps';
 
-export const userInputProps = { onTouchEndCapture: userInput.onInput } satisfies typeof inBrowser;
+export const userInputProps = { onTouchEndCapture: userInput.handleInput } satisfies typeof inBrowser;

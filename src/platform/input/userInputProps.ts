@@ -1,6 +1,9 @@
-/** For the view around everything: it hears what the hand does before anything comes of it. */
+/**
+ * Records each user input before the app handles it. On a phone, the root view needs props for this; in a browser,
+ * listeners of the document are enough.
+ */
 import { userInput } from './userInput';
 
-for (const event of ['pointerup', 'click', 'keydown']) document.addEventListener(event, userInput.onInput, true);
+for (const event of ['pointerup', 'click', 'keydown']) document.addEventListener(event, userInput.handleInput, true);
 
 export const userInputProps: object = {};

@@ -1,5 +1,5 @@
-/** A plain HTTP request without an answer. It never tells the address, which may hold a password. */
-import type { HttpFailure } from '../phoneWire';
+/** An HTTP request that got no response. Never includes the URL, which may contain a password. */
+import type { HttpFailure } from '../phoneProtocol';
 
 export class HttpError extends Error {
   constructor(readonly reason: HttpFailure) {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-/** Answers as the library does on an iPhone. */
+/** Mocks the Bluetooth library as it behaves on an iPhone. */
 const phone = vi.hoisted(() => ({
   state: 'unknown',
   connect: async () => undefined as unknown,
@@ -35,10 +35,10 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('an iPhone that does not know the state of its radio yet has not switched it off', async () => {
+test('waits until an iPhone knows whether its Bluetooth is on', async () => {
   const onState = vi.fn();
   ble.on('state', onState);
-  const state = ble.state();
+  const state = ble.getState();
   await vi.advanceTimersByTimeAsync(0);
   phone.emit('state', { state: 'unknown' });
   phone.emit('state', { state: 'on' });
@@ -46,7 +46,7 @@ test('an iPhone that does not know the state of its radio yet has not switched i
   expect(onState.mock.calls).toEqual([['PoweredOn']]);
 });
 
-test('a link: its errors have words, and what is asked after its end fails', async () => {
+test('rejects with readable errors, and immediately once the device is disconnected', async () => {
   expect(await ble.connect('id', {})).toEqual({ mtu: 185 });
   await expect(ble.read('id', 'a', 'b')).rejects.toThrow('Reading is not permitted.');
   phone.emit('disconnected', { peripheral: 'id' });
@@ -54,7 +54,7 @@ test('a link: its errors have words, and what is asked after its end fails', asy
   await expect(ble.write('id', 'a', 'b', '', true)).rejects.toThrow('not connected');
 });
 
-test('a new link waits for the end of the old one, and an attempt ends in time', async () => {
+test('connects only after the previous connection has ended, and gives up after the timeout', async () => {
   await ble.connect('id', {});
   await ble.disconnect('id');
   phone.connect = vi.fn(async () => undefined);

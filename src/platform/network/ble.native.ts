@@ -1,4 +1,4 @@
-/** The phone's one Bluetooth radio. */
+/** The phone's Bluetooth radio. */
 import { Platform } from 'react-native';
 import BleManager, {
   type BleDisconnectPeripheralEvent,
@@ -9,7 +9,7 @@ import BleManager, {
 
 import { fromBase64, toBase64 } from '../base64';
 import type { Ble, BleEvents } from './ble';
-import type { BleCharacteristic } from '../phoneWire';
+import type { BleCharacteristic } from '../phoneProtocol';
 import { startTimeout, pause } from '../timers';
 
 const stateNames: Record<RadioState, BleEvents['state']> = {
@@ -23,29 +23,32 @@ const stateNames: Record<RadioState, BleEvents['state']> = {
   [RadioState.Unknown]: 'Unknown',
 };
 
-/** The library shortens UUIDs that belong to the Bluetooth base, each phone in its own letter case. */
+/**
+ * The library shortens standard UUIDs to four digits, and their letter case depends on the phone. Returns the full UUID
+ * in lower case.
+ */
 const expandUuid = (uuid: string) =>
   (uuid.length === 4 ? `0000${uuid}-0000-1000-8000-00805f9b34fb` : uuid).toLowerCase();
 
-/** The library fails with bare texts, on an iPhone also with records. */
-const withErrorObject = <T>(answer: Promise<T>): Promise<T> =>
+/** The library rejects with plain texts, and on an iPhone also with plain objects. Rejects with an `Error` instead. */
+const rejectWithError = <T>(answer: Promise<T>): Promise<T> =>
   answer.catch((error: unknown) => {
     throw error instanceof Error ? error : new Error((error as { message?: string }).message ?? String(error));
   });
 
 let startPromise: Promise<void> | undefined;
-const start = () => (startPromise ??= withErrorObject(BleManager.start({ showAlert: false })));
+const startLibrary = () => (startPromise ??= rejectWithError(BleManager.start({ showAlert: false })));
 
-/** An iPhone's radio does not know its own state right after the start. */
+/** In ms. Right after the start, an iPhone doesn't know the state of its radio yet. */
 const firstStateTimeout = 2000;
 const onKnownState = (listener: (state: RadioState) => void) =>
   BleManager.onDidUpdateState(event => {
     if (event.state !== RadioState.Unknown) listener(event.state);
   });
 
-async function state(): Promise<BleEvents['state']> {
-  // It does not start on a phone without Bluetooth.
-  const currentState = await start().then(BleManager.checkState, () => RadioState.Unsupported);
+async function getState(): Promise<BleEvents['state']> {
+  // The library doesn't start on a phone without Bluetooth.
+  const currentState = await startLibrary().then(BleManager.checkState, () => RadioState.Unsupported);
   if (currentState !== RadioState.Unknown) return stateNames[currentState];
   return new Promise(resolve => {
     const finish = (radioState: RadioState) => {
@@ -59,26 +62,27 @@ async function state(): Promise<BleEvents['state']> {
 }
 
 /**
- * The app's own links. The library counts other apps' links too on Android, and on an iPhone it never answers what is
- * asked of a device that has gone.
+ * The app's own connections. The app sends requests only to these devices, because on an iPhone, the library never
+ * answers a request to a disconnected device. The library's own list can't be used: on Android, it includes connections
+ * of other apps.
  */
 const connections = new Map<string, 'up' | 'ending'>();
 BleManager.onDisconnectPeripheral(({ peripheral }) => void connections.delete(peripheral));
 
-const ifConnected = <T>(id: string, operation: () => Promise<T>): Promise<T> =>
-  connections.get(id) === 'up' ? withErrorObject(operation()) : Promise.reject(new Error(`${id} is not connected`));
+const runIfConnected = <T>(id: string, operation: () => Promise<T>): Promise<T> =>
+  connections.get(id) === 'up' ? rejectWithError(operation()) : Promise.reject(new Error(`${id} is not connected`));
 
 async function disconnect(id: string): Promise<void> {
   if (connections.has(id)) connections.set(id, 'ending');
-  await withErrorObject(BleManager.disconnect(id));
+  await rejectWithError(BleManager.disconnect(id));
 }
 
 async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: number }): Promise<{ mtu: number }> {
-  await start();
-  // An iPhone takes the end of the last link for the failure of a new one.
+  await startLibrary();
+  // If the previous connection ends only now, an iPhone reports that as a failure of the new one.
   for (let attempts = 0; connections.get(id) === 'ending' && attempts < 20; attempts++) await pause(50);
   let stopTimeout: (() => void) | undefined;
-  // The library itself never gives up.
+  // The library has no timeout.
   const timedOut = new Promise<never>((_, reject) => {
     if (!timeout) return;
     stopTimeout = startTimeout(timeout, () => {
@@ -86,11 +90,11 @@ async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: n
       reject(new Error(`${id} did not answer in time`));
     });
   });
-  await Promise.race([withErrorObject(BleManager.connect(id)), timedOut]).finally(stopTimeout);
+  await Promise.race([rejectWithError(BleManager.connect(id)), timedOut]).finally(stopTimeout);
   connections.set(id, 'up');
   if (Platform.OS === 'ios')
-    return { mtu: (await ifConnected(id, () => BleManager.getMaximumWriteValueLengthForWithoutResponse(id))) + 3 };
-  return { mtu: mtu ? await ifConnected(id, () => BleManager.requestMTU(id, mtu)) : 23 };
+    return { mtu: (await runIfConnected(id, () => BleManager.getMaximumWriteValueLengthForWithoutResponse(id))) + 3 };
+  return { mtu: mtu ? await runIfConnected(id, () => BleManager.requestMTU(id, mtu)) : 23 };
 }
 
 const parseCharacteristic = ({ service, characteristic, properties }: Characteristic): BleCharacteristic => ({
@@ -105,7 +109,10 @@ const parseCharacteristic = ({ service, characteristic, properties }: Characteri
 const disconnectReason = ({ status, code, domain }: BleDisconnectPeripheralEvent): string | undefined =>
   status || code ? `${domain ?? 'status'} ${status ?? code}` : undefined;
 
-/** One text or frame is one write, as long as the link allows. */
+/**
+ * In bytes. The library splits longer values, but a device expects each message in a single write. 512 is the most that
+ * Bluetooth allows.
+ */
 const maxWriteLength = 512;
 
 const subscribeTo: { [E in keyof BleEvents]: (listener: (data: BleEvents[E]) => void) => { remove(): void } } = {
@@ -128,26 +135,26 @@ const subscribeTo: { [E in keyof BleEvents]: (listener: (data: BleEvents[E]) => 
 };
 
 export const ble = {
-  state,
+  getState,
   async scan() {
-    // With the radio off Android's side never answers.
-    const currentState = await state();
+    // On Android, the library's `scan` never finishes while Bluetooth is off.
+    const currentState = await getState();
     if (currentState !== 'PoweredOn') throw new Error(`Bluetooth: ${currentState}`);
-    // In the library's own mode Android listens a tenth of the time.
-    await withErrorObject(
+    // In the library's default mode, Android scans only a tenth of the time.
+    await rejectWithError(
       BleManager.scan({ serviceUUIDs: [], allowDuplicates: true, scanMode: BleScanMode.LowLatency }),
     );
   },
-  stopScan: () => withErrorObject(BleManager.stopScan()),
+  stopScan: () => rejectWithError(BleManager.stopScan()),
   connect,
   disconnect,
   isConnected: async id => connections.get(id) === 'up',
-  discover: async id =>
-    ((await ifConnected(id, () => BleManager.retrieveServices(id))).characteristics ?? []).map(parseCharacteristic),
+  discoverCharacteristics: async id =>
+    ((await runIfConnected(id, () => BleManager.retrieveServices(id))).characteristics ?? []).map(parseCharacteristic),
   read: async (id, service, characteristic) =>
-    toBase64(await ifConnected(id, () => BleManager.read(id, service, characteristic))),
+    toBase64(await runIfConnected(id, () => BleManager.read(id, service, characteristic))),
   write: (id, service, characteristic, value, response) =>
-    ifConnected(id, () =>
+    runIfConnected(id, () =>
       BleManager[response ? 'write' : 'writeWithoutResponse'](
         id,
         service,
@@ -156,8 +163,8 @@ export const ble = {
         maxWriteLength,
       ),
     ),
-  notify: (id, service, characteristic, on) =>
-    ifConnected(id, () => BleManager[on ? 'startNotification' : 'stopNotification'](id, service, characteristic)),
+  setNotifications: (id, service, characteristic, on) =>
+    runIfConnected(id, () => BleManager[on ? 'startNotification' : 'stopNotification'](id, service, characteristic)),
   on(event, listener) {
     const subscription = subscribeTo[event](listener);
     return () => subscription.remove();

@@ -1,43 +1,46 @@
-/** The phone's one Bluetooth radio; in a browser the sandbox plays it. */
-import { askPhone, onPhoneEvent } from '../askPhone';
-import type { BleCharacteristic, BlePeripheral, BleState } from '../phoneWire';
+/** The phone's Bluetooth radio. In a browser, the sandbox simulates it. */
+import { callSimulatedPhone, onPhoneEvent } from '../callSimulatedPhone';
+import type { BleCharacteristic, BlePeripheral, BleState } from '../phoneProtocol';
 
 export interface BleEvents {
   state: BleState | 'Unknown';
   seen: BlePeripheral;
-  /** `error` says why, unless the link was ended on purpose. */
+  /** `error` is the reason for a lost connection. `undefined` if the app itself disconnected. */
   disconnected: { id: string; error?: string };
   value: { id: string; service: string; characteristic: string; value: string };
 }
 
-/** Values are Base64 texts, UUIDs are written in full and in lower case. */
+/** Values are Base64 texts. UUIDs are written in full and in lower case. */
 export interface Ble {
-  state(): Promise<BleEvents['state']>;
-  /** Every sighting comes as "seen" until the scan is stopped. */
+  getState(): Promise<BleEvents['state']>;
+  /** Emits "seen" for every received advertisement, until `stopScan`. */
   scan(): Promise<unknown>;
   stopScan(): Promise<unknown>;
-  /** Without a time-out it may take for ever; `disconnect` calls it off. */
+  /** `timeout` is in ms. Without it, connecting may take forever; `disconnect` cancels it. */
   connect(id: string, options: { mtu?: number; timeout?: number }): Promise<{ mtu: number }>;
   disconnect(id: string): Promise<unknown>;
   isConnected(id: string): Promise<boolean>;
-  discover(id: string): Promise<BleCharacteristic[]>;
+  discoverCharacteristics(id: string): Promise<BleCharacteristic[]>;
   read(id: string, service: string, characteristic: string): Promise<string>;
   write(id: string, service: string, characteristic: string, value: string, response: boolean): Promise<unknown>;
-  notify(id: string, service: string, characteristic: string, on: boolean): Promise<unknown>;
+  /** Turns notifications of a characteristic on or off. Their values arrive as "value" events. */
+  setNotifications(id: string, service: string, characteristic: string, on: boolean): Promise<unknown>;
+  /** Returns a function that removes the listener. */
   on<E extends keyof BleEvents>(event: E, listener: (data: BleEvents[E]) => void): () => void;
 }
 
 export const ble = {
-  state: () => askPhone('ble.state', {}),
-  scan: () => askPhone('ble.scan', {}),
-  stopScan: () => askPhone('ble.stopScan', {}),
-  connect: (id, options) => askPhone('ble.connect', { id, ...options }),
-  disconnect: id => askPhone('ble.disconnect', { id }),
-  isConnected: id => askPhone('ble.isConnected', { id }),
-  discover: id => askPhone('ble.discover', { id }),
-  read: (id, service, characteristic) => askPhone('ble.read', { id, service, characteristic }),
+  getState: () => callSimulatedPhone('ble.state', {}),
+  scan: () => callSimulatedPhone('ble.scan', {}),
+  stopScan: () => callSimulatedPhone('ble.stopScan', {}),
+  connect: (id, options) => callSimulatedPhone('ble.connect', { id, ...options }),
+  disconnect: id => callSimulatedPhone('ble.disconnect', { id }),
+  isConnected: id => callSimulatedPhone('ble.isConnected', { id }),
+  discoverCharacteristics: id => callSimulatedPhone('ble.discover', { id }),
+  read: (id, service, characteristic) => callSimulatedPhone('ble.read', { id, service, characteristic }),
   write: (id, service, characteristic, value, response) =>
-    askPhone('ble.write', { id, service, characteristic, value, response }),
-  notify: (id, service, characteristic, on) => askPhone('ble.notify', { id, service, characteristic, on }),
+    callSimulatedPhone('ble.write', { id, service, characteristic, value, response }),
+  setNotifications: (id, service, characteristic, on) =>
+    callSimulatedPhone('ble.notify', { id, service, characteristic, on }),
   on: (event, listener) => onPhoneEvent(`ble.${event}`, listener as never),
 } satisfies Ble;

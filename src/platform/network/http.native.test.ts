@@ -5,7 +5,7 @@ import { http } from './http.native';
 
 const url = 'http://127.0.0.1/config?a=secret';
 
-test('bytes go both ways, whatever the status', async () => {
+test('sends and receives bytes unchanged, also with an error status', async () => {
   vi.stubGlobal('fetch', async (_url: string, { body, method }: RequestInit) =>
     method === 'POST' ? new Response(body, { status: 500 }) : undefined,
   );
@@ -16,13 +16,13 @@ test('bytes go both ways, whatever the status', async () => {
 test.each([
   ['network', () => Promise.reject(new Error(`could not reach ${url}`))],
   ['timeout', async () => ({ arrayBuffer: () => new Promise(() => undefined) })],
-])('a failure says "%s" and nothing of the address', async (reason, answer) => {
+])('a failed request reports "%s", but not the URL', async (reason, answer) => {
   vi.stubGlobal('fetch', answer);
   const failure = await http.request({ url, timeout: 20 }).catch((error: unknown) => error);
   expect([String(failure), JSON.stringify(failure)]).toEqual([`Error: ${reason}`, `{"reason":"${reason}"}`]);
 });
 
-test('an iPhone that comes back too late for a call hears the answer first', async () => {
+test('accepts a response whose timeout ended while an iPhone was in the background', async () => {
   vi.useFakeTimers();
   let resolveFetch!: (answer: Response) => void;
   vi.stubGlobal('fetch', () => new Promise<Response>(resolve => (resolveFetch = resolve)));

@@ -1,4 +1,4 @@
-/** Plain HTTP with bytes both ways, above all to a device's own small server. */
+/** Plain HTTP requests with binary bodies, mostly to the small web server of a device. */
 import type { Http } from './http';
 import { startTimeout } from '../timers';
 import { HttpError } from './HttpError';
@@ -17,7 +17,7 @@ export const http = {
     const sendRequest = async () => {
       const answer = await fetch(url, {
         method: body ? 'POST' : 'GET',
-        // An iPhone would otherwise keep the address in its cache file.
+        // Otherwise an iPhone stores the URL, which may contain a password, in its cache file.
         headers: { 'Cache-Control': 'no-store', ...headers },
         body: body as Uint8Array<ArrayBuffer> | undefined,
         signal: abortController.signal,

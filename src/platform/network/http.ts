@@ -1,32 +1,35 @@
-/** Plain HTTP with bytes both ways, above all to a device's own small server; in a browser the sandbox plays the network. */
+/**
+ * Plain HTTP requests with binary bodies, mostly to the small web server of a device. In a browser, the sandbox
+ * simulates the network.
+ */
 import { fromBase64, toBase64 } from '../base64';
 import { HttpError } from './HttpError';
-import { askPhone } from '../askPhone';
+import { callSimulatedPhone } from '../callSimulatedPhone';
 
 export interface HttpRequest {
   url: string;
-  /** With a body the request is a POST. */
+  /** With a body, the request is a POST, otherwise a GET. */
   body?: Uint8Array;
   headers?: Record<string, string>;
-  /** Milliseconds until the whole answer is there; without it the request may take for ever. */
+  /** In ms, until the whole response has arrived. Without it, the request may take forever. */
   timeout?: number;
 }
 
-export interface HttpAnswer {
+export interface HttpResponse {
   status: number;
   bytes: Uint8Array;
   text(): string;
 }
 
 export interface Http {
-  /** Any status is an answer, and none comes from a cache. Fails with an `HttpError` and nothing else. */
-  request(request: HttpRequest): Promise<HttpAnswer>;
+  /** Resolves for any status code, and never from a cache. Rejects only with an `HttpError`. */
+  request(request: HttpRequest): Promise<HttpResponse>;
 }
 
-// Never `fetch`: a browser's console prints the address of one that fails.
+// Not `fetch`: browsers log the URL of a failed request, and some URLs contain a password.
 export const http = {
   async request({ body, ...rest }) {
-    const answer = await askPhone('http.request', {
+    const answer = await callSimulatedPhone('http.request', {
       ...rest,
       method: body ? 'POST' : 'GET',
       body: body && toBase64(body),

@@ -1,4 +1,4 @@
-/** Datagrams on the local network. */
+/** UDP datagrams on the local network. */
 import { Platform } from 'react-native';
 
 import PhoneNet from '../../../modules/phone-net';
@@ -7,7 +7,7 @@ import type { Lan } from './lan';
 import { NetInfo } from './netInfo';
 
 export const lan = {
-  async address() {
+  async getAddress() {
     const state = await NetInfo.fetch('wifi');
     return state.type === 'wifi' && state.isConnected ? state.details.ipAddress : null;
   },
@@ -28,7 +28,7 @@ export const lan = {
     return {
       port,
       send: (host, remotePort, bytes) => PhoneNet.send(socket, host, remotePort, toBase64(bytes)),
-      burst: (host, remotePort, lengths, gapMs) => PhoneNet.burst(socket, host, remotePort, lengths, gapMs),
+      sendBurst: (host, remotePort, lengths, gapMs) => PhoneNet.burst(socket, host, remotePort, lengths, gapMs),
       close() {
         stopListening();
         PhoneNet.close(socket);

@@ -1,7 +1,10 @@
-/** What a phone knows of its network, for the `.native` files. Set up here alone: each set-up ends all listeners before it. */
+/**
+ * The phone's network state, for the `.native` files. Only this file may call `configure`, because every call removes
+ * all existing listeners.
+ */
 import NetInfo from '@react-native-community/netinfo';
 
-// Its test for the internet would call a stranger's server.
+// The library's own test for internet access would call a third party's server.
 NetInfo.configure({ shouldFetchWiFiSSID: true, reachabilityShouldRun: () => false });
 
 export { NetInfo };

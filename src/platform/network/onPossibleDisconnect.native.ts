@@ -1,4 +1,7 @@
-/** The moments after which a connection may be dead without having closed: another network, or the app back in sight. */
+/**
+ * Runs a listener when a connection may be dead without having closed: after a change of the network, and when the app
+ * returns from the background.
+ */
 import { appInBackground } from '../appState';
 import type { onPossibleDisconnect as inBrowser } from './onPossibleDisconnect';
 import { NetInfo } from './netInfo';
@@ -6,7 +9,7 @@ import { NetInfo } from './netInfo';
 export const onPossibleDisconnect = (listener => {
   appInBackground.onChange(isInBackground => isInBackground || listener());
   let previousNetwork: string | undefined;
-  // Phones also tell of every change in a network's strength.
+  // Phones also report changes of the signal strength, so compare the network itself.
   NetInfo.addEventListener(({ type, isConnected, details }) => {
     const { ipAddress, ssid } = (details ?? {}) as { ipAddress?: string | null; ssid?: string | null };
     const currentNetwork = [type, isConnected, ipAddress, ssid].join();

@@ -1,4 +1,7 @@
-/** The moments after which a connection may be dead without having closed: another network, or the app back in sight. */
+/**
+ * Runs a listener when a connection may be dead without having closed: after a change of the network, and when the app
+ * returns from the background.
+ */
 import { appInBackground } from '../appState';
 
 export function onPossibleDisconnect(listener: () => void): void {

@@ -1,4 +1,6 @@
-/** The phone's own page for a radio or the location. An iPhone lets an app open only the app's own page. */
+/**
+ * Opens the system settings for Wi-Fi, Bluetooth or location. On an iPhone, an app can only open its own page there.
+ */
 import { Linking, Platform } from 'react-native';
 
 import type { OpenNetworkSettings } from './openNetworkSettings';

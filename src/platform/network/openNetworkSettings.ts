@@ -1,8 +1,8 @@
-/** The phone's own page for a radio or the location; in a browser the sandbox notes that it was opened. */
-import { askPhone } from '../askPhone';
+/** Opens the system settings for Wi-Fi, Bluetooth or location. In a browser, the sandbox only records the call. */
+import { callSimulatedPhone } from '../callSimulatedPhone';
 
-/** Returns at once: the app reads the new state when the user is back. */
+/** Doesn't wait for the user. The app checks the new state when the user returns. */
 export type OpenNetworkSettings = (page: 'wifi' | 'bluetooth' | 'location') => void;
 
 export const openNetworkSettings: OpenNetworkSettings = () =>
-  void askPhone('wifi.openSettings', {}).catch((error: unknown) => console.log('network settings', error));
+  void callSimulatedPhone('wifi.openSettings', {}).catch((error: unknown) => console.log('network settings', error));

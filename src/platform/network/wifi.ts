@@ -1,20 +1,20 @@
-/** Which Wi-Fi the phone is on, and joining a module's own hotspot; in a browser the sandbox plays both. */
-import { askPhone } from '../askPhone';
-import type { HotspotFlow } from '../phoneWire';
-import { oneRequestAtATime } from './oneRequestAtATime';
+/** Reads the phone's current Wi-Fi network and joins a module's hotspot. In a browser, the sandbox simulates both. */
+import { callSimulatedPhone } from '../callSimulatedPhone';
+import type { HotspotFlow } from '../phoneProtocol';
+import { coordinateWifiRequests } from './coordinateWifiRequests';
 
-export interface Wifi extends ReturnType<typeof oneRequestAtATime> {
-  /** The name needs the location permission; an iPhone never tells the band. */
-  current(): Promise<{ ssid: string | null; band: '2.4' | '5' | null }>;
-  hotspotFlow(): Promise<HotspotFlow>;
+export interface Wifi extends ReturnType<typeof coordinateWifiRequests> {
+  /** `ssid` is `null` without the location permission. An iPhone never reports the band. */
+  getCurrentNetwork(): Promise<{ ssid: string | null; band: '2.4' | '5' | null }>;
+  getHotspotFlow(): Promise<HotspotFlow>;
 }
 
 export const wifi = {
-  current: () => askPhone('wifi.current', {}),
-  hotspotFlow: () => askPhone('wifi.hotspotFlow', {}),
-  ...oneRequestAtATime({
-    join: (ssid, password) => askPhone('wifi.join', { ssid, password }),
-    bind: () => askPhone('wifi.bind', {}),
-    leave: () => askPhone('wifi.leave', {}),
+  getCurrentNetwork: () => callSimulatedPhone('wifi.current', {}),
+  getHotspotFlow: () => callSimulatedPhone('wifi.hotspotFlow', {}),
+  ...coordinateWifiRequests({
+    join: (ssid, password) => callSimulatedPhone('wifi.join', { ssid, password }),
+    bindToWifi: () => callSimulatedPhone('wifi.bind', {}),
+    leave: () => callSimulatedPhone('wifi.leave', {}),
   }),
 } satisfies Wifi;

@@ -1,4 +1,4 @@
-/** The ad network's module, if the app was built with it. */
+/** The native module of the ad network, if the app was built with it. */
 import { requireNativeView, requireOptionalNativeModule } from 'expo';
 
 import type { AdModule } from './adModule';

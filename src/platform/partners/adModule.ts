@@ -1,19 +1,22 @@
-/** The ad network's module; in a browser the sandbox can play a splash ad and a rewarded video, but no ads within a page. */
+/**
+ * The native module of the ad network. In a browser, the sandbox simulates splash ads and rewarded videos, but no ads
+ * within a page.
+ */
 import type { ComponentType } from 'react';
 
-import { askPhone, onPhoneEvent } from '../askPhone';
+import { callSimulatedPhone, onPhoneEvent } from '../callSimulatedPhone';
 
 export interface AdModule {
-  /** An app can be built without the module. */
+  /** False if the app was built without the module. */
   isAvailable(): Promise<boolean>;
   init(appId: string, debug: boolean): Promise<boolean>;
   loadSplash(codeId: string): Promise<unknown>;
   showSplash(): Promise<unknown>;
   loadRewardVideo(codeId: string, userId: string, extra: string): Promise<unknown>;
   showRewardVideo(): Promise<unknown>;
-  /** Gives the function that ends it. */
+  /** Returns a function that removes the listener. */
   on(event: string, listener: (data: unknown) => void): () => void;
-  /** Ads within a page. */
+  /** Components for ads within a page. `null` if there are none. */
   readonly views: Record<'OrvikBannerView' | 'OrvikFeedView', ComponentType<Record<string, unknown>>> | null;
 }
 
@@ -21,12 +24,12 @@ let splashCodeId = '';
 let rewardVideo = { codeId: '', userId: '', extra: '' };
 
 export const adModule = {
-  isAvailable: () => askPhone('ads.isAvailable', {}).catch(() => false),
-  init: (appId, debug) => askPhone('ads.init', { appId, debug }),
+  isAvailable: () => callSimulatedPhone('ads.isAvailable', {}).catch(() => false),
+  init: (appId, debug) => callSimulatedPhone('ads.init', { appId, debug }),
   loadSplash: async codeId => void (splashCodeId = codeId),
-  showSplash: () => askPhone('ads.splash', { codeId: splashCodeId }),
+  showSplash: () => callSimulatedPhone('ads.splash', { codeId: splashCodeId }),
   loadRewardVideo: async (codeId, userId, extra) => void (rewardVideo = { codeId, userId, extra }),
-  showRewardVideo: () => askPhone('ads.reward', rewardVideo),
+  showRewardVideo: () => callSimulatedPhone('ads.reward', rewardVideo),
   on: (event, listener) => onPhoneEvent('ads.event', ({ name, data }) => name === event && listener(data)),
   views: null as AdModule['views'],
 } satisfies AdModule;

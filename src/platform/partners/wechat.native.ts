@@ -1,4 +1,7 @@
-/** The WeChat app, as a phone without its SDK knows it: not installed. A build that has the SDK puts it here. */
+/**
+ * A stand-in for the WeChat SDK, which this build doesn't include: WeChat counts as not installed. A build with the SDK
+ * replaces this file.
+ */
 import type { Wechat } from './wechat';
 
 export const wechat = {

@@ -1,4 +1,4 @@
-/** Files that the user takes away. */
+/** Saves and shares exported files. */
 import { File, Paths } from 'expo-file-system';
 import { shareAsync } from 'expo-sharing';
 import { Platform } from 'react-native';
@@ -7,8 +7,8 @@ import PhoneDownloads from '../../../modules/phone-downloads';
 import type { Files } from './files';
 
 /**
- * An iPhone's Files app shows the app's documents. Android's downloads take a copy, and only the share sheet reads the
- * original, which the system may clear away.
+ * On an iPhone, the user finds the app's documents in the Files app. On Android, the user gets a copy in the downloads
+ * folder, and only the share sheet needs the original, which the system may delete from the cache.
  */
 const folder = Platform.OS === 'ios' ? Paths.document : Paths.cache;
 

@@ -1,21 +1,24 @@
-/** Files that the user takes away. In a browser saving is a download, and there is nothing left to share. */
+/** Saves and shares exported files. In a browser, saving starts a download, and sharing does nothing. */
 import { runAfter, pause } from '../timers';
 
 export interface Files {
-  /** Writes UTF-8 text into the downloads folder, over a file of the same name. Gives the file's address. */
+  /** Writes UTF-8 text to the downloads folder and replaces a file of the same name. Resolves to the file's URL. */
   save(name: string, text: string, type: string): Promise<string>;
-  /** Opens the share sheet. Nobody learns what came of it. */
+  /** Opens the share sheet. The app doesn't learn whether the user has shared the file. */
   share(address: string, sheet: { title: string; type: string }): void;
 }
 
-/** About so many characters are encoded in one go: a day's rows at once would hold the page up. */
+/**
+ * In characters. Long texts are encoded in chunks of about this length, because encoding a whole day's log at once
+ * would block the page.
+ */
 const minChunkLength = 100_000;
 
 async function createBlob(text: string, type: string): Promise<Blob> {
   const chunks: Blob[] = [];
   for (let start = 0; start < text.length;) {
     if (start) await pause();
-    // Behind a line's end, so never inside a character.
+    // Chunks end after a line break, so that no character is split.
     const end = text.indexOf('\n', start + minChunkLength) + 1 || text.length;
     chunks.push(new Blob([text.slice(start, end)]));
     start = end;
@@ -27,7 +30,7 @@ export const files = {
   async save(name, text, type) {
     const href = URL.createObjectURL(await createBlob(text, type));
     Object.assign(document.createElement('a'), { href, download: name }).click();
-    // The browser reads it some time after the click.
+    // The browser reads the data only some time after the click.
     runAfter(60_000, () => URL.revokeObjectURL(href));
     return href;
   },

@@ -1,4 +1,4 @@
-/** The persistent texts of the app, in a database of their own. */
+/** Persistent storage for texts, in a database of its own. */
 import type { KeyValue } from './keyValue';
 import { openDatabase, type SqlDatabase } from './openDatabase';
 

@@ -1,4 +1,4 @@
-/** The persistent texts of the app. Browsers keep them in localStorage. */
+/** Persistent storage for texts. Browsers use `localStorage`. */
 export interface KeyValue {
   get(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;

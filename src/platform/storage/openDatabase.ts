@@ -1,4 +1,5 @@
-/** An SQL database in the app's own storage. In a browser only one tab at a time can have it open. */
+/** Opens an SQL database in the app's storage. In a browser, only one tab at a time can open it. */
+
 export type SqlValue = string | number | null;
 
 export interface SqlDatabase {
@@ -7,14 +8,17 @@ export interface SqlDatabase {
 }
 export type OpenDatabase = (file: string) => Promise<SqlDatabase>;
 
-/** The library's folder, or the hidden one beside it where that lies in the documents: an iPhone shows those to its user. */
-const databaseFolder = (libraryFolder: string) =>
+/**
+ * The SQL library's default folder. On an iPhone, that is inside the documents, which the user can see, so this returns
+ * a hidden folder instead.
+ */
+const findDatabaseFolder = (libraryFolder: string) =>
   libraryFolder.replace(/\/Documents\/SQLite$/, '/Library/Application Support');
 
-/** The library is loaded at the first call. All work is done on a thread of its own. */
+/** Loads the SQL library at the first call. All queries run on a separate thread. */
 export const openDatabase: OpenDatabase = async file => {
   const { defaultDatabaseDirectory, openDatabaseAsync } = await import('expo-sqlite');
-  const database = await openDatabaseAsync(file, {}, databaseFolder(defaultDatabaseDirectory));
+  const database = await openDatabaseAsync(file, {}, findDatabaseFolder(defaultDatabaseDirectory));
   return {
     run: (statement, values = []) => database.runAsync(statement, values),
     all: (statement, values = []) => database.getAllAsync(statement, values),

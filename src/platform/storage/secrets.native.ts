@@ -1,13 +1,13 @@
-/** The phone's secure store. It takes short values only, so a long text lies in several pieces. */
+/** The phone's secure storage. It accepts only short values, so long texts are split into pieces. */
 import * as SecureStore from 'expo-secure-store';
 
 import type { KeyValue } from './keyValue';
 
-// Well below the store's 2,048 bytes even when every character takes three.
+// In characters. The store accepts 2,048 bytes, and one character can take three.
 const maxPieceLength = 600;
 const pieceKey = (key: string, n: number) => (n ? `${key}.${n}` : key);
 
-/** The first piece begins with how many there are. */
+/** The first piece starts with the number of pieces. */
 const parsePieceCount = (first: string | null) => (first === null ? 0 : parseInt(first, 10) || 0);
 
 export const secrets = {
@@ -21,7 +21,7 @@ export const secrets = {
   async set(key, value) {
     const oldPieceCount = parsePieceCount(await SecureStore.getItemAsync(key));
     const pieceCount = Math.max(1, Math.ceil(value.length / maxPieceLength));
-    // The first piece last: a write that breaks off leaves the old count with it.
+    // Write the first piece last. If writing is interrupted before, the old number of pieces is still stored.
     for (let n = pieceCount - 1; n >= 0; n--)
       await SecureStore.setItemAsync(
         pieceKey(key, n),

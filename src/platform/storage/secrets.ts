@@ -1,6 +1,6 @@
 /**
- * The phone's secure store, as a browser can play it: texts enciphered under a key that no script can read out, which
- * the browser keeps in IndexedDB.
+ * Secure storage for browsers. Texts are encrypted with a key that the browser keeps in IndexedDB and that no script
+ * can read.
  */
 import type { KeyValue } from './keyValue';
 
@@ -17,7 +17,7 @@ async function loadOrCreateKey(): Promise<CryptoKey> {
   const openRequest = indexedDB.open('secrets', 1);
   openRequest.addEventListener('upgradeneeded', () => openRequest.result.createObjectStore('keys'));
   const db = await waitForRequest(openRequest);
-  // One transaction for both, so that two tabs that start together agree on one key.
+  // Read and write in one transaction, so that two tabs that start at the same time use the same key.
   const keys = db.transaction('keys', 'readwrite').objectStore('keys');
   const storedKey = (await waitForRequest(keys.get('key'))) as CryptoKey | undefined;
   if (!storedKey) await waitForRequest(keys.put(newKey, 'key'));
@@ -31,14 +31,14 @@ const getKey = () =>
   }));
 
 const storageKey = (name: string) => `secret.${name}`;
-const toText = (bytes: Uint8Array) => btoa(Array.from(bytes, b => String.fromCharCode(b)).join(''));
-const toBytes = (text: string) => Uint8Array.from(atob(text), c => c.charCodeAt(0));
+const encodeBase64 = (bytes: Uint8Array) => btoa(Array.from(bytes, b => String.fromCharCode(b)).join(''));
+const decodeBase64 = (text: string) => Uint8Array.from(atob(text), c => c.charCodeAt(0));
 
 export const secrets = {
   async get(name) {
     const stored = localStorage.getItem(storageKey(name));
     if (stored === null) return null;
-    const bytes = toBytes(stored);
+    const bytes = decodeBase64(stored);
     const text = await crypto.subtle.decrypt(
       { name: 'AES-GCM', iv: bytes.slice(0, 12) },
       await getKey(),
@@ -49,7 +49,7 @@ export const secrets = {
   async set(name, value) {
     const iv = crypto.getRandomValues(new Uint8Array(12));
     const text = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await getKey(), new TextEncoder().encode(value));
-    localStorage.setItem(storageKey(name), toText(new Uint8Array([...iv, ...new Uint8Array(text)])));
+    localStorage.setItem(storageKey(name), encodeBase64(new Uint8Array([...iv, ...new Uint8Array(text)])));
   },
   remove: async name => localStorage.removeItem(storageKey(name)),
 } satisfies KeyValue;

@@ -1,4 +1,4 @@
-/** The ciphers that the back end and the receiver of the log-usage report agreed on with the app. */
+/** The back end's encryption: Triple DES for request parameters, AES for reports of used log credits. */
 import { AES, Base64, CBC, ECB, Hex, Pkcs7, TripleDES, Utf8, ZeroPadding } from 'crypto-es';
 
 import { settings } from '../settings';
@@ -9,7 +9,7 @@ const aesKey = Utf8.parse(settings.aesKey);
 const aesOptions = { mode: CBC, padding: ZeroPadding, iv: Utf8.parse(settings.aesVector) };
 const encryptAes = (text: string) => AES.encrypt(Utf8.parse(text), aesKey, aesOptions).ciphertext!;
 
-/** Fails on what is no Base64 text of whole blocks, which the cipher itself would take without a word. */
+/** Throws if the text isn't Base64 or has an incomplete block. The encryption library accepts both without an error. */
 function checkCiphertext(text: string, blockSize: number): string {
   if (!/^[A-Za-z\d+/]*={0,2}$/.test(text) || text.length % 4 || Base64.parse(text).sigBytes % blockSize)
     throw new Error('not an enciphered text');
@@ -20,9 +20,9 @@ export const CryptoHelper = {
   encrypt: (text: string): string => TripleDES.encrypt(Utf8.parse(text), requestKey, tripleDesOptions).toString(),
   decrypt: (text: string): string =>
     TripleDES.decrypt(checkCiphertext(text, 8), requestKey, tripleDesOptions).toString(Utf8),
-  /** Upper-case hexadecimal text. */
+  /** Returns upper-case hexadecimal digits. */
   aesEncrypt: (text: string): string => encryptAes(text).toString(Hex).toUpperCase(),
   aesEncryptBase64: (text: string): string => encryptAes(text).toString(Base64),
-  /** The inverse of `aesEncryptBase64`; NUL characters at the end are lost. */
+  /** Decrypts the result of `aesEncryptBase64`, without NUL characters at the end. */
   aesDecrypt: (text: string): string => AES.decrypt(checkCiphertext(text, 16), aesKey, aesOptions).toString(Utf8),
 };

@@ -1,7 +1,7 @@
-/** Reads a list of the back end's records at the door, so that one bad record or field costs nothing but itself. */
+/** Parses lists of records from the back end. An invalid record or field doesn't affect the others. */
 
-/** For each field of a record, what makes it of its type. */
-export type Fields<T> = { [Name in keyof Required<T>]: (value: unknown) => T[Name] };
+/** For each field of a record, the function that converts a received value to the field's type. */
+export type FieldParsers<T> = { [Name in keyof Required<T>]: (value: unknown) => T[Name] };
 
 export const asOptionalText = (value: unknown): string | undefined =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
@@ -16,8 +16,8 @@ export function asOptionalNumber(value: unknown): number | undefined {
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** What is no list is an empty one, and what is no record is left out. Fields without a reader stay as they came. */
-export function parseRecords<T>(list: unknown, fields: Fields<T>): T[] {
+/** Returns an empty list if `list` isn't one, and leaves out entries that aren't records. Keeps fields without a parser. */
+export function parseRecords<T>(list: unknown, fields: FieldParsers<T>): T[] {
   const parsers = Object.entries<(value: unknown) => unknown>(fields);
   return (Array.isArray(list) ? list : []).filter(isRecord).map(record => {
     const parsed = { ...record };

@@ -8,7 +8,7 @@ import { globals } from '../globals';
 import { settings } from '../settings';
 import { type Endpoint, formatParameters, request, isSignInExpired } from './rest';
 
-test('parameters are written as the back end reads them', () => {
+test('formats parameters as the back end expects them', () => {
   expect(formatParameters([])).toBe('{}');
   expect(
     formatParameters([
@@ -20,7 +20,7 @@ test('parameters are written as the back end reads them', () => {
   ).toBe('{name:"a\\"b\\\\c\\n温",sort:2,ids:["x","y"],none:null}');
 });
 
-test('one frame for every call', async () => {
+test('sends the URL, the token and the encrypted form of each kind of endpoint', async () => {
   const { requests } = mockBackEnd({ '/api/a': { result: 1 }, '/api/b': {}, '/api/c': {} });
   globals.headerToken = 'token';
   globals.tenantId = '10000000000000000007';
@@ -51,7 +51,7 @@ test('one frame for every call', async () => {
   await expect(request({ path: '/api/silent' })).rejects.toThrow('no answer');
 });
 
-test('the messages of an answer are lists of texts, whatever came', async () => {
+test('always returns messages as lists of texts', async () => {
   mockBackEnd({ '/api/a': { errorMsg: [{ code: 1 }, 'Refused', null], successMsg: 'Done' }, '/api/b': null });
   expect(await request({ path: '/api/a' })).toMatchObject({ errorMsg: ['Refused'], successMsg: ['Done'] });
   expect(await request({ path: '/api/b' })).toEqual({});
@@ -67,16 +67,19 @@ test.each<[Endpoint['signInExpiryField'], string, string, boolean]>([
   ['msgChinese', '', '请重新登录', true],
   ['either', '请重新登录', '', true],
   ['never', '请重新登录', '请重新登录', false],
-])('sign in again (%s): errorMsg "%s", msg "%s"', (rule, error, msg, isExpired) => {
-  expect(isSignInExpired({ path: '/api/x', signInExpiryField: rule }, { success: false, errorMsg: [error], msg })).toBe(
-    isExpired,
-  );
-  expect(isSignInExpired({ path: '/api/x', signInExpiryField: rule }, { success: true, errorMsg: [error], msg })).toBe(
-    false,
-  );
-});
+])(
+  'with `signInExpiryField` %s, errorMsg "%s" and msg "%s" mean that the login has expired: %s',
+  (rule, error, msg, isExpired) => {
+    expect(
+      isSignInExpired({ path: '/api/x', signInExpiryField: rule }, { success: false, errorMsg: [error], msg }),
+    ).toBe(isExpired);
+    expect(
+      isSignInExpired({ path: '/api/x', signInExpiryField: rule }, { success: true, errorMsg: [error], msg }),
+    ).toBe(false);
+  },
+);
 
-test('the ciphers agree with the back end’s', () => {
+test('encrypts like the back end, and throws for an invalid encrypted text', () => {
   expect(CryptoHelper.encrypt('{}')).toMatch(/^.{11}=$/);
   expect(CryptoHelper.encrypt('12345678')).toMatch(/^.{22}==$/);
   for (const text of ['', '{}', '{name:"温度 \u{1F321}"}']) {

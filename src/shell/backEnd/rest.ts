@@ -1,15 +1,16 @@
-/** The one frame of every exchange with the back end: address, token, enciphered parameters, answer. */
+/** Sends requests to the back end. Screens use the methods of `Screen`, such as `sendRequest`, which also handle errors. */
 import { startTimeout } from '../../platform/timers';
 import { CryptoHelper } from './CryptoHelper';
 import { globals } from '../globals';
 
 /**
- * In ms, for what `isRepeatable` and for orders, whose answer counts however late a living back end gives it. An Android asks
- * one address five things at a time: as many that hang would keep back all others.
+ * In ms. `read` is for requests that are `isRepeatable`. Other requests get more time, because the user must learn their
+ * result. They still need a timeout: Android sends only five requests to a server at the same time, so five that never get a
+ * response would block all others.
  */
-const requestTimeouts = { read: 30_000, order: 120_000 };
+const requestTimeouts = { read: 30_000, write: 120_000 };
 
-/** The answer of nearly every call. Lists and texts may be missing. */
+/** The response to almost every request. */
 export interface ApiResult<T = unknown> {
   success?: boolean;
   result?: T;
@@ -20,37 +21,44 @@ export interface ApiResult<T = unknown> {
 
 export type Value = string | number | bigint | boolean | null | readonly (string | number)[] | undefined;
 
-/** One call of the back end. Tables of these stand beside the screens that make the calls. */
+/** A kind of request that the back end accepts. Each folder has a table of the endpoints that its screens use. */
 export interface Endpoint {
-  /** Begins with "/api/". */
+  /** Starts with "/api/". */
   path: string;
   method?: 'GET';
-  /** Names of the values that travel in the address, in their order. */
+  /** Names of the values that are sent in the URL, in this order. */
   query?: readonly string[];
-  /** Names of the values that travel enciphered in the form, in their order; [] sends "{}". Left out: no form at all. */
+  /**
+   * Names of the values that are sent encrypted in a form, in this order. An empty list sends "{}". Without `params` and `text`,
+   * the request has no form.
+   */
   params?: readonly string[];
-  /** A form text that does not come from values; `plain` sends it as it stands. */
+  /** A fixed text for the form, instead of `params`. */
   text?: string;
+  /** Sends the form's text unencrypted. */
   isUnencrypted?: true;
-  /** "param" on a few calls. */
+  /** The name of the form's field, "params" by default. */
   field?: 'param';
-  /** The tenant's id ends the parameters when one is set. */
+  /** Appends the tenant's id to `params`, if there is one. */
   sendsTenantId?: true;
-  /** False: the call is made without the login token. */
+  /** `false` sends the request without the login token. */
   sendsToken?: false;
-  /** Only for a call without a form, which names its own. */
+  /** Only for requests without a form: forms set their own content type. */
   contentType?: string;
-  /** Where an answer says that the sign-in has expired: "errorMsg" unless told otherwise; "msgChinese" knows one text only. */
+  /**
+   * The field in which the back end says that the login has expired, "errorMsg" by default. "msgChinese" is the field `msg`, but
+   * only its Chinese text counts.
+   */
   signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
-  /** An alert tells of a missing answer. A text is the number that it begins with. */
+  /** Shows the error in an alert if there is no response. A text, such as an error code, is put in front of it. */
   alertOnFailure?: boolean | string;
-  /** Asked twice it does no harm, so one that hangs is cut off. Of an order any answer counts, however late. */
+  /** Sending the request twice does no harm, so it gets a short timeout and can be sent again. */
   isRepeatable?: true;
-  /** No page shows whether it was done: without an answer an alert says that nobody knows. */
+  /** The user can't see whether the request succeeded. If there is no response, an alert says that the result is unknown. */
   hasNoVisibleResult?: true;
 }
 
-/** The body of a JSON string, for a text that stands in quotes. Texts to devices need the same. */
+/** Escapes a text that is put between double quotes. */
 export const escapeJson = (text: string): string => JSON.stringify(text).slice(1, -1);
 
 function formatValue(value: Value): string {
@@ -59,7 +67,7 @@ function formatValue(value: Value): string {
   return typeof value === 'bigint' ? String(value) : JSON.stringify(value);
 }
 
-/** Parameters as the back end reads them: bare keys, no blanks; texts in quotes, all else bare. */
+/** Formats parameters as the back end expects them: like JSON, but without quotes around the keys. */
 export const formatParameters = (members: readonly (readonly [string, Value])[]): string =>
   `{${members.map(([key, value]) => `${key}:${formatValue(value)}`).join(',')}}`;
 
@@ -82,16 +90,16 @@ function buildForm(endpoint: Endpoint, values: Record<string, Value>): FormData 
   return form;
 }
 
-/** A tenant id is written without quotes where it is a number, and may be longer than other numbers stay exact. */
+/** A numeric id is sent without quotes. It can have more digits than a `number` keeps. */
 const parseTenantId = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id);
 
 /**
- * Sends one call and reads the answer as JSON, whatever the HTTP status. Rejects when there is no answer or none that
- * can be read. The screen that waits decides when it has waited long enough, and whether to ask again.
+ * Sends a request and returns the JSON of the response, whatever its HTTP status. Rejects if there is no response, or one that
+ * isn't JSON. Doesn't retry.
  */
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
   const abortController = new AbortController();
-  const stopTimeout = startTimeout(requestTimeouts[endpoint.isRepeatable ? 'read' : 'order'], () =>
+  const stopTimeout = startTimeout(requestTimeouts[endpoint.isRepeatable ? 'read' : 'write'], () =>
     abortController.abort(),
   );
   try {
@@ -102,18 +110,18 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
         ...(endpoint.contentType && { 'Content-Type': endpoint.contentType }),
       },
       body: buildForm(endpoint, values),
-      // A browser lets a GET wait behind an identical one that hangs, unless it goes past the cache.
+      // Bypass the cache. Otherwise a browser delays a GET request until an identical one has ended.
       cache: 'no-store',
       signal: abortController.signal,
     });
-    return keepTextMessages(await answer.json()) as T;
+    return removeInvalidMessages(await answer.json()) as T;
   } finally {
     stopTimeout();
   }
 }
 
-/** Screens show these lists as they come, so nothing but texts is left in them. `null` is an answer too: one that says nothing. */
-function keepTextMessages(answer: unknown): unknown {
+/** Removes everything but texts from the lists of messages, because screens show them directly. `null` becomes `{}`. */
+function removeInvalidMessages(answer: unknown): unknown {
   const fields = Object(answer) as Record<string, unknown>;
   for (const name of ['successMsg', 'errorMsg'])
     if (fields[name]) fields[name] = [fields[name]].flat().filter(message => typeof message === 'string');
@@ -122,7 +130,7 @@ function keepTextMessages(answer: unknown): unknown {
 
 const signInExpiredTexts = ['请重新登录', 'Please login again'];
 
-/** Whether a refusal means that the sign-in has expired. */
+/** Whether the back end has refused the request because the login has expired. */
 export function isSignInExpired(endpoint: Endpoint, { success, errorMsg, msg }: ApiResult): boolean {
   const expiryField = endpoint.signInExpiryField ?? 'errorMsg';
   if (success || expiryField === 'never') return false;

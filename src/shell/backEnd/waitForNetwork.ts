@@ -1,16 +1,15 @@
-/** Asks an address again and again until it answers. */
 import { runAfter } from '../../platform/timers';
 
-/** In ms: from a failure to the next attempt, and for one attempt. */
+/** In ms: the pause after a failed attempt, and the timeout of an attempt. */
 const [retryDelay, attemptTimeout] = [3000, 5000];
 
-/** Gives a function that ends it. */
+/** Requests a URL repeatedly until it responds. Returns a function that stops it. */
 export function waitForNetwork(url: string, onConnected: () => void): () => void {
   let stop: () => void;
   const attempt = () => {
     const abortController = new AbortController();
     const endAttempt = (nextStep: () => void) => {
-      // Whatever comes after the first end of an attempt is late.
+      // The attempt has already ended, by a response or by its timeout.
       if (abortController.signal.aborted) return;
       stop();
       nextStep();
@@ -19,10 +18,10 @@ export function waitForNetwork(url: string, onConnected: () => void): () => void
     const stopTimeout = runAfter(attemptTimeout, () => endAttempt(retryLater));
     stop = () => {
       stopTimeout();
-      // A phone asks only so many things at a time.
+      // Free the connection: a phone has only a few for each server.
       abortController.abort();
     };
-    // Past the cache: a browser lets a request wait behind an identical one that hangs.
+    // Bypass the cache. Otherwise a browser delays the request until an identical one has ended.
     fetch(url, { cache: 'no-store', signal: abortController.signal }).then(
       answer => endAttempt(answer.ok ? onConnected : retryLater),
       () => endAttempt(retryLater),

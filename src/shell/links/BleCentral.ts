@@ -1,25 +1,27 @@
-/** The phone's one Bluetooth radio, shared by all open screens. */
+/** The phone's Bluetooth radio, which all open screens share. */
 import { appInBackground } from '../../platform/appState';
 import { ble } from '../../platform/network/ble';
 import type { Ble, BleEvents } from '../../platform/network/ble';
-import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneWire';
+import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneProtocol';
 import { asError } from '../errors';
 import type { Subscription } from '../events';
 
+/** A connected Bluetooth device. */
 export interface Peripheral {
   id: string;
   name: string | null;
-  /** A write or notification carries three bytes less. */
+  /** In bytes. A write or a notification can carry three bytes less. */
   mtu: number;
 }
 
 /**
- * One function of the radio that is on or off. Steps are taken one after the other, and a step that is taken back in the
- * same breath is none: phones refuse apps that start a scan every few seconds.
+ * Switches one function of the radio on and off, such as the scan. It waits for one change to finish before it starts
+ * the next. Changes that cancel each other at once are skipped, because phones block apps that start a scan every few
+ * seconds.
  */
 class RadioSwitch {
   private isOn = false;
-  private isWanted = false;
+  private shouldBeOn = false;
   private isSwitching = false;
 
   constructor(
@@ -27,29 +29,29 @@ class RadioSwitch {
     private readonly onFailure: (error: Error) => unknown,
   ) {}
 
-  set(on: boolean): void {
-    this.isWanted = on;
+  setOn(on: boolean): void {
+    this.shouldBeOn = on;
     if (this.isSwitching) return;
     this.isSwitching = true;
-    void this.applyWanted();
+    void this.applyChanges();
   }
 
-  /** Switches it on once more, if it is on. */
-  switchOnAgain(): void {
+  /** Switches the function on again if it is on. */
+  restart(): void {
     this.isOn = false;
-    this.set(this.isWanted);
+    this.setOn(this.shouldBeOn);
   }
 
-  private async applyWanted(): Promise<void> {
+  private async applyChanges(): Promise<void> {
     await Promise.resolve();
-    while (this.isOn !== this.isWanted) {
-      const to = this.isWanted;
+    while (this.isOn !== this.shouldBeOn) {
+      const to = this.shouldBeOn;
       try {
         await this.switchTo(to);
       } catch (error) {
-        // What cannot be switched off is off already: its link or the radio has gone.
+        // If switching off fails, the function is off already, because the device or the radio is disconnected.
         if (to) {
-          this.isWanted = false;
+          this.shouldBeOn = false;
           this.onFailure(asError(error));
           continue;
         }
@@ -69,7 +71,7 @@ interface Monitor {
 
 export class BleCentral {
   private readonly deviceNames = new Map<string, string | null>();
-  private readonly links = new Map<string, Peripheral>();
+  private readonly connections = new Map<string, Peripheral>();
   private readonly monitors = new Map<string, Monitor>();
   private scanListener: ScanListener | undefined;
   private scanSwitch = this.createScanSwitch();
@@ -82,17 +84,18 @@ export class BleCentral {
     radio.on('value', ({ id, service, characteristic, value }) =>
       this.monitors.get([id, service, characteristic].join())?.listeners.forEach(listener => listener(value)),
     );
-    radio.on('disconnected', ({ id }) => this.onLinkEnded(id));
+    radio.on('disconnected', ({ id }) => this.onConnectionEnded(id));
     radio.on('state', state => state !== 'PoweredOn' && this.onScanFailed(new Error(`Bluetooth: ${state}`)));
-    // A phone that is put away stops the timers that would end a scan: it would go on for hours, and nobody looks.
+    // Timers stop while the app is in the background, so they can't end a scan. It could run for hours without anybody
+    // seeing the result.
     appInBackground.onChange(() => this.updateScan());
   }
 
   state(): Promise<BleEvents['state']> {
-    return this.radio.state();
+    return this.radio.getState();
   }
 
-  onState(listener: (state: BleEvents['state']) => void): Subscription {
+  onStateChange(listener: (state: BleEvents['state']) => void): Subscription {
     return { remove: this.radio.on('state', listener) };
   }
 
@@ -112,8 +115,9 @@ export class BleCentral {
   }
 
   /**
-   * Looks for all devices nearby and reports every sighting, until it is stopped or reports an error. There is one scan:
-   * a new one takes the place of the old. Removing the subscription ends only the scan that it belongs to.
+   * Scans for all devices nearby, and calls the listener each time one is seen. Ends with `stopScan` or after calling
+   * the listener with an error. There is only one scan, so a new listener replaces the previous one. Removing the
+   * subscription only ends the scan if the listener is still in use.
    */
   scan(listener: ScanListener): Subscription {
     this.scanListener = listener;
@@ -121,9 +125,12 @@ export class BleCentral {
     return { remove: () => this.scanListener === listener && this.stopScan() };
   }
 
-  /** For what a phone looks at only when a scan begins: whether the app may know the place. */
-  renewScan(): void {
-    this.scanSwitch.switchOnAgain();
+  /**
+   * Call this when the user has allowed access to the location. Older Android versions check this permission only when
+   * a scan starts.
+   */
+  restartScan(): void {
+    this.scanSwitch.restart();
   }
 
   stopScan(): void {
@@ -132,23 +139,23 @@ export class BleCentral {
   }
 
   private updateScan(): void {
-    this.scanSwitch.set(this.scanListener !== undefined && !appInBackground.value);
+    this.scanSwitch.setOn(this.scanListener !== undefined && !appInBackground.value);
   }
 
   async connect(id: string, options: { mtu?: number; timeout?: number }): Promise<Peripheral> {
     const { mtu } = await this.radio.connect(id, options);
-    const link = { id, name: this.deviceNames.get(id) ?? null, mtu };
-    this.links.set(id, link);
-    return link;
+    const peripheral = { id, name: this.deviceNames.get(id) ?? null, mtu };
+    this.connections.set(id, peripheral);
+    return peripheral;
   }
 
-  /** Whether this very link still is: another of our transports may have made one to the same device since. */
-  isUp(link: Peripheral): boolean {
-    return this.links.get(link.id) === link;
+  /** Whether this connection still exists. Another `BleModule` may have connected to the same device since. */
+  isCurrentConnection(peripheral: Peripheral): boolean {
+    return this.connections.get(peripheral.id) === peripheral;
   }
 
-  /** Ends a link, or an attempt at one. */
-  async cancel(id: string): Promise<void> {
+  /** Ends a connection, or an attempt to connect. */
+  async disconnect(id: string): Promise<void> {
     await this.radio.disconnect(id);
   }
 
@@ -156,7 +163,7 @@ export class BleCentral {
     return this.radio.isConnected(id);
   }
 
-  /** Calls with an error when the link was lost, with none when it was ended. */
+  /** Calls the listener with an error if the connection was lost, and without one if it was ended on purpose. */
   onDisconnected(id: string, listener: (error?: Error) => void): Subscription {
     return {
       remove: this.radio.on(
@@ -166,9 +173,9 @@ export class BleCentral {
     };
   }
 
-  /** All characteristics of all services, in the device's own order. */
-  discover(id: string): Promise<BleCharacteristic[]> {
-    return this.radio.discover(id);
+  /** Resolves to all characteristics of all services, in the device's order. */
+  discoverCharacteristics(id: string): Promise<BleCharacteristic[]> {
+    return this.radio.discoverCharacteristics(id);
   }
 
   read(id: string, service: string, characteristic: string): Promise<string> {
@@ -180,16 +187,18 @@ export class BleCentral {
   }
 
   /**
-   * Hears what a characteristic notifies, as Base64 text. Any number of screens can listen to one: the first switches the
-   * notifications on, the last one off. An error ends the subscription. The end of the link does not: after a new one it
-   * goes on as soon as any screen subscribes again.
+   * Calls the listener with each value that a characteristic notifies, as Base64 text. Several screens can listen to
+   * the same characteristic: the first one switches the notifications on, and the last one switches them off.
+   *
+   * After an error, the subscription ends. After a disconnect it pauses, and continues when any screen subscribes on
+   * the next connection.
    */
   monitorCharacteristicForDevice(
     id: string,
     service: string,
     characteristic: string,
     listener: ValueListener,
-    /** Whose subscription it is, for the console. */
+    /** Names the subscription in console messages. */
     tag = 'monitor',
   ): Subscription {
     const key = [id, service, characteristic].join();
@@ -203,10 +212,10 @@ export class BleCentral {
       }
     };
     monitor.listeners.add(safeListener);
-    monitor.notifySwitch.set(true);
+    monitor.notifySwitch.setOn(true);
     return {
       remove: () => {
-        if (monitor.listeners.delete(safeListener) && !monitor.listeners.size) monitor.notifySwitch.set(false);
+        if (monitor.listeners.delete(safeListener) && !monitor.listeners.size) monitor.notifySwitch.setOn(false);
       },
     };
   }
@@ -214,7 +223,7 @@ export class BleCentral {
   private createNotifySwitch(key: string): RadioSwitch {
     const [id, service, characteristic] = key.split(',') as [string, string, string];
     const newSwitch: RadioSwitch = new RadioSwitch(
-      on => this.radio.notify(id, service, characteristic, on),
+      on => this.radio.setNotifications(id, service, characteristic, on),
       error => {
         const monitor = this.monitors.get(key);
         if (monitor?.notifySwitch !== newSwitch) return;
@@ -229,9 +238,9 @@ export class BleCentral {
     return Boolean(this.monitors.get([id, service, characteristic].join())?.listeners.size);
   }
 
-  /** A new link starts without notifications. */
-  private onLinkEnded(id: string): void {
-    this.links.delete(id);
+  /** On a new connection, all notifications are off. */
+  private onConnectionEnded(id: string): void {
+    this.connections.delete(id);
     for (const [key, monitor] of this.monitors)
       if (key.startsWith(`${id},`)) {
         if (monitor.listeners.size) monitor.notifySwitch = this.createNotifySwitch(key);

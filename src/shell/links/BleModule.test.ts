@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { toBase64 } from '../../platform/base64';
 import type { Ble, BleEvents } from '../../platform/network/ble';
-import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneWire';
+import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneProtocol';
 import { setVisibility } from '../../testing/leaveApp';
 import { alerts } from '../alerts';
 import {
@@ -15,62 +15,66 @@ import {
 } from './BleModule';
 import { BleCentral, type Peripheral } from './BleCentral';
 
-const full = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
-const offered = (service: string, uuid: string, letters: string): BleCharacteristic => ({
-  service: full(service),
-  uuid: full(uuid),
-  isReadable: letters.includes('r'),
-  isWritableWithResponse: letters.includes('w'),
-  isWritableWithoutResponse: letters.includes('c'),
-  isNotifiable: letters.includes('n'),
+const fullUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
+const createCharacteristic = (service: string, uuid: string, properties: string): BleCharacteristic => ({
+  service: fullUuid(service),
+  uuid: fullUuid(uuid),
+  isReadable: properties.includes('r'),
+  isWritableWithResponse: properties.includes('w'),
+  isWritableWithoutResponse: properties.includes('c'),
+  isNotifiable: properties.includes('n'),
 });
 
-/** A radio that notes what it is asked, and answers when the test says so. */
+/** Records all calls. The test decides how they end. */
 class FakeRadio implements Ble {
-  asked: string[] = [];
+  calls: string[] = [];
   listeners = new Set<{ event: string; listener: (data: never) => void }>();
-  radio: BleEvents['state'] = 'PoweredOn';
-  linking = Promise.resolve({ mtu: 512 });
-  discovering = Promise.resolve([offered('a8f0', 'a8f1', 'rwc'), offered('a8f0', 'a8f3', 'rn')]);
-  notifying: Promise<unknown> = Promise.resolve();
+  radioState: BleEvents['state'] = 'PoweredOn';
+  connectResult = Promise.resolve({ mtu: 512 });
+  discoverResult = Promise.resolve([
+    createCharacteristic('a8f0', 'a8f1', 'rwc'),
+    createCharacteristic('a8f0', 'a8f3', 'rn'),
+  ]);
+  notifyResult: Promise<unknown> = Promise.resolve();
 
-  private note(...words: unknown[]): Promise<void> {
-    this.asked.push(words.join(' ').replaceAll(/0000(....)-0000-1000-8000-00805f9b34fb/g, '$1'));
+  private recordCall(...words: unknown[]): Promise<void> {
+    this.calls.push(words.join(' ').replaceAll(/0000(....)-0000-1000-8000-00805f9b34fb/g, '$1'));
     return Promise.resolve();
   }
-  state = async () => this.radio;
+  getState = async () => this.radioState;
   async scan() {
-    await this.note('scan');
-    if (this.radio !== 'PoweredOn') throw new Error('off');
+    await this.recordCall('scan');
+    if (this.radioState !== 'PoweredOn') throw new Error('off');
   }
-  stopScan = () => this.note('stop scan');
-  connect = (id: string, options: object) => this.note('connect', id, JSON.stringify(options)).then(() => this.linking);
-  disconnect = (id: string) => this.note('disconnect', id);
+  stopScan = () => this.recordCall('stop scan');
+  connect = (id: string, options: object) =>
+    this.recordCall('connect', id, JSON.stringify(options)).then(() => this.connectResult);
+  disconnect = (id: string) => this.recordCall('disconnect', id);
   isConnected = async (id: string) => id === 'near';
-  discover = () => this.discovering;
+  discoverCharacteristics = () => this.discoverResult;
   read = async () => 'Aas=';
-  write = (...args: unknown[]) => this.note('write', ...args);
-  notify = (...args: unknown[]) => this.note('notify', ...args).then(() => this.notifying);
+  write = (...args: unknown[]) => this.recordCall('write', ...args);
+  setNotifications = (...args: unknown[]) => this.recordCall('notify', ...args).then(() => this.notifyResult);
   on(event: string, listener: (data: never) => void) {
     const entry = { event, listener };
     this.listeners.add(entry);
     return () => void this.listeners.delete(entry);
   }
-  tell<E extends keyof BleEvents>(event: E, data: BleEvents[E]) {
+  emit<E extends keyof BleEvents>(event: E, data: BleEvents[E]) {
     for (const entry of this.listeners) if (entry.event === event) entry.listener(data as never);
   }
-  value(text: string) {
+  sendNotification(text: string) {
     const value = toBase64(new TextEncoder().encode(text));
-    this.tell('value', { id: 'id', service: full('a8f0'), characteristic: full('a8f3'), value });
+    this.emit('value', { id: 'id', service: fullUuid('a8f0'), characteristic: fullUuid('a8f3'), value });
   }
 }
 
 let radio: FakeRadio;
-/** The same transport on the fake radio. */
-const on = <Linked extends Peripheral | ServiceMap>({ variant }: BleModule<Linked>) =>
+/** A copy of this `BleModule` that uses the fake radio. */
+const createModule = <Linked extends Peripheral | ServiceMap>({ variant }: BleModule<Linked>) =>
   new BleModule<Linked>(variant, new BleCentral(radio));
-const settled = () => vi.advanceTimersByTimeAsync(0);
-const take = () => radio.asked.splice(0);
+const flushPromises = () => vi.advanceTimersByTimeAsync(0);
+const takeCalls = () => radio.calls.splice(0);
 
 beforeEach(() => {
   radio = new FakeRadio();
@@ -85,189 +89,192 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('several screens listen to one characteristic: the first switches it on, the last one off', async () => {
+test('the first listener of a characteristic switches its notifications on, and the last one switches them off', async () => {
   const central = new BleCentral(radio);
-  const heard: string[] = [];
-  const listen = (who: string) =>
-    central.monitorCharacteristicForDevice('id', full('a8f0'), full('a8f3'), value => {
-      heard.push(`${who} ${String(value)}`);
+  const received: string[] = [];
+  const listen = (name: string) =>
+    central.monitorCharacteristicForDevice('id', fullUuid('a8f0'), fullUuid('a8f3'), value => {
+      received.push(`${name} ${String(value)}`);
       if (value === btoa('bad')) throw new Error('screen');
     });
   const first = listen('first');
   const second = listen('second');
-  await settled();
-  expect(take()).toEqual(['notify id a8f0 a8f3 true']);
-  radio.value('bad');
-  expect(heard.splice(0)).toHaveLength(2);
+  await flushPromises();
+  expect(takeCalls()).toEqual(['notify id a8f0 a8f3 true']);
+  radio.sendNotification('bad');
+  expect(received.splice(0)).toHaveLength(2);
   first.remove();
   first.remove();
-  await settled();
-  expect(take()).toEqual([]);
+  await flushPromises();
+  expect(takeCalls()).toEqual([]);
 
-  // A page that stays open through a lost link hears again as soon as the screen below has renewed it.
-  radio.tell('disconnected', { id: 'id', error: 'gone' });
+  // After a lost connection, a subpage receives notifications again when the screen below has subscribed on the new
+  // connection.
+  radio.emit('disconnected', { id: 'id', error: 'gone' });
   const third = listen('third');
-  await settled();
-  expect(take()).toEqual(['notify id a8f0 a8f3 true']);
-  radio.value('x');
-  expect(heard.splice(0)).toEqual([`second ${btoa('x')}`, `third ${btoa('x')}`]);
+  await flushPromises();
+  expect(takeCalls()).toEqual(['notify id a8f0 a8f3 true']);
+  radio.sendNotification('x');
+  expect(received.splice(0)).toEqual([`second ${btoa('x')}`, `third ${btoa('x')}`]);
   second.remove();
   third.remove();
-  await settled();
-  expect(take()).toEqual(['notify id a8f0 a8f3 false']);
+  await flushPromises();
+  expect(takeCalls()).toEqual(['notify id a8f0 a8f3 false']);
 
-  radio.notifying = Promise.reject(new Error('no such characteristic'));
+  radio.notifyResult = Promise.reject(new Error('no such characteristic'));
   listen('fourth');
-  await settled();
-  expect(heard).toEqual(['fourth Error: no such characteristic']);
+  await flushPromises();
+  expect(received).toEqual(['fourth Error: no such characteristic']);
 });
 
-test('a scan ends with its screen, and one that is renewed at once goes on', async () => {
+test('a scan ends when its screen closes, and continues without a break if another screen starts one at once', async () => {
   const central = new BleCentral(radio);
   const device: BlePeripheral = { id: 'id', name: 'velmorax-3f', localName: null, rssi: -50 };
-  const old = vi.fn();
-  const oldScan = central.scan(old);
-  await settled();
+  const oldListener = vi.fn();
+  const oldScan = central.scan(oldListener);
+  await flushPromises();
   central.stopScan();
-  const report = vi.fn();
-  const scan = central.scan(report);
+  const listener = vi.fn();
+  const scan = central.scan(listener);
   oldScan.remove();
-  radio.tell('seen', device);
-  await settled();
-  expect(take()).toEqual(['scan']);
-  expect([old.mock.calls, report.mock.calls]).toEqual([[], [[device]]]);
-  // Put away for a while, and once more when the screen closes.
+  radio.emit('seen', device);
+  await flushPromises();
+  expect(takeCalls()).toEqual(['scan']);
+  expect([oldListener.mock.calls, listener.mock.calls]).toEqual([[], [[device]]]);
+  // The app goes to the background twice, and the screen closes the second time.
   for (const state of ['hidden', 'visible', 'hidden'] as const) {
     setVisibility(state);
-    await settled();
+    await flushPromises();
   }
-  expect(take()).toEqual(['stop scan', 'scan', 'stop scan']);
+  expect(takeCalls()).toEqual(['stop scan', 'scan', 'stop scan']);
   scan.remove();
   setVisibility('visible');
-  await settled();
-  expect(take()).toEqual([]);
+  await flushPromises();
+  expect(takeCalls()).toEqual([]);
 
-  central.scan(report);
-  await settled();
-  radio.tell('state', 'PoweredOff');
-  radio.tell('seen', device);
-  expect(report.mock.lastCall).toEqual([new Error('Bluetooth: PoweredOff')]);
-  central.scan(report);
-  await settled();
-  expect(take()).toEqual(['scan', 'scan']);
+  central.scan(listener);
+  await flushPromises();
+  radio.emit('state', 'PoweredOff');
+  radio.emit('seen', device);
+  expect(listener.mock.lastCall).toEqual([new Error('Bluetooth: PoweredOff')]);
+  central.scan(listener);
+  await flushPromises();
+  expect(takeCalls()).toEqual(['scan', 'scan']);
 });
 
-test('power supplies: connects by name and talks in texts', async () => {
-  const ble = on(BleModuleDianYuan);
+test('for power supplies: finds the connected device by name, and sends and receives texts', async () => {
+  const ble = createModule(BleModuleDianYuan);
   const services = await ble.connect('near', 'velmorax-3f');
-  expect(take()).toEqual(['connect near {"mtu":512}']);
-  expect(Object.keys(services[full('a8f0')]!.characteristics)).toEqual([full('a8f1'), full('a8f3')]);
+  expect(takeCalls()).toEqual(['connect near {"mtu":512}']);
+  expect(Object.keys(services[fullUuid('a8f0')]!.characteristics)).toEqual([fullUuid('a8f1'), fullUuid('a8f3')]);
   expect([ble.readCharacteristicUUID, ble.nofityCharacteristicUUID]).toEqual([
-    [full('a8f1'), full('a8f3')],
-    [full('a8f3')],
+    [fullUuid('a8f1'), fullUuid('a8f3')],
+    [fullUuid('a8f3')],
   ]);
   expect([await ble.isConnected('velmorax-3f'), await ble.isConnected('velmorax-3F')]).toEqual(['near', null]);
   await ble.write('{中}');
   await ble.writeWithoutResponse('7E ff 0', 0);
-  expect(take()).toEqual([`write near a8f0 a8f1 e+S4rX0= true`, 'write near a8f0 a8f1 fv8A false']);
+  expect(takeCalls()).toEqual([`write near a8f0 a8f1 e+S4rX0= true`, 'write near a8f0 a8f1 fv8A false']);
   expect(await ble.read()).toBe('01ab');
 
   ble.peripheralId = 'id';
   const messages = vi.fn();
   const lists = vi.fn();
   ble.monitorMessages(messages, undefined, lists);
-  for (const text of ['', 'open', '[1]', '{"a":', `{"a":"${'x'.repeat(40_000)}"}`]) radio.value(text);
+  for (const text of ['', 'open', '[1]', '{"a":', `{"a":"${'x'.repeat(40_000)}"}`]) radio.sendNotification(text);
   expect(console.warn).toHaveBeenCalledTimes(4);
   expect(lists).toHaveBeenCalledExactlyOnceWith([1]);
-  radio.value('{"method":"pw_return","name":"中"}');
+  radio.sendNotification('{"method":"pw_return","name":"中"}');
   expect(messages).toHaveBeenCalledExactlyOnceWith({ method: 'pw_return', name: '中' });
 });
 
-test('a link that comes up after its screen has closed is ended, and the next screen can connect', async () => {
-  const ble = on(BleModuleDianYuan);
-  let up!: (link: { mtu: number }) => void;
-  radio.linking = new Promise(resolve => (up = resolve));
+test('ends a connection that is made after the screen has closed, and lets the next screen connect', async () => {
+  const ble = createModule(BleModuleDianYuan);
+  let acceptConnect!: (link: { mtu: number }) => void;
+  radio.connectResult = new Promise(resolve => (acceptConnect = resolve));
   const connecting = ble.connect('id', 'name').catch(String);
-  await settled();
+  await flushPromises();
   await ble.disconnect();
   expect(await connecting).toContain('disconnected');
   expect(ble.isConnecting).toBe(false);
-  expect(take()).toEqual(['connect id {"mtu":512}', 'disconnect id']);
-  up({ mtu: 512 });
-  await settled();
-  expect(take()).toEqual(['disconnect id']);
+  expect(takeCalls()).toEqual(['connect id {"mtu":512}', 'disconnect id']);
+  acceptConnect({ mtu: 512 });
+  await flushPromises();
+  expect(takeCalls()).toEqual(['disconnect id']);
   await ble.connect('id', 'name');
   expect(ble.peripheralId).toBe('id');
 });
 
-test('provisioning: has its link before the services are known', async () => {
-  const ble = on(BleModuleYinXiang);
-  let found!: (list: BleCharacteristic[]) => void;
-  radio.discovering = new Promise(resolve => (found = resolve));
+test('for provisioning: is connected before the services are known', async () => {
+  const ble = createModule(BleModuleYinXiang);
+  let resolveDiscovery!: (list: BleCharacteristic[]) => void;
+  radio.discoverResult = new Promise(resolve => (resolveDiscovery = resolve));
   expect(await ble.connect('id')).toEqual({ id: 'id', name: null, mtu: 512 });
   expect(ble.isConnecting).toBe(true);
-  found([]);
-  await settled();
+  resolveDiscovery([]);
+  await flushPromises();
   expect(ble.isConnecting).toBe(false);
-  take();
+  takeCalls();
   await ble.write('anything');
-  expect(take()).toEqual([`write id a7f0 a7f1 ${btoa('{"method":"prdt","type":"get","time":1700000000123}')} true`]);
+  expect(takeCalls()).toEqual([
+    `write id a7f0 a7f1 ${btoa('{"method":"prdt","type":"get","time":1700000000123}')} true`,
+  ]);
   expect(bleTexts.wificfg({ name: 'a"b\\', pwd: 'p\n', utc: 27, city: ',' })).toBe(
     '{"method":"wificfg","param":{"ssid":"a\\"b\\\\","password":"p\\n","utc":27,"city":","},"time":1}',
   );
 });
 
-test('binary speakers: one attempt at a time, and none that hangs', async () => {
-  const ble = on(BluetoothManager);
-  radio.discovering = new Promise(() => undefined);
+test('for binary speakers: allows one attempt at a time, and ends an attempt that hangs', async () => {
+  const ble = createModule(BluetoothManager);
+  radio.discoverResult = new Promise(() => undefined);
   const connecting = ble.connect('id').catch(String);
-  await settled();
+  await flushPromises();
   await expect(ble.connect('id')).rejects.toThrow('connect in progress');
-  expect(take()).toEqual(['disconnect id', 'connect id {"timeout":10000}']);
+  expect(takeCalls()).toEqual(['disconnect id', 'connect id {"timeout":10000}']);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await connecting).toContain('discoverAllServicesAndCharacteristics timeout');
-  expect(take()).toEqual(['disconnect id']);
+  expect(takeCalls()).toEqual(['disconnect id']);
   expect(ble.isConnecting).toBe(false);
   await ble.write('7E 05 1E');
-  expect(take()).toEqual([`write id ae00 ae10 ${btoa('\x7e\x05\x1e')} true`]);
+  expect(takeCalls()).toEqual([`write id ae00 ae10 ${btoa('\x7e\x05\x1e')} true`]);
 });
 
-test('one object ends its own scan, link and listeners, and no other’s', async () => {
+test('destroy ends only the scan, the connection and the subscriptions of the same object', async () => {
   const central = new BleCentral(radio);
   const [one, other] = [BleModuleYinXiang, BleModuleDianYuan].map(
     ({ variant }) => new BleModule<Peripheral | ServiceMap>(variant, central),
   ) as [BleModule<Peripheral>, BleModule<ServiceMap>];
   void one.scan();
   await one.connect('id');
-  radio.tell('disconnected', { id: 'id' });
+  radio.emit('disconnected', { id: 'id' });
   void other.scan();
   await other.connect('id');
   void other.monitor();
-  await settled();
-  take();
+  await flushPromises();
+  takeCalls();
   one.destroy();
-  await settled();
-  expect([take(), other.isScaning]).toEqual([[], true]);
+  await flushPromises();
+  expect([takeCalls(), other.isScaning]).toEqual([[], true]);
   other.destroy();
-  await settled();
-  expect(take().toSorted()).toEqual(['disconnect id', 'notify id a8f0 a8f3 false', 'stop scan']);
+  await flushPromises();
+  expect(takeCalls().toSorted()).toEqual(['disconnect id', 'notify id a8f0 a8f3 false', 'stop scan']);
 
-  radio.linking = new Promise(() => undefined);
+  radio.connectResult = new Promise(() => undefined);
   const connecting = one.connect('far').catch(String);
-  await settled();
+  await flushPromises();
   one.destroy();
-  expect([await connecting, take().at(-1)]).toEqual([expect.stringContaining('disconnected'), 'disconnect far']);
+  expect([await connecting, takeCalls().at(-1)]).toEqual([expect.stringContaining('disconnected'), 'disconnect far']);
 });
 
-test('a scan with the radio off asks to switch it on', async () => {
-  const ble = on(BleModuleYinXiang);
-  radio.radio = 'PoweredOff';
+test('asks the user to switch Bluetooth on when a scan needs it', async () => {
+  const ble = createModule(BleModuleYinXiang);
+  radio.radioState = 'PoweredOff';
   expect(await ble.isBluetoothOn()).toBe(false);
   await expect(ble.scan()).rejects.toThrow('off');
   expect(alerts.map(alert => alert.message)).toEqual(['请打开手机蓝牙后再搜索']);
 });
 
-test('bytes and digits', () => {
+test('converts between bytes, hex digits, Base64 and texts', () => {
   const ble = BluetoothManager;
   expect([ble.crcH('7E 07 AA'), ble.crcL('7E 07 AA')]).toEqual(['01', '2f']);
   expect(ble.stringtoHex('{中\n')).toBe('7bE4B8AD0a');

@@ -1,14 +1,14 @@
-/** The app's three ways to talk over Bluetooth, one for each service that the maker's devices offer. */
+/** The app's three Bluetooth transports, one for each GATT service that the devices offer. */
 import { fromBase64, toBase64 } from '../../platform/base64';
-import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneWire';
+import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneProtocol';
 import { alert } from '../alerts';
 import { startTimeout } from '../../platform/timers';
 import { type BleCentral, bleCentral, type Peripheral } from './BleCentral';
-import { hexOf } from '../bytes';
+import { formatHex } from '../bytes';
 import { errorMessage } from '../errors';
 import type { Subscription } from '../events';
 import { t } from '../i18n';
-import { readReportOrList, type Report } from './report';
+import { parseReportOrList, type Report } from './report';
 
 interface ServiceEntry {
   uuid: string;
@@ -16,24 +16,24 @@ interface ServiceEntry {
   characteristicsCount: number;
   characteristics: Record<string, Omit<BleCharacteristic, 'service'> & { isNotifying: boolean; value: string | null }>;
 }
-/** By UUID, in the device's own order. */
+/** By UUID, in the device's order. */
 export type ServiceMap = Record<string, ServiceEntry>;
 
 export interface WifiSettings {
   name: string;
   pwd: string;
-  /** Row of the table of time zones. */
+  /** The row in the table of time zones. */
   utc: number;
   city: string;
 }
 
-const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
-const bytesOf = (text: string) => new TextEncoder().encode(text);
-const bytesOfHex = (hex: string) => (hex.replace(/\s/g, '').match(/..?/g) ?? []).map(pair => parseInt(pair, 16));
+const expandUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
+const encodeText = (text: string) => new TextEncoder().encode(text);
+const parseHex = (hex: string) => (hex.replace(/\s/g, '').match(/..?/g) ?? []).map(pair => parseInt(pair, 16));
 
-/** What goes out, to the byte. */
+/** Messages to devices, exact to the byte. */
 export const bleTexts = {
-  /** Which product is this? The only text whose time is in milliseconds. */
+  /** Queries the type of product. Only this message has its time in ms. */
   prdt: (time: number) => `{"method":"prdt","type":"get","time":${time}}`,
   wificfg: ({ name, pwd, utc, city }: WifiSettings) =>
     `{"method":"wificfg","param":{"ssid":${JSON.stringify(name)},"password":${JSON.stringify(pwd)},"utc":${utc},"city":${JSON.stringify(city)}},"time":1}`,
@@ -41,47 +41,57 @@ export const bleTexts = {
 
 interface Variant {
   service: string;
-  /** Read and written. */
+  /** For reads and writes. */
   characteristic: string;
+  /** For notifications. */
   notify: string;
   connectOptions: { mtu?: number; timeout?: number };
-  /** The bytes of one `write`. */
+  /** Returns the bytes that `write` sends. */
   encode: (text: string) => Iterable<number>;
-  /** `connect` refuses a second attempt, clears the way first and ends the link when a later step fails. */
-  guarded?: true;
-  /** When `connect` is done, and with what. */
+  /**
+   * `connect` rejects while another attempt is running. It ends an old connection first, and disconnects after a
+   * failure.
+   */
+  isExclusive?: true;
+  /**
+   * What `connect` resolves to: the device as soon as it is connected ("link"), the device once its services are known
+   * ("discovered link"), or the services.
+   */
   connectResult: 'link' | 'discovered link' | 'services';
 }
 
 const variants = {
   BluetoothManager: {
-    service: uuid('ae00'),
-    characteristic: uuid('ae10'),
-    notify: uuid('ae04'),
+    service: expandUuid('ae00'),
+    characteristic: expandUuid('ae10'),
+    notify: expandUuid('ae04'),
     connectOptions: { timeout: 10_000 },
-    encode: bytesOfHex,
-    guarded: true,
+    encode: parseHex,
+    isExclusive: true,
     connectResult: 'discovered link',
   },
   BleModuleYinXiang: {
-    service: uuid('a7f0'),
-    characteristic: uuid('a7f1'),
-    notify: uuid('a7f3'),
+    service: expandUuid('a7f0'),
+    characteristic: expandUuid('a7f1'),
+    notify: expandUuid('a7f3'),
     connectOptions: { mtu: 512 },
-    encode: () => bytesOf(bleTexts.prdt(Date.now())),
+    encode: () => encodeText(bleTexts.prdt(Date.now())),
     connectResult: 'link',
   },
   BleModuleDianYuan: {
-    service: uuid('a8f0'),
-    characteristic: uuid('a8f1'),
-    notify: uuid('a8f3'),
+    service: expandUuid('a8f0'),
+    characteristic: expandUuid('a8f1'),
+    notify: expandUuid('a8f3'),
     connectOptions: { mtu: 512 },
-    encode: bytesOf,
+    encode: encodeText,
     connectResult: 'services',
   },
 } satisfies Record<string, Variant>;
 
-/** Property of a characteristic, and the two lists that name the characteristics that have it. */
+/**
+ * For each property of a characteristic: the two fields of `BleModule` that list the services and the characteristics
+ * with this property.
+ */
 const characteristicLists = [
   ['isReadable', 'readServiceUUID', 'readCharacteristicUUID'],
   ['isWritableWithResponse', 'writeWithResponseServiceUUID', 'writeWithResponseCharacteristicUUID'],
@@ -92,17 +102,17 @@ const characteristicLists = [
 const discoveryTimeout = 10_000;
 
 export class BleModule<Linked extends Peripheral | ServiceMap> {
-  /** The device that all reads and writes go to; kept when the link ends. */
+  /** The ID of the device for all reads and writes. It stays the same after a disconnect. */
   peripheralId = '';
-  /** Name and MTU of the last link that `connect` made. */
+  /** The last device that `connect` has connected to. */
   peripheral: Peripheral | undefined;
-  /** Callers start no second connect while it is true. */
+  /** Don't call `connect` while this is true. */
   isConnecting = false;
-  /** From `scan` to `stopScan`. */
+  /** Whether `scan` was called, and not yet `stopScan`. */
   isScaning = false;
-  /** Advertised names and the ids behind them, so that a screen can reconnect without a scan. Letter case counts. */
+  /** Device IDs by advertised name, so that a screen can reconnect without a scan. Names are case-sensitive. */
   readonly deviceMap = new Map<string, string>();
-  /** The last message that a screen has read. */
+  /** The last message that was passed to `readMessage`. */
   readonly state: { message: unknown } = { message: '' };
 
   readServiceUUID: string[] = [];
@@ -114,10 +124,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   nofityServiceUUID: string[] = [];
   nofityCharacteristicUUID: string[] = [];
 
-  private attempt: { id: string; giveUp: () => void } | undefined;
+  private attempt: { id: string; abort: () => void } | undefined;
   private disconnectSubscription: Subscription | undefined;
-  private ownScan: Subscription | undefined;
-  private ownMonitors: Subscription[] = [];
+  private scanSubscription: Subscription | undefined;
+  private monitorSubscriptions: Subscription[] = [];
 
   constructor(
     readonly variant: Variant,
@@ -130,7 +140,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
 
   async fetchServicesAndCharacteristicsForDevice({ id }: { id: string }): Promise<ServiceMap> {
     const services: ServiceMap = {};
-    for (const { service, ...characteristic } of await this.manager.discover(id)) {
+    for (const { service, ...characteristic } of await this.manager.discoverCharacteristics(id)) {
       const entry = (services[service] ??= {
         uuid: service,
         isPrimary: true,
@@ -162,11 +172,11 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
           }
   }
 
-  /** The first device seen. The scan goes on until `stopScan`. */
+  /** Resolves to the first device found. The scan continues until `stopScan`. */
   async scan(): Promise<BlePeripheral> {
     this.isScaning = true;
     const first = await new Promise<BlePeripheral | Error>(resolve => {
-      this.ownScan = this.manager.scan(resolve);
+      this.scanSubscription = this.manager.scan(resolve);
     });
     if (!(first instanceof Error)) return first;
     if ((await this.manager.state()) === 'PoweredOff') this.alert(t('SC1000267'));
@@ -178,7 +188,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     this.manager.stopScan();
   }
 
-  /** The slow operation itself goes on. */
+  /** Rejects if the operation takes longer. The operation itself isn't cancelled. */
   withTimeout<T>(operation: Promise<T>, ms: number, message = 'timeout'): Promise<T> {
     let stop: () => void;
     const timeout = new Promise<never>((_, reject) => {
@@ -188,17 +198,17 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   }
 
   async connect(id: string, name?: string): Promise<Linked> {
-    const { guarded, connectResult } = this.variant;
-    if (guarded && this.isConnecting) throw new Error('connect in progress');
+    const { isExclusive, connectResult } = this.variant;
+    if (isExclusive && this.isConnecting) throw new Error('connect in progress');
     this.isConnecting = true;
     try {
-      if (guarded) await this.endOldConnection(id);
-      const peripheral = await this.link(id);
+      if (isExclusive) await this.endOldConnection(id);
+      const peripheral = await this.connectPeripheral(id);
       this.peripheral = peripheral;
       this.peripheralId = peripheral.id;
       if (name !== undefined) this.deviceMap.set(name, peripheral.id);
-      if (guarded) this.watchForDisconnect(peripheral.id);
-      const discovering = this.discover(peripheral);
+      if (isExclusive) this.watchForDisconnect(peripheral.id);
+      const discovering = this.discoverServices(peripheral);
       if (connectResult === 'link') {
         discovering.catch((error: unknown) => console.warn('Bluetooth discovery', error));
         return peripheral as Linked;
@@ -207,7 +217,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
       return (connectResult === 'services' ? services : peripheral) as Linked;
     } catch (error) {
       this.isConnecting = false;
-      if (guarded) await this.manager.cancel(id).catch(() => undefined);
+      if (isExclusive) await this.manager.disconnect(id).catch(() => undefined);
       throw error;
     }
   }
@@ -215,22 +225,25 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   private async endOldConnection(id: string): Promise<void> {
     this.stopScan();
     this.disconnectSubscription?.remove();
-    await this.manager.cancel(id).catch(() => undefined);
+    await this.manager.disconnect(id).catch(() => undefined);
   }
 
-  /** A link that comes up after its screen has closed (and called `disconnect`) is ended at once. */
-  private async link(id: string): Promise<Peripheral> {
-    let giveUp!: () => void;
-    const givenUp = new Promise<never>((_, reject) => {
-      giveUp = () => reject(new Error('disconnected while connecting'));
+  /**
+   * Rejects if `disconnect` is called meanwhile, for example because the screen has closed. If the phone then connects
+   * anyway, the connection is ended at once.
+   */
+  private async connectPeripheral(id: string): Promise<Peripheral> {
+    let abort!: () => void;
+    const aborted = new Promise<never>((_, reject) => {
+      abort = () => reject(new Error('disconnected while connecting'));
     });
-    const attempt = (this.attempt = { id, giveUp });
+    const attempt = (this.attempt = { id, abort });
     const connecting = this.manager.connect(id, this.variant.connectOptions);
     try {
-      return await Promise.race([connecting, givenUp]);
+      return await Promise.race([connecting, aborted]);
     } catch (error) {
-      // Unless a newer attempt at the same device wants the link.
-      connecting.then(() => (this.attempt?.id === id ? undefined : this.manager.cancel(id))).catch(() => undefined);
+      // If the phone connects after all, disconnect it, unless a newer attempt connects to the same device.
+      connecting.then(() => (this.attempt?.id === id ? undefined : this.manager.disconnect(id))).catch(() => undefined);
       throw error;
     } finally {
       if (this.attempt === attempt) this.attempt = undefined;
@@ -245,10 +258,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     });
   }
 
-  private async discover(peripheral: Peripheral): Promise<ServiceMap> {
+  private async discoverServices(peripheral: Peripheral): Promise<ServiceMap> {
     try {
       const discovery = this.fetchServicesAndCharacteristicsForDevice(peripheral);
-      const services = await (this.variant.guarded
+      const services = await (this.variant.isExclusive
         ? this.withTimeout(discovery, discoveryTimeout, 'discoverAllServicesAndCharacteristics timeout')
         : discovery);
       this.getUUID(services);
@@ -258,41 +271,46 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     }
   }
 
-  /** Ends the link, and an attempt at one that is still under way. */
+  /** Ends the connection, or the attempt to connect. */
   async disconnect(): Promise<void> {
     const { attempt } = this;
     if (attempt) {
-      attempt.giveUp();
-      await this.manager.cancel(attempt.id).catch(() => undefined);
+      attempt.abort();
+      await this.manager.disconnect(attempt.id).catch(() => undefined);
     }
-    if (this.peripheralId && this.peripheralId !== attempt?.id) await this.manager.cancel(this.peripheralId);
+    if (this.peripheralId && this.peripheralId !== attempt?.id) await this.manager.disconnect(this.peripheralId);
   }
 
-  /** Ends this object's own scan, link and listeners. The radio is everybody's: what others do there goes on. */
+  /** Ends this object's own scan, connection and subscriptions. Those of other objects that use the radio continue. */
   destroy(): void {
     const { attempt, peripheral, manager } = this;
     this.isScaning = false;
-    for (const subscription of [this.ownScan, this.disconnectSubscription, ...this.ownMonitors.splice(0)])
+    for (const subscription of [
+      this.scanSubscription,
+      this.disconnectSubscription,
+      ...this.monitorSubscriptions.splice(0),
+    ])
       subscription?.remove();
-    attempt?.giveUp();
-    for (const link of [attempt, peripheral && manager.isUp(peripheral) ? peripheral : undefined])
-      if (link) manager.cancel(link.id).catch(() => undefined);
+    attempt?.abort();
+    for (const connection of [attempt, peripheral && manager.isCurrentConnection(peripheral) ? peripheral : undefined])
+      if (connection) manager.disconnect(connection.id).catch(() => undefined);
   }
 
-  /** The id behind an advertised name, while it is connected. */
+  /** Resolves to the ID of the device with this advertised name, or to `null` if it isn't connected. */
   async isConnected(name: string): Promise<string | null> {
     const id = this.deviceMap.get(name);
     if (id === undefined) return null;
     return (await this.manager.isConnected(id).catch(() => false)) ? id : null;
   }
 
-  /** Signed values: a byte from 0x80 on comes out below zero. */
+  /** Returns signed bytes: 0x80 and above become negative numbers. */
   base64to2(text: string): number[] {
     return Array.from(Int8Array.from(fromBase64(text)));
   }
 
+  /** Returns hex digits. */
   bytes2Str(bytes: readonly number[]): string {
-    return hexOf(bytes);
+    return formatHex(bytes);
   }
 
   binary_to_base64(bytes: Iterable<number>): string {
@@ -300,42 +318,43 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   }
 
   hexStrToBinaryToBase64(hex: string): string {
-    return toBase64(bytesOfHex(hex));
+    return toBase64(parseHex(hex));
   }
 
-  /** High and low byte of the sum of all bytes, which are written as pairs of hex digits with a blank between. */
+  /** The high byte of the sum of all bytes, as hex digits. `bytes` are pairs of hex digits, separated by spaces. */
   crcH(bytes: string): string {
-    return hexOf([sumOfBytes(bytes) >> 8]);
+    return formatHex([sumHexBytes(bytes) >> 8]);
   }
 
+  /** The low byte of this sum. */
   crcL(bytes: string): string {
-    return hexOf([sumOfBytes(bytes)]);
+    return formatHex([sumHexBytes(bytes)]);
   }
 
-  /** The bytes that a text is sent as. Chinese characters come out in capital digits. */
+  /** Returns the UTF-8 bytes as hex digits, in upper case for Chinese characters and in lower case for all others. */
   stringtoHex(text: string): string {
     return Array.from(text, letter => {
-      const hex = hexOf(bytesOf(letter));
+      const hex = formatHex(encodeText(letter));
       return letter >= '\u4e00' && letter <= '\u9fa5' ? hex.toUpperCase() : hex;
     }).join('');
   }
 
-  /** The next notified value. After an error it waits for ever. */
+  /** Resolves to the next notified value, as hex digits. After an error it shows an alert and never resolves. */
   monitor(): Promise<string> {
     const { service, notify } = this.variant;
     return new Promise(resolve => {
-      this.ownMonitors.push(
+      this.monitorSubscriptions.push(
         this.manager.monitorCharacteristicForDevice(this.peripheralId, service, notify, value => {
           if (value instanceof Error) alert(`Error at receiving data from device${value.message}`);
-          else resolve(hexOf(fromBase64(value)));
+          else resolve(formatHex(fromBase64(value)));
         }),
       );
     });
   }
 
   /**
-   * Hears the JSON texts that the device notifies. What is none is dropped; a failed subscription is a line on the
-   * console.
+   * Calls `listener` with each JSON object that the device notifies, and `onList` with each list. Logs messages that
+   * can't be parsed, and an error that ends the subscription.
    */
   monitorMessages(listener: (message: Report) => void, tag?: string, onList?: (list: unknown[]) => void): Subscription {
     const { service, notify } = this.variant;
@@ -345,7 +364,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
       notify,
       value => {
         if (value instanceof Error) return console.warn('Bluetooth notifications', value);
-        const message = readReportOrList(fromBase64(value), 'a Bluetooth device');
+        const message = parseReportOrList(fromBase64(value), 'a Bluetooth device');
         if (!message) return;
         this.readMessage(message);
         if (Array.isArray(message)) onList?.(message);
@@ -359,37 +378,44 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     this.state.message = message;
   }
 
-  /** A failure raises an alert, unless nobody wants the answer any more. */
+  /**
+   * Resolves to the characteristic's value, as hex digits. Shows an alert if the read fails, unless `isWanted` then
+   * returns false.
+   */
   async read(isWanted = () => true): Promise<string> {
     const { service, characteristic } = this.variant;
     try {
-      return hexOf(fromBase64(await this.manager.read(this.peripheralId, service, characteristic)));
+      return formatHex(fromBase64(await this.manager.read(this.peripheralId, service, characteristic)));
     } catch (error) {
       if (isWanted()) this.alert(`read fail: ${errorMessage(error)}`);
       throw error;
     }
   }
 
-  /** One whole text or frame: hex digits to the binary-frame speakers, the product query whatever the text on provisioning. */
+  /**
+   * Sends one complete message. For `BluetoothManager`, `text` is a frame as hex digits. `BleModuleYinXiang` sends the
+   * query for the type of product instead, whatever `text` says.
+   */
   write(text = ''): Promise<void> {
-    return this.send(this.variant.encode(text));
+    return this.writeBytes(this.variant.encode(text));
   }
 
-  /** Puts the device on a Wi-Fi network. Never logged: it holds the password. */
+  /** Sends the Wi-Fi settings to the device. Never log this message, because it contains the password. */
   writeNT(wifi: WifiSettings): Promise<void> {
-    return this.send(bytesOf(bleTexts.wificfg(wifi)));
+    return this.writeBytes(encodeText(bleTexts.wificfg(wifi)));
   }
 
-  private send(bytes: Iterable<number>): Promise<void> {
+  private writeBytes(bytes: Iterable<number>): Promise<void> {
     const { service, characteristic } = this.variant;
     return this.manager.write(this.peripheralId, service, characteristic, toBase64(bytes));
   }
 
+  /** `index` is a position in `writeWithoutResponseCharacteristicUUID`. */
   async writeWithoutResponse(hex: string, index: number): Promise<void> {
     const service = this.writeWithoutResponseServiceUUID[index] ?? '';
     const characteristic = this.writeWithoutResponseCharacteristicUUID[index] ?? '';
     try {
-      await this.manager.write(this.peripheralId, service, characteristic, toBase64(bytesOfHex(hex)), false);
+      await this.manager.write(this.peripheralId, service, characteristic, toBase64(parseHex(hex)), false);
     } catch (error) {
       this.alert(`writeWithoutResponse fail: ${JSON.stringify({ message: errorMessage(error) })}`);
       throw error;
@@ -401,11 +427,11 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   }
 }
 
-const sumOfBytes = (bytes: string) => bytes.split(' ').reduce((sum, byte) => sum + parseInt(byte, 16), 0);
+const sumHexBytes = (bytes: string) => bytes.split(' ').reduce((sum, byte) => sum + parseInt(byte, 16), 0);
 
-/** Speakers that speak binary frames. */
+/** For speakers with the binary protocol. */
 export const BluetoothManager = new BleModule<Peripheral>(variants.BluetoothManager, bleCentral);
-/** Devices being put on Wi-Fi over Bluetooth, and speakers that speak JSON. */
+/** "Speaker". For speakers with the JSON protocol, and for sending Wi-Fi settings to new devices. */
 export const BleModuleYinXiang = new BleModule<Peripheral>(variants.BleModuleYinXiang, bleCentral);
-/** Power supplies, PWM generators and the masters of group control. */
+/** "Power supply". For power supplies, PWM generators, and the masters of supplies. */
 export const BleModuleDianYuan = new BleModule<ServiceMap>(variants.BleModuleDianYuan, bleCentral);

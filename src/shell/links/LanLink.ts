@@ -1,77 +1,89 @@
 /**
- * The direct way to a device on the same network. Both sides learn each other's address through the broker; datagrams then
- * open the way and keep it open. The app has one socket, and the screen that started its link last has it.
+ * The direct connection to a device on the same local network (LAN). The phone and the device tell each other their
+ * addresses through the broker. After that they exchange datagrams, and regular keep-alives maintain the connection.
+ *
+ * The app has one socket for this. It belongs to the screen that opened its link last.
  */
 import { appInBackground } from '../../platform/appState';
 import { lan, type LanSocket } from '../../platform/network/lan';
 import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
 import { globals } from '../globals';
-import { runEvery, runAfter, stopwatch } from '../../platform/timers';
-import { currentRollback } from './optimistic';
+import { runEvery, runAfter, startStopwatch } from '../../platform/timers';
+import { currentRollback } from './optimisticUpdates';
 import { mqttClient, mqttInit } from './mqtt';
-import { readReport, type Report } from './report';
+import { parseReport, type Report } from './report';
 import { settings } from '../settings';
 
-/** A device's address on the bus behind a master unit; null when it has none. */
-type Address = number | null;
+/** A device's address on the bus behind a master, or `null` if it has none. */
+type BusAddress = number | null;
 
-/** Texts that ask a device for its address, and texts that keep the way open: exact to the byte. */
-const findTexts = {
+/** Queries for a device's LAN address. Each family needs its exact text. */
+const findPortQueries = {
   compact: (mac: string) => `{method:"find",mac:"${mac}",commandContent:""}`,
   spaced: (mac: string) => `{method: "find", mac: "${mac}", commandContent: ""}`,
   quoted: (mac: string) => `{"method":"find", "mac": "${mac}", commandContent: ""}`,
-  bare: (mac: string) => `{method: "find", mac: "${mac}"}`,
-  bus: (mac: string, add: Address) => `{"method":"find", mac:"${mac}","add":${add}}`,
+  withoutContent: (mac: string) => `{method: "find", mac: "${mac}"}`,
+  withBusAddress: (mac: string, add: BusAddress) => `{"method":"find", mac:"${mac}","add":${add}}`,
 };
-const plainAutoRsp = () => '{"method":"AutoRsp","param":1}';
-const busAutoRsp = (add: Address) => `{"method":"AutoRsp","param":1,"add":${add},"time":${DateUtils.getTimeStamp()}}`;
+/** Keep-alive texts, also exact to the byte. */
+const formatAutoRsp = () => '{"method":"AutoRsp","param":1}';
+const formatAutoRspWithAddress = (add: BusAddress) =>
+  `{"method":"AutoRsp","param":1,"add":${add},"time":${DateUtils.getTimeStamp()}}`;
 
 interface Family {
-  findText: (mac: string, add: Address) => string;
-  /** Of the subscription to "returnport". */
+  formatFindPortQuery: (mac: string, add: BusAddress) => string;
+  /** QoS of the subscription to "returnport". */
   returnPortQos: 0 | 1;
-  /** Opens the way and keeps it open; without it the fixed handshake does. */
-  autoRsp?: (add: Address) => string;
-  /** A new sender is answered with the same text; without it with the handshake. */
-  answersWithAutoRsp?: true;
-  /** The way is opened once for each device address instead of once for each screen. */
+  /** The text of the first datagram and of the keep-alives. Without it, the fixed handshake is sent. */
+  formatKeepAlive?: (add: BusAddress) => string;
+  /** A datagram from a new address is answered with the keep-alive text instead of the handshake. */
+  answersWithKeepAlive?: true;
+  /** The first datagram is sent once per device address, not once per screen. */
   greetsOncePerAddress?: true;
-  /** The announcement ends with the bus address: the screen's own, or this one. */
+  /** The message with the phone's address also contains a bus address: the screen's own, or always 255. */
   announcedAddress?: 'own' | 255;
-  /** Which datagrams from a new address draw the commands there: any, readable ones, the device's own, its status. */
+  /**
+   * Which datagrams from a new address make the app send its commands to that address: any, those that can be parsed,
+   * those that don't name another device, or only the device's status.
+   */
   followsSenderOf: 'any' | 'readable' | 'own' | 'status';
-  /** The device names itself in each datagram. */
+  /** The device names its MAC address in each status. A status without it is ignored. */
   includesMac?: true;
-  /** The method of its status; other methods are left to the guests. */
+  /** The method of the status. Only subpages get messages with other methods. */
   statusMethod?: string;
-  /** The socket is kept while it is open, and given up once Bluetooth is in use. */
+  /** `udpOnMessage` keeps a socket that is already open, and the socket is closed once commands go over Bluetooth. */
   releasesSocket?: true;
-  /** Iphones choose the port. */
+  /** On iPhones, the system chooses the port. */
   iosChoosesPort?: true;
 }
 
 const handshakeDefaults = { returnPortQos: 0, followsSenderOf: 'any', includesMac: true } as const;
 const families = {
-  thermostat: { ...handshakeDefaults, findText: findTexts.compact },
-  /** The second base screen, heat and cool, programs. */
-  thermostatVariant: { ...handshakeDefaults, findText: findTexts.compact, iosChoosesPort: true },
-  modeThermostat: { ...handshakeDefaults, findText: findTexts.spaced, iosChoosesPort: true },
-  heatingPad: { ...handshakeDefaults, findText: findTexts.spaced },
-  zdlk8: { ...handshakeDefaults, findText: findTexts.compact, autoRsp: plainAutoRsp, answersWithAutoRsp: true },
-  motor: { ...handshakeDefaults, findText: findTexts.quoted },
-  acMeter: { ...handshakeDefaults, findText: findTexts.quoted },
+  thermostat: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.compact },
+  /** For the second base thermostat, the one that heats and cools, and the one with programs. */
+  thermostatVariant: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.compact, iosChoosesPort: true },
+  modeThermostat: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.spaced, iosChoosesPort: true },
+  heatingPad: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.spaced },
+  zdlk8: {
+    ...handshakeDefaults,
+    formatFindPortQuery: findPortQueries.compact,
+    formatKeepAlive: formatAutoRsp,
+    answersWithKeepAlive: true,
+  },
+  motor: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.quoted },
+  acMeter: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.quoted },
   classicPower: {
-    findText: findTexts.bare,
+    formatFindPortQuery: findPortQueries.withoutContent,
     returnPortQos: 1,
     greetsOncePerAddress: true,
     followsSenderOf: 'readable',
     includesMac: true,
   },
   power: {
-    findText: findTexts.bus,
+    formatFindPortQuery: findPortQueries.withBusAddress,
     returnPortQos: 1,
-    autoRsp: busAutoRsp,
+    formatKeepAlive: formatAutoRspWithAddress,
     greetsOncePerAddress: true,
     announcedAddress: 'own',
     followsSenderOf: 'status',
@@ -79,9 +91,9 @@ const families = {
     statusMethod: 'pw_return',
   },
   group: {
-    findText: findTexts.bus,
+    formatFindPortQuery: findPortQueries.withBusAddress,
     returnPortQos: 1,
-    autoRsp: busAutoRsp,
+    formatKeepAlive: formatAutoRspWithAddress,
     greetsOncePerAddress: true,
     announcedAddress: 255,
     followsSenderOf: 'own',
@@ -89,9 +101,9 @@ const families = {
     releasesSocket: true,
   },
   pwm: {
-    findText: findTexts.spaced,
+    formatFindPortQuery: findPortQueries.spaced,
     returnPortQos: 0,
-    autoRsp: busAutoRsp,
+    formatKeepAlive: formatAutoRspWithAddress,
     greetsOncePerAddress: true,
     announcedAddress: 255,
     followsSenderOf: 'own',
@@ -100,54 +112,62 @@ const families = {
 } satisfies Record<string, Family>;
 export type LanFamily = keyof typeof families;
 
-/** The way that commands take: 1 the broker, 2 Bluetooth, 3 the local network. */
+/** The transport for commands: 1 is the broker, 2 is Bluetooth, 3 is the LAN. */
 export type ConnType = 1 | 2 | 3;
 
 export type LanEndpoint = Pick<LanLink, 'remoteIP' | 'remotePort' | 'realIp' | 'udpIsConnect'>;
 
-/** What the link needs of the screen that owns it. */
+/** What the link needs from the screen that owns it. */
 export interface LanScreen {
   macAddress: string;
-  /** Second-generation power supplies only, whose page may change it. */
-  addr?: () => Address;
-  /** The screen's set-up on the broker; runs again when the broker was down as the link started. */
+  /** Only for second-generation power supplies. The address can change while the screen is open. */
+  addr?: () => BusAddress;
+  /**
+   * Subscribes to the device's topics and sends the first queries. Runs again if the broker was disconnected when the
+   * link was opened.
+   */
   connectQjMqtt: () => void;
-  /** The device's status, as it came in a datagram. */
+  /** Runs for each status that arrives in a datagram. */
   onStatus: (status: Report) => void;
-  /** Screens that send commands over the link as well. */
+  /** For screens that also send their commands over the LAN. */
   transport?: { readonly connType: ConnType; changeConnType: (to: ConnType) => void };
 }
 
+/** In ms. */
 const keepAliveInterval = 5000;
-/** A link that has been silent for three keep-alives is no longer believed. */
+/** In ms. A device that has been silent for three keep-alives counts as disconnected. */
 export const onlineTimeout = 3 * keepAliveInterval;
-/** In ms after a return: within that an iPhone hands over what came for the app while it was away. */
+/**
+ * In ms after a return to the foreground. During this time, an iPhone delivers datagrams that arrived while the app was
+ * in the background.
+ */
 const backlogTime = 500;
 const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 const handshake = Uint8Array.from(settings.udpHandshake.match(/../g) ?? [], (pair: string) => parseInt(pair, 16));
 
-/** The app's one socket and who has it; without a socket while it is being opened. */
+/** The link that owns the app's socket. `socket` is `undefined` while it is being opened. */
 let socketHolder: { link: LanLink; socket?: LanSocket; address?: string } | undefined;
 
 export class LanLink {
-  /** Where the device says it is. */
+  /** The address that the device has reported over the broker. */
   remoteIP = '';
   remotePort = 0;
-  /** Where its datagrams come from, when that is another address. */
+  /** The address that the device's datagrams come from, if it differs from `remoteIP`. */
   realIp = '';
-  /** The first datagram of this screen has gone out. */
+  /** "Handshake completed": this screen's first datagram was sent. */
   woShouWanCheng = false;
-  /** The device is being heard. */
+  /** Whether the device has sent a datagram recently. */
   udpIsConnect = false;
 
   private readonly family: Family;
   private readonly subpageListeners = new Set<(report: Report) => void>();
-  /** The system has taken the socket; each keep-alive tries for a new one. */
+  /** The system has closed the socket. Each keep-alive then tries to open a new one. */
   private hasLostSocket = false;
   private stopKeepAlive: (() => void) | undefined;
   private cancelOnlineTimeout: (() => void) | undefined;
-  /** In ms since the device was heard. */
+  /** In ms since the device's last datagram. */
   private timeSinceReport = () => 0;
+  /** In ms since the last `checkConnection`. */
   private timeSinceCheck = () => Infinity;
   private checkSubscription: Subscription | undefined;
 
@@ -158,25 +178,26 @@ export class LanLink {
     this.family = families[family];
   }
 
-  /** The link that has the app's socket. */
-  static get holder(): LanLink | undefined {
+  /** The link that owns the app's socket. */
+  static get socketHolder(): LanLink | undefined {
     return socketHolder?.link;
   }
 
-  private get busAddress(): Address {
+  private get busAddress(): BusAddress {
     return this.family.announcedAddress === 255 ? 255 : (this.screen.addr?.() ?? null);
   }
 
-  /** For "findport" and the MAC. */
-  findText(): string {
-    return this.family.findText(this.screen.macAddress, this.busAddress);
+  /** The text for the topic "findport" + MAC. It asks the device for its LAN address. */
+  formatFindPortQuery(): string {
+    return this.family.formatFindPortQuery(this.screen.macAddress, this.busAddress);
   }
 
-  /** For the subscription to "returnport" and the MAC. */
+  /** The QoS for the subscription to "returnport" + MAC. */
   get returnPortQos(): 0 | 1 {
     return this.family.returnPortQos;
   }
 
+  /** Whether the app's socket belongs to this link. */
   get udpSocketBound(): boolean {
     return socketHolder?.link === this;
   }
@@ -185,42 +206,51 @@ export class LanLink {
     return this.udpSocketBound ? socketHolder?.socket : undefined;
   }
 
-  /** Goes on from the link of the screen beneath. One that is in use has heard nothing yet: its silence counts from now. */
-  startFrom({ remoteIP = '', remotePort = 0, realIp = '' }: Partial<LanEndpoint>, inUse: boolean): void {
+  /**
+   * Continues with the addresses from the link of the screen below. If that link was in use, the device counts as
+   * connected until it has been silent for `onlineTimeout`.
+   */
+  takeOverAddresses({ remoteIP = '', remotePort = 0, realIp = '' }: Partial<LanEndpoint>, isInUse: boolean): void {
     Object.assign(this, { remoteIP, remotePort, realIp });
-    if (inUse) this.markOnline();
+    if (isInUse) this.markOnline();
   }
 
-  /** Starts the link and its keep-alive. */
+  /** Opens the socket and starts the keep-alives. */
   open(): void {
     void this.udpOnMessage();
     this.stopKeepAlive?.();
-    this.stopKeepAlive = runEvery(keepAliveInterval, () => this.keepAlive());
+    this.stopKeepAlive = runEvery(keepAliveInterval, () => this.maintainConnection());
     this.checkSubscription ??= addListener('lineInDoubt', () => void this.checkConnection());
   }
 
-  /** The device may have been silent for long, and the phone may have another address. */
+  /**
+   * Runs after a change of network or a return to the foreground. The device may have been silent for long, and the
+   * phone may have a new address.
+   */
   private async checkConnection(): Promise<void> {
-    this.timeSinceCheck = stopwatch();
+    this.timeSinceCheck = startStopwatch();
     if (this.timeSinceReport() > onlineTimeout) this.markOffline();
     const holderBefore = socketHolder;
     if (
       this.socket &&
-      (await lan.address().catch(() => null)) !== holderBefore?.address &&
+      (await lan.getAddress().catch(() => null)) !== holderBefore?.address &&
       socketHolder === holderBefore
     )
       this.onSocketLost();
-    this.keepAlive();
+    this.maintainConnection();
   }
 
-  /** Takes the socket, binds it, listens and announces the address. Also how a screen takes the link back from a child. */
+  /**
+   * Opens the app's socket for this link, and tells the device the phone's address. A screen also calls this to get the
+   * socket back from a subpage.
+   */
   async udpOnMessage(): Promise<void> {
     if (this.family.releasesSocket && this.udpSocketBound) return;
     socketHolder?.link.releaseSocket();
     const newHolder: typeof socketHolder = { link: this };
     socketHolder = newHolder;
     try {
-      const address = await lan.address();
+      const address = await lan.getAddress();
       if (!address || socketHolder !== newHolder) return;
       const port = this.family.iosChoosesPort && lan.systemChoosesPort ? 0 : 50001 + Math.floor(Math.random() * 9999);
       const socket = await lan.open(
@@ -241,6 +271,7 @@ export class LanLink {
     }
   }
 
+  /** Tells the device the phone's address, over the broker. */
   senRealPort(octets: readonly number[], port: number): void {
     const add = this.family.announcedAddress ? `,"add":${this.busAddress}` : '';
     const text = `{"IP": [${octets.join(',')}], "PORT": ${port}${add}}`;
@@ -252,9 +283,9 @@ export class LanLink {
     });
   }
 
-  /** Takes the device's answer on "returnport". */
-  returnPort({ IP, PORT }: Report): void {
-    // Some devices write ":" between the numbers.
+  /** Stores the address that the device has reported on "returnport". */
+  handleReturnPort({ IP, PORT }: Report): void {
+    // Some devices write colons between the numbers.
     const address = typeof IP === 'string' ? IP.replaceAll(':', '.') : '';
     const port = typeof PORT === 'object' ? NaN : Number(PORT);
     if (!ipv4.test(address) || !(port > 0 && port < 65536))
@@ -264,21 +295,23 @@ export class LanLink {
     this.sendFirstDatagram();
   }
 
-  /** The first datagram, to the address just announced. */
+  /** Sends the first datagram to the device, unless it has already been sent. */
   private sendFirstDatagram(): void {
     if (!this.remoteIP || !this.socket) return;
     const { dianYuanSocketIPList } = globals;
     if (this.family.greetsOncePerAddress ? dianYuanSocketIPList.includes(this.remoteIP) : this.woShouWanCheng) return;
     if (this.family.greetsOncePerAddress) dianYuanSocketIPList.push(this.remoteIP);
     this.woShouWanCheng = true;
-    void this.transmit(this.keepAliveBytes(), this.remoteIP);
+    void this.sendDatagram(this.createKeepAlive(), this.remoteIP);
   }
 
-  private keepAliveBytes(): Uint8Array {
-    return this.family.autoRsp ? new TextEncoder().encode(this.family.autoRsp(this.busAddress)) : handshake;
+  private createKeepAlive(): Uint8Array {
+    return this.family.formatKeepAlive
+      ? new TextEncoder().encode(this.family.formatKeepAlive(this.busAddress))
+      : handshake;
   }
 
-  private keepAlive(): void {
+  private maintainConnection(): void {
     if (this.hasLostSocket && !socketHolder) void this.udpOnMessage();
     this.sendXinTiao();
     if (!this.family.releasesSocket || this.screen.transport?.connType !== 2) return;
@@ -286,19 +319,20 @@ export class LanLink {
     this.stopKeepAlive?.();
   }
 
+  /** "Send heartbeat": sends the keep-alive. */
   sendXinTiao(): void {
     if (this.family.releasesSocket && this.screen.transport?.connType === 2) return;
-    void this.transmit(this.keepAliveBytes());
+    void this.sendDatagram(this.createKeepAlive());
   }
 
-  /** One command, one datagram. Sends nothing until the device's address is known. */
+  /** Sends a command as one datagram. Until the device's address is known, the command is lost. */
   sendUdpMessage(text: string): void {
     const rollBack = currentRollback();
-    void this.transmit(new TextEncoder().encode(text)).then(isSent => isSent || rollBack?.());
+    void this.sendDatagram(new TextEncoder().encode(text)).then(isSent => isSent || rollBack?.());
   }
 
-  /** Tells whether it left. */
-  private async transmit(bytes: Uint8Array, to = this.realIp || this.remoteIP): Promise<boolean> {
+  /** Resolves to whether the datagram was sent. */
+  private async sendDatagram(bytes: Uint8Array, to = this.realIp || this.remoteIP): Promise<boolean> {
     if (!this.remoteIP || !this.socket) return false;
     try {
       await this.socket.send(to, this.remotePort, bytes);
@@ -313,29 +347,34 @@ export class LanLink {
   private onDatagram(bytes: Uint8Array, sender: string): void {
     const { followsSenderOf, includesMac, statusMethod } = this.family;
     if (followsSenderOf === 'any') this.followSender(sender);
-    const report = readReport(bytes, sender);
+    const report = parseReport(bytes, sender);
     if (!report) return this.screen.transport?.changeConnType(1);
     if (followsSenderOf === 'readable') this.followSender(sender);
     const { MAC, method } = report;
     const logDropped = () => console.warn(`dropped a datagram of another device from ${sender}`);
     if (MAC !== undefined && MAC !== this.screen.macAddress) return logDropped();
-    for (const listener of this.subpageListeners) this.notify(listener, report);
+    for (const listener of this.subpageListeners) this.runListener(listener, report);
     if (followsSenderOf === 'own') this.followSender(sender);
     if (statusMethod && method !== statusMethod) return;
     if (includesMac && MAC === undefined) return logDropped();
     if (followsSenderOf === 'status') this.followSender(sender);
-    // Where a stranger had drawn the sends away, the device's own word brings them back.
+    // A datagram from another sender may have redirected the commands. One from the address that the device has
+    // reported ends that.
     if (sender === this.remoteIP) this.realIp = '';
     if (!this.mayBeOutdated) this.markOnline();
-    if (!this.notify(ownReport => this.screen.onStatus(ownReport), report)) this.screen.transport?.changeConnType(1);
+    if (!this.runListener(ownReport => this.screen.onStatus(ownReport), report))
+      this.screen.transport?.changeConnType(1);
   }
 
-  /** What was said while the phone was away proves no way: the device may have another address since. */
+  /**
+   * Whether a datagram may have arrived while the app was in the background. It doesn't prove that the device can be
+   * reached, because addresses may have changed since.
+   */
   private get mayBeOutdated(): boolean {
     return appInBackground.value || this.timeSinceCheck() < backlogTime;
   }
 
-  private notify(listener: (report: Report) => void, report: Report): boolean {
+  private runListener(listener: (report: Report) => void, report: Report): boolean {
     try {
       listener(report);
       return true;
@@ -345,19 +384,19 @@ export class LanLink {
     }
   }
 
-  /** Sends from now on go where the datagrams come from. */
+  /** Sends the following datagrams to this address, beginning with a greeting. */
   private followSender(sender: string): void {
     if (sender === this.remoteIP) return;
     this.realIp = sender;
-    void this.transmit(this.family.answersWithAutoRsp ? this.keepAliveBytes() : handshake, sender);
+    void this.sendDatagram(this.family.answersWithKeepAlive ? this.createKeepAlive() : handshake, sender);
   }
 
   private markOnline(): void {
     this.udpIsConnect = true;
     this.cancelOnlineTimeout?.();
     this.cancelOnlineTimeout = runAfter(onlineTimeout, () => this.markOffline());
-    this.timeSinceReport = stopwatch();
-    // Until the device's port is known, no command could take this way.
+    this.timeSinceReport = startStopwatch();
+    // Commands can't go over the LAN until the device has reported its port.
     if (this.remoteIP) this.screen.transport?.changeConnType(3);
   }
 
@@ -379,20 +418,23 @@ export class LanLink {
     this.markOffline();
   }
 
-  /** A page above hears the device's datagrams too, whatever their method. It closes nothing. */
-  listen(listener: (report: Report) => void): Subscription {
+  /**
+   * Passes all messages of the device to a subpage too, whatever their method. Removing the listener leaves the socket
+   * open.
+   */
+  addReportListener(listener: (report: Report) => void): Subscription {
     this.subpageListeners.add(listener);
     return { remove: () => void this.subpageListeners.delete(listener) };
   }
 
-  /** Route parameters for a page above. */
+  /** Route parameters for a subpage. */
   toRouteParams() {
     const { remoteIP, remotePort, realIp, udpIsConnect, screen } = this;
     const connType = screen.transport?.connType ?? 1;
     return { connType, remoteIP, remotePort, realIp, realPort: 0, udpIsConnect, socket: connType === 3 ? this : null };
   }
 
-  /** Ends with its screen. Another screen's socket stays open. */
+  /** Call this when the screen closes. It doesn't close the socket of another screen. */
   close(): void {
     this.checkSubscription?.remove();
     this.checkSubscription = undefined;

@@ -1,18 +1,21 @@
-/** The app's one connection to the broker. It never reconnects by itself: the check in `mqtt.ts` and the screens ask for it. */
+/**
+ * The app's client for the broker. It opens a new `MqttLink` for each connection. It never reconnects by itself:
+ * `mqttInit` tells it to connect.
+ */
 import { ReconnectDelay } from './ReconnectDelay';
-import { currentRollback } from './optimistic';
+import { currentRollback } from './optimisticUpdates';
 import { MqttLink } from './MqttLink';
 
 export interface Message {
   destinationName: string;
   payloadString: string;
-  /** The broker kept it for new subscribers. */
+  /** Whether the broker had stored the message for new subscribers. Such a message may be old. */
   retained: boolean;
 }
 type MessageHandler = (message: Message) => void;
 
-/** "app" and a random UUID; made once per process. */
-function newClientId(): string {
+/** "app" and a random UUID. */
+function createClientId(): string {
   let time = Date.now();
   return `app${'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, placeholder => {
     const digit = Math.floor((time + Math.random() * 16) % 16);
@@ -21,36 +24,40 @@ function newClientId(): string {
   })}`;
 }
 
-/** Longer than any network that is worth waiting for; a new attempt then starts afresh. */
+/** In ms. On any usable network, connecting takes less time. */
 const connectTimeout = 10_000;
 
 /**
- * What comes from the network may be a part of a topic only when it can't stand for other topics: a broker closes the line
- * to whoever publishes to such a topic, or asks for one that is none.
+ * Whether a text can be part of a topic. Check texts from the network with this function: with a wildcard, the topic
+ * would match other topics too. The broker disconnects clients that publish to such a topic or subscribe to an invalid
+ * one.
  */
-export const hasNoWildcards = (name: unknown): name is string => typeof name === 'string' && /^[^+#\0]+$/.test(name);
+export const isValidTopicPart = (name: unknown): name is string => typeof name === 'string' && /^[^+#\0]+$/.test(name);
 
-function isTopic(topic: string): boolean {
-  const isValid: boolean = hasNoWildcards(topic);
+function validateTopic(topic: string): boolean {
+  const isValid: boolean = isValidTopicPart(topic);
   if (!isValid) console.warn(`left out the topic ${topic}`);
   return isValid;
 }
 
 export class MqttConnection {
-  private readonly clientId = newClientId();
-  private client: MqttLink | undefined;
+  private readonly clientId = createClientId();
+  private link: MqttLink | undefined;
   private connecting: Promise<void> | undefined;
-  /** Never changed in place, so that a handler can come or go while a message is handed round. */
+  /** Replaced instead of changed, so that handlers can be added and removed while a message is being delivered. */
   private handlers: readonly MessageHandler[] = [];
-  /** What open screens live from, and for whom; renewed after a connect when nobody else does. */
+  /** The topics that open screens need. After a reconnect, `resubscribe` subscribes to them again. */
   private readonly keptTopics = new Map<string, { qos: 0 | 1; owners: Set<object> }>();
   private readonly subscribedTopics = new Set<string>();
   private readonly reconnectDelay = new ReconnectDelay();
-  /** The attempt that is under way was made for a network or a time that has gone. */
-  private isOutdated = false;
-  /** Counts up when a connection, or the attempt at one, is ended on purpose. */
-  private endCount = 0;
-  /** Counts up with each connect: what went out before may never have arrived. */
+  /**
+   * Whether the running attempt must be repeated, because the network has changed or the app was in the background
+   * since it started.
+   */
+  private isAttemptOutdated = false;
+  /** Increases with each `disconnect()`, so that a running attempt notices it. */
+  private disconnectCount = 0;
+  /** Increases with each new connection. Messages that were sent over an earlier one may be lost. */
   connectionCount = 0;
 
   constructor(
@@ -59,55 +66,58 @@ export class MqttConnection {
   ) {}
 
   isConnected(): boolean {
-    return this.client?.connected === true;
+    return this.link?.connected === true;
   }
 
-  /** Joins a connect that is under way; does nothing on a connected client. */
+  /** Resolves when the client is connected. If an attempt is already running, this waits for it. */
   connect(): Promise<void> {
     if (this.isConnected()) return Promise.resolve();
     return (this.connecting ??= this.startConnection().finally(() => (this.connecting = undefined)));
   }
 
   private async startConnection(): Promise<void> {
-    const { endCount } = this;
-    this.client?.end();
-    await this.reconnectDelay.wait();
+    const { disconnectCount } = this;
+    this.link?.close();
+    await this.reconnectDelay.waitForNextAttempt();
     do {
-      if (endCount !== this.endCount) throw new Error('ended');
-      this.isOutdated = false;
-      this.client = new this.Link(this.url, this.clientId, (...message) => this.onMessage(...message));
+      if (disconnectCount !== this.disconnectCount) throw new Error('ended');
+      this.isAttemptOutdated = false;
+      this.link = new this.Link(this.url, this.clientId, (...message) => this.onMessage(...message));
       this.subscribedTopics.clear();
-      await this.client.ready(connectTimeout).catch((error: unknown) => {
-        if (!this.isOutdated) throw error;
+      await this.link.waitUntilConnected(connectTimeout).catch((error: unknown) => {
+        if (!this.isAttemptOutdated) throw error;
       });
-    } while (this.isOutdated);
+    } while (this.isAttemptOutdated);
     this.connectionCount++;
     this.reconnectDelay.onConnected();
   }
 
-  /** Somebody waits for what the next attempt brings. */
+  /** Lets the next attempt to connect start sooner, because the user is waiting for it. */
   skipDelay(): void {
     this.reconnectDelay.skip();
   }
 
-  /** Another network, or a user who is back: the line may have died without closing, and an attempt hang for its whole time. */
-  probe(): void {
+  /**
+   * Call this after a change of network or a return to the foreground, when the connection may be broken without having
+   * closed. Sends a ping, or replaces a running attempt by a new one, because it could hang until its timeout.
+   */
+  checkConnection(): void {
     this.reconnectDelay.reset();
-    if (this.isConnected()) return this.client!.probe();
-    this.isOutdated = true;
-    this.client?.end();
+    if (this.isConnected()) return this.link!.ping();
+    this.isAttemptOutdated = true;
+    this.link?.close();
   }
 
-  /** Whether the broker has been asked for anything. */
+  /** Whether the client has subscribed to any topic since it connected. */
   get hasSubscriptions(): boolean {
     return this.subscribedTopics.size > 0;
   }
 
-  /** The broker forgets what was subscribed, and so does the app. */
-  end(): void {
-    this.endCount++;
+  /** Ends the connection or the attempt to connect, and forgets all subscriptions. */
+  disconnect(): void {
+    this.disconnectCount++;
     this.reconnectDelay.reset();
-    this.client?.end();
+    this.link?.close();
     this.subscribedTopics.clear();
     this.keptTopics.clear();
   }
@@ -124,28 +134,36 @@ export class MqttConnection {
   }
 
   /**
-   * Tells whether the text left. While the connection is down it is lost, for nothing is queued; a text of QoS 1 that the
-   * broker never acknowledges is lost too. Either way `early.ts` takes back what was shown for it.
+   * Returns whether the message was sent. Messages are never queued: while disconnected, they are lost. A message with
+   * QoS 1 is also lost if the broker doesn't acknowledge it. If a message is lost, the optimistic update for it is
+   * rolled back.
    */
   publish(topic: string, text: string, qos: 0 | 1, retained: boolean): boolean {
     const rollBack = currentRollback();
-    if (this.client && this.isConnected() && isTopic(topic)) {
-      this.client.publish(topic, text, qos, retained, rollBack);
+    if (this.link && this.isConnected() && validateTopic(topic)) {
+      this.link.publish(topic, text, qos, retained, rollBack);
       return true;
     }
     rollBack?.();
     return false;
   }
 
-  /** With a keeper (an open screen) the topic is subscribed again after each connect until `release`. */
+  /**
+   * With an owner, usually the link of an open screen, the subscription is renewed after each reconnect until
+   * `releaseSubscriptions`. Throws an error while disconnected.
+   */
   subscribe(topic: string, qos: 0 | 1, owner?: object): void {
-    if (!isTopic(topic)) return;
+    if (!validateTopic(topic)) return;
     if (owner) this.keepSubscribed(topic, qos, owner);
-    if (!this.client || !this.isConnected()) throw new Error('not connected to the broker');
-    this.client.subscribe(topic, qos);
+    if (!this.link || !this.isConnected()) throw new Error('not connected to the broker');
+    this.link.subscribe(topic, qos);
     this.subscribedTopics.add(topic);
   }
 
+  /**
+   * Renews a subscription after each reconnect, until `releaseSubscriptions`. Use this for a topic that is already
+   * subscribed.
+   */
   keepSubscribed(topic: string, qos: 0 | 1, owner: object): void {
     const keptTopic = this.keptTopics.get(topic);
     if (keptTopic) keptTopic.owners.add(owner);
@@ -157,13 +175,13 @@ export class MqttConnection {
       if (owners.delete(owner) && !owners.size) this.keptTopics.delete(topic);
   }
 
-  /** No open screen goes deaf after an outage, also when it does not listen to "mqttChongLian". */
+  /** Call this after a reconnect. Renews the subscriptions that open screens need and haven't renewed themselves. */
   resubscribe(): void {
     if (this.isConnected())
       for (const [topic, { qos }] of this.keptTopics) if (!this.subscribedTopics.has(topic)) this.subscribe(topic, qos);
   }
 
-  /** The same handler may stand here twice and is then called twice. */
+  /** A handler that was added twice is called twice. */
   on(_event: 'messageReceived', handler: MessageHandler): void {
     this.handlers = [...this.handlers, handler];
   }

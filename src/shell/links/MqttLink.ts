@@ -1,9 +1,9 @@
 /**
- * One connection to the broker: MQTT 3.1.1 over a WebSocket, as much of it as the app speaks. Nothing is sent twice and
- * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
+ * One connection to the broker: the part of MQTT 3.1.1 over WebSocket that the app needs. Messages are never queued or
+ * sent again, because a command must not reach a device minutes later.
  */
-import { joinedBytes } from '../bytes';
-import { runEvery, runAfter, startTimeout, delayCommand, stopwatch } from '../../platform/timers';
+import { joinBytes } from '../bytes';
+import { runEvery, runAfter, startTimeout, delayCommand, startStopwatch } from '../../platform/timers';
 
 type MessageListener = (topic: string, payload: Uint8Array, retained: boolean) => void;
 
@@ -17,23 +17,30 @@ const packetType = {
   pingreq: 12,
   pingresp: 13,
 } as const;
-/** What the broker answers to a subscription that it does not grant. */
+/** The broker's return code for a subscription that it refuses. */
 const subscriptionRefused = 0x80;
 
-/** Seconds after which the broker counts a silent client as gone. */
+/** The keep-alive interval that the app announces to the broker. */
 const keepAliveSeconds = 60;
-/** In ms: so long without a word from here, and it has hung up. */
+/** In ms. The broker disconnects a client that has sent nothing for one and a half keep-alive intervals. */
 const brokerIdleTimeout = keepAliveSeconds * 1500;
 /**
- * A line that owes an answer and says nothing for so many ms has stalled. It is ended, and the next connection makes the
- * broker drop it with all that is still on its way.
+ * In ms. A connection has stalled if the broker owes an answer and sends nothing for this long. The app then closes it.
+ * When the app connects again with the same client ID, the broker drops the old connection with all messages still on
+ * their way.
  */
 const stallTimeout = 5000;
-/** A broker answers a frame only when all of it has come: on a slow line a long one would look like a stall. */
+/**
+ * In bytes. The broker answers only after it has received a whole frame, so on a slow connection a long frame would
+ * look like a stall.
+ */
 const maxFrameLength = 4096;
-/** Far more than any device says. */
+/** In bytes. Much longer than any message from a device. */
 const maxPacketLength = 1 << 20;
-/** Acknowledgements may wait so many ms for company: each frame costs a browser more than what is in it. */
+/**
+ * In ms. Acknowledgements wait this long to be sent together, because in a browser each frame costs more than its
+ * content.
+ */
 const acknowledgementDelay = 4;
 
 const encoder = new TextEncoder();
@@ -46,7 +53,10 @@ const encodeString = (value: string): [Uint8Array, Uint8Array] => {
   return [uint16(bytes.length), bytes];
 };
 
-/** The number behind a packet's first byte, and where it ends; nothing while a part of it is missing. */
+/**
+ * Reads the length that follows the first byte of a packet. `end` is the position after it. Returns `undefined` if
+ * bytes are missing, or if the length is invalid.
+ */
 function readLength(bytes: Uint8Array, start: number): { value: number; end: number } | undefined {
   let value = 0;
   for (let n = 0; n < 4 && start + n < bytes.length; n++) {
@@ -58,38 +68,38 @@ function readLength(bytes: Uint8Array, start: number): { value: number; end: num
 }
 
 function encodePacket(type: number, flags: number, ...parts: Uint8Array[]): Uint8Array {
-  const body = joinedBytes(parts);
+  const body = joinBytes(parts);
   const header = [(type << 4) | flags];
-  // The length comes in groups of seven bits, the lowest first.
+  // The length is sent in groups of seven bits, the lowest first.
   let remaining = body.length;
   do {
     header.push((remaining & 127) | (remaining > 127 ? 128 : 0));
     remaining >>= 7;
   } while (remaining);
-  return joinedBytes([Uint8Array.from(header), body]);
+  return joinBytes([Uint8Array.from(header), body]);
 }
 
 export class MqttLink {
   private readonly socket: WebSocket;
   private isAccepted = false;
-  private hasEnded = false;
+  private isClosed = false;
   private pendingReady: { resolve(): void; reject(error: Error): void } | undefined;
-  private readonly stopProbing: () => void;
-  /** Publishes and pings that the broker has not answered yet. */
-  private pendingAnswers = 0;
+  private readonly stopPinging: () => void;
+  /** The number of published messages and pings that the broker hasn't answered. */
+  private pendingAnswerCount = 0;
   private cancelStallTimeout: (() => void) | undefined;
-  /** In ms since something went out. */
-  private timeSinceSend = stopwatch();
+  /** In ms since the last frame was sent. */
+  private timeSinceSend = startStopwatch();
   private lastId = 0;
-  /** By packet, what to do if the broker never answers it. */
+  /** By packet ID: runs if the broker never acknowledges the message. */
   private readonly rollbacks = new Map<number, () => void>();
-  /** Topics whose subscription the broker has not answered yet, by packet. */
+  /** By packet ID: the topics of subscriptions that the broker hasn't answered. */
   private readonly pendingSubscriptions = new Map<number, string>();
-  /** The begin of a packet whose end is still to come. */
+  /** The beginning of a packet that hasn't arrived completely. */
   private incompletePacket = noBytes;
   private outgoingPackets: Uint8Array[] = [];
   private outgoingLength = 0;
-  /** Packets too, byte by byte: there are many of them. */
+  /** The bytes of all waiting acknowledgements in one list, because there can be many. */
   private acknowledgements: number[] = [];
   private cancelFlush: (() => void) | undefined;
 
@@ -101,31 +111,34 @@ export class MqttLink {
   ) {
     this.socket = openSocket(url);
     this.socket.binaryType = 'arraybuffer';
-    // Phones finish opening a socket that was closed on its way. A hello on it would cut off the connection that came after.
-    this.socket.addEventListener('open', () => (this.hasEnded ? this.socket.close() : this.sendConnect()));
+    // Phones finish opening a socket even if it was closed meanwhile. A CONNECT packet on it would make the broker
+    // close the newer connection, which has the same client ID.
+    this.socket.addEventListener('open', () => (this.isClosed ? this.socket.close() : this.sendConnect()));
     this.socket.addEventListener('message', ({ data }) => {
-      if (!this.hasEnded) this.readFrame(new Uint8Array(data as ArrayBuffer));
+      if (!this.isClosed) this.handleFrame(new Uint8Array(data as ArrayBuffer));
     });
-    this.socket.addEventListener('close', () => this.end());
-    this.socket.addEventListener('error', () => this.end());
-    this.stopProbing = runEvery((keepAliveSeconds * 1000) / 2, () => this.probe());
+    this.socket.addEventListener('close', () => this.close());
+    this.socket.addEventListener('error', () => this.close());
+    this.stopPinging = runEvery((keepAliveSeconds * 1000) / 2, () => this.ping());
   }
 
-  /** From the broker's welcome until either side begins to close the connection. */
+  /** From the broker's acceptance until either side begins to close the connection. */
   get connected(): boolean {
-    return this.isAccepted && !this.hasEnded && this.socket.readyState === 1;
+    return this.isAccepted && !this.isClosed && this.socket.readyState === 1;
   }
 
-  /** Settles once: with the broker's welcome, or with the end of the attempt. */
-  ready(timeout: number): Promise<void> {
-    const stopTimer = runAfter(timeout, () => this.end());
+  /**
+   * Resolves when the broker accepts the connection. Rejects when the attempt fails or takes longer than `timeout` ms.
+   */
+  waitUntilConnected(timeout: number): Promise<void> {
+    const stopTimer = runAfter(timeout, () => this.close());
     return new Promise<void>((resolve, reject) => (this.pendingReady = { resolve, reject })).finally(stopTimer);
   }
 
-  end(): void {
-    this.hasEnded = true;
+  close(): void {
+    this.isClosed = true;
     if (this.socket.readyState < 2) this.socket.close();
-    this.stopProbing();
+    this.stopPinging();
     this.cancelFlush?.();
     this.cancelStallTimeout?.();
     this.pendingReady?.reject(new Error('no broker'));
@@ -136,9 +149,9 @@ export class MqttLink {
   }
 
   publish(topic: string, payload: string, qos: 0 | 1, retained: boolean, onLost?: () => void): void {
-    const id = qos ? [uint16(this.nextId())] : [];
+    const id = qos ? [uint16(this.createPacketId())] : [];
     if (qos && onLost) this.rollbacks.set(this.lastId, onLost);
-    this.send(
+    this.queuePacket(
       encodePacket(
         packetType.publish,
         (qos << 1) | Number(retained),
@@ -150,30 +163,31 @@ export class MqttLink {
     if (qos) this.expectAnswer();
   }
 
-  /** Finds out whether the line still carries anything, and ends it if not. */
-  probe(): void {
+  /** Sends a ping, and closes the connection if the broker doesn't answer in time. */
+  ping(): void {
     if (!this.connected) return;
-    if (this.timeSinceSend() > brokerIdleTimeout) return this.end();
-    this.send(encodePacket(packetType.pingreq, 0));
-    this.pendingAnswers++;
-    // Anew, also where an answer is owed already: after a return it may be on its way yet.
+    if (this.timeSinceSend() > brokerIdleTimeout) return this.close();
+    this.queuePacket(encodePacket(packetType.pingreq, 0));
+    this.pendingAnswerCount++;
+    // Restart the timeout even if an earlier answer is still missing: after a return to the foreground, it may be on
+    // its way.
     this.restartStallTimeout();
   }
 
   subscribe(topic: string, qos: 0 | 1): void {
-    const id = this.nextId();
+    const id = this.createPacketId();
     this.pendingSubscriptions.set(id, topic);
-    this.send(encodePacket(packetType.subscribe, 2, uint16(id), ...encodeString(topic), Uint8Array.of(qos)));
+    this.queuePacket(encodePacket(packetType.subscribe, 2, uint16(id), ...encodeString(topic), Uint8Array.of(qos)));
   }
 
-  private nextId(): number {
+  private createPacketId(): number {
     return (this.lastId = (this.lastId % 0xffff) + 1);
   }
 
   private sendConnect(): void {
     const cleanSession = 2;
     const level = Uint8Array.of(4, cleanSession);
-    this.send(
+    this.queuePacket(
       encodePacket(
         packetType.connect,
         0,
@@ -185,14 +199,14 @@ export class MqttLink {
     );
   }
 
-  /** What is said in one breath goes out as one frame. */
-  private send(packet: Uint8Array): void {
+  /** Packets that are sent in the same task go out together, as one frame. */
+  private queuePacket(packet: Uint8Array): void {
     if (this.outgoingLength + packet.length > maxFrameLength) this.flush();
     this.outgoingLength += packet.length;
     if (this.outgoingPackets.push(packet) === 1) queueMicrotask(() => this.flush());
   }
 
-  private acknowledge(high: number, low: number): void {
+  private queueAcknowledgement(high: number, low: number): void {
     this.acknowledgements.push(packetType.puback << 4, 2, high, low);
     this.cancelFlush ??= delayCommand(acknowledgementDelay, () => this.flush());
   }
@@ -200,34 +214,34 @@ export class MqttLink {
   private flush(): void {
     this.cancelFlush?.();
     this.cancelFlush = undefined;
-    const frame = joinedBytes([...this.outgoingPackets, Uint8Array.from(this.acknowledgements)]);
+    const frame = joinBytes([...this.outgoingPackets, Uint8Array.from(this.acknowledgements)]);
     this.outgoingPackets = [];
     this.outgoingLength = 0;
     this.acknowledgements = [];
-    if (!frame.length || this.hasEnded || this.socket.readyState !== 1) return;
+    if (!frame.length || this.isClosed || this.socket.readyState !== 1) return;
     this.socket.send(frame);
-    this.timeSinceSend = stopwatch();
+    this.timeSinceSend = startStopwatch();
   }
 
   private expectAnswer(): void {
-    if (++this.pendingAnswers === 1) this.restartStallTimeout();
+    if (++this.pendingAnswerCount === 1) this.restartStallTimeout();
   }
 
-  /** Starts the wait anew: a line that is slow but speaks is alive. */
+  /** Every frame from the broker restarts the timeout, because a connection that is only slow hasn't stalled. */
   private restartStallTimeout(): void {
     this.cancelStallTimeout?.();
     this.cancelStallTimeout =
-      this.pendingAnswers > 0 && !this.hasEnded ? startTimeout(stallTimeout, () => this.end()) : undefined;
+      this.pendingAnswerCount > 0 && !this.isClosed ? startTimeout(stallTimeout, () => this.close()) : undefined;
   }
 
-  /** A frame may hold many packets, and a packet many frames. */
-  private readFrame(frame: Uint8Array): void {
-    const bytes = this.incompletePacket.length ? joinedBytes([this.incompletePacket, frame]) : frame;
+  /** A frame can contain several packets, and a packet can be split into several frames. */
+  private handleFrame(frame: Uint8Array): void {
+    const bytes = this.incompletePacket.length ? joinBytes([this.incompletePacket, frame]) : frame;
     let start = 0;
-    while (!this.hasEnded) {
+    while (!this.isClosed) {
       const length = readLength(bytes, start + 1);
-      // Four bytes that all want another one are no length.
-      if (length ? length.value > maxPacketLength : bytes.length > start + 4) return this.endUnreadable();
+      // A length has at most four bytes.
+      if (length ? length.value > maxPacketLength : bytes.length > start + 4) return this.closeAfterInvalidPacket();
       if (!length || length.end + length.value > bytes.length) break;
       const end = length.end + length.value;
       this.handlePacket(bytes[start]!, bytes.subarray(length.end, end));
@@ -237,32 +251,34 @@ export class MqttLink {
     if (this.cancelStallTimeout) this.restartStallTimeout();
   }
 
-  /** After one such packet nobody knows where the next begins. */
-  private endUnreadable(): void {
+  /** After an invalid packet, the beginning of the next one is unknown. */
+  private closeAfterInvalidPacket(): void {
     console.warn('the broker sent a packet that cannot be read');
-    this.end();
+    this.close();
   }
 
   private handlePacket(header: number, body: Uint8Array): void {
     const type = header >> 4;
     if (!this.isAccepted)
-      return type === packetType.connack && body.length === 2 ? this.handleConnack(body[1]!) : this.endUnreadable();
+      return type === packetType.connack && body.length === 2
+        ? this.handleConnack(body[1]!)
+        : this.closeAfterInvalidPacket();
     if (type === packetType.publish) this.handlePublish(header, body);
     else if ((type === packetType.puback && body.length === 2) || (type === packetType.pingresp && !body.length)) {
-      this.pendingAnswers = Math.max(0, this.pendingAnswers - 1);
+      this.pendingAnswerCount = Math.max(0, this.pendingAnswerCount - 1);
       if (type === packetType.puback) this.rollbacks.delete((body[0]! << 8) | body[1]!);
     } else if (type === packetType.suback && body.length === 3) {
       const id = (body[0]! << 8) | body[1]!;
       if (body[2] === subscriptionRefused)
         console.warn(`the broker refuses the subscription to ${this.pendingSubscriptions.get(id)}`);
       this.pendingSubscriptions.delete(id);
-    } else this.endUnreadable();
+    } else this.closeAfterInvalidPacket();
   }
 
   private handleConnack(code: number): void {
     if (code !== 0) {
       console.warn(`the broker refuses the app with code ${code}`);
-      return this.end();
+      return this.close();
     }
     this.isAccepted = true;
     this.pendingReady?.resolve();
@@ -273,9 +289,9 @@ export class MqttLink {
     const qos = (header >> 1) & 3;
     const topicEnd = 2 + ((body[0]! << 8) | body[1]!);
     const payloadStart = topicEnd + (qos ? 2 : 0);
-    // No subscription of the app asks for more than QoS 1.
-    if (qos > 1 || topicEnd === 2 || payloadStart > body.length) return this.endUnreadable();
-    if (qos) this.acknowledge(body[topicEnd]!, body[topicEnd + 1]!);
+    // The app never subscribes with more than QoS 1.
+    if (qos > 1 || topicEnd === 2 || payloadStart > body.length) return this.closeAfterInvalidPacket();
+    if (qos) this.queueAcknowledgement(body[topicEnd]!, body[topicEnd + 1]!);
     this.onMessage(decoder.decode(body.subarray(2, topicEnd)), body.subarray(payloadStart), (header & 1) === 1);
   }
 }

@@ -1,25 +1,27 @@
 /**
- * How long the broker is left in peace between two connections. Every screen wants to be back at once, and a broker that
- * throws each phone out again would have that from all of them. A line that has brought something was a good one, however
- * short: whoever walks through a house with bad Wi-Fi waits for nothing.
+ * Delays new attempts to connect to the broker after bad connections. Without a delay, a broker that closes every
+ * connection at once would be flooded with attempts, because the open screens of all phones reconnect immediately.
+ *
+ * A connection was good if it delivered a message or lasted ten seconds. After a good one there is no delay, so a user
+ * who walks through a house with bad Wi-Fi doesn't have to wait.
  */
 import { runAfter } from '../../platform/timers';
 
 const [minDelay, maxDelay] = [1000, 60_000];
-/** A line that stood for so many ms was a good one, though nobody had anything to say. */
-const stableAfter = 10_000;
-/** Not even for somebody who waits are two attempts closer together. */
+/** In ms. A connection that lasted this long was good, even if it delivered no message. */
+const minStableTime = 10_000;
+/** In ms. Applies even if the user is waiting for the connection. */
 const minAttemptInterval = 1000;
 
-/** Never by the phone's clock, which may be set. */
+/** In ms. Not `Date.now()`, because the user may change the phone's clock. */
 const now = () => performance.now();
 
 export class ReconnectDelay {
   private connection: { connectedAt: number; hasReceivedData: boolean } | undefined;
-  /** What bad lines in a row have earned, in ms. */
+  /** In ms. Doubles with each bad connection in a row. */
   private delay = 0;
   private lastAttemptAt = -Infinity;
-  /** When the next attempt may begin. */
+  /** The earliest time for the next attempt, on the clock of `now()`. */
   private nextAttemptAt = -Infinity;
   private endWait = (): void => undefined;
 
@@ -31,20 +33,21 @@ export class ReconnectDelay {
     if (this.connection) this.connection.hasReceivedData = true;
   }
 
-  private onDisconnected(): void {
+  /** Sets the delay according to the last connection, once after it has ended. */
+  private updateDelay(): void {
     if (!this.connection) return;
     const { connectedAt, hasReceivedData } = this.connection;
     this.connection = undefined;
     this.delay =
-      hasReceivedData || now() - connectedAt >= stableAfter
+      hasReceivedData || now() - connectedAt >= minStableTime
         ? 0
         : Math.min(Math.max(this.delay * 2, minDelay), maxDelay);
     this.nextAttemptAt = now() + this.delay;
   }
 
-  /** Before each attempt. */
-  async wait(): Promise<void> {
-    this.onDisconnected();
+  /** Call this before each attempt to connect. */
+  async waitForNextAttempt(): Promise<void> {
+    this.updateDelay();
     while (now() < this.nextAttemptAt) {
       let stopTimer: (() => void) | undefined;
       await new Promise<void>(resolve => {
@@ -56,14 +59,17 @@ export class ReconnectDelay {
     this.lastAttemptAt = now();
   }
 
-  /** Only while the line is down: somebody waits for the next one. */
+  /**
+   * Ends the delay because the user is waiting for the connection. Two attempts still start at least a second apart.
+   * Call this only while disconnected.
+   */
   skip(): void {
-    this.onDisconnected();
+    this.updateDelay();
     this.nextAttemptAt = Math.min(this.nextAttemptAt, this.lastAttemptAt + minAttemptInterval);
     this.endWait();
   }
 
-  /** Another network has done nothing to earn a rest. */
+  /** Ends the delay, for example after a change of network: the bad connections say nothing about the new one. */
   reset(): void {
     this.connection = undefined;
     this.delay = 0;

@@ -2,26 +2,26 @@ import { expect, test, vi } from 'vitest';
 
 import { addListener } from '../events';
 import { phoneKinds, leaveAppFor } from '../../testing/leaveApp';
-import { rollBackIfLost } from './optimistic';
-import { resetForAccount, mqttClient, mqttInit, sendOverOtherTransport, startReconnectCheck } from './mqtt';
+import { rollBackIfLost } from './optimisticUpdates';
+import { resetBrokerConnection, mqttClient, mqttInit, runWaitingCommands, startReconnectCheck } from './mqtt';
 
 const tick = () => new Promise(resolve => setTimeout(resolve));
 
-test('mqttInit: callbacks in order, then one event; a failed connect drops them; a connected client tells nobody', async () => {
+test('mqttInit runs the waiting callbacks in order and then emits one event, but not after a failed attempt or if already connected', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const steps: string[] = [];
-  let up = false;
-  let settle: { resolve(): void; reject(error: Error): void };
-  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => up);
+  let isUp = false;
+  let settleConnect: { resolve(): void; reject(error: Error): void };
+  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => isUp);
   const connect = vi
     .spyOn(mqttClient, 'connect')
-    .mockImplementation(() => new Promise((resolve, reject) => (settle = { resolve, reject })));
-  const heard = addListener('mqttChongLian', () => {
+    .mockImplementation(() => new Promise((resolve, reject) => (settleConnect = { resolve, reject })));
+  const subscription = addListener('mqttChongLian', () => {
     steps.push('event');
-    mqttInit(); // the device list does this
+    mqttInit(); // like the device list
   });
   mqttInit(() => steps.push('dropped'));
-  settle!.reject(new Error('down'));
+  settleConnect!.reject(new Error('down'));
   await tick();
   mqttInit(() => steps.push('first'));
   mqttInit(() => {
@@ -29,21 +29,21 @@ test('mqttInit: callbacks in order, then one event; a failed connect drops them;
     throw new Error('bad');
   });
   mqttInit();
-  up = true;
-  settle!.resolve();
+  isUp = true;
+  settleConnect!.resolve();
   await tick();
   expect(steps).toEqual(['first', 'second', 'event']);
   mqttInit(() => steps.push('at once'));
   expect(steps).toEqual(['first', 'second', 'event', 'at once']);
   expect(connect).toHaveBeenCalledTimes(2);
-  heard.remove();
+  subscription.remove();
 });
 
-test('what waits for the broker for too long is dropped and taken back, though the attempt goes on', async () => {
+test('drops and rolls back a command that has waited too long for the broker, while the attempt to connect continues', async () => {
   vi.useFakeTimers();
-  let accept!: () => void;
+  let acceptConnect!: () => void;
   vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
-  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (accept = resolve)));
+  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (acceptConnect = resolve)));
   const steps: string[] = [];
   rollBackIfLost(
     () => steps.push('taken back'),
@@ -52,46 +52,49 @@ test('what waits for the broker for too long is dropped and taken back, though t
   await vi.advanceTimersByTimeAsync(15_000);
   expect(steps).toEqual(['taken back']);
   mqttInit(() => steps.push('sent'));
-  accept();
+  acceptConnect();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(steps).toEqual(['taken back', 'sent']);
   vi.useRealTimers();
 });
 
-test('after a sign-out nothing is heard and nobody connects, until the next sign-in', async () => {
-  const end = vi.spyOn(mqttClient, 'end');
+test('stays disconnected after a sign-out until the next sign-in', async () => {
+  const disconnect = vi.spyOn(mqttClient, 'disconnect');
   const connect = vi.spyOn(mqttClient, 'connect').mockRejectedValue(new Error('down'));
   vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
-  resetForAccount(false);
+  resetBrokerConnection(false);
   mqttInit();
-  expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 0]);
-  resetForAccount(true);
+  expect([disconnect.mock.calls.length, connect.mock.calls.length]).toEqual([1, 0]);
+  resetBrokerConnection(true);
   mqttInit();
-  expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 1]);
+  expect([disconnect.mock.calls.length, connect.mock.calls.length]).toEqual([1, 1]);
   await tick();
 });
 
-test.each(phoneKinds)('%s: a command that waited for a broker while the phone was away is dropped', async phone => {
-  vi.useFakeTimers();
-  vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
-  let connected!: () => void;
-  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (connected = resolve)));
-  const [switched, takenBack] = [vi.fn<() => void>(), vi.fn<() => void>()];
-  const device = {};
-  for (const isBack of [() => connected(), () => sendOverOtherTransport(device)]) {
-    rollBackIfLost(takenBack, () => mqttInit(switched, device));
-    leaveAppFor(phone, 303_000);
-    isBack();
-    await vi.advanceTimersByTimeAsync(0);
-  }
-  expect([switched.mock.calls.length, takenBack.mock.calls.length]).toEqual([0, 2]);
-});
+test.each(phoneKinds)(
+  '%s: drops a command that waited for the broker while the app was in the background',
+  async phone => {
+    vi.useFakeTimers();
+    vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
+    let acceptConnect!: () => void;
+    vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (acceptConnect = resolve)));
+    const [sendCommand, rollBack] = [vi.fn<() => void>(), vi.fn<() => void>()];
+    const device = {};
+    for (const runWaiting of [() => acceptConnect(), () => runWaitingCommands(device)]) {
+      rollBackIfLost(rollBack, () => mqttInit(sendCommand, device));
+      leaveAppFor(phone, 303_000);
+      runWaiting();
+      await vi.advanceTimersByTimeAsync(0);
+    }
+    expect([sendCommand.mock.calls.length, rollBack.mock.calls.length]).toEqual([0, 2]);
+  },
+);
 
-test('another network and a return to the front test the line at once', () => {
+test('checks the connection after a change of network and a return to the foreground', () => {
   vi.useFakeTimers();
-  const probe = vi.spyOn(mqttClient, 'probe');
+  const checkConnection = vi.spyOn(mqttClient, 'checkConnection');
   startReconnectCheck();
   window.dispatchEvent(new Event('online'));
   leaveAppFor('iPhone', 0);
-  expect(probe).toHaveBeenCalledTimes(2);
+  expect(checkConnection).toHaveBeenCalledTimes(2);
 });

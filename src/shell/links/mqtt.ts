@@ -1,34 +1,38 @@
-/** What the app asks of its connection to the broker: to be there, to run what waits for it, and to follow the account. */
+/**
+ * The app's client for the broker: connects it, reconnects it while an account is signed in, and runs callbacks that
+ * wait for the connection.
+ */
 import { onPossibleDisconnect } from '../../platform/network/onPossibleDisconnect';
 import { emit } from '../events';
-import { runEvery, runAfter, stopwatch } from '../../platform/timers';
-import { rollBackIfLost, currentRollback } from './optimistic';
+import { runEvery, runAfter, startStopwatch } from '../../platform/timers';
+import { rollBackIfLost, currentRollback } from './optimisticUpdates';
 import { MqttConnection } from './MqttConnection';
 import { settings } from '../settings';
 
 export const mqttClient = new MqttConnection(settings.broker);
 
-/** In ms: nobody expects any more that a command which waited so long still does something. */
+/** In ms. After this time, users no longer expect a command to have an effect. */
 const maxWaitTime = 5000;
 
 interface WaitingCallback {
   callback: () => void;
-  /** Whose order it is, where that may also go another way. */
+  /** The link that sends this command, if it can also use Bluetooth or the LAN. */
   sender?: object;
   rollBack?: ReturnType<typeof currentRollback>;
-  /** In ms: how long it has waited. */
+  /** In ms since the callback started to wait. */
   age: () => number;
   stopWaiting: () => void;
 }
 const waitingCallbacks = new Set<WaitingCallback>();
 let isConnecting = false;
-/** Nobody is signed in any more. */
 let isSignedOut = false;
 
 /**
- * Connects, then runs the callback and tells every screen with "mqttChongLian". While a connect is under way the callback
- * joins it; a connect that fails or takes too long drops it without a word. On a connected client the callback runs and
- * nobody is told.
+ * Connects to the broker, then runs the callback and emits "mqttChongLian" ("MQTT reconnected"). If the client is
+ * already connected, the callback runs at once and nothing is emitted. If the attempt fails or the callback has waited
+ * for `maxWaitTime`, the callback never runs, and the optimistic updates for its commands are rolled back.
+ *
+ * With a `sender`, `runWaitingCommands` can run the callback before the broker is connected.
  */
 export function mqttInit(callback?: () => void, sender?: object): void {
   if (mqttClient.isConnected()) return runSafely(callback);
@@ -39,8 +43,8 @@ export function mqttInit(callback?: () => void, sender?: object): void {
       callback,
       sender,
       rollBack,
-      age: stopwatch(),
-      stopWaiting: runAfter(maxWaitTime, () => rollBackWaiting([entry])),
+      age: startStopwatch(),
+      stopWaiting: runAfter(maxWaitTime, () => dropCallbacks([entry])),
     };
     waitingCallbacks.add(entry);
     rollBack?.onWaiting?.(true);
@@ -52,18 +56,18 @@ export function mqttInit(callback?: () => void, sender?: object): void {
 }
 
 /**
- * Somebody has signed in or out: nothing that was subscribed before is heard any more. After a sign-out nobody connects,
- * also no screen that still lies below the sign-in screen.
+ * Call this after a sign-in or sign-out. It ends the subscriptions of the previous account. After a sign-out the client
+ * stays disconnected, even if screens are still open below the sign-in screen.
  */
-export function resetForAccount(signedIn: boolean): void {
-  isSignedOut = !signedIn;
-  rollBackWaiting([...waitingCallbacks]);
-  if (signedIn && !mqttClient.hasSubscriptions) return;
-  mqttClient.end();
+export function resetBrokerConnection(isSignedIn: boolean): void {
+  isSignedOut = !isSignedIn;
+  dropCallbacks([...waitingCallbacks]);
+  if (isSignedIn && !mqttClient.hasSubscriptions) return;
+  mqttClient.disconnect();
 }
 
-/** The last first: what one took back may have been shown early itself. */
-function rollBackWaiting(entries: WaitingCallback[]): void {
+/** Rolls back the newest update first: the value that a rollback restores may itself be an optimistic one. */
+function dropCallbacks(entries: WaitingCallback[]): void {
   for (const entry of entries.toReversed()) {
     entry.stopWaiting();
     if (waitingCallbacks.delete(entry)) runSafely(entry.rollBack);
@@ -76,19 +80,19 @@ async function connectAndNotify(): Promise<void> {
     () => false,
   );
   isConnecting = false;
-  if (!isConnected) return rollBackWaiting([...waitingCallbacks]);
-  runWaiting([...waitingCallbacks]);
+  if (!isConnected) return dropCallbacks([...waitingCallbacks]);
+  runCallbacks([...waitingCallbacks]);
   emit('mqttChongLian');
   mqttClient.resubscribe();
 }
 
-/** Another way is there for these orders. */
-export const sendOverOtherTransport = (sender: object): void =>
-  runWaiting([...waitingCallbacks].filter(entry => entry.sender === sender));
+/** Runs the waiting callbacks of a link that can now send over Bluetooth or the LAN instead. */
+export const runWaitingCommands = (sender: object): void =>
+  runCallbacks([...waitingCallbacks].filter(entry => entry.sender === sender));
 
-function runWaiting(entries: WaitingCallback[]): void {
-  // A phone that was put away has stopped the timers of those that are too late.
-  rollBackWaiting(entries.filter(({ age }) => age() > maxWaitTime));
+function runCallbacks(entries: WaitingCallback[]): void {
+  // Timers stop while the app is in the background, so some callbacks may have waited for too long.
+  dropCallbacks(entries.filter(({ age }) => age() > maxWaitTime));
   for (const entry of entries.filter(each => waitingCallbacks.has(each))) {
     entry.stopWaiting();
     waitingCallbacks.delete(entry);
@@ -106,7 +110,10 @@ function runSafely(callback?: () => void): void {
   }
 }
 
-/** For the life of the process: whenever the client is down, it is asked to connect. */
+/**
+ * Keeps the client connected for as long as the app runs. The check runs every second, after a change of network, and
+ * when the app returns to the foreground.
+ */
 export function startReconnectCheck(): void {
   const reconnectIfNeeded = () => {
     if (isSignedOut || mqttClient.isConnected()) return;
@@ -114,7 +121,7 @@ export function startReconnectCheck(): void {
     mqttInit();
   };
   onPossibleDisconnect(() => {
-    mqttClient.probe();
+    mqttClient.checkConnection();
     reconnectIfNeeded();
     emit('lineInDoubt');
   });

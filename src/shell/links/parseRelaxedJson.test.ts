@@ -9,7 +9,7 @@ test.each([
   [`{t:'it\\'s \\u6e29 "x"\\n',}`, { t: 'it\'s 温 "x"\n' }],
   ['{温度:1,$_2:2}', { 温度: 1, $_2: 2 }],
   [`'text'`, 'text'],
-])('reads %s', (text, value) => expect(parseRelaxedJson(text)).toEqual(value));
+])('parses %s', (text, value) => expect(parseRelaxedJson(text)).toEqual(value));
 
 test.each([
   '',
@@ -28,9 +28,9 @@ test.each([
   'undefined',
   '[a:'.repeat(1e5),
   `{x:${'['.repeat(1e5)}`,
-])('refuses %.20s', text => expect(() => parseRelaxedJson(text)).toThrow(SyntaxError));
+])('throws an error for %.20s', text => expect(() => parseRelaxedJson(text)).toThrow(SyntaxError));
 
-test('a key named like the prototype is plain data', () => {
+test('a key named __proto__ does not change the prototype', () => {
   const read = parseRelaxedJson(`{__proto__:{isOnLine:true},'a':1}`) as object;
   expect(Object.keys(read)).toEqual(['__proto__', 'a']);
   expect('isOnLine' in read).toBe(false);

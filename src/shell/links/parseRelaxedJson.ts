@@ -1,10 +1,11 @@
 /**
- * Reads what devices send: JSON, and besides it bare or single-quoted keys, single-quoted strings and trailing commas.
- * Anything else fails with a SyntaxError: a bare word as a value, an expression, text after the value.
+ * Parses messages from devices: JSON that may also contain keys without quotes, single quotes and trailing commas.
+ * Throws a `SyntaxError` for anything else, such as an expression, a word without quotes as a value, or text after the
+ * value.
  */
 export function parseRelaxedJson(text: string): unknown {
   try {
-    // Most devices send strict JSON, which the engine reads faster than any code of ours.
+    // Most devices send strict JSON, and `JSON.parse` is faster than the parser below.
     return JSON.parse(text) as unknown;
   } catch {
     return parseRelaxed(text);
@@ -15,7 +16,7 @@ const numberPattern = /-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/y;
 const namePattern = /[\p{L}_$][\p{L}\p{Nd}_$]*/uy;
 const whitespace = /\s*/y;
 const escapes: Record<string, string> = { n: '\n', r: '\r', t: '\t', b: '\b', f: '\f', v: '\v', 0: '\0', '\n': '' };
-/** Deeper than any device nests, and far from the end of the engine's stack. */
+/** Much deeper than the messages of any device, but too shallow for a stack overflow. */
 const maxDepth = 500;
 
 const [doubleQuote, singleQuote, comma, colon, openList, closeList, openRecord, closeRecord] = Array.from(
@@ -23,7 +24,7 @@ const [doubleQuote, singleQuote, comma, colon, openList, closeList, openRecord, 
   character => character.charCodeAt(0),
 );
 
-// Character codes and slices instead of patterns wherever most of the text goes through.
+// For speed, most of the text is read by character codes instead of regular expressions.
 function parseRelaxed(text: string): unknown {
   let position = 0;
   let depth = 0;
@@ -31,24 +32,24 @@ function parseRelaxed(text: string): unknown {
   const fail = (): never => {
     throw new SyntaxError(`unreadable at ${position}`);
   };
-  const match = (pattern: RegExp): string => {
+  const matchPattern = (pattern: RegExp): string => {
     pattern.lastIndex = position;
     const found = pattern.exec(text)?.[0] ?? '';
     position += found.length;
     return found;
   };
-  /** The code of the next character that is no white space; NaN at the end. */
+  /** Skips white space, and returns the code of the next character. Returns `NaN` at the end of the text. */
   const peek = (): number => {
     let code = text.charCodeAt(position);
     while (code === 32 || code === 10 || code === 13 || code === 9) code = text.charCodeAt(++position);
     if (code < 32 || code >= 128) {
-      match(whitespace);
+      matchPattern(whitespace);
       code = text.charCodeAt(position);
     }
     return code;
   };
-  /** After an element: true when another follows. */
-  const hasNextElement = (end: number | undefined): boolean => {
+  /** Reads the comma or the closing bracket after an element. Returns whether another element follows. */
+  const readSeparator = (end: number | undefined): boolean => {
     const code = peek();
     if (code !== comma && code !== end) fail();
     position++;
@@ -69,7 +70,7 @@ function parseRelaxed(text: string): unknown {
       depth--;
       return inner;
     }
-    const word = match(namePattern);
+    const word = matchPattern(namePattern);
     return word === 'true' ? true : word === 'false' ? false : word === 'null' ? null : fail();
   }
 
@@ -81,10 +82,10 @@ function parseRelaxed(text: string): unknown {
       whole = whole * 10 + code - 48;
       code = text.charCodeAt(++position);
     }
-    // Short and whole: nearly all of what devices send.
+    // Nearly all numbers that devices send are short and whole.
     if (position > start && position - start < 16 && code !== 46 && (code | 32) !== 101) return whole;
     position = start;
-    return Number(match(numberPattern) || fail());
+    return Number(matchPattern(numberPattern) || fail());
   }
 
   function readString(quote: number): string {
@@ -125,7 +126,7 @@ function parseRelaxed(text: string): unknown {
     while ((letter >= 97 && letter <= 122) || (letter >= 65 && letter <= 90)) letter = text.charCodeAt(++position);
     if (letter === colon && position > start) return text.slice(start, position);
     position = start;
-    return match(namePattern) || fail();
+    return matchPattern(namePattern) || fail();
   }
 
   function readRecord(): Record<string, unknown> {
@@ -139,11 +140,11 @@ function parseRelaxed(text: string): unknown {
       if (peek() !== colon) fail();
       position++;
       const inner = readValue();
-      // Plain data, also under the one name that an assignment would take for the prototype.
+      // A normal assignment to this key would change the object's prototype.
       if (name === '__proto__')
         Object.defineProperty(result, name, { value: inner, enumerable: true, configurable: true, writable: true });
       else result[name] = inner;
-    } while (hasNextElement(closeRecord));
+    } while (readSeparator(closeRecord));
     return result;
   }
 
@@ -152,7 +153,7 @@ function parseRelaxed(text: string): unknown {
     if (peek() === closeList) position++;
     else
       do result.push(readValue());
-      while (hasNextElement(closeList));
+      while (readSeparator(closeList));
     return result;
   }
 

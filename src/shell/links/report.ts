@@ -1,20 +1,23 @@
-/** Reads what a device says over the air: one text in one datagram or one Bluetooth notification. */
+/**
+ * Parses the messages that devices send directly to the phone: one message per LAN datagram or Bluetooth notification.
+ */
 import { parseRelaxedJson } from './parseRelaxedJson';
 
+/** A message from a device, as parsed from its text. */
 export type Report = Record<string, unknown>;
 
-/** Well above the longest report, the list of a master with every slave that its bus can hold. */
+/** In bytes. The longest known message is far shorter: a master's list of all slaves on a full bus. */
 const maxLength = 32_768;
 const decoder = new TextDecoder('utf-8', { fatal: true });
 
-/** What is no report gives nothing but one line on the console, which names the sender. */
-export const readReport = (bytes: Uint8Array, sender: string) =>
-  parseReport(bytes, sender, false) as Report | undefined;
+/** Returns `undefined` if the message isn't an object, and logs a warning that names the sender. */
+export const parseReport = (bytes: Uint8Array, sender: string) =>
+  parseContent(bytes, sender, false) as Report | undefined;
 
-/** Over Bluetooth a supply also answers with a bare list: its programs. */
-export const readReportOrList = (bytes: Uint8Array, sender: string) => parseReport(bytes, sender, true);
+/** Like `parseReport`, but also accepts a list. Over Bluetooth, a supply sends its programs as one. */
+export const parseReportOrList = (bytes: Uint8Array, sender: string) => parseContent(bytes, sender, true);
 
-function parseReport(bytes: Uint8Array, sender: string, allowsList: boolean): Report | unknown[] | undefined {
+function parseContent(bytes: Uint8Array, sender: string, allowsList: boolean): Report | unknown[] | undefined {
   try {
     if (bytes.length > maxLength) throw new Error(`${bytes.length} bytes`);
     const content = parseRelaxedJson(decoder.decode(bytes));

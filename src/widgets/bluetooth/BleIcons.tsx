@@ -1,4 +1,4 @@
-/** The outline icons of the Bluetooth screens, drawn on a grid of 24, and the bars of a signal and of a spectrum. */
+/** The icons of the Bluetooth screens, drawn on a 24 × 24 grid, and how many bars stand for a signal strength. */
 import type { ReactNode } from 'react';
 import { Circle, G, Path, Rect, Svg } from 'react-native-svg';
 
@@ -8,7 +8,7 @@ import { colors } from '../theme';
 export interface IconProps {
   size?: number;
   color?: string;
-  /** Width of the line, where icons stand side by side and must match. */
+  /** The width of the lines on the 24 × 24 grid. */
   strokeWidth?: number;
 }
 
@@ -124,7 +124,7 @@ export const SpectrumIcon = ({
   color = defaultColor,
   bars = defaultBars,
 }: IconProps & { bars?: readonly number[] }) => (
-  // Five bars end beyond 22.
+  // The view box starts at 1.5, because the fifth bar ends at 22.8.
   <Svg width={size} height={size} viewBox="1.5 0 22 22">
     {bars
       .map((height, n) => ({ x: 2.2 + 4.5 * n, height }))
@@ -149,7 +149,7 @@ export const PowerPluggedIcon = ({ size = 24, color = defaultColor }: IconProps)
 
 const signalBars = [4.6, 7.8, 11, 14.2];
 
-/** How many of the four bars are lit; at least one always is. */
+/** Four signal bars. `level` is the number of highlighted bars, at least 1. */
 export const SignalIcon = ({
   size = 16,
   level = 4,
@@ -171,11 +171,11 @@ export const SignalIcon = ({
   </Svg>
 );
 
-/** A signal strength in dBm as a number; a text counts by the number that it begins with. */
+/** Parses a signal strength in dBm. A text must begin with the number, such as "-65 dBm"; otherwise the result is NaN. */
 export const parseRssi = (rssi: number | string | null | undefined): number =>
   typeof rssi === 'number' ? rssi : Number.parseFloat(rssi ?? '');
 
-/** A signal strength as a number of bars, 1 to 4. */
+/** Returns the number of signal bars, 1 to 4, for a signal strength in dBm. */
 export function rssiLevel(rssi: number | string | null | undefined): number {
   const dBm = parseRssi(rssi);
   return 1 + [-84, -72, -60].filter(minDbm => dBm >= minDbm).length;

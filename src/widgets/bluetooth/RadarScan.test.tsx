@@ -8,7 +8,7 @@ import { radarLayout, spotSize } from './radarLayout';
 
 const createDevice = (id: string, rssi?: number | string) => ({ id, name: `Module ${id}`, rssi });
 
-test('the radar places devices by signal and pushes them apart', () => {
+test('places devices by their signal strength and pushes them apart', () => {
   expect(radarLayout([createDevice('AB', -65)], 340)).toEqual({
     labelWidth: 104,
     spots: [{ left: '51.87%', top: '28.61%' }],
@@ -17,7 +17,7 @@ test('the radar places devices by signal and pushes them apart', () => {
     { left: '42.97%', top: '82.18%' },
     { left: '55.53%', top: '17.53%' },
   ]);
-  // A text is no signal strength here, nor is a missing value.
+  // A text or a missing value counts as -70 dBm here.
   const layouts = ['-65', undefined, Number.NaN, -70].map(rssi => radarLayout([createDevice('AB', rssi)], 340).spots);
   expect(new Set(layouts.map(layout => JSON.stringify(layout))).size).toBe(1);
 
@@ -28,7 +28,7 @@ test('the radar places devices by signal and pushes them apart', () => {
     expect(Math.hypot(Number.parseFloat(left) - 50, Number.parseFloat(top) - 50)).toBeLessThan((112 / 340) * 100 + 0.1);
 });
 
-test('no circle covers another among ten devices on the smallest radar', () => {
+test("the circles of ten devices don't overlap on the smallest radar", () => {
   const devices = Array.from({ length: 10 }, (_, n) => createDevice(String(n), -45 - 5 * n));
   const positions = radarLayout(devices, 288).spots.map(({ left, top }) =>
     [left, top].map(percent => 2.88 * Number.parseFloat(percent)),
@@ -39,11 +39,11 @@ test('no circle covers another among ten devices on the smallest radar', () => {
   expect(Math.min(...gaps)).toBeGreaterThanOrEqual(spotSize);
 });
 
-test.each([288, 340])('no name covers a circle or another name among up to eight devices on a radar of %i', side => {
+test.each([288, 340])("the names and circles of up to eight devices don't overlap on a radar of %i points", side => {
   for (let count = 2; count <= 8; count++) {
     const devices = Array.from({ length: count }, (_, n) => createDevice(String(n), -45 - 5 * n));
     const { labelWidth, spots } = radarLayout(devices, side);
-    // Left, top, right and bottom; places are rounded, so half a point is spared.
+    // Left, top, right and bottom. Positions are rounded, so an overlap of half a point is accepted.
     const boxes = spots.flatMap(({ left, top }) => {
       const [x, y] = [left, top].map(percent => (side / 100) * Number.parseFloat(percent)) as [number, number];
       return [
@@ -68,13 +68,13 @@ test.each<[number | string | undefined, number, string]>([
   [' -65 dBm', 3, '-65'],
   ['weak', 1, '--'],
   [undefined, 1, '--'],
-])('a signal of %s lights %i bars and reads %s', (rssi, bars, text) => {
+])('a signal of %s highlights %i bars and is shown as %s', (rssi, bars, text) => {
   expect(rssiLevel(rssi)).toBe(bars);
   render(<SignalStrength rssi={rssi} />);
   expect(screen.getByText(text)).toBeTruthy();
 });
 
-test('a tap hands the device over, unless one is being connected to', () => {
+test('a tap on a device calls onPressDevice, but not while the app connects to a device', () => {
   setLanguage('en');
   const onPressDevice = vi.fn();
   const devices = [createDevice('AB', -50), createDevice('CD', -80)];
@@ -91,7 +91,7 @@ test('a tap hands the device over, unless one is being connected to', () => {
   expect(screen.getByText('Nothing found')).toBeTruthy();
 });
 
-test('one more device moves the others, and a finger on its way to one of them meets none', () => {
+test('after a new device has moved the others, taps are ignored for a moment', () => {
   vi.useFakeTimers();
   const onPressDevice = vi.fn();
   const devices = [createDevice('AB', -50), createDevice('CD', -80), createDevice('EF', -60)];

@@ -1,9 +1,9 @@
-/** What a Bluetooth search shows: a radar with every found device as a spot to tap, and a signal meter for lists. */
+/** The results of a Bluetooth search as a radar, on which each device is a button, and a signal strength meter for lists. */
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
 import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-native-svg';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { t } from '../../shell/i18n';
 import { BluetoothIcon, parseRssi, rssiLevel, SignalIcon } from './BleIcons';
 import { nameGap, nameHeight, nameMargins, radarLayout, type ScanDevice, spotSize, spotTop } from './radarLayout';
@@ -14,18 +14,18 @@ import { Text } from '../Text';
 import { colors, font, cardPadding } from '../theme';
 
 const { accent } = colors;
-/** The radar is drawn in this size, and shrinks on a narrow phone. */
+/** The largest width of the radar, in points. The drawings use this size and are scaled down on narrow phones. */
 const designSize = 340;
-const centre = designSize / 2;
+const center = designSize / 2;
 const viewBox = `0 0 ${designSize} ${designSize}`;
 
 export interface RadarScanProps {
   /** In the order of discovery. */
   devices?: readonly ScanDevice[];
-  /** The device that is being connected to; no spot can be tapped meanwhile. */
+  /** The device that the app is connecting to. Meanwhile, no device can be tapped. */
   connectingId?: string;
   scanning?: boolean;
-  /** What stands below the radar when a search has found nothing. */
+  /** Shown below the radar when a search has found nothing. */
   emptyText?: string;
   onPressDevice?: (device: ScanDevice) => void;
 }
@@ -42,7 +42,7 @@ export function RadarScan({
   const radarSize = Math.min(usePageSize().width - 2 * cardPadding, designSize);
   const { labelWidth, spots } = radarLayout(devices, radarSize);
   const disc = [styles.disc, { width: radarSize, height: radarSize }];
-  // One more moves all others.
+  // A new device moves all the others, so the whole radar ignores taps for a moment.
   const recentlyMoved = useRecentlyMoved([{ id: 'all', top: 0, column: devices.length }], devices.length);
   return (
     <TapGuardedRow ignoresTaps={recentlyMoved.size > 0} style={styles.radar}>
@@ -63,7 +63,7 @@ export function RadarScan({
             onPress={() => onPressDevice?.(device)}
           />
         ))}
-        <View style={styles.centre}>
+        <View style={styles.center}>
           <BluetoothIcon size={22} color={accent} />
         </View>
       </View>
@@ -80,20 +80,20 @@ export function RadarScan({
 const Rings = ({ radarSize }: { radarSize: number }) => (
   <Svg width={radarSize} height={radarSize} viewBox={viewBox} style={styles.layer}>
     {[0.33, 0.66].map(fraction => (
-      <Circle key={fraction} cx={centre} cy={centre} r={fraction * centre} {...ringStyle} />
+      <Circle key={fraction} cx={center} cy={center} r={fraction * center} {...ringStyle} />
     ))}
-    <Circle cx={centre} cy={centre} r={centre - 8} {...ringStyle} strokeDasharray="4 7" />
-    <Line x1={0.06 * centre} x2={1.94 * centre} y1={centre} y2={centre} {...ringStyle} />
-    <Line y1={0.06 * centre} y2={1.94 * centre} x1={centre} x2={centre} {...ringStyle} />
+    <Circle cx={center} cy={center} r={center - 8} {...ringStyle} strokeDasharray="4 7" />
+    <Line x1={0.06 * center} x2={1.94 * center} y1={center} y2={center} {...ringStyle} />
+    <Line y1={0.06 * center} y2={1.94 * center} x1={center} x2={center} {...ringStyle} />
   </Svg>
 );
 const ringStyle = { stroke: accent, strokeOpacity: 0.28, fill: 'none' };
 
-/** A sector that ends at the sweep's edge and begins so many degrees before it. */
+/** Returns the SVG path of a sector that has this angle and ends at 12 o'clock. */
 function sectorPath(degrees: number) {
   const angle = (-degrees * Math.PI) / 180;
-  const [x, y] = [centre + centre * Math.sin(angle), centre - centre * Math.cos(angle)];
-  return `M${centre} ${centre}L${x} ${y}A${centre} ${centre} 0 0 1 ${centre} 0Z`;
+  const [x, y] = [center + center * Math.sin(angle), center - center * Math.cos(angle)];
+  return `M${center} ${center}L${x} ${y}A${center} ${center} 0 0 1 ${center} 0Z`;
 }
 
 function Sweep({ radarSize }: { radarSize: number }) {
@@ -104,7 +104,7 @@ function Sweep({ radarSize }: { radarSize: number }) {
         toValue: 1,
         duration: 3600,
         easing: Easing.linear,
-        useNativeDriver: nativeDriver,
+        useNativeDriver: supportsNativeDriver,
         isInteraction: false,
       }),
     );
@@ -124,7 +124,7 @@ function Sweep({ radarSize }: { radarSize: number }) {
         <Path d={sectorPath(54)} fill="url(#radar-tail)" />
         <Path d={sectorPath(30)} fill={accent} fillOpacity={0.08} />
         <Path d={sectorPath(14)} fill={accent} fillOpacity={0.12} />
-        <Line x1={centre} y1={centre} x2={centre} y2={8} stroke={accent} strokeOpacity={0.8} strokeWidth={2} />
+        <Line x1={center} y1={center} x2={center} y2={8} stroke={accent} strokeOpacity={0.8} strokeWidth={2} />
       </Svg>
     </Animated.View>
   );
@@ -135,7 +135,6 @@ interface DeviceSpotProps {
   left: `${string}%`;
   top: `${string}%`;
   labelWidth: number;
-  /** Of the radar. */
   radarSize: number;
   connecting: boolean;
   disabled: boolean;
@@ -149,7 +148,7 @@ function DeviceSpot({ device, left, top, labelWidth, radarSize, connecting, disa
     ping: new Animated.Value(0),
   }));
   useEffect(() => {
-    const entryConfig = { toValue: 1, useNativeDriver: nativeDriver, isInteraction: false };
+    const entryConfig = { toValue: 1, useNativeDriver: supportsNativeDriver, isInteraction: false };
     const animation = Animated.parallel([
       Animated.spring(scale, { ...entryConfig, friction: 6, tension: 90 }),
       Animated.timing(opacity, { ...entryConfig, duration: 220 }),
@@ -163,7 +162,7 @@ function DeviceSpot({ device, left, top, labelWidth, radarSize, connecting, disa
       style={[
         styles.spot,
         { left, top, width: labelWidth, marginLeft: -labelWidth / 2, opacity, transform: [{ scale }] },
-        // On a crowded radar the nearest device, most likely the wanted one, is never the one beneath.
+        // If devices overlap, the one with the strongest signal is on top, because the user probably wants that one.
         { zIndex: Math.max(0, Math.round(parseRssi(device.rssi)) + 128 || 0) },
       ]}
     >
@@ -210,11 +209,11 @@ export function SignalStrength({ rssi, size = 17 }: { rssi?: number | string | n
 
 const styles = StyleSheet.create({
   radar: { alignItems: 'center', gap: 18 },
-  disc: { borderRadius: centre, backgroundColor: colors.card },
+  disc: { borderRadius: center, backgroundColor: colors.card },
   raised: { boxShadow: '0 8px 28px rgba(232,137,27,0.16)' },
   clipped: { overflow: 'hidden', borderWidth: 1, borderColor: 'rgba(254,162,54,0.3)' },
   layer: { position: 'absolute', left: -1, top: -1, pointerEvents: 'none' },
-  centre: {
+  center: {
     position: 'absolute',
     left: '50%',
     top: '50%',

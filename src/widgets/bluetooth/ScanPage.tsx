@@ -1,4 +1,4 @@
-/** The page of a Bluetooth search: what was found, on the radar or in a list, above the button that searches again. */
+/** The layout of screens for a Bluetooth search: the found devices as a radar or a list, and a button that searches again. */
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
@@ -16,14 +16,14 @@ import type { ScanDevice } from './radarLayout';
 export interface ScanPageProps {
   /** In the order of discovery. */
   devices: readonly ScanDevice[];
-  /** The device that is being connected to; none can be tapped meanwhile. */
+  /** The device that the app is connecting to. Meanwhile, no device can be tapped. */
   connectingId: string;
   scanning: boolean;
   onPressDevice: (device: ScanDevice) => void;
   onSearch: () => void;
-  /** What to try when a search has found nothing. */
+  /** Shown when a search has found nothing: what the user can try. */
   notFoundText?: TextKey;
-  /** Draws nothing, but keeps the user's choice of radar or list. */
+  /** Shows an empty page, but remembers whether the user has chosen the radar or the list. */
   isBlank?: boolean;
 }
 

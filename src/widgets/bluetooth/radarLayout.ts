@@ -1,4 +1,4 @@
-/** Where the devices of a Bluetooth search stand on the radar: the stronger the signal, the nearer to the centre. */
+/** Calculates the positions of devices on the radar of a Bluetooth search: the stronger the signal, the closer to the center. */
 import { clamp } from '../../shell/clamp';
 
 import type { Point } from '../charts/smoothCurve';
@@ -6,21 +6,23 @@ import type { Point } from '../charts/smoothCurve';
 export interface ScanDevice {
   id: string;
   name?: string | null;
-  /** dBm, as of the first sighting. */
+  /** In dBm, measured when the device was first found. */
   rssi?: number | string | null;
 }
 
-/** Diameter of a spot's circle, and the height of circle and name together. */
+/** A spot is a device on the radar: a circle with the name below. This is the diameter of the circle, in points. */
 export const spotSize = 46;
+/** The height of circle and name together, with some distance to the next spot. */
 const spotHeight = 82;
+/** Between the circle and the name. */
 export const nameGap = 5;
-/** Two lines. */
+/** Two lines of text. */
 export const nameHeight = 28;
 
-/** Circle and name together are centred on a spot's place. */
+/** The top margin that centers the circle and its name on the spot's position. */
 export const spotTop = -(spotSize + nameGap + nameHeight) / 2;
 
-/** The room of a name: at its outer end it is narrower where the disc would not hold all of it. */
+/** Makes a name near the edge of the round radar narrower, so that the edge doesn't cut it off. */
 export function nameMargins({ left, top }: { left: string; top: string }, labelWidth: number, radarSize: number) {
   const [x, y] = [left, top].map(at => (Number.parseFloat(at) / 100 - 0.5) * radarSize) as [number, number];
   const nameEdges = [-spotTop, -spotTop - nameHeight].map(offset => Math.abs(y + offset));
@@ -29,17 +31,20 @@ export function nameMargins({ left, top }: { left: string; top: string }, labelW
   return { maxWidth: labelWidth - inset, [x > 0 ? 'marginRight' : 'marginLeft']: inset };
 }
 
-/** The places around the centre, clockwise from the top. */
+/** The eight cells around the center of a 3 × 3 grid, clockwise from the top, as steps to the right and down. */
 // prettier-ignore
 const squareOffsets = [[0, -1], [1, -1], [1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0], [-1, -1]] as const;
 
-/** Places are percentages of the radar's side, in the order of the devices; the same devices always stand the same. */
+/**
+ * Returns the positions in the order of `devices`, in percent of the radar's width. The same devices always get the same
+ * positions.
+ */
 export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
   const count = devices.length;
-  const centre = radarSize / 2;
+  const center = radarSize / 2;
   const labelWidth = count <= 4 ? 104 : count <= 6 ? 92 : 84;
-  const minRadius = 0.2 * centre;
-  const maxRadius = Math.min(centre - labelWidth / 2 - 6, centre - 58);
+  const minRadius = 0.2 * center;
+  const maxRadius = Math.min(center - labelWidth / 2 - 6, center - 58);
 
   const signalStrength = ({ rssi }: ScanDevice) => (typeof rssi === 'number' && Number.isFinite(rssi) ? rssi : -70);
   const strongestFirst = [...devices].sort((a, b) => signalStrength(b) - signalStrength(a) || a.id.localeCompare(b.id));
@@ -52,7 +57,7 @@ export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
     const clampedRssi = clamp(signalStrength(device), -90, -40);
     const radius = minRadius + (Math.abs(clampedRssi + 40) / 50) * (maxRadius - minRadius);
     const angle = ((baseAngle + rank * (360 / count) + (rank % 2 ? 6 : -6)) * Math.PI) / 180;
-    return { x: centre + radius * Math.cos(angle), y: centre + radius * Math.sin(angle) };
+    return { x: center + radius * Math.cos(angle), y: center + radius * Math.sin(angle) };
   });
 
   for (let round = 0, hasOverlaps = true; hasOverlaps && round < 40; round++) {
@@ -76,27 +81,28 @@ export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
         b.y += (directionY * push) / 2;
       }
     for (const point of points) {
-      const dx = point.x - centre;
-      const dy = point.y - centre;
+      const dx = point.x - center;
+      const dy = point.y - center;
       const distance = Math.hypot(dx, dy);
       if (distance === 0) continue;
       const scale = clamp(distance, minRadius, maxRadius) / distance;
-      point.x = centre + dx * scale;
-      point.y = centre + dy * scale;
+      point.x = center + dx * scale;
+      point.y = center + dy * scale;
     }
   }
-  // Pushing gives up on a crowded radar. Then they stand evenly around the rim, or in a square where that is too short.
-  const isOverlapping = (a: Point, b: Point) => {
+  // On a crowded radar, spots may still overlap after the loop above. Then they are spread evenly on a circle, and if they
+  // overlap there too, in a square.
+  const areOverlapping = (a: Point, b: Point) => {
     const [dx, dy] = [Math.abs(b.x - a.x), Math.abs(b.y - a.y)];
     return (
       (dx < (labelWidth + spotSize) / 2 && dy < spotSize + nameGap + nameHeight) || (dx < labelWidth && dy < nameHeight)
     );
   };
   const rearrangeIfOverlapping = (getOffset: (rank: number) => readonly [x: number, y: number]) => {
-    if (!points.some((a, i) => points.slice(i + 1).some(b => isOverlapping(a, b)))) return;
+    if (!points.some((a, i) => points.slice(i + 1).some(b => areOverlapping(a, b)))) return;
     for (const [rank, device] of strongestFirst.entries()) {
       const [x, y] = getOffset(rank);
-      points[devices.indexOf(device)] = { x: centre + x, y: centre + y };
+      points[devices.indexOf(device)] = { x: center + x, y: center + y };
     }
   };
   const angleStep = (2 * Math.PI) / count;

@@ -1,18 +1,24 @@
-/** Fills a tile while a device runs a program of its own: a breathing ground and a turning frame behind the tile's face. */
+/** The animated content of a power supply's AI tile, shown while the supply runs a program by itself. */
 import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { t } from '../../shell/i18n';
 import { Icon } from '../Icon';
 import { Text } from '../Text';
 import { font, radius } from '../theme';
 
-/** From 0 to 1 in so many milliseconds, again and again. */
-function usePhase(duration: number): Animated.Value {
+/** Returns a value that rises from 0 to 1 within `duration` ms, again and again. */
+function useLoopingAnimation(duration: number): Animated.Value {
   const [phase] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    const config = { toValue: 1, duration, easing: Easing.linear, useNativeDriver: nativeDriver, isInteraction: false };
+    const config = {
+      toValue: 1,
+      duration,
+      easing: Easing.linear,
+      useNativeDriver: supportsNativeDriver,
+      isInteraction: false,
+    };
     const animation = Animated.loop(Animated.timing(phase, config));
     animation.start();
     return () => animation.stop();
@@ -24,7 +30,7 @@ const interpolate = (phase: Animated.Value, inputRange: number[], outputRange: n
   phase.interpolate({ inputRange, outputRange });
 
 export function AuroraStyleView() {
-  const [breathPhase, rotationPhase] = [usePhase(6000), usePhase(5000)];
+  const [breathPhase, rotationPhase] = [useLoopingAnimation(6000), useLoopingAnimation(5000)];
   return (
     <View style={styles.tile} testID="aurora">
       <Animated.View
@@ -50,7 +56,7 @@ export function AuroraStyleView() {
           },
         ]}
       />
-      {/* A bare drawing would lie under the ground in a browser. */}
+      {/* Without a view around it, browsers draw the icon below the background. */}
       <View>
         <Icon name="ai" size={26} color={glowColor} />
       </View>

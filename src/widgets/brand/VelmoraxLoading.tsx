@@ -1,8 +1,8 @@
-/** The brand word as a wave of letters: the first thing that everybody sees, so it needs nothing but the toolkit. */
+/** The loading animation: the brand name as a wave of letters. It is shown while the app starts, so it imports very little. */
 import { useEffect, useState } from 'react';
 import { Animated, Easing, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { Text } from '../Text';
 import { colors } from '../theme';
 
@@ -10,24 +10,24 @@ export interface VelmoraxLoadingProps {
   text?: string;
   size?: number;
   color?: string;
-  /** Of the line below the word. */
+  /** The color of the line below the word. */
   dimColor?: string;
   /** "bounce": each letter jumps in turn. "flow": each lights up in turn, while a dot runs along a line below. */
   variant?: 'bounce' | 'flow';
-  /** Of one wave, in ms. */
+  /** The duration of one wave, in ms. */
   duration?: number;
-  /** On each side of every letter. */
+  /** The space on each side of every letter, in points. */
   gap?: number;
-  /** Height of a jump. */
+  /** The height of a jump, in points. */
   lift?: number;
-  /** In the middle of a layer that covers its parent. */
+  /** Covers the parent with `backgroundColor` and centers the word. */
   fullscreen?: boolean;
   backgroundColor?: string;
   textStyle?: StyleProp<TextStyle>;
   style?: StyleProp<ViewStyle>;
 }
 
-/** Each letter's share of the wave, in ms. */
+/** In ms. The default duration of a wave is this time for each letter. */
 const timePerLetter = 180;
 
 export function VelmoraxLoading({
@@ -56,7 +56,7 @@ export function VelmoraxLoading({
         toValue: 1,
         duration: cycleDuration,
         easing: Easing.linear,
-        useNativeDriver: nativeDriver,
+        useNativeDriver: supportsNativeDriver,
         isInteraction: false,
       }),
     );
@@ -71,7 +71,7 @@ export function VelmoraxLoading({
       <View style={styles.letters}>
         {letters.map((letter, n) => {
           const interpolateLetter = (restValue: number, peakValue: number) =>
-            progress.interpolate(letterCurve(n, count, restValue, peakValue));
+            progress.interpolate(letterKeyframes(n, count, restValue, peakValue));
           return (
             <Animated.View
               // oxlint-disable-next-line react/no-array-index-key -- letters repeat
@@ -109,8 +109,8 @@ export function VelmoraxLoading({
   return fullscreen ? <View style={[styles.fullscreen, { backgroundColor }]}>{loadingWord}</View> : loadingWord;
 }
 
-/** One letter follows the wave: at rest, up to its peak and back within its own slot of the cycle. */
-export function letterCurve(letter: number, count: number, restValue: number, peakValue: number) {
+/** Returns the keyframes of one letter: it moves to its peak and back during its own part of the wave, and rests otherwise. */
+export function letterKeyframes(letter: number, count: number, restValue: number, peakValue: number) {
   const inputRange = [0];
   const outputRange = [restValue];
   const keyframes: [number, number][] = [

@@ -1,4 +1,4 @@
-/** The round button that floats at the lower right of a list and adds to it. */
+/** The round button at the lower right of a list that adds an item to the list. */
 import { StyleSheet } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 

@@ -1,4 +1,4 @@
-/** The buttons with a text in them. */
+/** A button with a text. */
 import { ActivityIndicator, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 import { Icon, type IconName } from '../Icon';
@@ -10,14 +10,17 @@ import { useDebouncedPress } from '../useDebouncedPress';
 export interface ButtonProps {
   text: string;
   icon?: IconName;
-  /** The button rests until a promise of it has settled. */
+  /** If it returns a promise, the button ignores taps until the promise settles. */
   onPress: () => unknown;
-  /** "main" once a page, "quiet" beside it, "danger" for what acts at once, "delete" for what asks before it does. */
+  /**
+   * "main" is for the most important action of a page and "quiet" for the others. "danger" is for an action that stops or deletes
+   * something at once, and "delete" for one that asks the user to confirm first.
+   */
   tone?: 'main' | 'quiet' | 'danger' | 'delete';
   disabled?: boolean;
-  /** Taps that lie no further apart, in ms, are one: longer than usual where the second would cost money. */
+  /** A second tap within this time, in ms, is ignored. Use a longer time where a second tap would cost money. */
   debounce?: number;
-  /** What it began is under way. It can be tapped again all the same. */
+  /** Shows a spinner. The button still accepts taps. */
   busy?: boolean;
   testID?: string;
   style?: StyleProp<ViewStyle>;

@@ -1,4 +1,7 @@
-/** A round button that floats above a page and can be dragged out of the way. It stands last in the page's outermost view. */
+/**
+ * A round button that floats above a page and can be dragged out of the way. Place it as the last child of the page's outermost
+ * view.
+ */
 import { useEffect, useState } from 'react';
 import {
   Animated,
@@ -10,16 +13,19 @@ import {
   View,
 } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { dragHandling } from '../../platform/input/dragHandling';
 import { runAfter } from '../../platform/timers';
 import { clamp } from '../../shell/clamp';
 import { usePageSize } from '../usePageSize';
 import { Icon, type IconName } from '../Icon';
 import { colors } from '../theme';
-import { pressPropsAfterTyping } from '../Touch';
+import { dismissKeyboardBeforePress } from '../Touch';
 
-/** From the upper corner at its own edge, which the button keeps when the page becomes wider. */
+/**
+ * Relative to the upper left or the upper right corner of the page, depending on the button's `Edge`. So the button stays at its
+ * edge when the page becomes wider.
+ */
 interface Point {
   x: number;
   y: number;
@@ -31,33 +37,33 @@ interface Area {
 
 type Edge = 'left' | 'right';
 
-/** A web address, a file's, or a picture as a text: each has a colon, and no name has. */
-type Address = `${string}:${string}`;
+/** The URI of an image: it contains a colon, unlike the name of an icon. */
+type ImageUri = `${string}:${string}`;
 
 export interface FloatingButtonProps {
-  icon?: IconName | Address;
-  /** What a screen reader says. */
+  icon?: IconName | ImageUri;
+  /** Read by screen readers. */
   label: string;
-  /** Across the circle. */
+  /** The diameter, in points. */
   size?: number;
-  /** From the left edge of the page. Unless told otherwise the button stands at the right one. */
+  /** The distance from the left edge of the page, in points. Without it, the button starts at the right edge. */
   initialX?: number;
   initialY?: number;
-  /** After the tap has been played; never after a drag. */
+  /** Runs after the animation of the tap. A drag is not a tap. */
   onPress?: () => void;
   testID?: string;
 }
 
-/** Where a dropped button comes to rest. */
+/** Returns the nearest position inside the page, at some distance from its edges. */
 function clampToArea({ x, y }: Point, { width, height }: Area, size: number, edge: Edge): Point {
   const cornerX = edge === 'right' ? width : 0;
   return { x: clamp(x, 10 - cornerX, width - cornerX - size - 10), y: clamp(y, 20, height - size - 20) };
 }
 
-/** No finger holds quite still. */
+/** In points. A shorter movement is still a tap, because no finger holds completely still. */
 const dragThreshold = 3;
 
-/** The button's movements, outside React. */
+/** Handles the position and the animations of the button, without rendering it again for each movement. */
 function createDraggable(startPosition: Point, size: number, edge: Edge) {
   const [position, scale, opacity] = [
     new Animated.ValueXY(startPosition),
@@ -71,21 +77,23 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
   const setRestPosition = (newPosition: Point) =>
     (restPosition = area ? clampToArea(newPosition, area, size, edge) : newPosition);
 
-  function playTap() {
+  function playTapAnimation() {
     if (isDragged) return;
     Animated.sequence(
-      [0.9, 1].map(toValue => Animated.timing(scale, { toValue, duration: 100, useNativeDriver: nativeDriver })),
+      [0.9, 1].map(toValue =>
+        Animated.timing(scale, { toValue, duration: 100, useNativeDriver: supportsNativeDriver }),
+      ),
     ).start(({ finished }) => finished && tapListener?.());
   }
   function endDrag(_: unknown, { dx, dy }: PanResponderGestureState) {
     opacity.setValue(1);
     if (!isDragged) return;
     const toValue = setRestPosition({ x: restPosition.x + dx, y: restPosition.y + dy });
-    Animated.spring(position, { toValue, useNativeDriver: nativeDriver }).start();
-    // A browser ends a drag with a click.
+    Animated.spring(position, { toValue, useNativeDriver: supportsNativeDriver }).start();
+    // Browsers send a click at the end of a drag. `isDragged` is reset after that, so that the click doesn't count as a tap.
     runAfter(0, () => (isDragged = false));
   }
-  // It takes the touch from the start: a quick pointer has left the button by its first move.
+  // The button takes over the touch from the start, because a fast pointer has left the button by its first move event.
   const { panHandlers } = PanResponder.create({
     onStartShouldSetPanResponderCapture: () => true,
     onPanResponderTerminationRequest: () => false,
@@ -97,25 +105,25 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
       position.setValue({ x: restPosition.x + dx, y: restPosition.y + dy });
     },
     onPanResponderRelease(event, gesture) {
-      playTap();
+      playTapAnimation();
       endDrag(event, gesture);
     },
     onPanResponderTerminate: endDrag,
   });
-  /** A button outside the page could never be reached again. A page that is hidden has no size. */
+  /** Moves the button back into the page when the page has a new size. A hidden page reports no size, which is ignored. */
   function setArea(newArea: Area) {
     if (!newArea.width || !newArea.height) return;
     area = newArea;
     position.setValue(setRestPosition(restPosition));
   }
-  function onTap(listener: typeof tapListener) {
+  function setTapListener(listener: typeof tapListener) {
     tapListener = listener;
     return () => (tapListener = undefined);
   }
-  return { position, scale, opacity, panHandlers, playTap, onTap, setArea };
+  return { position, scale, opacity, panHandlers, playTapAnimation, setTapListener, setArea };
 }
 
-const isAddress = (icon: string): icon is Address => icon.includes(':');
+const isImageUri = (icon: string): icon is ImageUri => icon.includes(':');
 
 export function FloatingButton({
   icon = 'brand',
@@ -128,11 +136,11 @@ export function FloatingButton({
 }: FloatingButtonProps) {
   const { height } = usePageSize();
   const [edge] = useState<Edge>(initialX === undefined ? 'right' : 'left');
-  const [{ position, scale, opacity, panHandlers, playTap, setArea, onTap }] = useState(() =>
+  const [{ position, scale, opacity, panHandlers, playTapAnimation, setArea, setTapListener }] = useState(() =>
     createDraggable({ x: initialX ?? -size - 20, y: initialY ?? height / 2 - 150 }, size, edge),
   );
   const contentSize = 0.6 * size;
-  useEffect(() => onTap(pressPropsAfterTyping(onPress).onPress), [onTap, onPress]);
+  useEffect(() => setTapListener(dismissKeyboardBeforePress(onPress).onPress), [setTapListener, onPress]);
   return (
     <View style={styles.area} onLayout={({ nativeEvent }) => setArea(nativeEvent.layout)}>
       <Animated.View
@@ -144,10 +152,10 @@ export function FloatingButton({
           { width: size, height: size, transform: [...position.getTranslateTransform(), { scale }] },
         ]}
       >
-        {/* For screen readers and keys. */}
-        <Pressable role="button" aria-label={label} onPress={playTap} testID={testID} style={styles.content}>
+        {/* Makes the button usable with screen readers and keyboards. */}
+        <Pressable role="button" aria-label={label} onPress={playTapAnimation} testID={testID} style={styles.content}>
           <Animated.View style={{ opacity }}>
-            {isAddress(icon) ? (
+            {isImageUri(icon) ? (
               <Image source={{ uri: icon }} resizeMode="contain" style={{ width: contentSize, height: contentSize }} />
             ) : (
               <Icon name={icon} size={contentSize} color={colors.card} />

@@ -1,4 +1,4 @@
-/** A quiet picture that is a button, in a box large enough for a finger. */
+/** A button that shows only a gray icon. Its touch area is larger than the icon. */
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 import { Icon, type IconName } from '../Icon';
@@ -7,7 +7,7 @@ import { Touch } from '../Touch';
 
 export interface IconButtonProps {
   icon: IconName;
-  /** What a screen reader says. */
+  /** Read by screen readers. */
   label: string;
   onPress: () => void;
   size?: number;

@@ -1,4 +1,4 @@
-/** Two handles that choose a window of whole numbers, over a sparkline of the whole series. Its owner holds the pair. */
+/** A slider with two handles that selects a range of whole numbers. It can show the whole series as a sparkline. */
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Svg from 'react-native-svg';
@@ -6,28 +6,29 @@ import Svg from 'react-native-svg';
 import { clamp } from '../../shell/clamp';
 import { t } from '../../shell/i18n';
 import { colors } from '../theme';
-import { type Point, smoothCurve, visiblePoints } from './smoothCurve';
+import { type Point, smoothCurve, selectVisiblePoints } from './smoothCurve';
 import { FadingCurve } from './FadingCurve';
 import { TouchArea } from '../TouchArea';
-import { type Handle, nearestHandle, moveHandle, type RangeScale, valueToRatio } from './rangeRules';
+import { type Handle, findNearestHandle, moveHandle, type RangeScale, valueToRatio } from './rangeHandles';
 import { findExtremes, type IndexRange } from './series';
 
 const trackHeight = 20;
-/** More room for the finger than the eye sees. */
+/** Higher than the track, so that the handles are easy to touch. */
 const boxHeight = 44;
-/** Half a handle at each end. */
+/** Room for half a handle at each end of the track. */
 export const sliderMargin = 7;
 
 export interface ChartRangeSliderProps extends Partial<RangeScale> {
+  /** The selected range. The owner updates it in `onValuesChange`. */
   values?: IndexRange;
-  /** The sparkline; without it the track is plain. */
+  /** The values of the sparkline. Without them the track is plain. */
   data?: readonly number[];
   sliderLength?: number;
   lineColor?: string;
   trackColor?: string;
-  /** Once for each new pair. */
+  /** Runs whenever a touch changes the range. */
   onValuesChange?: (values: IndexRange) => void;
-  /** The finger was lifted. A page that scrolls may take it instead: then nothing is said. */
+  /** Runs when the finger is lifted, but not when the page takes over the touch to scroll. */
   onValuesChangeFinish?: (values: IndexRange) => void;
 }
 
@@ -47,17 +48,17 @@ export const ChartRangeSlider = memo(function RangeSlider({
 }: ChartRangeSliderProps) {
   const scale = { min, max, step };
   const [activeHandle, setActiveHandle] = useState<Handle>();
-  // A move may come before the start has been drawn, and the end before the last move.
-  const heldHandle = useRef<Handle>('left');
+  // Refs, because the next touch event can arrive before the last state change is rendered.
+  const latestHandle = useRef<Handle>('left');
   const latestValues = useRef(values);
   useLayoutEffect(() => {
     latestValues.current = values;
   });
 
-  const ratioAtTouch = ({ x }: Point) => clamp((x - sliderMargin) / sliderLength, 0, 1);
-  const moveHeldHandle = (position: Point) => {
+  const touchToRatio = ({ x }: Point) => clamp((x - sliderMargin) / sliderLength, 0, 1);
+  const moveActiveHandle = (position: Point) => {
     const oldValues = latestValues.current;
-    const newValues = moveHandle(heldHandle.current, ratioAtTouch(position), oldValues, scale);
+    const newValues = moveHandle(latestHandle.current, touchToRatio(position), oldValues, scale);
     if (newValues[0] !== oldValues[0] || newValues[1] !== oldValues[1])
       onValuesChange?.((latestValues.current = newValues));
   };
@@ -78,10 +79,10 @@ export const ChartRangeSlider = memo(function RangeSlider({
       <TouchArea
         aria-label={t('显示范围')}
         testID="range-slider"
-        dragMode="waits"
-        onStart={at => setActiveHandle((heldHandle.current = nearestHandle(ratioAtTouch(at), values, scale)))}
-        onMove={moveHeldHandle}
-        onTap={moveHeldHandle}
+        dragMode="afterSidewaysMove"
+        onStart={at => setActiveHandle((latestHandle.current = findNearestHandle(touchToRatio(at), values, scale)))}
+        onMove={moveActiveHandle}
+        onTap={moveActiveHandle}
         onEnd={reason => {
           setActiveHandle(undefined);
           if (reason === 'lifted') onValuesChangeFinish?.(latestValues.current);
@@ -102,7 +103,7 @@ const Sparkline = memo(function Sparkline({ data, length, color }: SparklineProp
   const extremes = findExtremes(values);
   if (!extremes || values.length < 2) return null;
   const { min, max } = extremes;
-  const points = visiblePoints(
+  const points = selectVisiblePoints(
     values.length,
     at => (at / (values.length - 1)) * length,
     at => 4 + (1 - (values[at]! - min) / (max - min || 1)) * 12,

@@ -1,22 +1,22 @@
-/** A chart that ECharts draws in a web view. The page loads once; every option reaches it as JSON. */
+/** A chart that ECharts draws in a web view. The page is loaded once, and then gets every new option as JSON. */
 import type { EChartsOption } from 'echarts';
 import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 
 import { WebPage, type WebPageHandle, type WebPageSource } from '../../platform/display/WebPage';
 
-/** Plain values only: a function in it does not reach the page. */
+/** Must contain plain values only: functions are lost when the option is sent to the page as JSON. */
 export type ChartOption = EChartsOption;
 
 export interface ChartWebViewProps {
-  /** Each new object is merged into the chart that is shown. */
+  /** Whenever this is a new object, it is merged into the current chart. */
   option?: ChartOption;
   height?: number;
-  /** Without one it is as wide as its parent. */
+  /** Without it the chart is as wide as its parent. */
   width?: number;
   backgroundColor?: string;
   nestedScrollEnabled?: boolean;
-  /** Gets what the page tells: at a tap into the plot its place on both axes, as `{ x, y }`. */
+  /** Runs for a tap into the plot, with the tapped values on both axes: `{ x, y }`. */
   onPress?: (message: unknown) => void;
   testID?: string;
 }
@@ -32,11 +32,11 @@ export function ChartWebView({
 }: ChartWebViewProps) {
   const page = useRef<WebPageHandle>(null);
   const [source, setSource] = useState<WebPageSource>();
-  /** A page that has loaded anew is empty again. */
+  /** How often the page has loaded. After a reload the page is empty, and needs the option again. */
   const [loadCount, setLoadCount] = useState(0);
 
   useEffect(() => {
-    // Large enough to stay out of every screen's own code.
+    // Loaded on demand, because this module contains all of ECharts.
     import('./chartPage').then(
       ({ HtmlWeb }) => setSource({ html: HtmlWeb() }),
       (error: unknown) => console.log('no chart page', error),

@@ -1,20 +1,22 @@
-/** A curve over an area that fades towards its floor. */
+/** A curve, with a filled area below it that fades towards the bottom. Use it inside an `Svg`. */
 import { useId } from 'react';
 import { Defs, LinearGradient, Path, Stop } from 'react-native-svg';
 
 import { colors } from '../theme';
 
 export interface FadingCurveProps {
+  /** An SVG path, like `area`. `smoothCurve` creates both. */
   curve: string;
-  /** Without it there is only the curve. */
+  /** Without it only the curve is drawn. */
   area?: string;
   width: number;
   color?: string;
+  /** Of the area. */
   opacity: readonly [top: number, bottom: number];
 }
 
 export function FadingCurve({ curve, area, width, color = colors.accent, opacity }: FadingCurveProps) {
-  // In a browser all drawings of the page share their names.
+  // In a browser, an id must be unique among all SVGs of the page.
   const id = `fade${useId().replace(/\W/g, '')}`;
   return (
     <>

@@ -1,4 +1,4 @@
-/** One series as a smooth curve with its extremes and its average, and a probe that shows the sample under the finger. */
+/** A smooth line chart of one series, with its extremes and its average. A touch shows the sample under the finger. */
 import { Fragment, memo, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Svg, { Circle, Line, Rect, Text as SvgText, type TextProps } from 'react-native-svg';
@@ -10,27 +10,35 @@ import { colors, svgFontFamily, font } from '../theme';
 import type { Point } from './smoothCurve';
 import { FadingCurve } from './FadingCurve';
 import { TouchArea } from '../TouchArea';
-import { chipHeight, chipPad, type LineLayout, lineLayout, type LineSizes, type Marker, padLeft } from './lineLayout';
+import {
+  getChipHeight,
+  chipPad,
+  type LineLayout,
+  layoutLineChart,
+  type LineSizes,
+  type Marker,
+  padLeft,
+} from './lineLayout';
 import { emptySeries, type Series } from './series';
 
-/** A finger that moves less than this has tapped. */
+/** In points. A touch that moves less than this horizontally is a tap. */
 const tapTolerance = 8;
 const dashPattern = [4, 3];
 
 export interface LineChartProps extends Partial<LineSizes> {
   series?: Series;
-  /** Without one it is as wide as the page. */
+  /** Without it the chart is as wide as the page. */
   width?: number;
   lineColor?: string;
   backgroundColor?: string;
-  /** The largest and the smallest value; a tap on one shows their times. */
+  /** Marks the largest and the smallest value. A tap on one of the two values shows or hides their times. */
   showMarkPoint?: boolean;
   showAverageLine?: boolean;
   showAverageText?: boolean;
-  /** What lies below the curve. */
+  /** Fills the area below the curve. */
   showArea?: boolean;
   areaTopOpacity?: number;
-  /** Without it no finger counts. */
+  /** Shows the sample under the finger. If this is false, the chart ignores all touches, also those on a marker. */
   showProbe?: boolean;
   probeLineColor?: string;
   probeTextColor?: string;
@@ -56,12 +64,12 @@ export const LineChartClass = memo(function LineChart({
   const pageSize = usePageSize();
   const width = widthProp ?? pageSize.width;
   const layout = useMemo(
-    () => lineLayout(series, width, { height, markerFontSize, averageFontSize }),
+    () => layoutLineChart(series, width, { height, markerFontSize, averageFontSize }),
     [series, width, height, markerFontSize, averageFontSize],
   );
   const [probeIndex, setProbeIndex] = useState(-1);
   const [showTimeLabels, setShowTimeLabels] = useState(false);
-  const size = { width, height: height + chipHeight(markerFontSize) };
+  const size = { width, height: height + getChipHeight(markerFontSize) };
 
   if (!layout)
     return (
@@ -70,7 +78,7 @@ export const LineChartClass = memo(function LineChart({
       </View>
     );
 
-  const setProbeFromTouch = ({ x }: Point) => setProbeIndex(layout.indexAt(x));
+  const setProbeFromTouch = ({ x }: Point) => setProbeIndex(layout.findSampleIndex(x));
   const handleTap = ({ x, y }: Point, startPosition: Point) => {
     if (showMarkPoint && Math.abs(x - startPosition.x) < tapTolerance && layout.isOnMarker(x, y))
       setShowTimeLabels(shown => !shown);
@@ -84,13 +92,13 @@ export const LineChartClass = memo(function LineChart({
         color={lineColor}
         areaOpacity={showArea ? areaTopOpacity : 0}
       />
-      {/* A drawing of its own: a phone paints the whole of one anew at each change. */}
+      {/* The probe has its own SVG, because a phone redraws a whole SVG when any part of it changes. */}
       <Svg {...size} style={StyleSheet.absoluteFill}>
         {probeIndex >= 0 ? (
           <Probe
             layout={layout}
             sampleIndex={probeIndex}
-            line={probeLineColor}
+            lineColor={probeLineColor}
             color={probeTextColor}
             background={backgroundColor}
           />
@@ -167,14 +175,20 @@ interface ChipProps {
   top: number;
   color: string;
   background: string;
-  /** Lies thinly on the ground. */
+  /** A color that is drawn faintly over the background. */
   tint?: string;
 }
 
 function Chip({ layout, label: { time, timeX, value, valX, valueWidth }, top, color, background, tint }: ChipProps) {
   const { markerFontSize, valueFontSize } = layout;
   const left = (time === undefined ? valX : timeX) - chipPad;
-  const box = { x: left, y: top, width: valX + valueWidth + chipPad - left, height: chipHeight(markerFontSize), rx: 6 };
+  const box = {
+    x: left,
+    y: top,
+    width: valX + valueWidth + chipPad - left,
+    height: getChipHeight(markerFontSize),
+    rx: 6,
+  };
   const textProps = { y: top + valueFontSize + 3, fill: color, fontWeight: 'bold' };
   return (
     <>
@@ -212,15 +226,14 @@ const ExtremeMarker = ({ marker, showTime, ...chipProps }: ExtremeProps) => (
 );
 
 interface ProbeProps extends Pick<ChipProps, 'layout' | 'color' | 'background'> {
-  /** Index of the sample. */
   sampleIndex: number;
-  line?: string;
+  lineColor?: string;
 }
 
-function Probe({ layout, sampleIndex, line, color, background }: ProbeProps) {
-  const { plotTop, plotHeight, baseline, markerFontSize, probe } = layout;
-  const stroke = line ?? colors.quiet;
-  const { x, ...label } = probe(sampleIndex);
+function Probe({ layout, sampleIndex, lineColor, color, background }: ProbeProps) {
+  const { plotTop, plotHeight, baseline, markerFontSize, layoutProbeLabel } = layout;
+  const stroke = lineColor ?? colors.quiet;
+  const { x, ...label } = layoutProbeLabel(sampleIndex);
   const center = { cx: x, cy: plotTop + plotHeight / 2 };
   return (
     <>
@@ -230,10 +243,10 @@ function Probe({ layout, sampleIndex, line, color, background }: ProbeProps) {
       <Chip
         layout={layout}
         label={label}
-        top={plotTop + 0.35 * plotHeight - chipHeight(markerFontSize) + 4}
+        top={plotTop + 0.35 * plotHeight - getChipHeight(markerFontSize) + 4}
         color={color}
-        background={line ? background : colors.line}
-        tint={line}
+        background={lineColor ? background : colors.line}
+        tint={lineColor}
       />
     </>
   );
@@ -248,14 +261,14 @@ interface AverageProps {
 function Average({ layout, showText, background }: AverageProps) {
   const { plotRight, averageFontSize: fontSize } = layout;
   const { y, text, x, top } = layout.average;
-  // A phone can't paint the outline of a word below its fill.
+  // Phones always draw a text's outline over its fill. So draw the outline first, and then the filled text.
   const textLayers = [{ stroke: background, strokeWidth: 4, strokeLinejoin: 'round' as const }, {}];
   return (
     <>
       <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashPattern} />
       {showText &&
         textLayers.map((layerProps, n) => (
-          // oxlint-disable-next-line react/no-array-index-key -- the two never change places
+          // oxlint-disable-next-line react/no-array-index-key -- the order of the two layers never changes
           <ChartText key={n} x={x} y={top + fontSize - 1} fontSize={fontSize} fill={colors.text} {...layerProps}>
             {text}
           </ChartText>

@@ -1,4 +1,4 @@
-/** A history in the web chart, for the card that holds a series and its slider. */
+/** A line chart of a history, drawn by ECharts. It stays fast while a `ChartRangeSlider` changes the shown range. */
 import { memo, useMemo } from 'react';
 
 import { ChartWebView } from './ChartWebView';
@@ -13,7 +13,7 @@ export interface TrendChartProps extends Pick<TrendOptions, 'bounds'> {
 
 export const TrendChart = memo(function Trend({ series, width, height = 170, bounds }: TrendChartProps) {
   const option = useMemo(() => {
-    // The page draws anew at every move of a handle, and can't show more than this anyway.
+    // The chart is redrawn at every move of the slider, and can't show more samples than this anyway.
     const sampledSeries = downsample(series, Math.ceil(width / 2));
     return trendOption(sampledSeries, {
       pieces: sampledSeries.pieces,

@@ -1,2 +1,2 @@
-/** The web chart's page with the library in it. `chart-page/make.js` writes the module; it is not checked in. */
+/** Returns the HTML page of the web chart, including ECharts. `chart-page/make.js` generates this module. */
 export function HtmlWeb(): string;

@@ -1,14 +1,14 @@
 import { describe, expect, test } from 'vitest';
 
 import { arcFraction } from './gauges/arcFraction';
-import { visiblePoints } from './smoothCurve';
-import { lineLayout, type LineSizes } from './lineLayout';
-import { nearestHandle, moveHandle, type RangeScale } from './rangeRules';
+import { selectVisiblePoints } from './smoothCurve';
+import { layoutLineChart, type LineSizes } from './lineLayout';
+import { findNearestHandle, moveHandle, type RangeScale } from './rangeHandles';
 import { type IndexRange, downsample } from './series';
 
-/** The plot runs from 32 to 332. */
+/** The plot reaches from x = 32 to x = 332. */
 const createLayout = (values: number[], sizes: Partial<LineSizes> = {}) =>
-  lineLayout({ labels: values.map((_, at) => `t${at}`), values }, 344, {
+  layoutLineChart({ labels: values.map((_, at) => `t${at}`), values }, 344, {
     height: 150,
     markerFontSize: 12,
     averageFontSize: 13,
@@ -16,11 +16,11 @@ const createLayout = (values: number[], sizes: Partial<LineSizes> = {}) =>
   })!;
 
 describe('the line chart', () => {
-  test('has nothing to draw without a number', () => {
+  test('has no layout for a series without numbers', () => {
     expect([createLayout([]), createLayout([NaN, Infinity])]).toEqual([undefined, undefined]);
   });
 
-  test('lays its scale, curve and labels around the samples', () => {
+  test('fits its axis, curve and labels to the samples', () => {
     const { ticks, curve, area, xLabels, average } = createLayout([10, 20, 10]);
     expect(ticks.map(({ text }) => text)).toEqual(['9.0', '12.3', '15.5', '18.8', '22.0']);
     expect(curve).toMatch(
@@ -37,29 +37,29 @@ describe('the line chart', () => {
 
   test.each([
     ['at the right above its line', [1, 9, 9, 1, 1], 'right', 'above'],
-    ['below it, where the newest samples run just above', [0, 0, 10, 10, 5.5, 5.5], 'right', 'below'],
-    ['at the left, where the newest cross it', [9, 9, 9, 9, 9, 9, 0, 9, 0, 9, 0, 9, 0, 9], 'left', 'above'],
+    ['below its line, if the last samples are just above it', [0, 0, 10, 10, 5.5, 5.5], 'right', 'below'],
+    ['at the left, if the last samples cross the line', [9, 9, 9, 9, 9, 9, 0, 9, 0, 9, 0, 9, 0, 9], 'left', 'above'],
   ])('writes the average %s', (_, values, side, place) => {
     const { x, y, top } = createLayout(values).average;
     expect([x > 182 ? 'right' : 'left', top < y ? 'above' : 'below']).toEqual([side, place]);
   });
 
-  test('fills the height that it is given, below chips of their own size', () => {
+  test('adapts the plot to the height, and the chips to the font size', () => {
     const { plotTop, baseline, markers, isOnMarker } = createLayout([1, 2], { height: 100, markerFontSize: 8 });
     expect([plotTop, baseline, markers.min.valueWidth]).toEqual([28, 104, expect.closeTo(7.44)]);
     expect([isOnMarker(40, 32), isOnMarker(40, 33)]).toEqual([true, false]);
   });
 
-  test('puts a single sample in the middle, and has no probe for it', () => {
-    const { curve, xLabels, indexAt } = createLayout([5]);
+  test('draws a single sample in the middle, and finds no sample for a touch', () => {
+    const { curve, xLabels, findSampleIndex } = createLayout([5]);
     expect(curve).toBe(`M 182 ${158 - (1.5 / 3.5) * 126}`);
-    expect([xLabels.length, indexAt(182)]).toEqual([1, -1]);
+    expect([xLabels.length, findSampleIndex(182)]).toEqual([1, -1]);
   });
 
-  test('marks the first of equal extremes, and leaves a sample without a number on the baseline', () => {
-    const { markers, average, curve, probe } = createLayout([NaN, 9, 3, 9, 3]);
+  test('marks the first of several equal extremes, and draws a sample without a number on the baseline', () => {
+    const { markers, average, curve, layoutProbeLabel } = createLayout([NaN, 9, 3, 9, 3]);
     expect([markers.max.time, markers.min.time, average.text]).toEqual(['t1', 't2', 'avg 6.0']);
-    expect([curve.slice(0, 9), probe(0).value]).toEqual(['M 32 158 ', '--']);
+    expect([curve.slice(0, 9), layoutProbeLabel(0).value]).toEqual(['M 32 158 ', '--']);
   });
 
   test.each([
@@ -72,12 +72,12 @@ describe('the line chart', () => {
     expect([markers.max.value, average.text]).toEqual([chip, mean]);
   });
 
-  test('turns a label to the left at the right edge, and finds what a finger means', () => {
-    const { markers, probe, indexAt, isOnMarker } = createLayout([1, 2, 3]);
+  test('writes labels near the right edge at the left of their line, and finds the sample or marker at a touch', () => {
+    const { markers, layoutProbeLabel, findSampleIndex, isOnMarker } = createLayout([1, 2, 3]);
     expect(markers.min).toMatchObject({ timeX: expect.closeTo(38), valX: expect.closeTo(53.2), valXOnly: 38 });
     expect(markers.max).toMatchObject({ timeX: expect.closeTo(300.88), valXOnly: expect.closeTo(316.08) });
-    expect(probe(7)).toMatchObject({ time: 't2', timeX: expect.closeTo(300.88) });
-    expect([0, 106, 107, 999].map(indexAt)).toEqual([0, 0, 1, 2]);
+    expect(layoutProbeLabel(7)).toMatchObject({ time: 't2', timeX: expect.closeTo(300.88) });
+    expect([0, 106, 107, 999].map(findSampleIndex)).toEqual([0, 0, 1, 2]);
     expect([isOnMarker(40, 40), isOnMarker(55, 5), isOnMarker(50, 5), isOnMarker(40, 41)]).toEqual([
       true,
       true,
@@ -86,16 +86,16 @@ describe('the line chart', () => {
     ]);
   });
 
-  test('sets the chips of neighbouring extremes side by side, inside the plot', () => {
+  test('places the chips of neighboring extremes side by side within the plot', () => {
     const { max, min } = createLayout([...Array.from({ length: 99 }, () => 20), 30.5, 10.5]).markers;
     expect(min.valXOnly - max.valXOnly).toBeGreaterThan(max.valueWidth);
     expect(min.timeX - max.valX).toBeGreaterThan(max.valueWidth);
     expect(Math.max(min.valXOnly, min.valX) + min.valueWidth).toBeLessThanOrEqual(332.001);
   });
 
-  test('keeps the first, lowest, highest and last sample of a crowded column', () => {
+  test('draws only the first, lowest, highest and last sample of each pixel column', () => {
     const values = [5, 6, 9, 1, 4, 5, 7];
-    const points = visiblePoints(
+    const points = selectVisiblePoints(
       7,
       at => at / 6,
       at => values[at]!,
@@ -105,21 +105,21 @@ describe('the line chart', () => {
 });
 
 test.each<[string, before: IndexRange, scale: Partial<RangeScale>, touch: number, dragTo: number, after: IndexRange]>([
-  ['takes the nearer handle', [0, 100], {}, 0.3, 0.345, [35, 100]],
+  ['moves the nearer handle', [0, 100], {}, 0.3, 0.345, [35, 100]],
   ['stops the left handle at the right one', [20, 60], {}, 0.2, 0.9, [60, 60]],
   ['stops the right handle at the left one', [20, 60], {}, 0.7, 0, [20, 20]],
-  ['takes the right of two together from on them', [50, 50], {}, 0.5, 0.8, [50, 80]],
-  ['takes the left of two together from their left', [50, 50], {}, 0.49, 0.1, [10, 50]],
-  ['stays on a single sample', [0, 0], { max: 0 }, 0.9, 1, [0, 0]],
-  ['begins at its least value', [10, 20], { min: 10, max: 20 }, 0.1, 0.42, [14, 20]],
-  ['snaps from there, and ends at its largest value', [10, 13], { min: 10, max: 20, step: 4 }, 0.9, 1, [10, 20]],
-  ['yields whole numbers without a step', [0, 10], { max: 10, step: 0 }, 0, 0.26, [3, 10]],
+  ['moves the right handle if both are under the finger', [50, 50], {}, 0.5, 0.8, [50, 80]],
+  ['moves the left handle if both are to the right of the finger', [50, 50], {}, 0.49, 0.1, [10, 50]],
+  ['keeps the range of a single sample', [0, 0], { max: 0 }, 0.9, 1, [0, 0]],
+  ['starts at its minimum', [10, 20], { min: 10, max: 20 }, 0.1, 0.42, [14, 20]],
+  ['counts steps from its minimum, and ends at its maximum', [10, 13], { min: 10, max: 20, step: 4 }, 0.9, 1, [10, 20]],
+  ['selects whole numbers if there is no step', [0, 10], { max: 10, step: 0 }, 0, 0.26, [3, 10]],
 ])('the range slider %s', (_, before, scaleOptions, touch, dragTo, after) => {
   const scale = { min: 0, max: 100, step: 1, ...scaleOptions };
-  expect(moveHandle(nearestHandle(touch, before, scale), dragTo, before, scale)).toEqual(after);
+  expect(moveHandle(findNearestHandle(touch, before, scale), dragTo, before, scale)).toEqual(after);
 });
 
-test('a thinned series keeps its ends, the extremes of each column, and their colours', () => {
+test('a downsampled series keeps its first and last sample, the extremes of each column, and their colors', () => {
   const values = [5, 9, 1, 5, 2, 3, 3, 8, 7, 6, 0, 6];
   const pieces = [
     { lte: 1, color: 'green' },
@@ -145,6 +145,6 @@ test.each([
   [25, 0, 0, 0],
   [25, NaN, 30, 0],
   [NaN, 20, 30, 0],
-])('the knob of %d between %d and %d stands at %d of its arc', (value, low, high, share) => {
+])('on an arc, the value %d between %d and %d has the position %d', (value, low, high, share) => {
   expect(arcFraction(value, low, high)).toBe(share);
 });

@@ -1,47 +1,49 @@
-/** Where everything of the line chart stands, worked out without drawing. The origin is at the top left. */
+/** Calculates the positions of everything that `LineChartClass` draws. The origin is at the top left. */
 import { clamp } from '../../shell/clamp';
-import { type Point, smoothCurve, visiblePoints } from './smoothCurve';
+import { type Point, smoothCurve, selectVisiblePoints } from './smoothCurve';
 import { findExtremes, type Series } from './series';
 
-/** What the caller can set. */
 export interface LineSizes {
-  /** Of all below the chips. */
+  /** The height of the chart without the row of chips above the plot. */
   height: number;
-  /** Of the times in chips; the values beside them are larger by four. */
+  /** The base font size of the chips: their values are 4 points larger, their times 2 points smaller. */
   markerFontSize: number;
   averageFontSize: number;
 }
 
+/** A chip is the small box around the value, and sometimes the time, of a marked sample. This is its inner padding. */
 export const chipPad = 4;
+/** The space left of the plot, for the labels of the value axis. */
 export const padLeft = 32;
 const padRight = 12;
 const textGap = 2;
 
 const getValueFontSize = (markerFontSize: number) => markerFontSize + 4;
-/** The band above the plot that holds the markers' chips. */
-export const chipHeight = (markerFontSize: number) => getValueFontSize(markerFontSize) + 10;
+/** Also the height of the row above the plot that contains the chips of both extremes. */
+export const getChipHeight = (markerFontSize: number) => getValueFontSize(markerFontSize) + 10;
 
-/** A half goes up, and nothing is a negative zero. */
+/** Rounds halves up, and returns 0 instead of −0. */
 const roundToTenths = (value: number) => Math.round(value * 10) / 10 || 0;
 const formatValue = (value: number) => (Number.isFinite(value) ? String(roundToTenths(value)) : '--');
 const formatTenths = (value: number) => roundToTenths(value).toFixed(1);
 
-/** A sample's texts beside its line, with the widths of the value and of both together. */
+/** The time and the value of a sample, written beside the vertical line at `x`. */
 interface Label {
   x: number;
   time: string;
   value: string;
   valueWidth: number;
+  /** The width of the time and the value together. */
   labelWidth: number;
   timeX: number;
   valX: number;
 }
 export interface Marker extends Label {
-  /** Where the value stands while the time is not shown. */
+  /** The position of the value while the time is hidden. */
   valXOnly: number;
 }
 
-/** Where the curve has its room. */
+/** The area of the curve. */
 interface Plot {
   plotTop: number;
   plotHeight: number;
@@ -49,7 +51,10 @@ interface Plot {
   plotRight: number;
 }
 
-/** Where a text of this size stands on the average's line: at the right above it, or else where the curve leaves room. */
+/**
+ * Places the average's text above or below the average line, which is at `y`: at the right, the left or in the middle,
+ * wherever the curve leaves room first.
+ */
 function placeAverageLabel(
   y: number,
   [width, height]: readonly [number, number],
@@ -72,33 +77,37 @@ function placeAverageLabel(
   return positions.find(isFree) ?? positions[0]!;
 }
 
-/** Where two chips begin that would hide each other: side by side, if there is room for that. */
-function separateChips(chipStarts: [number, number], chipWidths: [number, number], right: number): [number, number] {
+/** Returns the left edges of two chips. If they overlap, they are moved side by side, unless the plot is too narrow. */
+function separateChips(
+  chipStarts: [number, number],
+  chipWidths: [number, number],
+  plotRight: number,
+): [number, number] {
   const firstChipSpace = chipWidths[0] + 2 * chipPad + textGap;
-  if (chipStarts[0] + firstChipSpace <= chipStarts[1] || firstChipSpace + chipWidths[1] > right - padLeft)
+  if (chipStarts[0] + firstChipSpace <= chipStarts[1] || firstChipSpace + chipWidths[1] > plotRight - padLeft)
     return chipStarts;
-  const start = Math.min(chipStarts[0], right - firstChipSpace - chipWidths[1]);
+  const start = Math.min(chipStarts[0], plotRight - firstChipSpace - chipWidths[1]);
   return [start, start + firstChipSpace];
 }
 
-function separateMarkers(earlier: Marker, later: Marker, right: number): void {
+function separateMarkers(earlier: Marker, later: Marker, plotRight: number): void {
   [earlier.valXOnly, later.valXOnly] = separateChips(
     [earlier.valXOnly, later.valXOnly],
     [earlier.valueWidth, later.valueWidth],
-    right,
+    plotRight,
   );
   [earlier.timeX, later.timeX] = separateChips(
     [earlier.timeX, later.timeX],
     [earlier.labelWidth, later.labelWidth],
-    right,
+    plotRight,
   );
   for (const marker of [earlier, later]) marker.valX = marker.timeX + marker.labelWidth - marker.valueWidth;
 }
 
-export type LineLayout = NonNullable<ReturnType<typeof lineLayout>>;
+export type LineLayout = NonNullable<ReturnType<typeof layoutLineChart>>;
 
-/** Nothing when there is nothing to draw. */
-export function lineLayout({ labels, values }: Series, width: number, sizes: LineSizes) {
+/** Returns `undefined` if the series has no numbers to draw. */
+export function layoutLineChart({ labels, values }: Series, width: number, sizes: LineSizes) {
   const { height, markerFontSize, averageFontSize } = sizes;
   const count = labels.length;
   const extremes = findExtremes(values);
@@ -109,7 +118,7 @@ export function lineLayout({ labels, values }: Series, width: number, sizes: Lin
   const scaleMin = min - Math.max(0.1 * (max - min), 0.5);
   const scaleMax = max + Math.max(0.2 * (max - min), 1);
   const valueFontSize = getValueFontSize(markerFontSize);
-  const plotTop = chipHeight(markerFontSize) + 6;
+  const plotTop = getChipHeight(markerFontSize) + 6;
   const plotHeight = height - 24;
   const baseline = plotTop + plotHeight;
   const plotRight = width - padRight;
@@ -119,14 +128,14 @@ export function lineLayout({ labels, values }: Series, width: number, sizes: Lin
   const getY = (value: number) =>
     Number.isFinite(value) ? baseline - ((value - scaleMin) / (scaleMax - scaleMin)) * plotHeight : baseline;
 
-  // Estimates: no platform measures a text before it is drawn.
-  const timeWOf = (text: string) => text.length * markerFontSize * 0.55;
+  // Text widths are estimates, because a text can't be measured before it is drawn.
+  const estimateTimeWidth = (text: string) => text.length * markerFontSize * 0.55;
   const valWOf = (text: string) => text.length * valueFontSize * 0.62;
 
   function layoutLabel(index: number) {
     const [x, time, value] = [getX(index), labels[index] ?? '', formatValue(values[index] ?? NaN)];
     const valueWidth = valWOf(value);
-    const labelWidth = timeWOf(time) + textGap + valueWidth;
+    const labelWidth = estimateTimeWidth(time) + textGap + valueWidth;
     return { x, time, value, valueWidth, labelWidth, fitsRight: labelWidth <= plotRight - (x + 6) };
   }
 
@@ -154,7 +163,7 @@ export function lineLayout({ labels, values }: Series, width: number, sizes: Lin
     anchor,
   });
 
-  const points = visiblePoints(count, getX, index => getY(values[index] ?? NaN));
+  const points = selectVisiblePoints(count, getX, index => getY(values[index] ?? NaN));
   const averageY = clamp(getY(extremes.mean), plotTop, baseline);
   const averageText = `avg ${formatTenths(extremes.mean)}`;
 
@@ -179,17 +188,17 @@ export function lineLayout({ labels, values }: Series, width: number, sizes: Lin
       ...placeAverageLabel(averageY, [(averageText.length * averageFontSize) / 2, averageFontSize + 2], plot, points),
     },
 
-    /** The sample nearest to a finger; −1 where there are too few to choose from. */
-    indexAt: (x: number) => (count < 2 ? -1 : Math.round(clamp((x - padLeft) / plotW, 0, 1) * (count - 1))),
+    /** Returns the index of the sample nearest to a touch, or −1 if there are fewer than two samples. */
+    findSampleIndex: (x: number) => (count < 2 ? -1 : Math.round(clamp((x - padLeft) / plotW, 0, 1) * (count - 1))),
 
-    probe(index: number): Label {
+    layoutProbeLabel(index: number): Label {
       const { fitsRight, ...label } = layoutLabel(Math.min(index, count - 1));
-      // On a narrow phone the label fits on neither side of the middle.
+      // On a narrow phone, the label of a sample in the middle fits on neither side.
       const timeX = fitsRight ? label.x + 6 : Math.max(chipPad, label.x - 6 - label.labelWidth);
       return { ...label, timeX, valX: timeX + label.labelWidth - label.valueWidth };
     },
 
-    /** Both places of a value count, whichever is shown. */
+    /** Whether a position is on the value of a marker. Checks both its place with the time and the one without. */
     isOnMarker: (x: number, y: number) =>
       y >= 0 &&
       y <= 2 * valueFontSize + 8 &&

@@ -1,12 +1,12 @@
-/** Samples as charts take them, and what the charts work out of them. */
+/** The series of samples that charts draw, and functions to slice, downsample and summarize them. */
 export interface Series {
   readonly labels: readonly string[];
-  /** One for each label; NaN where a sample has no number. */
+  /** One value for each label. NaN if a sample has no number. */
   readonly values: readonly number[];
   readonly pieces?: readonly ChartColourPiece[];
 }
 
-/** The samples after position `gt`, through position `lte`, take this colour. */
+/** The color of all samples with an index greater than `gt`, up to and including `lte`. */
 export interface ChartColourPiece {
   gt?: number;
   lte: number;
@@ -15,10 +15,10 @@ export interface ChartColourPiece {
 
 export const emptySeries: Series = { labels: [], values: [] };
 
-/** From one index through another, both included. */
+/** The first and the last index of a range, both included. */
 export type IndexRange = readonly [left: number, right: number];
 
-/** Each sample keeps its colour. */
+/** Returns the samples of a range. Each sample keeps its color. */
 export const sliceSeries = ({ labels, values, pieces }: Series, [left, right]: IndexRange): Series => ({
   labels: labels.slice(left, right + 1),
   values: values.slice(left, right + 1),
@@ -32,13 +32,14 @@ export const sliceSeries = ({ labels, values, pieces }: Series, [left, right]: I
 export interface Extremes {
   min: number;
   max: number;
-  /** The first sample that holds it. */
+  /** The index of the first sample with the value `min`. */
   minIndex: number;
+  /** The index of the first sample with the value `max`. */
   maxIndex: number;
   mean: number;
 }
 
-/** Nothing when no value is a number. A loop, because a series is too long to be spread into `Math.max`. */
+/** Returns `undefined` if no value is a number. A loop, because a series can be too long for `Math.max(...values)`. */
 export function findExtremes(values: readonly number[]): Extremes | undefined {
   let [min, max, minIndex, maxIndex, sum, count] = [Infinity, -Infinity, 0, 0, 0, 0];
   for (let index = 0; index < values.length; index++) {
@@ -52,7 +53,10 @@ export function findExtremes(values: readonly number[]): Extremes | undefined {
   return count ? { min, max, minIndex, maxIndex, mean: sum / count } : undefined;
 }
 
-/** For a chart of so many columns: both ends, and of each column its lowest and its highest sample, each in its own colour. */
+/**
+ * Reduces a series to what a chart with this many columns can show: the first and the last sample, and the lowest and
+ * the highest one of each column. Each sample keeps its color.
+ */
 export function downsample(series: Series, columns: number): Series {
   const { labels, values, pieces } = series;
   if (values.length <= 2 * columns) return series;

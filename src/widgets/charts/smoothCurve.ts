@@ -1,14 +1,14 @@
-/** The smooth curve that the line chart and the slider's sparkline draw through their samples. */
+/** The smooth curve that `LineChartClass` and the sparkline of `ChartRangeSlider` draw through their samples. */
 export interface Point {
   x: number;
   y: number;
 }
 
 /**
- * Of the samples that fall on one column of pixels only the first, the lowest, the highest and the last can be seen.
- * A path through all samples of three days would take longer to draw than a finger waits.
+ * Returns only the first, the lowest, the highest and the last sample of each pixel column: the others can't be seen. A
+ * path through all samples of several days would take too long to draw.
  */
-export function visiblePoints(
+export function selectVisiblePoints(
   count: number,
   getX: (index: number) => number,
   getY: (index: number) => number,
@@ -29,7 +29,7 @@ export function visiblePoints(
 
 const formatPoint = (x: number, y: number) => `${x.toFixed(2)} ${y.toFixed(2)}`;
 
-/** A uniform Catmull-Rom spline as a path, and the area between it and the line at `floor`. Needs one point at least. */
+/** Returns SVG paths of a Catmull-Rom spline, and of the area between it and `baseline`. Needs at least one point. */
 export function smoothCurve(points: readonly Point[], baseline: number): { curve: string; area: string } {
   const [first, last] = [points[0]!, points.at(-1)!];
   const segments = points.slice(1).map((to, index) => {

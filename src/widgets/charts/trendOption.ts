@@ -1,13 +1,13 @@
-/** A history as the web chart's option: one smooth line, pins at its extremes, and its average. */
+/** Creates the ECharts option for a history: a smooth line with pins at its extremes, and a line at its average. */
 import { colors, font } from '../theme';
 import type { ChartOption } from './ChartWebView';
 import { type ChartColourPiece, findExtremes, type Series } from './series';
 
 export interface TrendOptions {
-  /** Where the series holds only some of the samples: the average of all. */
+  /** The average of all samples, for a downsampled series. Without it the average of the series is drawn. */
   mean?: number;
   pieces?: readonly ChartColourPiece[];
-  /** The ends of the value axis. With these an empty history has none. */
+  /** Returns the ends of the value axis for the smallest and the largest value. Not called for an empty history. */
   bounds?: (min: number, max: number) => readonly [min: number, max: number];
 }
 
@@ -15,7 +15,10 @@ const paddedBounds = (min: number, max: number) => [min - 1, max + 2];
 const themeColors: Record<string, string> = { green: colors.good, red: colors.bad };
 const axisLabel = { color: colors.quiet, fontSize: font.axis };
 
-/** Both ends, and the middle where it fits. Left to itself a narrow axis keeps one time, which tells no span. */
+/**
+ * Labels the first and the last sample, and the one in the middle if there is room. By default, ECharts shows only one
+ * label on a narrow axis.
+ */
 export const timeLabelOptions = (count: number) => ({
   interval: Math.max(0, Math.floor(count / 2) - 1),
   hideOverlap: true,
@@ -26,7 +29,7 @@ export const timeLabelOptions = (count: number) => ({
   alignMaxLabel: 'right' as const,
 });
 
-/** Sums of binary fractions would stand at the axis with all their digits. */
+/** Removes floating-point errors, which would appear in the labels of the axis. */
 const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 
 export function trendOption({ labels, values }: Series, { mean, pieces, bounds }: TrendOptions = {}): ChartOption {
@@ -36,9 +39,9 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
     : bounds
       ? []
       : paddedBounds(0, 10);
-  // A white minus beside the pin would be lost on the white ground.
+  // Long numbers need a larger pin: their white text can't be read outside of the pin.
   const pinSize = extremes && Math.max(`${extremes.min}`.length, `${extremes.max}`.length) > 4 ? 56 : 40;
-  // The average stands beside the plot, clear of the head of a pin on the last sample.
+  // The average is written to the right of the plot, at a distance from the pin that the last sample may have.
   const pinClearance = Math.ceil(0.3 * pinSize) + 1;
   return {
     animation: false,
@@ -56,7 +59,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
       min,
       max,
       splitNumber: 4,
-      // The ends are no round numbers, and would crowd the ones beside them.
+      // The ends of the axis aren't round numbers, and their labels would be too close to the next ones.
       axisLabel: {
         ...axisLabel,
         hideOverlap: true,
@@ -71,7 +74,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
         type: 'piecewise',
         show: false,
         dimension: 0,
-        // The library fails on a map in which no piece has both ends.
+        // ECharts throws an error if no piece has both `gt` and `lte`.
         pieces: (pieces.length ? pieces : [{ lte: 0, color: colors.accent }]).map(piece => ({
           gt: -1,
           ...piece,

@@ -1,4 +1,4 @@
-/** A slider whose track shows what it chooses: a brightness, or a hue. */
+/** Sliders for the brightness and the hue of a color. The track shows the colors to choose from. */
 import { useId, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Svg, { Defs, LinearGradient, Rect, Stop } from 'react-native-svg';
@@ -17,7 +17,7 @@ interface BarProps {
   barProps: Pick<PickerStyleProps, 'sliderSize' | 'row' | 'onInteractionStart'>;
 }
 
-export function BrightnessBar({ pickedColor: { color, change, complete }, barProps }: BarProps) {
+export function BrightnessBar({ pickedColor: { color, changeColor, completeColorChange }, barProps }: BarProps) {
   const withBrightness = (v: number) => ({ ...color, v });
   return (
     <ColorBar
@@ -28,15 +28,15 @@ export function BrightnessBar({ pickedColor: { color, change, complete }, barPro
       label={t('WEATHER亮度')}
       value={color.v}
       maximumValue={100}
-      onValueChange={v => change(withBrightness(v))}
-      onSlidingComplete={v => complete(withBrightness(v))}
+      onValueChange={v => changeColor(withBrightness(v))}
+      onSlidingComplete={v => completeColorChange(withBrightness(v))}
       testID="color-brightness"
     />
   );
 }
 
-export function HueBar({ pickedColor: { color, change, complete }, barProps }: BarProps) {
-  // Whoever chooses a hue wants to see it: white has none.
+export function HueBar({ pickedColor: { color, changeColor, completeColorChange }, barProps }: BarProps) {
+  // The saturation becomes 100, because white looks the same with every hue.
   const withHue = (h: number) => ({ h, s: 100, v: color.v });
   return (
     <ColorBar
@@ -46,14 +46,14 @@ export function HueBar({ pickedColor: { color, change, complete }, barProps }: B
       label={t('WEATHER色相')}
       value={color.h < 0 ? color.h + 360 : color.h}
       maximumValue={360}
-      onValueChange={h => change(withHue(h))}
-      onSlidingComplete={h => complete(withHue(h))}
+      onValueChange={h => changeColor(withHue(h))}
+      onSlidingComplete={h => completeColorChange(withHue(h))}
       testID="color-hue"
     />
   );
 }
 
-/** From the low end to the high one. */
+/** The colors of the track from the slider's lowest to its highest value. */
 type Gradient = readonly (readonly [color: string, opacity: number])[];
 
 const darkGradient: Gradient = [
@@ -65,7 +65,7 @@ const hueGradient: Gradient = [0, 60, 120, 180, 240, 300, 360].map(h => [hsv2Hex
 interface ColorBarProps extends SliderProps {
   barProps: BarProps['barProps'];
   icon: IconName;
-  /** Lies over the tint. */
+  /** Drawn over `tint`, the background color of the track. */
   gradient: Gradient;
   tint?: string;
 }
@@ -76,7 +76,7 @@ function ColorBar({ barProps, icon, gradient, tint, ...props }: ColorBarProps) {
   const sliderProps = { ...props, thumbOnly: true, step: 1, onSlidingStart: () => barProps.onInteractionStart?.() };
   const barStyle = [styles.bar, { borderRadius: sliderSize / 2, backgroundColor: tint }];
   const barIcon = <Icon name={icon} size={30} color={colors.accent} />;
-  // Each has a key of its own: a browser tells its height only to a new one.
+  // The keys differ so that a change of direction creates new views: browsers don't report the height of an existing one.
   return row ? (
     <View key="upright" style={styles.column}>
       {barIcon}

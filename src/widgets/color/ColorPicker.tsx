@@ -1,4 +1,4 @@
-/** Chooses a colour: a slider or discs for its brightness, a wheel and swatches for the rest. */
+/** A color picker with a slider or discs for the brightness, a color wheel, and swatches. */
 import { memo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Svg, { Circle, Defs, Path, RadialGradient, Stop } from 'react-native-svg';
@@ -11,22 +11,26 @@ import { colors, cardPadding } from '../theme';
 import { Touch } from '../Touch';
 import { BrightnessBar } from './ColorBar';
 import { type Hsv, hsv2Hex, colorAtWheelPoint, snapToCenterOrRim } from './colors';
-import { Discs } from './Discs';
+import { BrightnessDiscs } from './BrightnessDiscs';
 import { PickerCard, type PickerStyleProps } from './PickerCard';
 import { type PickedColorProps, usePickedColor } from './usePickedColor';
 
 export interface ColorPickerProps extends PickedColorProps, PickerStyleProps {
-  /** Nothing but the light's button and the swatches. */
+  /** Shows only the power button and the swatches. */
   swatchesOnly?: boolean;
-  /** Discs in place of the slider, from black to the colour at its brightest. */
+  /** Shows discs of different brightness instead of the slider. */
   discrete?: boolean;
+  /** The number of discs. */
   discreteLength?: number;
   sliderHidden?: boolean;
-  /** A finger that is lifted near the wheel's middle or rim does not mean them. */
+  /**
+   * Without it, a finger that is lifted near the center of the wheel selects white, and one that is lifted near the rim selects
+   * full saturation.
+   */
   noSnap?: boolean;
-  /** A touch on the wheel makes the colour as bright as it can be. */
+  /** A touch on the wheel sets the brightness to 100 %. */
   autoResetSlider?: boolean;
-  /** Half of it stays free on both sides of the wheel. */
+  /** In points. Half of it is left free on each side of the wheel. */
   thumbSize?: number;
 }
 
@@ -42,17 +46,17 @@ export function ColorPicker({
   ...props
 }: ColorPickerProps) {
   const pickedColor = usePickedColor(props);
-  const { color, change, complete } = pickedColor;
+  const { color, changeColor, completeColorChange } = pickedColor;
   const withBrightness = (v: number) => ({ ...color, v });
   const brightness = discrete ? (
-    <Discs
+    <BrightnessDiscs
       color={color}
       count={discreteLength}
       row={props.row}
       hitSlop={props.swatchesHitSlop}
       onChoice={v => {
-        change(withBrightness(v));
-        complete(withBrightness(v));
+        changeColor(withBrightness(v));
+        completeColorChange(withBrightness(v));
       }}
     />
   ) : (
@@ -66,9 +70,9 @@ export function ColorPicker({
           color={autoResetSlider ? withBrightness(100) : color}
           margin={thumbSize / 2}
           onStart={props.onInteractionStart}
-          onChange={change}
-          onComplete={newColor => complete(noSnap ? newColor : snapToCenterOrRim(newColor))}
-          onReset={() => complete({ h: 0, s: 0, v: color.v })}
+          onChange={changeColor}
+          onComplete={newColor => completeColorChange(noSnap ? newColor : snapToCenterOrRim(newColor))}
+          onReset={() => completeColorChange({ h: 0, s: 0, v: color.v })}
         />
       )}
     </PickerCard>
@@ -76,19 +80,19 @@ export function ColorPicker({
 }
 
 interface WheelProps {
-  /** Its value goes with every hue. */
+  /** Every color that is picked on the wheel gets the brightness (`v`) of this color. */
   color: Hsv;
   margin: number;
   onStart?: () => void;
   onChange: (color: Hsv) => void;
   onComplete: (color: Hsv) => void;
-  /** The white disc in the middle. */
+  /** Runs on a tap on the white disc in the center. */
   onReset: () => void;
 }
 
 function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelProps) {
   const [size, setSize] = useState(0);
-  /** The finger's last colour inside the rim. */
+  /** The last color that the current touch has picked. */
   const lastColor = useRef<Hsv>(undefined);
   const pickColor = (position: Point) => {
     const wheelColor = colorAtWheelPoint(position, size);
@@ -107,7 +111,7 @@ function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelP
         <View style={[styles.wheel, { width: size, height: size }]}>
           <HueDisc size={size} />
           <TouchArea
-            dragMode="firm"
+            dragMode="neverScrolls"
             aria-label={t('WEATHER色盘')}
             onStart={position => {
               onStart?.();
@@ -129,7 +133,7 @@ function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelP
 const pointOnRim = (hue: number) =>
   `${100 * Math.cos((hue * Math.PI) / 180)} ${-100 * Math.sin((hue * Math.PI) / 180)}`;
 
-/** Wedges that overlap a little, so that no seam shows, under a white that fades toward the rim. */
+/** The colored wheel. Its wedges overlap a little to hide the seams, and a white layer over them fades out toward the rim. */
 const HueDisc = memo(({ size }: { size: number }) => (
   <View style={styles.disc}>
     <Svg width={size} height={size} viewBox="-100 -100 200 200">

@@ -1,4 +1,4 @@
-/** The colour picker where there is no room for a wheel: a slider for the hue, one for the brightness, and swatches. */
+/** A color picker without a wheel, for small spaces: sliders for hue and brightness, and swatches. */
 import { BrightnessBar, HueBar } from './ColorBar';
 import { basicColors, PickerCard, type PickerStyleProps } from './PickerCard';
 import { type PickedColorProps, usePickedColor } from './usePickedColor';

@@ -1,4 +1,4 @@
-/** What a colour picker stands in: below its own parts the light's button, and a few colours that are a tap away. */
+/** The card around the controls of a color picker. Below them, it shows the light's power button and color swatches. */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -9,32 +9,32 @@ import { Touch } from '../Touch';
 import { hex2Hsv } from './colors';
 import type { PickedColor } from './usePickedColor';
 
-/** Of both layouts. */
+/** The props that all color pickers share. */
 export interface PickerStyleProps {
-  /** `null` while nobody knows: then it is pale. */
+  /** Whether the light is on. `null` while that is unknown: the power button is then disabled. */
   lightOpen?: boolean | null;
-  /** It changes nothing by itself. */
+  /** Runs on a tap on the power button ("kaiguan" is a switch). The button changes only with `lightOpen`. */
   onKaiguanPress?: () => void;
-  /** A finger has begun to choose. */
+  /** Runs when the user begins to drag on the wheel or a slider. */
   onInteractionStart?: () => void;
-  /** The colours of the swatches. */
+  /** The colors of the swatches. */
   palette?: readonly string[];
   swatches?: boolean;
-  /** Without it a gap follows them. */
+  /** If false, there is a gap below the swatches. */
   swatchesLast?: boolean;
-  /** More room for the finger around each swatch and disc. */
+  /** How far outside a swatch or disc a tap still counts, in points. */
   swatchesHitSlop?: number;
-  /** Across the bars. */
+  /** The thickness of the sliders' tracks, in points. */
   sliderSize?: number;
   gapSize?: number;
-  /** The parts stand side by side, and the bars upright. */
+  /** Arranges the parts side by side, with vertical sliders. */
   row?: boolean;
   style?: StyleProp<ViewStyle>;
 }
 
 export const basicColors = ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#ff00ff'];
 
-/** What a screen reader calls them; any other goes by its text. */
+/** The names of colors for screen readers. Other colors are read as their hex code. */
 const colorNameKeys: Record<string, TextKey> = {
   '#ff0000': 'WEATHER红色',
   '#00ff00': 'WEATHER绿色',
@@ -84,7 +84,7 @@ export const PickerCard = ({
               <Touch
                 key={text}
                 label={name ? t(name) : text}
-                onPress={() => pickedColor.complete({ ...color, v: pickedColor.color.v })}
+                onPress={() => pickedColor.completeColorChange({ ...color, v: pickedColor.color.v })}
                 hitSlop={swatchesHitSlop}
                 style={[styles.swatch, { backgroundColor: text }]}
               />

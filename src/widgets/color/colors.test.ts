@@ -14,7 +14,7 @@ test.each([
   [200, 100, 100, '#00a9ff'],
   [0, 150, 100, '#ff7f7f'],
   [0, 100, 200, '#000000'],
-])('%i, %i, %i is %s', (h, s, v, text) => expect(hsv2Hex({ h, s, v })).toBe(text));
+])('HSV %i, %i, %i is the color %s', (h, s, v, text) => expect(hsv2Hex({ h, s, v })).toBe(text));
 
 test.each([
   ['ff00ff', { h: 300, s: 100, v: 100 }],
@@ -26,7 +26,7 @@ test.each([
   ['#ff0001', { h: 360, s: 100, v: 100 }],
   ['#F80', { h: 32, s: 100, v: 100 }],
   ['#12345', undefined],
-])('%s is %j', (text, color) => expect(hex2Hsv(text)).toEqual(color));
+])('the text %s is converted to the color %j', (text, color) => expect(hex2Hsv(text)).toEqual(color));
 
 test.each([
   [150, 100, { h: 0, s: 50 }],
@@ -34,13 +34,15 @@ test.each([
   [100, 200, { h: -90, s: 100 }],
   [0, 100, { h: -180, s: 100 }],
   [10, 10, undefined],
-])('at %i, %i the wheel has %j', (x, y, color) => expect(colorAtWheelPoint({ x, y }, 200)).toEqual(color));
+])('at %i, %i the color wheel has the color %j', (x, y, color) =>
+  expect(colorAtWheelPoint({ x, y }, 200)).toEqual(color),
+);
 
 test.each([
   [10, { h: 0, s: 0, v: 60 }],
   [11, { h: 80, s: 11, v: 60 }],
   [95, { h: 80, s: 100, v: 60 }],
-])('a finger that is lifted at %i percent of the way to the rim', (s, color) =>
+])('a finger that is lifted at %i percent of the way from the center to the rim selects %j', (s, color) =>
   expect(snapToCenterOrRim({ h: 80, s, v: 60 })).toEqual(color),
 );
 
@@ -54,6 +56,6 @@ test.each([
   ['hs', true, { h: 40, s: 100, v: 30 }],
   ['v', undefined, { h: 10, s: 20, v: 60 }],
   ['v', false, { h: 10, s: 20, v: 0 }],
-] as const)('one colour turned into another, part %s, full %s', (part, full, color) =>
+] as const)('with part %s and full %s, a color is replaced by %j', (part, full, color) =>
   expect(replaceColorPart(oldColor, newColor, part, full)).toEqual(color),
 );

@@ -1,12 +1,13 @@
-/** Colours by hue, saturation and value, as texts, and as places on the colour wheel. */
+/** Converts colors between HSV, hex codes and positions on the color wheel. */
 
-/** Hue in degrees, saturation and value from 0 to 100. */
+/** Hue in degrees, saturation and value (brightness) from 0 to 100. */
 export interface Hsv {
   h: number;
   s: number;
   v: number;
 }
 
+/** Values above 100 wrap around: 150 counts as 50. */
 const percentToFraction = (percent: number) => (percent === 100 ? 1 : (percent % 100) / 100);
 
 export function hsv2Hex({ h, s, v }: Hsv): string {
@@ -22,9 +23,10 @@ export function hsv2Hex({ h, s, v }: Hsv): string {
   return `#${channels.map(channel => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** The three digits of #abc are short for #aabbcc. */
+/** Turns #abc into #aabbcc. */
 const expandShortHex = (text: string) => (/^#[\da-f]{3}$/i.test(text) ? text.replace(/[^#]/g, '$&$&') : text);
 
+/** Returns `undefined` if the text is not a hex color. */
 export function hex2Hsv(text: string): Hsv | undefined {
   const bytes = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(expandShortHex(text));
   if (!bytes) return undefined;
@@ -44,7 +46,10 @@ export function hex2Hsv(text: string): Hsv | undefined {
   };
 }
 
-/** Red lies at 3 o'clock, and the hue grows against the clock, from -180 up to 180. Outside the rim there is nothing. */
+/**
+ * Returns the hue and saturation at a point of the color wheel, or `undefined` outside the wheel. Red is at 3 o'clock. The hue
+ * increases counterclockwise, and is between -180 and 180.
+ */
 export function colorAtWheelPoint({ x, y }: { x: number; y: number }, size: number): Omit<Hsv, 'v'> | undefined {
   const wheelRadius = size / 2;
   const distance = Math.hypot(x - wheelRadius, y - wheelRadius) / wheelRadius;
@@ -53,14 +58,20 @@ export function colorAtWheelPoint({ x, y }: { x: number; y: number }, size: numb
     : undefined;
 }
 
-/** A finger that meant the middle of the wheel or its rim hits neither. */
+/**
+ * Removes the saturation of a color near the center of the wheel, and sets full saturation near the rim, because a finger rarely
+ * hits the center or the rim exactly.
+ */
 export const snapToCenterOrRim = (color: Hsv): Hsv =>
   color.s <= 10 ? { ...color, h: 0, s: 0 } : color.s >= 95 ? { ...color, s: 100 } : color;
 
-/** "hs" leaves the value as it is, and "v" the rest. */
+/** "hs" stands for hue and saturation, and "v" for the value. */
 export type ColorPart = 'hs' | 'v';
 
-/** One colour turned into another, or a part of it. A part that is `full` or not goes to that end of its scale. */
+/**
+ * Returns `newColor`, or, if `part` is given, `color` with only that part taken from `newColor`. `full` replaces the saturation
+ * (for "hs") or the value (for "v") by 100 if it is true, and by 0 if it is false.
+ */
 export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, full?: boolean): Hsv {
   const extreme = full === undefined ? undefined : full ? 100 : 0;
   if (part === 'hs') return { h: newColor.h, s: extreme ?? newColor.s, v: color.v };
@@ -68,5 +79,5 @@ export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, fu
   return newColor;
 }
 
-/** Of the discs from dark to bright. */
+/** Returns the brightness of a disc in percent. Disc 0 is the darkest. */
 export const discBrightness = (disc: number): number => (disc < 9 ? 11 * disc : 100);

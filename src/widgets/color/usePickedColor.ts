@@ -1,4 +1,4 @@
-/** The colour that a picker holds, from one that its owner hands over to the next. */
+/** The state of a color picker: the color in its `color` prop until the user picks another one or the prop changes. */
 import { type Ref, useImperativeHandle, useState } from 'react';
 
 import { type ColorPart, hex2Hsv, type Hsv, replaceColorPart } from './colors';
@@ -6,19 +6,23 @@ import { type ColorPart, hex2Hsv, type Hsv, replaceColorPart } from './colors';
 const white: Hsv = { h: 0, s: 0, v: 100 };
 
 export interface ColorPickerHandle {
-  /** Both owners' handlers get the colour. A part of one is only told of, unless it is to be the picker's own. */
+  /**
+   * Sets the color and passes it to `onColorChange` and `onColorChangeComplete`. With `part`, only that part of the current color
+   * is replaced, and the picker itself keeps its old color unless `isCurrent` is true.
+   */
   animate: (color: string | Hsv, part?: ColorPart, full?: boolean, isCurrent?: boolean) => void;
-  /** The same, but a text that is no colour counts as white. */
+  /** Like `animate`, but sets white if the text is not a hex color, where `animate` throws an error. */
   update: (color: string, part?: ColorPart, full?: boolean, isCurrent?: boolean) => void;
-  /** To the colour that the owner has handed over last. */
+  /** Sets the color in the `color` prop again. */
   revert: () => void;
 }
 
 export interface PickedColorProps {
-  /** White unless told otherwise. The picker goes along when it changes, and otherwise where the finger leads it. */
+  /** White by default. When this changes, the picker shows the new color. */
   color?: string | Hsv;
-  /** While a finger moves. */
+  /** Runs for every new color while the user drags. */
   onColorChange?: (color: Hsv) => void;
+  /** Runs when the user has finished choosing a color. */
   onColorChangeComplete?: (color: Hsv) => void;
   ref?: Ref<ColorPickerHandle>;
 }
@@ -44,11 +48,11 @@ export function usePickedColor({
   const { color } = state;
 
   const setColor = (newColor: Hsv) => setState({ color: newColor, ownerColor });
-  const change = (newColor: Hsv) => {
+  const changeColor = (newColor: Hsv) => {
     setColor(newColor);
     onColorChange?.(newColor);
   };
-  const complete = (newColor: Hsv) => {
+  const completeColorChange = (newColor: Hsv) => {
     setColor(newColor);
     onColorChangeComplete?.(newColor);
   };
@@ -63,7 +67,7 @@ export function usePickedColor({
     update: (newColor, ...options) => animate(hex2Hsv(newColor) ?? white, ...options),
     revert: () => animate(ownerColor),
   }));
-  return { color, change, complete };
+  return { color, changeColor, completeColorChange };
 }
 
 export type PickedColor = ReturnType<typeof usePickedColor>;

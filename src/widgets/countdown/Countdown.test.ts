@@ -6,7 +6,7 @@ beforeEach(() => void vi.useFakeTimers());
 
 function startCountdown(seconds: number) {
   const countdown = new Countdown();
-  countdown.show(seconds);
+  countdown.setSeconds(seconds);
   countdown.start();
   return countdown;
 }
@@ -17,7 +17,7 @@ test.each([
   [1, '00:00:01', '00:00:00', 0],
   [-5, '00:00:00', '00:00:00', 0],
   [NaN, undefined, undefined, 0],
-])('%d seconds read %s, and %s a second later', (seconds, firstText, nextText, timerCount) => {
+])('%d seconds are shown as %s, and as %s one second later', (seconds, firstText, nextText, timerCount) => {
   const countdown = startCountdown(seconds);
   countdown.start();
   expect(countdown.text).toBe(firstText);
@@ -26,7 +26,7 @@ test.each([
   countdown.stop();
 });
 
-test('it catches up after the phone has slept, and goes on from where it was stopped', () => {
+test('the countdown catches up after the phone has slept, and continues at the time where it was stopped', () => {
   const countdown = startCountdown(600);
   vi.setSystemTime(Date.now() + 299_000);
   vi.advanceTimersByTime(1000);

@@ -1,26 +1,26 @@
-/** A time that runs down on the phone between two reports of a device. */
+/** Counts down a device's remaining time on the phone between two reports of the device. */
 import { observable } from 'mobx';
 
 import { runAfter } from '../../platform/timers';
 import { formatBase60, twoDigits } from '../../shell/dates';
 
-/** Hours keep all their digits. */
+/** Formats as hh:mm:ss. There can be more than two digits for the hours. */
 const formatTime = (seconds: number): string =>
   `${formatBase60(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`;
 
-/** Its owner stops it when the screen closes. */
+/** A screen that starts a countdown must stop it when the screen closes. */
 export class Countdown {
   private readonly secondsLeft = observable.box<number | undefined>(undefined);
   private stopTimer: (() => void) | undefined;
 
-  /** Nothing while there is no time to show. */
+  /** `undefined` while there is no time to show. */
   get text(): string | undefined {
     const seconds = this.secondsLeft.get();
     return seconds === undefined ? undefined : formatTime(seconds);
   }
 
-  /** Stands still at so many seconds; what is no number is no time. */
-  show(seconds: number | undefined): void {
+  /** Stops the countdown and sets the time. If it isn't a finite number, no time is shown. */
+  setSeconds(seconds: number | undefined): void {
     this.stop();
     this.secondsLeft.set(
       seconds !== undefined && Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : undefined,
@@ -28,8 +28,8 @@ export class Countdown {
   }
 
   /**
-   * From what it shows, against a deadline by the phone's clock: while a phone sleeps, timers and `performance.now` stand
-   * still. One that runs is left alone.
+   * Counts down from the current time, unless the countdown is running already. The remaining time is calculated from the
+   * phone's clock, because timers and `performance.now` stand still while the phone sleeps.
    */
   start(): void {
     const seconds = this.secondsLeft.get();
@@ -43,7 +43,7 @@ export class Countdown {
     this.stopTimer = runAfter(1000, tick);
   }
 
-  /** The text stays. */
+  /** Stops counting, but keeps the time. */
   stop(): void {
     this.stopTimer?.();
     this.stopTimer = undefined;

@@ -1,4 +1,4 @@
-/** A countdown's text: all that its tick redraws. */
+/** Shows the time of a countdown. It is a component of its own, so that only this text is redrawn every second. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
@@ -6,7 +6,7 @@ import { Text } from '../Text';
 import type { Countdown } from './Countdown';
 import { font } from '../theme';
 
-/** `idle` stands there while nothing runs. */
+/** `idleText` is shown while the countdown has no time. */
 export const TimeCountdown = observer(({ countdown, idleText }: { countdown: Countdown; idleText: string }) => (
   <Text role="timer" numberOfLines={1} style={styles.time}>
     {countdown.text ?? idleText}

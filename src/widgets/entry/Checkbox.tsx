@@ -1,4 +1,4 @@
-/** A box to tick, with its text. */
+/** A checkbox with a text. */
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 import { Icon } from '../Icon';
@@ -6,13 +6,13 @@ import { Text } from '../Text';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
 
-/** The box alone, for rows that take the tap themselves. */
+/** Only the box, for rows that handle the tap themselves. */
 export const CheckboxIcon = ({ on, size }: { on: boolean | undefined; size?: number }) => (
   <Icon name={on ? 'ticked' : 'unticked'} size={size} color={on ? colors.accent : colors.faint} />
 );
 
 interface CheckboxProps {
-  /** Nothing while nobody knows: then it is pale, and no tap counts. */
+  /** `undefined` while the state is unknown: the checkbox is then pale and ignores taps. */
   on: boolean | undefined;
   text: string;
   onPress: () => void;

@@ -1,4 +1,4 @@
-/** Choices as tiles with a picture, two in a line; one of them is ticked, or none. */
+/** A group of radio buttons that look like tiles with an icon, two per row. */
 import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../Icon';
@@ -7,15 +7,15 @@ import { Text } from '../Text';
 import { colors, radius } from '../theme';
 import { Touch } from '../Touch';
 
-export interface TileLook {
+export interface TileAppearance {
   icon: IconName;
   color: string;
 }
 
 interface ChoiceTilesProps<T> {
-  /** What a screen reader calls the group. */
+  /** The name of the group for screen readers. */
   label: string;
-  choices: readonly (Choice<T> & TileLook)[];
+  choices: readonly (Choice<T> & TileAppearance)[];
   selected: T | undefined;
   onChoice: (value: T) => void;
 }

@@ -1,4 +1,4 @@
-/** A text field with its label. */
+/** A text input with a label. */
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -9,30 +9,33 @@ import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
 
 export interface FieldProps extends TextInputProps {
-  /** Read out by screen readers, and drawn above the field unless `bare`. */
+  /** Read by screen readers, and shown above the field unless `hideLabel` or `inCard` is set. */
   label: string;
   hideLabel?: boolean;
-  /** One row of a card among others: a line below it in place of a frame, and its label as the hint. */
+  /** Draws the field as a row of a card: with a line below instead of a frame, and with the label as the placeholder. */
   inCard?: boolean;
   /** The last row of a card has no line below it. */
   last?: boolean;
-  /** Masks what is typed; an eye shows it. */
+  /** Hides the typed characters. A button with an eye shows them. */
   secret?: boolean;
   icon?: IconName;
-  /** In the field, before and behind what is typed. */
+  /** Shown inside the field, before the text. */
   prefix?: ReactNode;
+  /** Shown inside the field, after the text. */
   suffix?: ReactNode;
 }
 
+/** In characters. */
 const maxOneLineHint = 20;
-/** For an input while it is empty. */
+/** The style of an input while it is empty and shows its placeholder. */
 export const placeholderStyle = { fontSize: font.small };
 
 export function Field({ label, hideLabel, inCard, last, secret, icon, prefix, suffix, style, ...rest }: FieldProps) {
   const [isFocused, focusListeners] = useFocus(rest);
   const [isRevealed, setIsRevealed] = useState(false);
   const hint = rest.placeholder ?? (inCard ? label : undefined);
-  // A field's own hint has one line, which on a narrow phone holds no sentence.
+  // A native placeholder has only one line, which is too short for a sentence on a narrow phone. A longer placeholder is drawn
+  // by a separate text with two lines.
   const wrapsHint = hint !== undefined && hint.length > maxOneLineHint;
   return (
     <View>

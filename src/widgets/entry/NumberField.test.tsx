@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { NumberField } from './NumberField';
 
-/** Takes whole numbers up to 247: what is less than 2 becomes 2, and for what is more the old one comes back. */
+/** Accepts whole numbers from 2 to 247. A smaller number becomes 2. A larger one is refused, and the field shows 8 again. */
 function Address() {
   const [address, setAddress] = useState('8');
   const handleText = (text: string) => {
@@ -16,15 +16,15 @@ function Address() {
 }
 
 test.each([
-  ['a point stays in sight, and no digit joins behind it', '75.5', '75.'],
-  ['without the point there is a number again', '7.<5', '75'],
-  ['a refused number gives way to the next one', '30030', '30'],
-  ['so does one that the owner has raised', '05', '5'],
+  ['a refused point stays visible, and digits after it are refused', '75.5', '75.'],
+  ['after the refused point is deleted, digits are accepted again', '7.<5', '75'],
+  ['after a refused number, the next digit starts a new number', '30030', '30'],
+  ['after a number was raised to the minimum, the next digit starts a new number', '05', '5'],
 ])('%s', (_, keys, expectedText) => {
   render(<Address />);
   const field = screen.getByLabelText<HTMLInputElement>('Address');
   field.focus();
-  // At once: the first key may come before any timer.
+  // The text must be selected at once, because the user may press the first key before any timer runs.
   expect(field.selectionEnd).toBe(1);
   for (const key of keys) {
     const { value, selectionStart: start, selectionEnd: end } = field;

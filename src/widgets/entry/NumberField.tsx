@@ -1,4 +1,4 @@
-/** The two boxes that hold a number with its unit: one is tapped, the other typed in. They look alike. */
+/** Two boxes that look alike and show a number with its unit: the user taps a `ValueBox`, and types into a `NumberField`. */
 import { useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -8,17 +8,17 @@ import { Text, TextInput, type TextInputProps } from '../Text';
 import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
-import { plainNumber } from './plainNumber';
+import { normalizeNumberText } from './normalizeNumberText';
 
 interface NumberBoxProps {
-  /** What a screen reader calls it. */
+  /** Read by screen readers. */
   label: string;
   unit?: string;
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }
 
-/** A tap opens the keypad or a dialog. A value that nobody knows reads "--". */
+/** For a value that is edited in a keypad or dialog, which `onPress` opens. Shows "--" while the value is unknown. */
 export const ValueBox = ({
   label,
   value = '--',
@@ -42,28 +42,34 @@ export const ValueBox = ({
 
 export type NumberFieldProps = NumberBoxProps &
   Omit<TextInputProps, 'style' | 'ref' | 'onChangeText'> & {
-    /** Gives false where the owner refuses the text and puts the old one back. */
+    /** Returns false to refuse the text. It must then set `value` back to the old text. */
     onChangeText?: (text: string) => unknown;
   };
 
-/** A sign or point that its owner does not take stays in sight, so that no digit joins without it: 75.5 would be 755. */
-function refusedCharacter(typedText: string, currentText: string): string {
+/**
+ * Returns the point or minus that the user has typed but `onChangeText` has not accepted, or an empty text. The field keeps
+ * showing this character. Otherwise, somebody who types 75.5 into a field for whole numbers would get 755.
+ */
+function findRefusedCharacter(typedText: string, currentText: string): string {
   const nextCharacter = typedText.startsWith(currentText) ? typedText.charAt(currentText.length) : '';
   return /[.-]/.test(nextCharacter) && !currentText.endsWith(nextCharacter) ? nextCharacter : '';
 }
 
-/** The owner has made the least that it takes of it. */
+/** Whether `onChangeText` has replaced the typed number by a larger one, the smallest that it accepts. */
 const wasRaisedToMin = (typedText: string, currentText: string) =>
   Math.abs(Number(currentText)) > Math.abs(Number(typedText));
 
-/** Unless told otherwise it has a keyboard with minus and point, which the phones' number pads may lack. */
+/** By default, the field opens a keyboard with minus and point, because the number pads of some phones don't have them. */
 export function NumberField({ label, unit, style, onChangeText, value, ...inputProps }: NumberFieldProps) {
   const [isFocused, focusListeners] = useFocus(inputProps);
   const [inputRef, isReplacedByNextKey] = [useRef<TextInput>(null), useRef(false)];
-  /** Since the field was entered. An object, for the same text may be refused twice. */
+  /**
+   * What the user has typed since the field got the focus. It is an object, so that the effect below also runs when the same text
+   * is refused twice.
+   */
   const [lastTyped, setLastTyped] = useState<{ text: string }>();
-  // A field may show another text once it has the focus, or its device may have told a new one: that is old text too, and
-  // so is what its owner has put in place of the typed one. The next key replaces it.
+  // Selects the text, so that the next key replaces it. `selectTextOnFocus` isn't enough, because the text can change while the
+  // field has the focus: the device reports a new value, or `onChangeText` refuses or corrects what was typed.
   useEffect(() => {
     if (value && (isReplacedByNextKey.current || (lastTyped && wasRaisedToMin(lastTyped.text, value))))
       selectAll(inputRef.current, value.length);
@@ -77,11 +83,11 @@ export function NumberField({ label, unit, style, onChangeText, value, ...inputP
         autoCorrect={false}
         selectTextOnFocus
         {...inputProps}
-        value={value !== undefined && lastTyped ? value + refusedCharacter(lastTyped.text, value) : value}
+        value={value !== undefined && lastTyped ? value + findRefusedCharacter(lastTyped.text, value) : value}
         onChangeText={
           onChangeText &&
           (newText => {
-            const text = plainNumber(newText);
+            const text = normalizeNumberText(newText);
             isReplacedByNextKey.current = onChangeText(text) === false;
             setLastTyped({ text });
           })

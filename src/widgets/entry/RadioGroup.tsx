@@ -1,4 +1,4 @@
-/** Radio buttons, below each other or in a row that wraps, and one alone. */
+/** A group of radio buttons, in a column or in rows, and a single radio button. */
 import { type ReactNode, useState } from 'react';
 import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 
@@ -8,23 +8,23 @@ import { Touch } from '../Touch';
 
 interface RadioStyleProps {
   disabled?: boolean;
-  /** Of the circle and the text while it is checked. */
+  /** The color of the circle and the text while the button is checked. */
   themeColor?: string;
-  /** Across the circle. */
+  /** The diameter of the circle, in points. */
   size?: number;
   horizontal?: boolean;
 }
 
 export interface RadioProps extends RadioStyleProps {
   label?: ReactNode;
-  /** Below the label. */
+  /** Shown below the label. */
   description?: ReactNode;
-  /** At the right end. */
+  /** Shown at the right end. */
   rightContent?: ReactNode;
-  /** Without it the button keeps its state itself: a tap checks it, and nothing takes that back. */
+  /** Without it, the button keeps its own state: a tap checks it, and it can't be unchecked. */
   checked?: boolean;
   defaultChecked?: boolean;
-  /** A tap on a checked one counts too. */
+  /** Also runs on a tap on a button that is already checked. */
   onSelect?: () => void;
   style?: StyleProp<ViewStyle>;
   labelStyle?: StyleProp<TextStyle>;
@@ -50,7 +50,7 @@ export function Radio({
     setUncontrolledChecked(true);
     onSelect?.();
   };
-  /** The circle, or the dot in it. */
+  /** Returns the style of the circle, or with a smaller scale that of the dot inside. */
   const circleStyle = (scale: number) => {
     const diameter = Math.round((size || 20) * scale);
     return { width: diameter, height: diameter, borderRadius: diameter / 2 };
@@ -101,20 +101,20 @@ export function Radio({
   );
 }
 
-/** What a group says of one of its buttons. */
+/** One button of a group. */
 export interface RadioChoice<T> extends Omit<RadioProps, 'checked' | 'defaultChecked' | 'horizontal' | 'onSelect'> {
   value: T;
 }
 
 export interface RadioGroupProps<T> extends RadioStyleProps {
-  /** What a screen reader calls the group. */
+  /** The name of the group for screen readers. */
   label: string;
   choices: readonly RadioChoice<T>[];
-  /** The owner says which is marked, and null while nobody knows. Without it the group marks what is tapped. */
+  /** The value of the checked button, or `null` while it is unknown. Without it, the group keeps its own state. */
   value?: T | null;
-  /** What it begins with then. */
+  /** The initially checked value if the group keeps its own state. */
   defaultValue?: T;
-  /** A tap on the marked one counts too. */
+  /** Also runs on a tap on the checked button. */
   onChange?: (value: T) => void;
   style?: StyleProp<ViewStyle>;
 }
@@ -135,7 +135,7 @@ export function RadioGroup<T>({
     <View role="radiogroup" aria-label={label} style={[styleProps.horizontal ? styles.row : styles.column, style]}>
       {choices.map((choice, n) => (
         <Radio
-          // oxlint-disable-next-line react/no-array-index-key -- a label may be a drawing, and choices never move
+          // oxlint-disable-next-line react/no-array-index-key -- a label may be an element, and the order never changes
           key={n}
           {...styleProps}
           {...choice}
@@ -159,7 +159,7 @@ const styles = StyleSheet.create({
   inColumn: { minHeight: 44, gap: 8 },
   withDescription: { alignItems: 'flex-start', paddingVertical: 8 },
   circle: { borderWidth: 1.5, borderColor: colors.faint, alignItems: 'center', justifyContent: 'center' },
-  /** Beside a description the circle belongs to the label. */
+  /** Aligns the circle with the label if there is a description below the label. */
   atFirstLine: { marginTop: 1 },
   texts: { flexShrink: 1, gap: 2 },
   wideTexts: { flex: 1, gap: 2 },

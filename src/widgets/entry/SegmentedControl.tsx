@@ -1,4 +1,4 @@
-/** A few choices side by side, of which the owner marks one or none. A tap on the marked one counts too. */
+/** A few choices side by side, of which one can be selected. `onChoice` also runs on a tap on the selected choice. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -13,18 +13,18 @@ export interface Choice<T> {
 }
 
 export interface SegmentedControlProps<T> {
-  /** What a screen reader calls the group. */
+  /** The name of the group for screen readers. */
   label: string;
   choices: readonly Choice<T>[];
   selected: T | undefined;
   onChoice: (value: T) => void;
-  /** As wide as its texts, for the end of a row; otherwise it fills its line. */
+  /** Makes the control only as wide as its texts, for the end of a row. By default, it uses the whole width. */
   small?: boolean;
-  /** Two in a line, for texts that four in a line would cut. */
-  inPairs?: boolean;
-  /** Smaller type, for long words that a narrow phone would break. */
-  tight?: boolean;
-  /** It only shows which is marked. */
+  /** Places two choices in each row, for texts that are too long for four in a row. */
+  twoPerRow?: boolean;
+  /** Uses a smaller font, for long words that would be broken on a narrow phone. */
+  smallText?: boolean;
+  /** Shows the selected choice, but ignores taps. */
   disabled?: boolean;
 }
 
@@ -34,15 +34,15 @@ export const SegmentedControl = <T,>({
   selected,
   onChoice,
   small,
-  inPairs,
-  tight,
+  twoPerRow,
+  smallText,
   disabled,
 }: SegmentedControlProps<T>) => (
-  <SegmentGroup label={label} inPairs={inPairs}>
+  <SegmentGroup label={label} twoPerRow={twoPerRow}>
     {choices.map(({ label: text, value, testID }) => (
       <Segment
         key={text}
-        {...{ text, small, inPairs, tight, disabled, testID }}
+        {...{ text, small, twoPerRow, smallText, disabled, testID }}
         on={value === selected}
         onPress={() => onChoice(value)}
       />
@@ -50,31 +50,31 @@ export const SegmentedControl = <T,>({
   </SegmentGroup>
 );
 
-/** With `Segment`, for choices that are drawn one by one. */
+/** Use this with `Segment` where `SegmentedControl` is not flexible enough. */
 export const SegmentGroup = ({
   label,
-  inPairs,
+  twoPerRow,
   children,
 }: {
   label: string;
-  inPairs?: boolean;
+  twoPerRow?: boolean;
   children: ReactNode;
 }) => (
-  <View role="radiogroup" aria-label={label} style={[styles.group, inPairs && styles.pairs]}>
+  <View role="radiogroup" aria-label={label} style={[styles.group, twoPerRow && styles.pairs]}>
     {children}
   </View>
 );
 
-interface SegmentProps extends Pick<SegmentedControlProps<unknown>, 'small' | 'inPairs' | 'tight' | 'disabled'> {
+interface SegmentProps extends Pick<SegmentedControlProps<unknown>, 'small' | 'twoPerRow' | 'smallText' | 'disabled'> {
   text: string;
   on: boolean;
-  /** How it looks, where that is not what a screen reader should be told. */
+  /** Whether the segment looks selected. By default the same as `on`, which is what screen readers announce. */
   highlighted?: boolean;
   onPress: () => void;
   testID?: string;
 }
 
-export const Segment = ({ text, on, highlighted = on, small, inPairs, tight, ...touchProps }: SegmentProps) => (
+export const Segment = ({ text, on, highlighted = on, small, twoPerRow, smallText, ...touchProps }: SegmentProps) => (
   <Touch
     {...touchProps}
     role="radio"
@@ -83,12 +83,12 @@ export const Segment = ({ text, on, highlighted = on, small, inPairs, tight, ...
     style={[
       styles.segment,
       small ? styles.small : styles.wide,
-      inPairs && styles.half,
-      tight && styles.tight,
+      twoPerRow && styles.half,
+      smallText && styles.tight,
       highlighted && styles.highlighted,
     ]}
   >
-    <Text numberOfLines={2} style={[styles.text, tight && styles.tightText, highlighted && styles.highlightedText]}>
+    <Text numberOfLines={2} style={[styles.text, smallText && styles.tightText, highlighted && styles.highlightedText]}>
       {text}
     </Text>
   </Touch>

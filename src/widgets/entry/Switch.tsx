@@ -1,25 +1,25 @@
-/** The switch. */
+/** An on/off switch. */
 import { useEffect, useRef, useState } from 'react';
 import { Animated, Easing, Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { HitSlop } from '../../platform/input/HitSlop';
 import { colors } from '../theme';
-import { pressPropsAfterTyping } from '../Touch';
+import { dismissKeyboardBeforePress } from '../Touch';
 
 export interface SwitchProps {
-  /** It shows what its owner says, never what was tapped. Nothing while nobody knows: then it is pale. */
+  /** The shown state: a tap alone doesn't change it. `undefined` while the state is unknown: the switch is then pale. */
   on: boolean | undefined;
   label: string;
   onPress: () => void;
-  /** No tap counts, and it looks as ever. Unless told otherwise no tap counts while nobody knows how it stands. */
+  /** Ignores taps, without looking different. By default true while the state is unknown. */
   disabled?: boolean;
-  /** While it is off and on. */
+  /** The colors of the track: `false` while the switch is off, `true` while it is on. */
   trackColor?: { false: string; true: string };
   thumbColor?: string;
   trackWidth?: number;
   trackHeight?: number;
-  /** Unless told otherwise it is round and fills the track. */
+  /** By default, the thumb is round and as high as the track allows. */
   thumbWidth?: number;
   thumbHeight?: number;
   style?: StyleProp<ViewStyle>;
@@ -55,7 +55,7 @@ export function Switch({
       toValue: Number(on),
       duration: 200,
       easing: Easing.linear,
-      useNativeDriver: nativeDriver,
+      useNativeDriver: supportsNativeDriver,
     });
     animation.start();
     return () => animation.stop();
@@ -66,11 +66,11 @@ export function Switch({
   });
   return (
     <Pressable
-      {...pressPropsAfterTyping(onPress)}
+      {...dismissKeyboardBeforePress(onPress)}
       testID={testID}
       role="switch"
       aria-label={label}
-      // What nobody knows is not read out as "off".
+      // Not `on`: while the state is unknown, screen readers must not announce "off".
       aria-checked={reportedState}
       disabled={disabled}
       aria-disabled={disabled || undefined}

@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 import type { FocusListeners } from '../../platform/input/keyboard';
 
-/** Whether a field is typed in, for its frame to show, and the listeners for its input. Its owner's own still hear. */
+/** Returns whether a text input has the focus, and the listeners to pass to the input. They also call the given listeners. */
 export function useFocus({ onFocus, onBlur }: FocusListeners): [boolean, FocusListeners] {
   const [isFocused, setIsFocused] = useState(false);
   return [

@@ -13,7 +13,7 @@ const keypad = (options?: KeypadOptions) => (
   <OverlayHost>{options ? <WenDuKeyboard {...options} {...{ onConfirm, onClose }} /> : null}</OverlayHost>
 );
 
-test('an entry that was left without "Confirm" does not turn up at the next opening', () => {
+test('an entry that was not confirmed is forgotten when the keypad closes', () => {
   setLanguage('en');
   const energyOptions: KeypadOptions = { title: 'Energy', value: '5', unit: 'KWh', units: ['KWh', 'Wh'] };
   const { rerender } = render(keypad(energyOptions));
@@ -34,7 +34,7 @@ test('an entry that was left without "Confirm" does not turn up at the next open
   expect(onConfirm.mock.calls).toEqual([['0.', 'A']]);
 });
 
-test('a real keyboard types into it, with whatever its country has for point and minus', () => {
+test('a real keyboard can be used, also one that types other characters for digits, point and minus', () => {
   onConfirm.mockClear();
   render(keypad({ title: 'Set', value: '26.0', unit: '℃', allowNegative: true }));
   const typeKeys = (...keys: string[]) => keys.forEach(key => fireEvent.keyDown(document.body, { key }));
@@ -46,7 +46,7 @@ test('a real keyboard types into it, with whatever its country has for point and
   expect(onConfirm.mock.calls).toEqual([['-12.5', '℃']]);
 });
 
-test('a key that does nothing is pale, and so are those behind a point that was refused', () => {
+test('a key that would do nothing is pale, also a digit after a refused point', () => {
   render(keypad({ title: 'Limit', value: '60', decimalPlaces: 0 }));
   const paleKeys = () =>
     ['-', '.', '0', '5']

@@ -1,11 +1,11 @@
-/** The app's own keypad for one number of a device. What was typed and not confirmed is forgotten when it closes. */
+/** The app's own keypad, in which the user types one number for a device. An entry that isn't confirmed is forgotten. */
 import { use, useState } from 'react';
 import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { keepFocusProps, useKeyPress } from '../../platform/input/useKeyPress';
 import { t } from '../../shell/i18n';
-import { plainNumber } from '../entry/plainNumber';
+import { normalizeNumberText } from '../entry/normalizeNumberText';
 import { getFreqMode, handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
 import { createEntry, handleKeyPress, isSameEntry, type KeypadEntry, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
@@ -15,22 +15,26 @@ import { colors, font } from '../theme';
 
 export interface KeypadOptions extends KeypadLimits {
   title: string;
-  /** What it opens with: the first key replaces it. */
+  /** The initial text, which the first digit replaces. */
   value?: string;
   unit?: string;
   /** Two units to choose between. */
   units?: readonly [string, string];
-  /** "Confirm" unless told otherwise. */
+  /** The text of the confirm key, by default "Confirm". */
   confirmText?: string;
 }
 
 export interface WenDuKeyboardProps extends KeypadOptions {
-  /** Gets the text as it was typed: it may be empty, "-" or end with a point. The owner closes the keypad. */
+  /** The text is as it was typed: it may be empty, only "-" or end with a point. This callback must close the keypad. */
   onConfirm: (input: string, unit: string) => void;
-  /** A tap beside the keypad, with what `onConfirm` would have got, or "back", with nothing. */
+  /**
+   * Runs on a tap outside the keypad, with the arguments that `onConfirm` would get, and on the phone's back key, without
+   * arguments.
+   */
   onClose: (input?: string, unit?: string) => void;
 }
 
+/** The keypad for temperatures ("wenDu") and all other numbers. */
 export const WenDuKeyboard = (props: WenDuKeyboardProps) => (
   <Overlay visible layer="keypad" onBack={() => props.onClose()}>
     <Keypad key={[props.title, props.value, props.unit].join()} {...props} />
@@ -63,14 +67,14 @@ function Keypad(props: WenDuKeyboardProps) {
   };
   const confirmEntry = () => props.onConfirm(finalInput, unit);
   useKeyPress(key => {
-    const normalizedKey = plainNumber(key);
+    const normalizedKey = normalizeNumberText(key);
     if (normalizedKey === 'Enter') confirmEntry();
     else if (normalizedKey === 'Backspace') pressKey('backspace');
     else if (/^[\d.-]$/.test(normalizedKey)) pressKey(normalizedKey);
     else return false;
     return true;
   });
-  /** Pale where it does nothing. */
+  /** Returns the colors of a key: pale if the key would do nothing. */
   const anJianYanSe = (key: string) =>
     isSameEntry(entryAfterKey(entry, key), entry)
       ? { color: colors.page, textStyle: { color: colors.faint } }
@@ -137,9 +141,9 @@ function Keypad(props: WenDuKeyboardProps) {
   );
 }
 
-/** In points, at full size: a letter of the title, and all that stands beside the title. */
+/** In points: the width of a letter of the title in its large font, and the space that the value beside the title needs. */
 const [letterWidth, spaceBesideTitle] = [13, 165];
-/** A Chinese character takes the room of two others. */
+/** Whether the title needs the smaller font. A Chinese character is as wide as two Latin letters. */
 const isLongTitle = (title: string, width: number) =>
   title.replace(/[^\0-ÿ]/g, '..').length * letterWidth > width - spaceBesideTitle;
 
@@ -187,7 +191,7 @@ const styles = StyleSheet.create({
   title: { flexShrink: 1, fontSize: font.large, lineHeight: 32 },
   longTitle: { fontSize: font.text, lineHeight: 19 },
   value: { fontSize: font.large, lineHeight: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  /** Looks selected, as the first key replaces it. */
+  /** Looks like selected text, because the first digit replaces it. */
   replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },
   keys: { height: 260, flexDirection: 'row', gap, padding: gap },
   digitKeys: { flex: 7, gap },

@@ -4,7 +4,7 @@ import { handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
 import { createEntry } from './keypadRules';
 
 test.each([
-  // mode, opening value, keys ("<" is backspace), entry, confirmed
+  // Mode, initial value, keys ("<" is backspace), entry, confirmed text
   ['hz', '500', '7', '7', '7'],
   ['hz', '500', '07', '7', '7'],
   ['hz', '500', '<7', '507', '507'],
@@ -27,12 +27,15 @@ test.each([
   ['khz', '', '99.9', '99.9', '99.9'],
   ['khz', '', '05.', '5.', '5.00'],
   ['khz', '0.07', '', '0.07', '0.07'],
-] as const)('%s, from "%s", the keys %s give "%s"', (mode, openingValue, keys, input, confirmedText) => {
-  const entry = keys
-    .split('')
-    .reduce(
-      (currentEntry, key) => handleFreqKeyPress(currentEntry, key === '<' ? 'backspace' : key, mode),
-      createEntry(openingValue),
-    );
-  expect([entry.input, normalizeKHzInput(entry.input)]).toEqual([input, confirmedText]);
-});
+] as const)(
+  'in the unit %s with the initial value "%s", the keys %s give "%s"',
+  (mode, openingValue, keys, input, confirmedText) => {
+    const entry = keys
+      .split('')
+      .reduce(
+        (currentEntry, key) => handleFreqKeyPress(currentEntry, key === '<' ? 'backspace' : key, mode),
+        createEntry(openingValue),
+      );
+    expect([entry.input, normalizeKHzInput(entry.input)]).toEqual([input, confirmedText]);
+  },
+);

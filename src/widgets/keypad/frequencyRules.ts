@@ -1,4 +1,4 @@
-/** What the keys do while a frequency is typed: 1 to 999 Hz, or 1 to 150 kHz with three digits at most. */
+/** The keypad's rules for frequencies: 1 to 999 Hz, or 1 to 150 kHz with at most three digits. */
 import { applyKey, type KeypadEntry } from './keypadRules';
 
 export type FreqMode = 'hz' | 'khz';
@@ -15,11 +15,11 @@ const allowedTexts: Record<FreqMode, RegExp> = {
 
 export const handleFreqKeyPress = (entry: KeypadEntry, key: string, mode: FreqMode): KeypadEntry =>
   applyKey(entry, key, ({ input, hasEdited }) => {
-    // A point goes behind the opening value; a digit replaces it.
+    // A point is added to the initial value, but a digit replaces it.
     const text = (key === '.' || (hasEdited && input !== '0') ? input : '') + key;
     return allowedTexts[mode].test(text) ? text : undefined;
   });
 
-/** An entry with a point gets exactly three digits, so that it is a whole number of its gear's steps. */
+/** Gives a number with a point exactly three digits: the device has steps of 0.01 kHz below 10 kHz, and of 0.1 kHz above. */
 export const normalizeKHzInput = (input: string): string =>
   /^\d\d?\./.test(input) ? input.padEnd(4, '0').slice(0, 4) : input;

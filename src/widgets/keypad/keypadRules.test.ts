@@ -4,7 +4,7 @@ import { createEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
 
 const negativeAllowed: KeypadLimits = { allowNegative: true };
 
-// What the keypad opened with, the keys ("<" is backspace), what stands there then, and the field's limits.
+// Initial value, keys ("<" is backspace), resulting text, limits
 test.each<[string | number | undefined, string, string, KeypadLimits?]>([
   ['25.0', '7', '7'],
   ['25.0', '.', '0.'],
@@ -39,10 +39,10 @@ test.each<[string | number | undefined, string, string, KeypadLimits?]>([
   ['25', '-5<5', '5'],
   ['', '--5', '-5', negativeAllowed],
   ['', '1-5', '1', negativeAllowed],
-  // The first key is a point all the same, and leads nowhere.
+  // As the first key, the point is accepted even where no decimals are allowed, but no digit can follow.
   ['', '.5', '0.', { decimalPlaces: 0 }],
   ['', '1a2', '12'],
-])('opened on %s, the keys %s leave "%s"', (openingValue, keys, expectedText, limits = {}) => {
+])('with the initial value %s, the keys %s give "%s"', (openingValue, keys, expectedText, limits = {}) => {
   const keyNames = Array.from(keys, key => (key === '<' ? 'backspace' : key));
   const entry = keyNames.reduce(
     (currentEntry, key) => handleKeyPress(currentEntry, key, limits),

@@ -1,41 +1,42 @@
-/** What each key of the numeric keypad does to the text that is being typed. */
+/** The keypad's rules for all numbers except frequencies: how each key changes the typed text. */
+
 export interface KeypadEntry {
   /** Digits, at most one leading "-" and at most one ".". */
   readonly input: string;
-  /** False while the text is still the value that the keypad opened with: the first key replaces it. */
+  /** False while the text is still the initial value of the keypad, which the first digit replaces. */
   readonly hasEdited: boolean;
-  /** Keys behind it that were refused. */
+  /** Keys that were typed after `input` and refused. */
   readonly refusedKeys?: string;
 }
 
 export interface KeypadLimits {
   allowNegative?: boolean;
-  /** None: any number of decimals. */
+  /** Without it, any number of decimals is allowed. */
   decimalPlaces?: number | null;
-  /** 3 when absent or 0. */
+  /** Without it, or if it is 0, three digits are allowed before the point. */
   maxIntegerDigits?: number;
-  /** In place of the three above: the rules of `frequencyRules`, by the unit that is chosen. */
+  /** Replaces the three limits above by the rules in `frequencyRules.ts` for the selected unit, Hz or kHz. */
   frequency?: boolean;
 }
 
-/** A reading of 0 opens as an empty entry, as if there were none. */
+/** The number 0 gives an empty entry, like a missing value. */
 export const createEntry = (value?: string | number | null): KeypadEntry => ({
   input: value ? String(value) : '',
   hasEdited: false,
 });
 
-/** A point or sign that is tapped twice is there already. */
+/** Whether the key is a point or minus that the user has typed just before. Such a key has no effect. */
 const isRepeatedKey = (input: string, key: string) =>
   key === '-' ? /^-0?$/.test(input) : key === '.' && input.endsWith('.');
 
 /**
- * The entry after one key. What follows a refused one would join without it, and 75.5 be 755: until the next backspace
- * nothing does, but for a digit behind leading zeros.
+ * Returns the entry after one key. After a refused key, all other keys are refused until the next backspace. Otherwise, somebody
+ * who types 75.5 where no decimals are allowed would get 755. The only exception is a digit after refused leading zeros.
  */
 export function applyKey(
   entry: KeypadEntry,
   key: string,
-  /** The text that it makes; nothing where it is refused. */
+  /** Returns the new text, or `undefined` if the key is refused. */
   acceptKey: (entry: KeypadEntry) => string | undefined,
 ): KeypadEntry {
   const { input, hasEdited, refusedKeys = '' } = entry;
@@ -47,7 +48,7 @@ export function applyKey(
   return isRepeatedKey(input, key) ? entry : { ...entry, refusedKeys: refusedKeys + key };
 }
 
-/** Whether a key led from one to the other that does nothing. */
+/** Whether a key that has changed one entry to the other had no visible effect. */
 export const isSameEntry = (one: KeypadEntry, other: KeypadEntry): boolean =>
   one.input === other.input && one.hasEdited === other.hasEdited;
 
@@ -67,7 +68,7 @@ function textAfterKey({ input, hasEdited }: KeypadEntry, key: string, limits: Ke
   }
   let newText: string;
   if (key === '.') {
-    // Even where no decimals are allowed; no digit can follow it then.
+    // The first key can be a point even where no decimals are allowed, but then no digit can follow.
     if (!hasEdited) return '0.';
     if (input.includes('.') || decimalPlaces === 0) return undefined;
     newText = input === '' || input === '-' ? `${input}0.` : `${input}.`;

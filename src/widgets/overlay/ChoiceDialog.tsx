@@ -1,4 +1,4 @@
-/** Asks for one row of a list. Its owner closes it, after a choice too. */
+/** A dialog with a list of choices. It doesn't close itself, not even after a choice. */
 import { type ReactNode, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet } from 'react-native';
 
@@ -13,14 +13,14 @@ export interface ChoiceDialogProps<T> {
   visible: boolean;
   title: string;
   choices: readonly Choice<T>[];
-  /** Gets a tick. */
+  /** Is shown with a check mark. */
   selected?: T;
   onChoice: (value: T) => void;
-  /** A tap beside the box. */
+  /** Runs for a tap outside the dialog, or on its close button. */
   onClose: () => void;
   closeOnTitlePress?: boolean;
   onBack?: () => void;
-  /** Below the rows. */
+  /** Shown below the choices. */
   children?: ReactNode;
 }
 
@@ -39,7 +39,7 @@ export const ChoiceDialog = <T,>({
 );
 
 const rowHeight = 52;
-/** Of those above the marked one, when a long list opens. */
+/** A long list opens at the selected row, with this many other rows above it. */
 const visibleRowsAbove = 3;
 
 function ChoiceList<T>({
@@ -61,7 +61,7 @@ function ChoiceList<T>({
     >
       {choices.map(({ label, value, testID }, n) => (
         <Touch
-          // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and rows never move
+          // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and the order never changes
           key={n}
           {...(selected !== undefined && { role: 'radio', on: value === selected })}
           onPress={() => onChoice(value)}

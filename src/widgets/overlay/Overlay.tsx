@@ -1,15 +1,16 @@
-/** Hands its children to the overlay host, which draws them above all screens. */
+/** Passes its children to `OverlayHost`, which draws them above all screens. */
 import { createContext, type ReactNode, use, useEffect, useId, useLayoutEffect } from 'react';
 import { runInAction } from 'mobx';
 
 import { openOverlays, type Layer } from './overlays';
 
-/** The key of the screen that something is drawn for. */
+/** The navigation key of the screen that a component belongs to. */
 export const ScreenKeyContext = createContext<string | undefined>(undefined);
 
 export interface OverlayProps {
   visible: boolean;
   layer?: Layer;
+  /** Runs for the back key. Without it, the back key does nothing while this is the topmost overlay. */
   onBack?: () => void;
   children: ReactNode;
 }
@@ -17,7 +18,7 @@ export interface OverlayProps {
 export function Overlay({ visible, layer = 'dialog', onBack, children }: OverlayProps) {
   const id = useId();
   const screenKey = use(ScreenKeyContext);
-  // No list of dependencies: whatever the owner draws anew is drawn anew up there.
+  // No dependency list: the host must get the new children after every render.
   useLayoutEffect(() => {
     runInAction(() => {
       if (visible) openOverlays.set(id, { element: children, layer, screenKey, onBack });

@@ -5,10 +5,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userInput } from '../../platform/input/userInput';
 import { onBackKey } from '../../platform/input/onBackKey';
 import { alert, alerts, answerAlert } from '../../shell/alerts';
-import { type Layer, screens, toast } from './overlays';
+import { type Layer, openScreens, toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
-import { lowerShield, swallowAccidentalTap } from './shield';
+import { lowerShield, ignoreQuickSecondTap } from './shield';
 import { Text } from '../Text';
 import { Touch } from '../Touch';
 
@@ -18,7 +18,7 @@ beforeEach(() => {
   userInput.isBeingHandled = true;
 });
 
-test('the back key reaches a dialog before the screens below, and them when it has gone', () => {
+test('the back key reaches only an open dialog, and the screens below after the dialog has closed', () => {
   const onDialogBack = vi.fn();
   const onScreenBack = vi.fn(() => true);
   const host = (visible: boolean) => (
@@ -29,7 +29,7 @@ test('the back key reaches a dialog before the screens below, and them when it h
     </OverlayHost>
   );
   const { rerender } = render(host(false));
-  // The navigation tree comes after the host, and anew at every sign-in.
+  // The navigation tree registers its handler after the host, and again at every sign-in.
   const unsubscribe = onBackKey(onScreenBack);
   const pressBack = () => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   rerender(host(true));
@@ -41,11 +41,11 @@ test('the back key reaches a dialog before the screens below, and them when it h
   unsubscribe();
 });
 
-test('a toast has its own time, and shows only while its screen is not covered', () => {
+test('each toast is shown for its own time, and hidden while another screen covers its screen', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const openScreens = (...keys: string[]) =>
-    act(() => void runInAction(() => Object.assign(screens, { front: keys.at(-1), open: new Set(keys) })));
+    act(() => void runInAction(() => Object.assign(openScreens, { front: keys.at(-1), open: new Set(keys) })));
   const advanceTime = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
   const { container } = render(<OverlayHost>{null}</OverlayHost>);
   openScreens('list', 'page');
@@ -63,7 +63,7 @@ test('a toast has its own time, and shows only while its screen is not covered',
   expect(container.textContent).toBe('');
 });
 
-test('what throws in a toast, an alert or a dialog takes only itself away', () => {
+test('an error in a toast, an alert or a dialog removes only that one', () => {
   const brokenText = { code: 1 } as never;
   const onBack = vi.fn();
   const host = (dialog?: string) => (
@@ -89,7 +89,7 @@ test('what throws in a toast, an alert or a dialog takes only itself away', () =
   expect(container.textContent).toBe('My devicesSure?OfflineOKSaved');
 });
 
-test('the second tap after a dialog or a cover that was hit is taken, and each tap on what has just come by itself', () => {
+test('ignores the second tap of a double tap that closed a dialog, and all taps right after an unexpected change', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const onPressIn = vi.fn();
@@ -104,8 +104,11 @@ test('the second tap after a dialog or a cover that was hit is taken, and each t
     </OverlayHost>
   );
   const { rerender, getByText } = render(host());
-  /** A phone that was busy gives the touch to what lay there when the finger came down. */
-  const isTapCounted = (ms: number, pageX: number, text = 'Power') => {
+  /**
+   * Waits, taps on a text, and returns whether the button got the tap. The event goes straight to the text, whatever is
+   * above it now: a busy phone also sends a touch to the view that was there when the finger came down.
+   */
+  const tryTap = (ms: number, pageX: number, text = 'Power') => {
     act(() => void vi.advanceTimersByTime(ms));
     onPressIn.mockClear();
     const event = new MouseEvent('mousedown', { bubbles: true, buttons: 1 });
@@ -117,50 +120,45 @@ test('the second tap after a dialog or a cover that was hit is taken, and each t
   const showLayer = (layer?: Layer) => void rerender(host(layer));
 
   showLayer('dialog');
-  isTapCounted(1000, 100, 'Sure?');
+  tryTap(1000, 100, 'Sure?');
   showLayer();
-  expect([isTapCounted(400, 120), isTapCounted(0, 140), isTapCounted(50, 100), isTapCounted(50, 100)]).toEqual([
-    false,
-    true,
-    true,
-    true,
-  ]);
+  expect([tryTap(400, 120), tryTap(0, 140), tryTap(50, 100), tryTap(50, 100)]).toEqual([false, true, true, true]);
   showLayer('dialog');
   showLayer();
-  expect(isTapCounted(650, 100)).toBe(true);
+  expect(tryTap(650, 100)).toBe(true);
 
-  showLayer('cover');
+  showLayer('waiting');
   showLayer();
-  expect(isTapCounted(0, 100)).toBe(true);
-  showLayer('cover');
-  isTapCounted(50, 100, 'Sure?');
+  expect(tryTap(0, 100)).toBe(true);
+  showLayer('waiting');
+  tryTap(50, 100, 'Sure?');
   showLayer();
-  expect([isTapCounted(100, 100), isTapCounted(250, 100)]).toEqual([false, true]);
+  expect([tryTap(100, 100), tryTap(250, 100)]).toEqual([false, true]);
 
-  // An answer opens a dialog just as a finger has met the cover.
-  showLayer('cover');
-  isTapCounted(350, 100, 'Sure?');
+  // The user taps on the waiting overlay, and just then a reply opens a dialog.
+  showLayer('waiting');
+  tryTap(350, 100, 'Sure?');
   showLayer('dialog');
-  expect([isTapCounted(120, 300), isTapCounted(300, 300)]).toEqual([false, true]);
+  expect([tryTap(120, 300), tryTap(300, 300)]).toEqual([false, true]);
   showLayer();
-  isTapCounted(650, 100);
+  tryTap(650, 100);
 
-  // A switch. A busy phone comes late to what the first tap has ordered.
+  // A switch calls `swallowQuickSecondTap` when it handles a tap. On a busy phone that happens some time after the tap.
   for (const [delayBefore, delayAfter, isCounted] of [
     [0, 150, false],
     [150, 0, false],
     [0, 250, true],
     [250, 0, true],
   ] as const) {
-    isTapCounted(1000, 100);
+    tryTap(1000, 100);
     vi.advanceTimersByTime(delayBefore);
-    swallowAccidentalTap(200);
-    expect(isTapCounted(delayAfter, 100)).toBe(isCounted);
+    ignoreQuickSecondTap(200);
+    expect(tryTap(delayAfter, 100)).toBe(isCounted);
   }
 
   for (const layer of ['dialog', undefined] as const) {
     userInput.isBeingHandled = false;
     showLayer(layer);
-    expect([isTapCounted(0, 200), isTapCounted(390, 300), isTapCounted(10, 300)]).toEqual([false, false, true]);
+    expect([tryTap(0, 200), tryTap(390, 300), tryTap(10, 300)]).toEqual([false, false, true]);
   }
 });

@@ -1,11 +1,11 @@
-/** Draws all that lies above the screens, and decides what the back key reaches. */
+/** Draws all overlays, alerts and toasts above the screens, and passes the back key to the topmost one. */
 import { observable, observe, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, use, useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { onBackKey } from '../../platform/input/onBackKey';
 import { userInput } from '../../platform/input/userInput';
 import { type LayerAbove, useInert } from '../../platform/input/useInert';
@@ -21,50 +21,52 @@ import {
   toasts,
   type ToastPosition,
 } from './overlays';
-import { Shield, shieldCapturesTouch, useShield } from './shield';
+import { Shield, captureTouchIfShielded, useShieldOnOverlayChange } from './shield';
 import { ErrorBoundary } from '../ErrorBoundary';
 import { Text } from '../Text';
 import { colors, font, radius, backdropStyle } from '../theme';
 
-/** What threw while it was drawn. It neither shows nor blocks until its owner lays it anew. */
+/** Keys of overlays that threw an error while rendering. They stay hidden until their owner closes and reopens them. */
 const brokenOverlays = observable.set<string>();
 observe(openOverlays, change => change.type === 'delete' && brokenOverlays.delete(change.name));
 
 function hideBrokenOverlay(key: string): void {
   runInAction(() => brokenOverlays.add(key));
-  // Its owner must not go on believing that it is open.
+  // Let the owner close the overlay, which it still considers open.
   openOverlays.get(key)?.onBack?.();
 }
 
-/** What is to be seen now, the topmost last. */
-function visibleOverlays(): [string, OverlayEntry][] {
+/** Returns the overlays that are shown now, including the first alert. The topmost is the last one. */
+function getVisibleOverlays(): [string, OverlayEntry][] {
   const overlays = [...openOverlays].filter(
     ([key, { screenKey }]) => !isScreenCovered(screenKey) && !brokenOverlays.has(key),
   );
-  // An alert asks something: the back key does not answer for the user.
+  // An alert has no `onBack`, because the user must answer its question with a button.
   if (alerts[0]) overlays.push([`alert ${alerts[0].id}`, { element: <AlertBox alert={alerts[0]} />, layer: 'alert' }]);
   return overlays.sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
 }
 
-const strongestLayer = (above: [string, OverlayEntry][]): LayerAbove =>
-  !above.length ? 'nothing' : above.some(([, { layer }]) => layer !== 'cover') ? 'dialog' : 'cover';
+/** Returns `waiting` only if all overlays above are of that kind. */
+const getLayerAbove = (above: [string, OverlayEntry][]): LayerAbove =>
+  !above.length ? 'nothing' : above.some(([, { layer }]) => layer !== 'waiting') ? 'dialog' : 'waiting';
 
 function handleBackKey(): boolean {
-  userInput.onInput();
-  const top = visibleOverlays().at(-1);
+  userInput.handleInput();
+  const top = getVisibleOverlays().at(-1);
   top?.[1].onBack?.();
   return top !== undefined;
 }
 
 export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
-  const overlays = visibleOverlays();
+  const overlays = getVisibleOverlays();
   const isBlocked = overlays.length > 0;
-  // Whoever came last is asked first: the screens below, which come and go, must not be asked before what covers them.
+  // The newest handler of the back key is called first. So register this one again whenever a first overlay opens:
+  // screens that were opened since the last time have added newer handlers.
   useEffect(() => (isBlocked ? onBackKey(handleBackKey) : undefined), [isBlocked]);
-  useShield(overlays);
+  useShieldOnOverlayChange(overlays);
   return (
-    <View {...userInputProps} style={styles.fill} onStartShouldSetResponderCapture={shieldCapturesTouch}>
-      <View ref={useInert(strongestLayer(overlays))} style={styles.fill} aria-hidden={isBlocked || undefined}>
+    <View {...userInputProps} style={styles.fill} onStartShouldSetResponderCapture={captureTouchIfShielded}>
+      <View ref={useInert(getLayerAbove(overlays))} style={styles.fill} aria-hidden={isBlocked || undefined}>
         {children}
       </View>
       {overlays.map(([key, { element, layer }], n) => (
@@ -73,9 +75,9 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
           name={layer}
           onError={() => (layer === 'alert' ? answerAlert() : hideBrokenOverlay(key))}
         >
-          <Layer fadesIn={layer !== 'cover'} above={strongestLayer(overlays.slice(n + 1))}>
+          <LayerView fadesIn={layer !== 'waiting'} above={getLayerAbove(overlays.slice(n + 1))}>
             {element}
-          </Layer>
+          </LayerView>
         </ErrorBoundary>
       ))}
       <Shield />
@@ -91,7 +93,7 @@ function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
   return (
     <View style={backdropStyle}>
       <View role="alertdialog" aria-label={title} style={styles.alert} testID="alert">
-        <DialogBody first style={styles.alertText}>
+        <DialogBody hideTopBorder style={styles.alertText}>
           {title ? <Text style={styles.alertTitle}>{title}</Text> : null}
           {message ? <Text style={styles.alertMessage}>{message}</Text> : null}
         </DialogBody>
@@ -110,18 +112,17 @@ function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
   );
 }
 
-interface LayerProps {
-  /** It fades in. */
+interface LayerViewProps {
   fadesIn: boolean;
   above: LayerAbove;
   children: ReactNode;
 }
 
-/** Over the whole window. */
-function Layer({ fadesIn, above, children }: LayerProps) {
+/** One overlay, which fills the whole window. */
+function LayerView({ fadesIn, above, children }: LayerViewProps) {
   const [opacity] = useState(() => new Animated.Value(fadesIn ? 0 : 1));
   useEffect(() => {
-    Animated.timing(opacity, { toValue: 1, duration: 150, useNativeDriver: nativeDriver }).start();
+    Animated.timing(opacity, { toValue: 1, duration: 150, useNativeDriver: supportsNativeDriver }).start();
   }, [opacity]);
   return (
     <Animated.View
@@ -139,12 +140,16 @@ const ToastHost = observer(({ position }: { position: ToastPosition }) => {
   const current = toasts[position];
   const visible = current !== undefined && !current.isFadingOut;
   useEffect(() => {
-    Animated.timing(opacity, { toValue: visible ? 1 : 0, duration: fadeTime, useNativeDriver: nativeDriver }).start();
+    Animated.timing(opacity, {
+      toValue: visible ? 1 : 0,
+      duration: fadeTime,
+      useNativeDriver: supportsNativeDriver,
+    }).start();
   }, [opacity, visible]);
   const topMargin = 12 + (use(SafeAreaInsetsContext)?.top ?? 0);
   if (!current || isScreenCovered(current.screenKey)) return null;
-  // In the middle it would lie across what is open there.
-  const hasNoOverlays = !visibleOverlays().length;
+  // While an overlay is open, show the toast at the top instead of the middle, where it would cover the overlay.
+  const hasNoOverlays = !getVisibleOverlays().length;
   return (
     <ErrorBoundary name="toast" onError={() => runInAction(() => (toasts[position] = undefined))}>
       <View

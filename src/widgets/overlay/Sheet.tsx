@@ -1,9 +1,9 @@
-/** A sheet that rises from the lower edge. A tap above it, its close control and the back key tell its owner to close it. */
+/** A sheet that slides in from the lower edge of the screen. It doesn't close itself. */
 import { type ReactNode, use, useEffect, useState } from 'react';
 import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
-import { nativeDriver } from '../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { t } from '../../shell/i18n';
 import { Icon } from '../Icon';
 import { Text } from '../Text';
@@ -15,12 +15,13 @@ import { Overlay } from './Overlay';
 export interface SheetProps {
   visible: boolean;
   title: string;
+  /** Runs for a tap above the sheet or on its close button, and for the back key. */
   onClose: () => void;
-  /** Puts a tick at the right of the title, and the close control at its left. */
+  /** Adds a button with a check mark at the right of the title. The close button is then at the left. */
   onConfirm?: () => void;
-  /** Puts a button at the left of the title. */
+  /** Adds a button at the left of the title. Ignored if there is an `onConfirm`. */
   action?: { label: string; icon: ReactNode; onPress: () => void };
-  /** What may grow long brings its own scrolling. */
+  /** The sheet doesn't scroll. Wrap long content in a scroll view. */
   children: ReactNode;
 }
 
@@ -33,7 +34,7 @@ export const Sheet = ({ visible, ...sheet }: SheetProps) => (
 function SheetPanel({ title, onClose, onConfirm, action, children }: Omit<SheetProps, 'visible'>) {
   const [translateY] = useState(() => new Animated.Value(120));
   useEffect(() => {
-    Animated.timing(translateY, { toValue: 0, duration: 180, useNativeDriver: nativeDriver }).start();
+    Animated.timing(translateY, { toValue: 0, duration: 180, useNativeDriver: supportsNativeDriver }).start();
   }, [translateY]);
   const paddingBottom = cardPadding + (use(SafeAreaInsetsContext)?.bottom ?? 0);
   const checkIcon = <Icon name="check" color={colors.accent} />;

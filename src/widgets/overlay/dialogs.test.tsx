@@ -3,18 +3,18 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { DialogButtons } from './dialogs';
 
-test('two taps on a confirm button give one order, and none is given again before it was answered', async () => {
+test('a double tap on a confirm button confirms once, and the button is disabled until the promise settles', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   let resolveConfirm = () => {};
   const onConfirm = vi.fn(() => new Promise<void>(resolve => (resolveConfirm = resolve)));
   render(<DialogButtons confirm="Delete" onConfirm={onConfirm} />);
-  const callsAfterTap = (ms: number) => {
+  const tapAndCountCalls = (ms: number) => {
     vi.advanceTimersByTime(ms);
     fireEvent.click(screen.getByText('Delete'));
     return onConfirm.mock.calls.length;
   };
-  expect([callsAfterTap(0), callsAfterTap(120), callsAfterTap(5000)]).toEqual([1, 1, 1]);
+  expect([tapAndCountCalls(0), tapAndCountCalls(120), tapAndCountCalls(5000)]).toEqual([1, 1, 1]);
   await act(async () => resolveConfirm());
-  expect([callsAfterTap(1000), callsAfterTap(400)]).toEqual([2, 2]);
+  expect([tapAndCountCalls(1000), tapAndCountCalls(400)]).toEqual([2, 2]);
 });

@@ -1,10 +1,10 @@
-/** The dialogs that many screens share. They show while a flag of their owner is true; only `WaitModal` hides itself. */
+/** The dialogs that many screens share. Only `WaitModal` closes itself. For the others, the owner changes `visible`. */
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { runEvery } from '../../platform/timers';
 import { t } from '../../shell/i18n';
-import { FadeIn } from '../FadeIn';
+import { DelayedFadeIn } from '../DelayedFadeIn';
 import { Overlay } from './Overlay';
 import { slowDoubleTapTime } from './shield';
 import { Icon } from '../Icon';
@@ -20,32 +20,32 @@ export interface CustomModalProps extends Pick<DialogFrameProps, 'onPressOutside
   children?: ReactNode;
   button1?: string;
   button2?: string;
-  /** A text here leaves one button, which confirms. */
+  /** The text of the confirm button, which is then the only button. Replaces `button1` and `button2`. */
   buttonAlone?: string | null;
   onCancel?: () => void;
-  /** The button rests until a promise of it has settled. */
+  /** If this returns a promise, the confirm button is disabled until the promise has settled. */
   onConfirm?: () => unknown;
-  /** What is confirmed can't be undone. */
+  /** Shows the confirm button in red, for an action that can't be undone. */
   danger?: boolean;
-  /** What was confirmed is under way, and the dialog stays meanwhile. */
+  /** Disables the confirm button and shows a spinner on it. */
   busy?: boolean;
 }
 
 interface DialogFrameProps {
   visible: boolean;
   title: string;
-  /** A tap beside the box. */
+  /** Runs for a tap outside the dialog, or on its close button. */
   onPressOutside?: () => void;
-  /** The box has a button for "no"; any other that a tap beside it closes gets a cross. */
+  /** If this is true, the dialog gets no close button. */
   hasCancelButton?: boolean;
-  /** A tap on the title counts as one beside the box. */
+  /** A tap on the title also runs `onPressOutside`. */
   closeOnTitlePress?: boolean;
   /** Without it the back key does nothing. */
   onBack?: () => void;
   children: ReactNode;
 }
 
-/** A box with a title in the middle of the dimmed screen. */
+/** The frame of a dialog: a box with a title, in the middle of the dimmed screen. */
 export const DialogFrame = ({
   visible,
   title,
@@ -69,7 +69,7 @@ export const DialogFrame = ({
   </Overlay>
 );
 
-/** A title, a body, one or two buttons. It never closes itself. */
+/** A dialog with a title, any content, and one or two buttons. */
 export const CustomModal = ({
   visible = false,
   title = 'title',
@@ -97,17 +97,17 @@ export const CustomModal = ({
 );
 
 interface DialogBodyProps {
-  /** Nothing stands above it. */
-  first?: boolean;
+  /** For a dialog without a title above the body. */
+  hideTopBorder?: boolean;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
 
-/** In a low window it scrolls, and the buttons stay. */
-export const DialogBody = ({ first, style, children }: DialogBodyProps) => (
+/** The content of a dialog. If the window is too low for it, it scrolls, and the buttons below stay visible. */
+export const DialogBody = ({ hideTopBorder, style, children }: DialogBodyProps) => (
   <AppScrollView
     alwaysBounceVertical={false}
-    style={[styles.scroll, first && { borderTopWidth: 0 }]}
+    style={[styles.scroll, hideTopBorder && { borderTopWidth: 0 }]}
     contentContainerStyle={[styles.body, style]}
   >
     {children}
@@ -117,13 +117,14 @@ export const DialogBody = ({ first, style, children }: DialogBodyProps) => (
 interface DialogButtonsProps {
   cancel?: string;
   confirm?: string;
-  /** What is confirmed can't be undone. */
+  /** Shows the confirm button in red, for an action that can't be undone. */
   danger?: boolean;
   onCancel?: () => void;
   onConfirm?: () => unknown;
   busy?: boolean;
 }
 
+/** The row of buttons of a dialog. A button without a text isn't shown. */
 export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, busy }: DialogButtonsProps) {
   const confirmPress = useDebouncedPress(onConfirm, slowDoubleTapTime);
   const isBusy = busy || confirmPress.busy;
@@ -148,7 +149,7 @@ export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, bu
   );
 }
 
-/** In the corner of a box that "back" takes away: not every phone has a back key. */
+/** The close button in the corner of a dialog. Needed because not every phone has a back key. */
 export const CloseButton = ({ onPress, testID }: { onPress?: () => void; testID?: string }) => (
   <Touch label={t('取消')} onPress={onPress} style={styles.close} testID={testID}>
     <Icon name="close" size={18} color={colors.faint} />
@@ -157,23 +158,23 @@ export const CloseButton = ({ onPress, testID }: { onPress?: () => void; testID?
 
 interface WaitingOverlayProps {
   visible: boolean;
-  /** Also the back key's. */
+  /** Runs for the close button and the back key. */
   onClose?: () => void;
-  /** So many are left. */
+  /** The seconds left, shown if there are any. */
   seconds?: number;
 }
 
-/** "waiting..." over everything while an answer is under way. */
+/** Blocks the screen and shows "waiting..." while a request or a command runs. */
 export const WaitingOverlay = ({ visible, onClose, seconds = 0 }: WaitingOverlayProps) => (
-  <Overlay visible={visible} layer="cover" onBack={onClose}>
-    <FadeIn delay={250} style={styles.backdrop}>
+  <Overlay visible={visible} layer="waiting" onBack={onClose}>
+    <DelayedFadeIn delay={250} style={styles.backdrop}>
       <View role="status" style={styles.waitingBox} testID="waiting">
         <ActivityIndicator size={48} color={colors.accent} />
         <Text>waiting...</Text>
         {seconds > 0 ? <Text style={styles.seconds}>{seconds}s</Text> : null}
         <CloseButton onPress={onClose} testID="waiting-close" />
       </View>
-    </FadeIn>
+    </DelayedFadeIn>
   </Overlay>
 );
 
@@ -184,8 +185,8 @@ export interface WaitModalHandle {
 }
 
 /**
- * The same with a countdown, for who awaits something else than the back end's answer (that is `order` of a screen). Hidden
- * when it is created, it follows its owner's flag from the owner's next update on.
+ * A `WaitingOverlay` that can count down the seconds, and then hides itself. It is always hidden at first, and follows
+ * `modalShow` from the owner's next render on. To wait for the back end, use `runWithOverlay` of `Screen` instead.
  */
 export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref?: Ref<WaitModalHandle> }) {
   const [isVisible, setIsVisible] = useState(false);

@@ -1,34 +1,36 @@
 /**
- * What lies above the screens: dialogs, covers, keypads and toasts, and whose they are. One host draws them all. What a
- * covered screen shows waits until that screen is in front again; what a closed screen left behind is still shown.
+ * The state of everything that `OverlayHost` draws above the screens: dialogs, waiting overlays, keypads and toasts.
+ * While another screen covers a screen, the overlays and toasts of the covered one are hidden. A toast is still shown
+ * after its screen has closed.
  */
 import { observable, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
 import { runAfter } from '../../platform/timers';
 
-/** From low to high. */
-export const layers = ['cover', 'dialog', 'alert', 'keypad'] as const;
+/** From the lowest to the highest. A `waiting` only blocks the screen while the user waits for something. */
+export const layers = ['waiting', 'dialog', 'alert', 'keypad'] as const;
 export type Layer = (typeof layers)[number];
 
 export interface OverlayEntry {
   element: ReactNode;
   layer: Layer;
   screenKey?: string;
-  /** What the back key does; without it the key does nothing while this is on top. */
+  /** Runs for the back key. Without it, the back key does nothing while this is the topmost overlay. */
   onBack?: () => void;
 }
 
 export const openOverlays = observable.map<string, OverlayEntry>([], { deep: false });
 
-/** The screens of the navigation tree by their keys, as the tree reports them. */
-export const screens = observable<{ front: string | undefined; open: ReadonlySet<string> }>(
+/** The navigation keys of the screen in front and of all open screens. The navigation tree updates them. */
+export const openScreens = observable<{ front: string | undefined; open: ReadonlySet<string> }>(
   { front: undefined, open: new Set() },
   undefined,
   { deep: false },
 );
 
+/** Whether the screen is open, but another one is in front of it. */
 export const isScreenCovered = (screenKey: string | undefined): boolean =>
-  screenKey !== undefined && screenKey !== screens.front && screens.open.has(screenKey);
+  screenKey !== undefined && screenKey !== openScreens.front && openScreens.open.has(screenKey);
 
 export type ToastPosition = 'middle' | 'top';
 export interface ToastText {
@@ -43,7 +45,7 @@ export const toasts = observable<Record<ToastPosition, ToastText | undefined>>(
   { deep: false },
 );
 const cancelFadeOut: Partial<Record<ToastPosition, () => void>> = {};
-/** Fading in or out. */
+/** In ms. The time that a toast takes to fade in or out. */
 export const fadeTime = 300;
 
 function fadeOutToast(position: ToastPosition): void {
@@ -54,7 +56,7 @@ function fadeOutToast(position: ToastPosition): void {
   runAfter(fadeTime, () => runInAction(() => toasts[position] === isFadingOut && (toasts[position] = undefined)));
 }
 
-/** A short message that goes by itself. A new one takes the place and the time of the one before. */
+/** Shows a short message that disappears after `ms`. It replaces the current toast at the same position. */
 export function toast(
   text: string | undefined | null,
   ms = 1000,
@@ -62,7 +64,7 @@ export function toast(
   screenKey?: string,
 ): void {
   const current = toasts[position];
-  // A covered screen does not silence the one in front.
+  // A toast of a covered screen must not replace one of the screen in front.
   if (!text || (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey))) return;
   cancelFadeOut[position]?.();
   runInAction(() => (toasts[position] = { text, screenKey, isFadingOut: false }));

@@ -1,8 +1,8 @@
 /**
- * Takes the taps that would not meet what they were meant for. The second tap of a double tap comes when a dialog has just
- * closed or opened, and falls on the spot of the first; whoever taps elsewhere has seen what is there now. But nobody has seen
- * yet what opens or closes by itself: there no tap counts for a moment, wherever it falls, and none while one screen slides over
- * another.
+ * Ignores taps that would hit something else than the user meant:
+ * - The second tap of a double tap, when the first one opened or closed a dialog. Taps at another place count.
+ * - All taps right after a dialog opens or closes without the user's doing, for example because of a report.
+ * - All taps while one screen slides over another.
  */
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -15,13 +15,13 @@ import { runAfter } from '../../platform/timers';
 import { usePageSize } from '../usePageSize';
 import type { OverlayEntry } from './overlays';
 
-/** As long as the two taps of a quick double tap may lie apart. */
+/** In ms. The longest time between the two taps of a double tap. */
 export const doubleTapTime = 300;
-/** The same of a slow one: nobody aims so soon at a "yes" again, or at the spot where it has just been. */
+/** In ms. Like `doubleTapTime`, but for taps that confirm or close a dialog: users don't repeat these so soon. */
 export const slowDoubleTapTime = 600;
-/** In ms: before that nobody has seen a change that they did not make, and acted on it. */
+/** In ms. Users need at least this time to notice an unexpected change and react to it. */
 export const reactionTime = 400;
-/** In points: the two taps lie no further apart. */
+/** In points. The longest distance between the two taps of a double tap. */
 const doubleTapRadius = 30;
 
 interface Position {
@@ -29,27 +29,29 @@ interface Position {
   y: number;
 }
 interface TouchStart extends Position {
+  /** When the app got the event, by `performance.now()`. On a busy phone that is much later than the touch. */
   receivedAt: number;
-  /** The touch's own time: a busy phone hands it over much later. */
+  /** When the finger touched the screen, by the clock of the event. */
   timestamp: number;
 }
-/** Where and when a finger came down last. */
+/** The last touch that was not ignored. */
 let lastTouch: TouchStart | undefined;
 
 type ShieldReason = 'change' | 'slide';
+/** While a shield is active, taps are ignored. */
 interface ActiveShield {
   until: number;
   stopTimer: () => void;
-  /** Without it everything is shielded. */
+  /** Only taps near this position are ignored. Without it, all taps are. */
   center?: Position;
 }
 export const activeShields = observable.map<ShieldReason, ActiveShield>([], { deep: false });
-/** When each went last, and where it lay. */
+/** When each shield was lowered last, and the position that it protected. */
 const loweredShields = new Map<ShieldReason, { loweredAt: number; center?: Position }>();
 
 /**
- * Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again, and what covers
- * everything goes on to do so.
+ * Ignores taps for `ms`, near `center` or everywhere. The shield always ends by itself, so that it can't lock the app.
+ * If it was active already, it never ends earlier than before, and still ignores taps everywhere if it did so before.
  */
 export function raiseShield(reason: ShieldReason, ms: number, center?: Position): void {
   const previous = activeShields.get(reason);
@@ -70,43 +72,50 @@ export function lowerShield(reason: ShieldReason): void {
   runInAction(() => activeShields.delete(reason));
 }
 
-export const swallowSecondTap = (ms = doubleTapTime): void => void (lastTouch && raiseShield('change', ms, lastTouch));
-/** The same where nothing else comes to lie below it: only the hand's own time counts, however long the phone is busy. */
-export const swallowAccidentalTap = (ms: number): void =>
+/** Ignores taps near the last one for `ms` from now. */
+export const ignoreSecondTap = (ms = doubleTapTime): void => void (lastTouch && raiseShield('change', ms, lastTouch));
+/**
+ * Ignores the next tap if it is near the last one and less than `ms` after it. Unlike `swallowSecondTap`, this compares
+ * the times of the two touches, so that a busy phone doesn't ignore a deliberate second tap. For taps that open or
+ * close nothing.
+ */
+export const ignoreQuickSecondTap = (ms: number): void =>
   void (lastTouch && loweredShields.set('change', { loweredAt: lastTouch.receivedAt + ms, center: lastTouch }));
 
-/** In ms: no phone is so busy that it keeps a touch for longer. */
+/** In ms. A busy phone delivers a touch at most this late. */
 const maxTouchDelay = 1000;
 
 /**
- * Hears where each finger comes down, and says whether it is the shield's. A slow phone may not have drawn that yet, or tell
- * of the touch only when the shield has gone: then the time counts that lay between this touch and the one before.
+ * Runs for every touch. Returns true if the touch must be ignored, and otherwise remembers it as the last one. This is
+ * needed in addition to the `Shield` view, because a slow phone may not have drawn that view yet, or may deliver the
+ * touch only after the shield was lowered. In the second case, the time between this touch and the last one tells
+ * whether the shield was still active.
  */
-export function shieldCapturesTouch({
+export function captureTouchIfShielded({
   nativeEvent: { pageX: x, pageY: y, timestamp },
 }: GestureResponderEvent): boolean {
   const coversTouch = ({ center }: { center?: Position }) =>
     !center || Math.hypot(x - center.x, y - center.y) < doubleTapRadius;
   const timeSinceLastTouch = lastTouch ? timestamp - lastTouch.timestamp : Infinity;
-  const wasRaisedAtTouch = ({ loweredAt }: { loweredAt: number }) =>
+  const wasActiveAtTouch = ({ loweredAt }: { loweredAt: number }) =>
     timeSinceLastTouch < maxTouchDelay && lastTouch!.receivedAt + timeSinceLastTouch < loweredAt;
   if (
     [...activeShields.values()].some(coversTouch) ||
-    [...loweredShields.values()].some(one => wasRaisedAtTouch(one) && coversTouch(one))
+    [...loweredShields.values()].some(shield => wasActiveAtTouch(shield) && coversTouch(shield))
   ) {
     suppressNextClick();
     return true;
   }
-  // The hand has gone on: whoever now taps one spot twice means it.
+  // The user has tapped somewhere else since, so a second tap there is deliberate.
   lowerShield('change');
   lastTouch = { x, y, timestamp, receivedAt: performance.now() };
   return false;
 }
 
-/** Follows what lies above the screens, the topmost last. */
-export function useShield(overlays: [string, OverlayEntry][]): void {
+/** Raises the shield when the topmost overlay changes. Expects the visible overlays, the topmost last. */
+export function useShieldOnOverlayChange(overlays: [string, OverlayEntry][]): void {
   const findKeys = (forCovers: boolean) =>
-    overlays.flatMap(([key, { layer }]) => ((layer === 'cover') === forCovers ? key : []));
+    overlays.flatMap(([key, { layer }]) => ((layer === 'waiting') === forCovers ? key : []));
   const dialogKeys = findKeys(false);
   const coverKeys = findKeys(true).join();
   const lastKeys = useRef({ dialogKeys, coverKeys });
@@ -114,13 +123,13 @@ export function useShield(overlays: [string, OverlayEntry][]): void {
     const previous = lastKeys.current;
     const [topDialog] = previous.dialogKeys.slice(-1);
     lastKeys.current = { dialogKeys, coverKeys };
-    // What comes and goes below the topmost one meets no tap.
+    // No tap can hit a dialog that opens or closes below the topmost one.
     if (topDialog === dialogKeys.at(-1)) return;
-    // Nor has a tap done anything that only met a cover.
+    // Without a user input, the change was unexpected. A tap on a waiting overlay doesn't count as such an input.
     if (!userInput.isBeingHandled || previous.coverKeys) raiseShield('change', reactionTime);
-    else swallowSecondTap(!topDialog || dialogKeys.includes(topDialog) ? doubleTapTime : slowDoubleTapTime);
+    else ignoreSecondTap(!topDialog || dialogKeys.includes(topDialog) ? doubleTapTime : slowDoubleTapTime);
   });
-  // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
+  // When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay.
   useLayoutEffect(() => {
     if (!coverKeys) return undefined;
     const raisedAt = performance.now();
@@ -128,12 +137,12 @@ export function useShield(overlays: [string, OverlayEntry][]): void {
       void (
         lastTouch &&
         lastTouch.receivedAt > Math.max(raisedAt, performance.now() - doubleTapTime) &&
-        swallowSecondTap()
+        ignoreSecondTap()
       );
   }, [coverKeys]);
 }
 
-/** Lies above everything while it is raised. */
+/** Invisible views that catch the taps to ignore, above everything else. */
 export const Shield = observer(() => {
   const { left } = usePageSize();
   return [...activeShields].map(([reason, { center }]) => (

@@ -1,4 +1,4 @@
-/** Dialogs that ask for one value, by a slider or typed. Their owner holds the value, and closes them. */
+/** Dialogs that ask for one value, with a slider or a text field. The owner holds the value, and closes the dialog. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,12 +12,12 @@ import { CustomModal } from './dialogs';
 interface SingleButtonDialogProps {
   visible: boolean;
   title: string;
-  /** "Confirm" unless told otherwise. */
+  /** The text of the button, "Confirm" by default. */
   button?: string;
   onConfirm: () => void;
-  /** As in `CustomModal`. */
+  /** Disables the button and shows a spinner on it. */
   busy?: boolean;
-  /** A tap beside the box, or on its cross. */
+  /** Runs for a tap outside the dialog, or on its close button. */
   onClose: () => void;
   closeOnTitlePress?: boolean;
 }
@@ -32,7 +32,7 @@ const SingleButtonDialog = ({
 
 export interface SliderDialogProps extends SingleButtonDialogProps {
   value: number;
-  /** The value as people read it. */
+  /** The formatted value, shown beside the slider. */
   valueText: string;
   max: number;
   onChange: (value: number) => void;
@@ -60,9 +60,9 @@ export const SliderDialog = ({ value, valueText, max, onChange, ...dialogProps }
 
 export interface ValueDialogProps extends SingleButtonDialogProps {
   field: NumberFieldProps;
-  /** A line in red. */
+  /** Shown in red below the field. */
   warning?: string;
-  /** Above the field. */
+  /** Shown above the field. */
   children?: ReactNode;
 }
 

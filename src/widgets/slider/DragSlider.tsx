@@ -1,4 +1,4 @@
-/** A slider that only a moving finger moves, and that shows its owner's value again as soon as it is let go. */
+/** A horizontal slider that can be dragged, but not tapped. After the release it shows its owner's value again. */
 import { useRef } from 'react';
 
 import { TouchArea } from '../TouchArea';
@@ -15,7 +15,7 @@ export function DragSlider(props: DragSliderProps) {
     <Track {...props} fraction={fraction}>
       <TouchArea
         {...touchAreaProps}
-        dragMode="waits"
+        dragMode="afterSidewaysMove"
         onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
         onStart={startSliding}
         onMove={({ x }) =>

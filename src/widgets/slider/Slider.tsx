@@ -1,10 +1,10 @@
 /**
- * A slider that jumps to the finger. Its owner takes each value over as it is chosen; when the command that the owner gives is
- * lost, it gets the value from before the touch.
+ * A horizontal slider that jumps to the finger. The owner stores every value it gets in `onValueChange`. If the command
+ * that the owner sends in `onSlidingComplete` is lost, `onValueChange` runs again with the value from before the touch.
  */
 import { useLayoutEffect, useRef } from 'react';
 
-import { rollBackIfLost } from '../../shell/links/optimistic';
+import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import { TouchArea } from '../TouchArea';
 import { thumbSize, valueAtPosition } from './sliderScale';
 import { type SliderStyleProps, Track } from './Track';
@@ -14,11 +14,11 @@ export interface SliderProps extends SliderValueProps, SliderStyleProps {
   maximumValue: number;
 }
 
-/** Nothing happens before the finger has moved sideways or was lifted where it came down: it may be about to scroll. */
+/** Reacts only to a tap or a horizontal movement, because a finger that moves vertically scrolls the page. */
 export function Slider({ step = 1, ...props }: SliderProps) {
   const { value, thumbWidth = thumbSize } = props;
   const valueBeforeTouch = useRef(0);
-  /** What the owner has: a report may change that under the finger. */
+  /** The value that the owner has now. A report can change it during a touch. */
   const ownerValue = useRef(0);
   useLayoutEffect(() => void (ownerValue.current = value ?? ownerValue.current), [value]);
   const width = useRef(0);
@@ -53,7 +53,7 @@ export function Slider({ step = 1, ...props }: SliderProps) {
     <Track {...props} fraction={fraction}>
       <TouchArea
         {...touchAreaProps}
-        dragMode="waits"
+        dragMode="afterSidewaysMove"
         onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
         onMove={followTouch}
         onTap={followTouch}

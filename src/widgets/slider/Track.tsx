@@ -1,4 +1,4 @@
-/** What every lying slider looks like. */
+/** The track and the thumb of a horizontal slider. */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -6,36 +6,37 @@ import { colors } from '../theme';
 import { thumbSize } from './sliderScale';
 
 export interface SliderStyleProps {
-  /** Only a white thumb, over a track that its owner draws. */
+  /** Draws only a white thumb, for an owner that draws its own track. */
   thumbOnly?: boolean;
   disabled?: boolean;
-  /** Up to the thumb, and behind it. */
+  /** The color of the track between its start and the thumb. */
   minimumTrackTintColor?: string;
+  /** The color of the rest of the track. */
   maximumTrackTintColor?: string;
   trackHeight?: number;
-  /** Of both parts. */
+  /** Applies to both parts of the track. */
   trackStyle?: StyleProp<ViewStyle>;
   thumbTintColor?: string;
   thumbWidth?: number;
   thumbHeight?: number;
-  /** It changes the drawing alone, and not where the thumb stands. */
+  /** Doesn't affect the position of the thumb. To change its size, use `thumbWidth` and `thumbHeight`. */
   thumbStyle?: StyleProp<ViewStyle>;
-  /** In place of the round thumb. */
+  /** Replaces the round thumb. */
   thumbImage?: ReactNode;
   style?: StyleProp<ViewStyle>;
 }
 
 interface TrackProps extends SliderStyleProps {
-  /** Where the thumb stands, from 0 to 1. */
+  /** The position of the thumb, from 0 to 1. */
   fraction: number;
-  /** The layer that follows the finger. */
+  /** The `TouchArea` of the slider. */
   children: ReactNode;
 }
 
-/** Stands out from any track. */
+/** Can be seen on a track of any color. */
 export const whiteThumbStyle = { backgroundColor: colors.card, boxShadow: '0 1px 5px rgba(31,35,41,0.45)' } as const;
 
-/** Room for a finger, however thin the slider is. */
+/** High enough to touch, however thin the slider looks. */
 const minHeight = 44;
 
 export function Track({

@@ -1,4 +1,4 @@
-/** A slider that stands upright, its maximum at the top, narrow enough for ten in a row. */
+/** A vertical slider with its maximum at the top. Ten of them fit side by side. */
 import { StyleSheet, View } from 'react-native';
 
 import type { Point } from '../charts/smoothCurve';
@@ -12,7 +12,7 @@ const thumbDiameter = 20;
 
 export interface VerticalSliderProps extends SliderValueProps {
   height: number;
-  /** Only a white thumb, over a track that its owner draws. */
+  /** Draws only a white thumb, for an owner that draws its own track. */
   thumbOnly?: boolean;
 }
 
@@ -42,7 +42,9 @@ export function VerticalSlider({ height, thumbOnly, disabled, ...props }: Vertic
           disabled && styles.disabledThumb,
         ]}
       />
-      {disabled ? null : <TouchArea {...touchAreaProps} dragMode="firm" onStart={startAtTouch} onMove={followTouch} />}
+      {disabled ? null : (
+        <TouchArea {...touchAreaProps} dragMode="neverScrolls" onStart={startAtTouch} onMove={followTouch} />
+      )}
     </View>
   );
 }

@@ -1,30 +1,30 @@
-/** Between a slider's values and the places on its track. */
+/** Converts between the values of a slider and positions on its track. */
 import { clamp } from '../../shell/clamp';
 
 export interface SliderScale {
   minimumValue: number;
   maximumValue: number;
-  /** Steps count from zero, not from the minimum. With 0 nothing is rounded. */
+  /** Values between the minimum and the maximum are multiples of this number. With 0, every value can be selected. */
   step: number;
 }
 
-/** Across the round thumb of a lying slider. */
+/** The default size of the thumb of a horizontal slider. */
 export const thumbSize = 26;
 
-/** The nearest value that the slider can take. */
+/** Returns the nearest value that can be selected. */
 export function snapToStep(value: number, { minimumValue, maximumValue, step }: SliderScale): number {
   const decimals = String(step).split('.')[1]?.length ?? 0;
   const rounded = step > 0 ? Number((Math.round(value / step) * step).toFixed(decimals)) : value;
   return clamp(rounded, minimumValue, maximumValue);
 }
 
-/** The finger, `x` from the left edge, stands for the left edge of the thumb. */
+/** Returns the value for which the left edge of the thumb is at `x`. */
 export function valueAtPosition(x: number, width: number, scale: SliderScale, thumbWidth = thumbSize): number {
   const travel = width - thumbWidth;
   const fraction = travel > 0 ? clamp(x, 0, travel) / travel : 0;
   return snapToStep(scale.minimumValue + fraction * (scale.maximumValue - scale.minimumValue), scale);
 }
 
-/** How far along its range a value lies, from 0 to 1. */
+/** Returns the position of a value between the minimum and the maximum, from 0 to 1. */
 export const fractionOfRange = (value: number, { minimumValue, maximumValue }: SliderScale): number =>
   maximumValue > minimumValue ? clamp((value - minimumValue) / (maximumValue - minimumValue), 0, 1) || 0 : 0;

@@ -1,14 +1,14 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
-import { setLayoutWidth } from '../../testing/reactPrivates';
-import { currentRollback } from '../../shell/links/optimistic';
+import { setLayoutWidth } from '../../testing/reactInternals';
+import { currentRollback } from '../../shell/links/optimisticUpdates';
 import { Slider } from './Slider';
 import { DragSlider } from './DragSlider';
 import { fractionOfRange, thumbSize, valueAtPosition } from './sliderScale';
 
 test.each([
-  // minimum, maximum, step, the finger on a way of 1,000, value
+  // minimum, maximum, step, position on a track of 1,000 points, value
   [0, 1, 0.1, 300, 0.3],
   [0, 65.535, 0.001, 7, 0.459],
   [0, 100, 1, -40, 0],
@@ -18,17 +18,20 @@ test.each([
   [0.3, 10.5, 1, 1000, 10.5],
   [0.5, 10.5, 1, 0, 1],
   [50, 50, 1, 600, 50],
-])('from %d to %d by %d, a finger at %d gives %d', (minimumValue, maximumValue, step, x, value) => {
-  expect(valueAtPosition(x, 1000 + thumbSize, { minimumValue, maximumValue, step })).toBe(value);
-});
+])(
+  'on a slider from %d to %d in steps of %d, the position %d selects %d',
+  (minimumValue, maximumValue, step, x, value) => {
+    expect(valueAtPosition(x, 1000 + thumbSize, { minimumValue, maximumValue, step })).toBe(value);
+  },
+);
 
-test('the thumb stays on the track', () => {
+test('the thumb stays on the track, whatever the value is', () => {
   const scale = { minimumValue: 10, maximumValue: 20, step: 1 };
   expect([5, 15, 25, NaN].map(value => fractionOfRange(value, scale))).toEqual([0, 0.5, 1, 0]);
   expect(fractionOfRange(10, { ...scale, maximumValue: 10 })).toBe(0);
 });
 
-/** The one slider that is drawn, 200 from the window's edge, with a way of 100. */
+/** Places the rendered slider 200 points from the window's left edge. Its thumb can move by 100 points. */
 function layOutSlider() {
   const area = screen.getByRole('slider', { name: 'Duty' });
   const shownValue = () => area.getAttribute('aria-valuetext');
@@ -50,7 +53,7 @@ function recordCalls() {
   };
 }
 
-test('a touch moves nothing, a slide counts from the slider’s own edge, and its end gives the thumb back', () => {
+test('a `DragSlider` ignores a tap, follows a drag or an arrow key, and then shows its owner’s value again', () => {
   const { calls, handlers } = recordCalls();
   const slider = (value: number) => <DragSlider label="Duty" value={value} maximumValue={100} step={1} {...handlers} />;
   const { rerender, unmount } = render(slider(20));
@@ -68,7 +71,7 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
   expect(calls.splice(0)).toEqual(['start 20', 'move 30', 'end 30']);
   expect(shownValue()).toBe('70');
 
-  // A held key, during which the device reports what it had before.
+  // An arrow key is held down, while the device still reports its old value.
   for (const reportedValue of [70, 70, 65]) {
     fireEvent.keyDown(area, { key: 'ArrowRight' });
     rerender(slider(reportedValue));
@@ -82,14 +85,14 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
   expect(calls.splice(0)).toEqual(['start 65', 'move 66', 'end 66']);
   rerender(slider(70));
 
-  // Whoever leaves the page has settled on nothing.
+  // Leaving the page during a touch selects no value.
   fireMouse('mousedown', 220);
   fireMouse('mousemove', 230);
   unmount();
   expect(calls).toEqual(['start 70', 'move 30', 'move 70']);
 });
 
-test('the plain slider jumps to the finger, shows its owner’s value again, and sends nothing when locked or gone', () => {
+test('a `Slider` jumps to the finger, then shows its owner’s value again, and does nothing when disabled or removed', () => {
   const { calls, handlers } = recordCalls();
   const slider = (value: number, disabled = false) => (
     <Slider label="Duty" maximumValue={100} {...{ value, disabled }} {...handlers} />
@@ -97,28 +100,28 @@ test('the plain slider jumps to the finger, shows its owner’s value again, and
   const { rerender, unmount } = render(slider(20));
   const { area, shownValue, fireMouse } = layOutSlider();
 
-  fireMouse('mousedown', pageXOf(60));
-  fireMouse('mousemove', pageXOf(60.2));
+  fireMouse('mousedown', pageXForValue(60));
+  fireMouse('mousemove', pageXForValue(60.2));
   expect(calls).toEqual([]);
-  fireMouse('mouseup', pageXOf(60.2));
+  fireMouse('mouseup', pageXForValue(60.2));
   expect([...calls.splice(0), shownValue()]).toEqual(['start 20', 'move 60', 'end 60', '20']);
-  // A report in the middle of it does not stay with the owner.
-  fireMouse('mousedown', pageXOf(30));
-  fireMouse('mousemove', pageXOf(60));
+  // A report during the touch changes the owner's value. The release sets the selected value again.
+  fireMouse('mousedown', pageXForValue(30));
+  fireMouse('mousemove', pageXForValue(60));
   rerender(slider(60));
   rerender(slider(35));
-  fireMouse('mouseup', pageXOf(60));
+  fireMouse('mouseup', pageXForValue(60));
   expect(calls.splice(0)).toEqual(['start 20', 'move 60', 'move 60', 'end 60']);
   rerender(slider(20));
 
   rerender(slider(20, true));
   fireEvent.keyDown(area, { key: 'ArrowRight' });
   rerender(slider(20));
-  fireMouse('mousedown', pageXOf(20));
+  fireMouse('mousedown', pageXForValue(20));
   unmount();
   expect(calls).toEqual([]);
 });
-const pageXOf = (value: number) => 200 + thumbSize / 2 + value;
+const pageXForValue = (value: number) => 200 + thumbSize / 2 + value;
 
 const [verticalMoves, horizontalMoves] = [
   [
@@ -131,19 +134,19 @@ const [verticalMoves, horizontalMoves] = [
   ],
 ] as const;
 test.each([
-  ['scrolls the page', verticalMoves, 'taken', '', 'start 20'],
-  ['goes up where nothing scrolls', verticalMoves, 'lifted', '', 'start 20'],
+  ['scrolls the page doesn’t move the slider', verticalMoves, 'scrolled', '', 'start 20'],
+  ['moves vertically where nothing scrolls doesn’t move the slider', verticalMoves, 'lifted', '', 'start 20'],
   [
-    'goes sideways',
+    'moves horizontally selects a value',
     horizontalMoves,
     'lifted',
     'start 20, move 50, move 60, end 60',
     'start 20, move 63, move 73, end 73',
   ],
   [
-    'is taken after that',
+    'first moves the slider, and then scrolls the page, restores the old value',
     horizontalMoves,
-    'taken',
+    'scrolled',
     'start 20, move 50, move 60, move 20',
     'start 20, move 63, move 73, move 20',
   ],
@@ -155,18 +158,18 @@ test.each([
     const { calls, handlers } = recordCalls();
     const { unmount } = render(<SliderComponent label="Duty" value={20} maximumValue={100} step={1} {...handlers} />);
     const { area, fireMouse } = layOutSlider();
-    fireMouse('mousedown', pageXOf(30));
-    for (const [dx, dy] of moves) fireMouse('mousemove', pageXOf(30) + dx, dy);
-    if (ending === 'taken') fireEvent.pointerCancel(area);
-    // A browser goes on telling of a finger that it has taken.
+    fireMouse('mousedown', pageXForValue(30));
+    for (const [dx, dy] of moves) fireMouse('mousemove', pageXForValue(30) + dx, dy);
+    if (ending === 'scrolled') fireEvent.pointerCancel(area);
+    // A browser still sends mouse events after it has taken over the touch for scrolling.
     const [dx, dy] = moves[1];
-    fireMouse('mouseup', pageXOf(30) + dx, dy);
+    fireMouse('mouseup', pageXForValue(30) + dx, dy);
     expect(calls.join(', ')).toBe(expected);
     unmount();
   }
 });
 
-test('a slider whose command is lost goes back, and so does what its owner has taken over', () => {
+test('a slider goes back to the old value when its command is lost, and reports that value to its owner', () => {
   const { calls, handlers } = recordCalls();
   const loseCommand = () => currentRollback()?.();
   render(<Slider label="Duty" value={20} maximumValue={100} {...handlers} onSlidingComplete={loseCommand} />);
@@ -177,7 +180,7 @@ test('a slider whose command is lost goes back, and so does what its owner has t
 });
 
 test.each([Slider, DragSlider])(
-  'without an owner’s value it keeps its own, and one that is locked keeps it too',
+  'a slider without a `value` stores its own, and keeps it when disabled',
   SliderComponent => {
     const { calls, handlers } = recordCalls();
     const slider = (disabled: boolean) => (

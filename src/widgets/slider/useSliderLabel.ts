@@ -1,4 +1,4 @@
-/** The text of the value under a slider's thumb. It outlasts the release, so that the device has time to report. */
+/** Formats the value of a slider while the user moves it. */
 import { useEffect, useRef, useState } from 'react';
 
 import { runAfter } from '../../platform/timers';
@@ -11,11 +11,14 @@ type SlidingHandlers = Pick<
 
 export interface SliderLabelOptions extends SlidingHandlers {
   formatValue: (value: number) => string;
-  /** The text goes with the finger. */
+  /** Removes the text immediately on release. By default it stays for a moment, until the device has reported. */
   hideOnRelease?: boolean;
 }
 
-/** No text while the owner's own is to be shown; `handlers` go to the slider in place of the owner's. */
+/**
+ * Returns the text, or `undefined` while the owner should show its own value. Pass the returned `handlers` to the
+ * slider: they also call the handlers in the options.
+ */
 export function useSliderLabel({ formatValue, hideOnRelease, onSlidingCancel, ...ownerHandlers }: SliderLabelOptions) {
   const [text, setText] = useState<string>();
   const stopTimer = useRef<() => void>(undefined);

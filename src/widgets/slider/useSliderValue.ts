@@ -1,4 +1,4 @@
-/** The value under a slider's finger, from the touch to the release; at all other times it is its owner's. */
+/** The value that a slider shows: during a touch the one under the finger, otherwise its owner's. */
 import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 
 import { stepProps } from '../../platform/input/stepProps';
@@ -6,34 +6,32 @@ import type { TouchEndReason } from '../TouchArea';
 import { snapToStep, type SliderScale, fractionOfRange } from './sliderScale';
 
 export interface SliderValueProps extends Partial<SliderScale> {
-  /** What a screen reader calls it. */
+  /** The name of the slider for screen readers. */
   label: string;
-  /** Without it the slider keeps the value itself. */
+  /** Without it the slider stores the value itself, beginning with `defaultValue`. */
   value?: number;
-  /** What it begins with then. */
   defaultValue?: number;
-  /** No finger and no key moves it. */
   disabled?: boolean;
-  /** With the value shown before the touch. */
+  /** Runs at the start of a touch, with the value shown before it. */
   onSlidingStart?: (value: number) => void;
-  /** At every move, also one that changes nothing. */
+  /** Runs at every move, even if the value stays the same. */
   onValueChange?: (value: number) => void;
-  /** The user has let go of a value that they have chosen. */
+  /** Runs when the user releases the slider after moving it. */
   onSlidingComplete?: (value: number) => void;
   /**
-   * Nothing was chosen, and the value is what it was before the touch: the page has taken the finger for scrolling, the
-   * slider has gone from under it, or it was lifted without a move.
+   * Runs when a touch ends without a selected value: the finger was lifted without moving, the page took over the touch
+   * to scroll, or the slider was removed.
    */
   onSlidingCancel?: () => void;
   testID?: string;
 }
 
-/** The value before it, and the one under the finger. */
+/** A movement of the slider from the touch to the release. */
 interface SlideState {
   valueBefore: number;
   currentValue: number;
   hasMoved?: boolean;
-  /** A key holds it, and no finger. */
+  /** The user moves the slider with a key, not with a finger. */
   isByKey?: boolean;
 }
 
@@ -44,7 +42,10 @@ const disabledProps = {
   onAccessibilityAction: undefined,
 } as const;
 
-/** `finger` goes to the slider's `FingerArea`, whose moves the slider turns into values for `moveTo`. */
+/**
+ * Pass the returned `touchAreaProps` to the slider's `TouchArea`. The slider converts the positions of the touch into
+ * values, and passes these to `moveTo`.
+ */
 export function useSliderValue({
   label,
   value: controlledValue,
@@ -59,7 +60,7 @@ export function useSliderValue({
   const [uncontrolledValue, setUncontrolledValue] = useState(defaultValue);
   const value = controlledValue ?? uncontrolledValue;
   const [heldValue, setHeldValue] = useState<number>();
-  /** For a release that comes before the last move has been drawn. */
+  /** A ref, because the release can come before the last move is rendered. `undefined` while the slider is idle. */
   const slide = useRef<SlideState>(undefined);
 
   const startSliding = () => {
@@ -67,7 +68,7 @@ export function useSliderValue({
     setHeldValue(value);
     callbacks.onSlidingStart?.(value);
   };
-  /** Without a value it stays where it is. */
+  /** Without a value, the slider stays where it is. */
   const moveTo = (newValue: number | undefined) => {
     if (!slide.current) return;
     const nextValue = (slide.current.currentValue = newValue ?? slide.current.currentValue);
@@ -75,7 +76,10 @@ export function useSliderValue({
     setHeldValue(nextValue);
     callbacks.onValueChange?.(nextValue);
   };
-  /** To the value before the touch, or to what has been reported since: not every owner takes the moves over. */
+  /**
+   * Goes back to the value from before the touch, if the owner has stored the last move. Otherwise the owner still has
+   * its old value or a newer report, so the slider goes back to that.
+   */
   const restoreValue = ({ valueBefore, currentValue }: SlideState) => {
     const restoredValue = Object.is(value, currentValue) ? valueBefore : value;
     if (!Object.is(restoredValue, currentValue)) moveTo(restoredValue);
@@ -99,7 +103,7 @@ export function useSliderValue({
     if (isByKey) moveTo(snapToStep(currentValue + steps * Math.max(step, (maximumValue - minimumValue) / 100), scale));
   };
   const endKeyInput = () => slide.current?.isByKey && endSliding();
-  const handleUnmount = useEffectEvent(() => endSliding('gone'));
+  const handleUnmount = useEffectEvent(() => endSliding('unmounted'));
   useLayoutEffect(() => () => handleUnmount(), []);
 
   const shownValue = heldValue ?? value;
@@ -109,7 +113,7 @@ export function useSliderValue({
     ...stepProps(stepBy, endKeyInput),
     role: 'slider' as const,
     'aria-label': label,
-    // Phones take only whole numbers for the range and the place in it.
+    // In percent, because phones accept only whole numbers here.
     'aria-valuemin': 0,
     'aria-valuemax': 100,
     'aria-valuenow': Math.round(fraction * 100),

@@ -39,7 +39,7 @@ async function stayInBackground(ms: number) {
   await vi.advanceTimersByTimeAsync(2500);
 }
 
-test('a load ends on the page, on "Retry", or after 15 s without its spinner', () => {
+test('shows the page when it has loaded, "Retry" after an error, and hides the spinner after 15 s', () => {
   page.handleLoadEnd(location);
   expect(describeState()).toBe('0 shown');
   for (const error of [
@@ -64,7 +64,7 @@ test('a load ends on the page, on "Retry", or after 15 s without its spinner', (
   expect(describeState()).toBe('1 shown');
 });
 
-test('a lost process is replaced three times a minute, then only by "Retry"', () => {
+test('restarts a crashed page up to three times a minute, and after that only when the user taps "Retry"', () => {
   for (const expected of ['1 loading', '2 loading', '3 loading', '3 failed']) {
     page.handleRenderProcessGone();
     expect(describeState()).toBe(expected);
@@ -84,12 +84,12 @@ test('a lost process is replaced three times a minute, then only by "Retry"', ()
 });
 
 test.each<[string, number, boolean, object, string]>([
-  ['a short absence asks nothing', 17_000, false, {}, '0 shown'],
-  ['a page that answers stays', 25_000, true, {}, '0 shown'],
-  ['a dead page is replaced', 25_000, false, {}, '1 loading'],
-  ['the owner wants no check', 25_000, false, { checkOnForeground: false }, '0 shown'],
-  ['a page without scripts cannot answer', 25_000, false, { javaScriptEnabled: false }, '0 shown'],
-])('back in front: %s', async (_, ms, isAlive, settings, expected) => {
+  ['doesn’t check the page after a short time', 17_000, false, {}, '0 shown'],
+  ['keeps a page that responds', 25_000, true, {}, '0 shown'],
+  ['replaces a page that doesn’t respond', 25_000, false, {}, '1 loading'],
+  ['doesn’t check the page if the owner has disabled that', 25_000, false, { checkOnForeground: false }, '0 shown'],
+  ['doesn’t check a page without scripts', 25_000, false, { javaScriptEnabled: false }, '0 shown'],
+])('when the app is in the foreground again: %s', async (_, ms, isAlive, settings, expected) => {
   page.handleLoadEnd(location);
   page.callbacks = { ...callbacks, ...settings };
   respondsToProbe = isAlive;
@@ -98,7 +98,7 @@ test.each<[string, number, boolean, object, string]>([
   expect(callbacks.onMessage).not.toHaveBeenCalled();
 });
 
-test('back in front, a failed page is built anew and a loading one left alone', async () => {
+test('when the app is in the foreground again, replaces a failed page, but not one that is loading', async () => {
   respondsToProbe = false;
   page.handleAppStateChange('background');
   vi.advanceTimersByTime(21_000);
@@ -111,7 +111,7 @@ test('back in front, a failed page is built anew and a loading one left alone', 
   expect(describeState()).toBe('1 loading');
 });
 
-test('the owner gets every message but the answers to the probe', () => {
+test('passes all messages of the page to the owner, except the answers to the probe', () => {
   page.handleMessage({ data: '__reliableWebViewAlive__1700000000000' });
   page.handleMessage({ data: 'hello' });
   expect(callbacks.onMessage.mock.calls).toEqual([[{ data: 'hello' }]]);

@@ -1,12 +1,19 @@
-/** What keeps a web page usable while the app stays open for days: when it is covered, given up and built anew. */
+/**
+ * The logic of `ReliableWebView`, which keeps a web page usable while the app stays open for days. Decides when to show
+ * a spinner or an error, and when to replace the web view by a new one.
+ */
 import { makeAutoObservable } from 'mobx';
 
 import type { WebPageError, WebPageHandle, WebPageLocation } from '../../platform/display/WebPage';
 import { startTimeout } from '../../platform/timers';
 
+/** The page answers the probe with a message that starts with this text. */
 const probeMarker = '__reliableWebViewAlive__';
+/** In ms, like all times here. */
 const probeTimeout = 2500;
+/** After a shorter time in the background, the page isn't checked. */
 const minTimeInBackground = 20_000;
+/** The web view is replaced at most `recreateLimit` times within this time. Then an error is shown. */
 const recreateWindow = 60_000;
 const recreateLimit = 3;
 const loadTimeout = 15_000;
@@ -14,7 +21,7 @@ const loadTimeout = 15_000;
 const probeScript = `window.ReactNativeWebView && window.ReactNativeWebView.postMessage('${probeMarker}' + Date.now()); true;`;
 
 export interface PageCallbacks {
-  /** False switches the check after a long absence off. */
+  /** Whether to check the page after a long time in the background. True by default. */
   checkOnForeground?: boolean;
   javaScriptEnabled?: boolean;
   onLoadStart?: (location: WebPageLocation) => void;
@@ -24,16 +31,16 @@ export interface PageCallbacks {
 }
 
 export class ReliablePage {
-  /** Each increase makes a new web view. */
+  /** The React key of the web view. Increasing it creates a new web view. */
   webViewKey = 0;
   loading = true;
   failed = false;
 
   webView: WebPageHandle | null = null;
   callbacks: PageCallbacks = {};
-  /** By the phone's clock, since `performance.now` stands still while a phone sleeps. 0 while the app is in front. */
+  /** By `Date.now()`, because `performance.now()` stops while a phone sleeps. 0 while the app is in the foreground. */
   backgroundedAt = 0;
-  /** The page's process was lost while the app was away. */
+  /** The operating system ended the page's process while the app was in the background. */
   needsRecreate = false;
   recreateTimes: number[] = [];
   pendingProbe: ((isAlive: boolean) => void) | undefined;
@@ -75,7 +82,7 @@ export class ReliablePage {
     this.startLoading();
   }
 
-  /** Whether the page's script engine still answers. */
+  /** Resolves to whether the page still runs scripts. */
   async probeAlive(): Promise<boolean> {
     const { webView } = this;
     if (!webView) return false;
@@ -104,7 +111,7 @@ export class ReliablePage {
 
   handleError(error: WebPageError) {
     const { code, description = '' } = error;
-    // A load that something newer overtook, or a link that belongs to another app.
+    // Not a failure: a newer page load has replaced this one, or the link belongs to another app.
     if (code === -999 || /ERR_ABORTED|ERR_UNKNOWN_URL_SCHEME/.test(description)) return;
     this.stopLoadingWatchdog?.();
     this.loading = false;
@@ -164,7 +171,7 @@ export class ReliablePage {
     this.stopLoadingWatchdog?.();
     this.stopLoadingWatchdog = startTimeout(loadTimeout, this.hideSpinner);
   }
-  /** The page may well be usable, only its end of loading never came. */
+  /** Runs when a page hasn't finished loading in time. It may be usable nevertheless, so this doesn't show an error. */
   private hideSpinner() {
     this.loading = false;
   }

@@ -1,4 +1,4 @@
-/** A web page that looks after itself: a spinner while it loads, a mask with "Retry" when it failed, built anew when it died. */
+/** A web page that restarts by itself after a crash. Shows a spinner while loading, and "Retry" after an error. */
 import { observer } from 'mobx-react-lite';
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useState } from 'react';
 import { ActivityIndicator, AppState, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
@@ -17,7 +17,7 @@ export interface ReliableWebViewProps
     PageCallbacks,
     Omit<WebPageProps, keyof PageCallbacks | 'source' | 'onRenderProcessGone' | 'onContentProcessDidTerminate'> {
   uri?: string;
-  /** In place of `uri`. The page loads again whenever the record is another one. */
+  /** Replaces `uri`. The page loads again whenever this is a new object. */
   source?: WebPageProps['source'];
   containerStyle?: StyleProp<ViewStyle>;
   ref?: Ref<ReliablePage>;

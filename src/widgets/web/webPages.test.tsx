@@ -23,7 +23,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('the notice page follows the language, and loads again for nothing else', () => {
+test('the notice page loads again when the language changes, and at no other render', () => {
   setLanguage('zh');
   const { rerender } = render(<NoticePage />);
   const { source } = webPageProps;
@@ -36,7 +36,7 @@ test('the notice page follows the language, and loads again for nothing else', (
   expect(uri()).toBe(`${settings.noticeSite}/col.jsp?id=110&p=1700000000000`);
 });
 
-test('the manual steps back through its pages while it is in front', () => {
+test('the back arrow and the back key go back within the manual, unless another screen covers it', () => {
   setLanguage('en');
   const params: { showBack?: boolean; navigateCaoZuoPress?: () => void } = {};
   let isFocused = true;

@@ -1,4 +1,4 @@
-/** The maker's own pages inside the app: notices, and the product manual with its way back through the pages visited. */
+/** The manufacturer's web pages inside the app: the notices and the product manual. */
 import { useEffect, useRef, useState } from 'react';
 
 import { onBackKey } from '../../platform/input/onBackKey';
@@ -9,24 +9,25 @@ import { settings } from '../../shell/settings';
 import type { ReliablePage } from './ReliablePage';
 import { ReliableWebView } from './ReliableWebView';
 
-/** Keeps the browser from showing what it stored at an earlier visit. */
+/** Returns a number for the URL that differs at every visit, so that the browser doesn't show a cached page. */
 const usePageToken = () => useState(() => Date.now())[0];
 
-/** The address follows the language also while the page is open. */
+/** If the language changes while the page is open, the page loads again in the new language. */
 export function NoticePage() {
   const pageToken = usePageToken();
   const address = settings.noticeSite + (globals.curYuYan === 'zh' ? '' : '/col.jsp?id=110');
   return <ReliableWebView uri={`${address}${address.includes('?') ? '&' : '?'}p=${pageToken}`} />;
 }
 
-/** What the manual asks of the stack that it lies in. The header draws its back arrow from the parameters. */
 export interface ManualPageProps {
   navigation: {
+    /** `showBack` shows a back arrow in the header, and `navigateCaoZuoPress` runs when the user taps on it. */
     setParams(params: { showBack: boolean; navigateCaoZuoPress?: () => void }): void;
     isFocused(): boolean;
   };
 }
 
+/** Also removes the query. */
 const stripTrailingSlash = (address: string) => address.split('?')[0]!.replace(/\/+$/, '');
 
 export function ManualPage({ navigation }: ManualPageProps) {
@@ -39,7 +40,7 @@ export function ManualPage({ navigation }: ManualPageProps) {
 
   useEffect(() => {
     const handleBack = () => {
-      // The page stays open below others, whose back key it must not take.
+      // The manual stays open while another screen covers it. The back key then belongs to that screen.
       if (!canGoBack.current || !navigation.isFocused()) return false;
       page.current?.goBack();
       return true;

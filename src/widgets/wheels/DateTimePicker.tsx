@@ -1,9 +1,9 @@
-/** Asks for a date or a time of day, on wheels. */
+/** A dialog to select a date or a time of day with wheels. */
 import { type Ref, use, useImperativeHandle, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { clamp } from '../../shell/clamp';
-import { withDay, withTime } from '../../shell/dates';
+import { withDateOf, withTimeOf } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import { CustomModal } from '../overlay/dialogs';
 import { ScreenKeyContext } from '../overlay/Overlay';
@@ -18,23 +18,26 @@ export interface DateTimePickerHandle {
 }
 
 export interface DateTimePickerProps {
-  /** The owner closes it then, after a choice too. Without it `openPicker` shows it, and it closes itself. */
+  /**
+   * Whether the dialog is visible. The owner must also hide it after a choice. Without this prop, `openPicker` shows
+   * the dialog, and it closes itself.
+   */
   show?: boolean;
-  /** Changing it while the dialog shows is a new opening. */
+  /** If it changes while the dialog is visible, the wheels start again from `value`. */
   mode: 'date' | 'time';
   /**
-   * Read once at each opening. What the wheels don't show stays as it is here. Without it they open on this moment, which
-   * counts once a wheel has been turned.
+   * The initial date and time, read whenever the dialog opens. The parts that have no wheel stay unchanged. Without it,
+   * the wheels start at the current time, and the user can confirm only after moving one of them.
    */
   value?: Date;
-  /** A third wheel beside hour and minute. */
+  /** Adds a wheel for the seconds to those for hour and minute. */
   showSecond?: boolean;
-  /** With "en" in it the title is English, whatever the app speaks. */
+  /** If it contains "en", the title is in English, whatever the language of the app is. */
   locale?: string;
-  /** Of the two buttons, where they don't follow the app's language. */
+  /** The texts of the two buttons. Without them, the texts are in the language of the app. */
   buttonTexts?: { cancel: string; confirm: string };
   onChange: (date: Date) => void;
-  /** The cancel button, or the back key. */
+  /** Runs for the cancel button and the back key. */
   closeEvent: () => void;
   ref?: Ref<DateTimePickerHandle>;
 }
@@ -48,7 +51,7 @@ export function DateTimePicker({ show, ref, ...pickerProps }: DateTimePickerProp
   useImperativeHandle(ref, () => ({ openPicker: () => setVisible(true), closePicker }), []);
   if (!(show ?? visible)) return null;
   return (
-    <OpenPicker
+    <PickerDialog
       key={pickerProps.mode}
       {...pickerProps}
       onChange={date => {
@@ -63,20 +66,20 @@ export function DateTimePicker({ show, ref, ...pickerProps }: DateTimePickerProp
   );
 }
 
-/** A wheel that rests on one of its blank ends has no number. */
+/** The selected numbers. `undefined` for a wheel that is on the blank row before its first or after its last number. */
 type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number | undefined>;
 
-const countDays = ({ year, month }: Selection): number => (year && month ? getMaxDay(year, month) : 0);
+const countDaysInMonth = ({ year, month }: Selection): number => (year && month ? getMaxDay(year, month) : 0);
 
 function buildDate(mode: 'date' | 'time', initialDate: Date, { year, month, day, hour, minute, second }: Selection) {
   if (mode === 'date')
-    return year && month && day ? withDay(initialDate, new Date(year, month - 1, day, 12)) : undefined;
+    return year && month && day ? withDateOf(initialDate, new Date(year, month - 1, day, 12)) : undefined;
   if (hour === undefined || minute === undefined || second === undefined) return undefined;
-  const dateToMinute = withTime(initialDate, new Date(2000, 0, 1, hour, minute));
+  const dateToMinute = withTimeOf(initialDate, new Date(2000, 0, 1, hour, minute));
   return new Date(dateToMinute.getTime() + (second - dateToMinute.getSeconds()) * 1000);
 }
 
-function OpenPicker(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
+function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
   const { mode, value, showSecond, locale, buttonTexts, onChange, closeEvent } = props;
   const [initialDate] = useState(() => value ?? new Date());
   const [isUserSelect, setUserSelect] = useState(value !== undefined);
@@ -89,12 +92,12 @@ function OpenPicker(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
     minute: initialDate.getMinutes(),
     second: initialDate.getSeconds(),
   });
-  const setWheel = (wheel: keyof Selection, number?: number) => {
+  const selectNumber = (wheel: keyof Selection, number?: number) => {
     setUserSelect(true);
     setSelection(previous => {
       const next = { ...previous, [wheel]: number };
-      const dayCount = countDays(next);
-      // Without a month the day wheel is empty, and keeps its day for the next one.
+      const dayCount = countDaysInMonth(next);
+      // Without a year or a month, the day wheel is empty. Keep the day for when both are selected again.
       return { ...next, day: dayCount ? next.day && Math.min(next.day, dayCount) : previous.day };
     });
   };
@@ -103,8 +106,8 @@ function OpenPicker(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       {...range}
       label={label}
       value={selection[wheel]}
-      onChange={number => setWheel(wheel, number)}
-      onBlank={() => setWheel(wheel)}
+      onChange={number => selectNumber(wheel, number)}
+      onBlank={() => selectNumber(wheel)}
       rowHeight={44}
       style={mode === 'time' && styles.timeWheel}
       testID={`wheel-${wheel}`}
@@ -132,7 +135,7 @@ function OpenPicker(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
         <View key="date" style={styles.wheels}>
           {renderWheel('year', t('年份'), yearRange)}
           {renderWheel('month', t('月份'), { first: 1, last: 12 })}
-          {renderWheel('day', t('日子'), { first: 1, last: countDays(selection) })}
+          {renderWheel('day', t('日子'), { first: 1, last: countDaysInMonth(selection) })}
         </View>
       ) : (
         <View key="time" style={styles.wheels}>

@@ -1,4 +1,4 @@
-/** A window of a few rows onto a longer list, which opens at a given row and always rests on whole ones. */
+/** A scrollable list that shows a few rows at a time, and always stops at a whole row. */
 import {
   type ReactNode,
   type Ref,
@@ -14,44 +14,44 @@ import { ScrollView, type ScrollViewInstance, View } from 'react-native';
 import { snapping } from '../../platform/input/snapping';
 
 export interface SnapRowsHandle {
-  /** It is reported at once: a button may be tapped before the list has glided there. */
+  /** Runs `onTopRowChange` immediately, because the user may tap a button before the list has stopped scrolling. */
   scrollToRow(topRow: number): void;
 }
 
 export interface SnapRowsProps {
   rowHeight: number;
-  /** How many are in sight. */
+  /** The number of visible rows. */
   rows: number;
-  /** How many there are. */
+  /** The number of all rows. */
   rowCount: number;
-  /** Stands at the top when the list opens, and again whenever `count` changes; as far as the list can scroll. */
+  /** The index of the row at the top when the list opens, and again whenever `rowCount` changes. */
   topRow: number;
-  /** The row nearest to the top, at every step of a movement that the user made. */
+  /** Runs whenever the user scrolls, with the index of the row nearest to the top. */
   onTopRowChange?: (topRow: number) => void;
-  /** Each is `rowHeight` high and has the style `snapRow`. */
+  /** The rows. Each must be `rowHeight` high and have the style `snapRowStyle`. */
   children: ReactNode;
   ref?: Ref<SnapRowsHandle>;
 }
 
-export const snapRowStyle = snapping.rowProps;
+export const snapRowStyle = snapping.rowStyle;
 
 export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, children, ref }: SnapRowsProps) {
   const limitTopRow = (row: number) => Math.max(0, Math.min(row, rowCount - rows));
   const offset = limitTopRow(topRow) * rowHeight;
   const [snapProps] = useState(() => snapping.listProps(rowHeight, offset));
   const scrollView = useRef<ScrollViewInstance>(null);
-  /** Where the list has put itself, until the user moves it. Its own scrolling raises events too. */
-  const ownOffset = useRef<number>(undefined);
+  /** The offset for `topRow`, until the user scrolls. Tells scroll events of this component from those of the user. */
+  const presetOffset = useRef<number>(undefined);
   const positionedRowCount = useRef<number>(undefined);
   const currentOffset = useRef(offset);
-  /** Where `turnTo` has sent the list. The rows on its way there are nobody's choice. */
+  /** The offset to which `scrollToRow` is scrolling. The rows on the way there aren't reported. */
   const targetOffset = useRef<number>(undefined);
 
   useLayoutEffect(() => {
-    // Following `topRow` at other times would pull the list from under the finger.
+    // Only when `rowCount` changes: following `topRow` at other times would move the list while the user scrolls.
     if (positionedRowCount.current === rowCount) return;
     positionedRowCount.current = rowCount;
-    ownOffset.current = offset;
+    presetOffset.current = offset;
     targetOffset.current = undefined;
     scrollView.current?.scrollTo({ y: offset, animated: false });
   }, [rowCount, offset]);
@@ -69,8 +69,8 @@ export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, ch
   function handleScroll(y: number) {
     const previousOffset = currentOffset.current;
     currentOffset.current = y;
-    if (ownOffset.current !== undefined && Math.abs(y - ownOffset.current) < 1) return;
-    ownOffset.current = undefined;
+    if (presetOffset.current !== undefined && Math.abs(y - presetOffset.current) < 1) return;
+    presetOffset.current = undefined;
     if (
       targetOffset.current !== undefined &&
       Math.abs(y - targetOffset.current) <= Math.abs(previousOffset - targetOffset.current)
@@ -88,9 +88,10 @@ export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, ch
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         scrollEventThrottle={16}
-        // A phone can't scroll to rows that it has not laid out yet.
+        // Scroll again after the layout, because a phone can't scroll to rows that it hasn't laid out yet.
         onContentSizeChange={() => {
-          if (ownOffset.current !== undefined) scrollView.current?.scrollTo({ y: ownOffset.current, animated: false });
+          if (presetOffset.current !== undefined)
+            scrollView.current?.scrollTo({ y: presetOffset.current, animated: false });
         }}
         onScrollBeginDrag={() => (targetOffset.current = undefined)}
         onScroll={({ nativeEvent }) => handleScroll(nativeEvent.contentOffset.y)}

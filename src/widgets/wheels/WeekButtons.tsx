@@ -1,4 +1,4 @@
-/** Seven round buttons from Sunday to Saturday, each on or off by itself. */
+/** Seven round buttons to select any days of the week. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
@@ -8,7 +8,7 @@ import { Touch } from '../Touch';
 import { isXingQiJi, weekdayName, weekdays } from './week';
 
 export interface WeekButtonsProps {
-  /** The chosen ones; 0 is Sunday. */
+  /** The selected days. 0 is Sunday. */
   days: readonly number[];
   onToggle: (day: number) => void;
   getDayName?: (day: number) => string;

@@ -1,4 +1,4 @@
-/** One wheel of whole numbers: the one in its middle row is chosen. It is turned, or a number in sight is tapped. */
+/** A wheel to select a whole number. The user scrolls it, or taps on a visible number. */
 import { memo, useCallback, useRef } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -9,16 +9,17 @@ import { colors, font } from '../theme';
 import { snapRowStyle, SnapRows, type SnapRowsHandle } from './SnapRows';
 
 export interface WheelColumnProps {
-  /** What a screen reader calls it. */
+  /** The name of the wheel for screen readers. */
   label: string;
   first?: number;
   last: number;
-  /** The wheel opens on it, and returns to it when `last` changes. Otherwise only the user moves it. */
+  /** The selected number. The wheel scrolls to it only when it opens and when the range of numbers changes. */
   value: number | undefined;
-  /** At every step of a movement, and never before the user has touched the wheel. */
+  /** Runs whenever the user scrolls, even if the number in the middle row stays the same. */
   onChange: (value: number) => void;
-  /** Gives the wheel a blank row at either end, and tells when that is in the middle. */
+  /** Adds a blank row before the first and after the last number, and runs when the user selects one of them. */
   onBlank?: () => void;
+  /** The number of visible rows. */
   rows?: 3 | 5;
   rowHeight?: number;
   style?: StyleProp<ViewStyle>;
@@ -28,7 +29,7 @@ export interface WheelColumnProps {
 export function WheelColumn(props: WheelColumnProps) {
   const { label, first = 0, last, value, onChange, onBlank, rows = 3, rowHeight = 40, style, testID } = props;
   const rowsEachSide = (rows - 1) / 2;
-  /** What stands in the middle while the list is at its very top. */
+  /** The number in the middle row while the wheel is scrolled to its start. */
   const topNumber = onBlank ? first - 1 : first;
   const rowCount = last - first + 1 + 2 * (rowsEachSide + first - topNumber);
   const isInRange = (number: number) => number >= first && number <= last;
@@ -73,7 +74,7 @@ export function WheelColumn(props: WheelColumnProps) {
   );
 }
 
-/** A step of the wheel redraws the few rows around its middle, not a year's days. */
+/** Memoized, so that scrolling redraws only the few rows around the middle. */
 const WheelItem = memo(
   (props: { number?: number; distance: number; height: number; onPress: (number: number) => void }) => {
     const { number, distance, height, onPress } = props;

@@ -1,4 +1,4 @@
-/** The days of the week by their numbers, 0 for Sunday, and the `weekMask` of devices, whose bit n is day n. */
+/** The days of the week, as numbers from 0 for Sunday. In the `weekMask` of a device, bit n stands for day n. */
 import { joinTexts, t } from '../../shell/i18n';
 
 export const weekdays: readonly number[] = [0, 1, 2, 3, 4, 5, 6];
@@ -17,14 +17,14 @@ const longNameKeys = [
   'WEATHER100017',
 ] as const;
 
-/** "SUN" or "日". */
+/** Returns the short name of a day: "SUN" or "日". */
 export const isXingQiJi = (day: number): string => t(shortNameKeys[day]!);
-/** "SUN" or "周日". */
+/** Returns the name of a day: "SUN" or "周日". */
 export const weekdayName = (day: number): string => t(longNameKeys[day]!);
 
-/** What follows "Every" in a list: the days in the order given. */
+/** Returns the days on which something repeats, as the text after "Every". */
 export const getChongFuStr = (days: readonly number[], everyDay = days.length === 7): string =>
   everyDay ? t('SC100032') : joinTexts(...days.map(day => `${t('SC100033')}${isXingQiJi(day)} `));
 
-/** A line of Chinese may break anywhere, but not within the name of a day. */
+/** Keeps Chinese texts from wrapping within the name of a day, such as "周日". */
 export const keepDayNamesWhole = (text: string) => text.replaceAll('周', '周\u2060');

@@ -8,12 +8,12 @@ import { WheelColumn } from './WheelColumn';
 const findList = (wheel: string) => screen.getByTestId(`wheel-${wheel}`).lastElementChild!.firstElementChild!;
 const wheelValue = (wheel: string) => screen.getByTestId(`wheel-${wheel}`).getAttribute('aria-valuenow');
 function scroll(wheel: string, offset: number) {
-  // The list drops events that follow each other within a frame.
+  // The list ignores scroll events that follow each other within a frame.
   vi.setSystemTime(Date.now() + 20);
   fireEvent.scroll(findList(wheel), { target: { scrollTop: offset } });
 }
 
-test('a wheel keeps its own scrolling to itself, and reports every step of the user', () => {
+test('a wheel reports every step that the user scrolls, but not its own scrolling to the first value', () => {
   const onChange = vi.fn();
   render(<WheelColumn label="" last={23} value={5} onChange={onChange} testID="wheel-hour" />);
   expect(findList('hour').scrollTop).toBe(200);
@@ -23,7 +23,7 @@ test('a wheel keeps its own scrolling to itself, and reports every step of the u
   expect(onChange.mock.calls.flat()).toEqual([5, 6, 5, 0, 23]);
 });
 
-test('a notch of the mouse turns by one row however far it scrolls, and a trackpad by as many as it passes', () => {
+test('one notch of a mouse wheel scrolls by one row, and a trackpad by the distance of its movement', () => {
   const onChange = vi.fn();
   render(<WheelColumn label="" last={23} value={5} onChange={onChange} testID="wheel-hour" />);
   const valuesAfterWheel = (...deltas: number[]) => {
@@ -46,7 +46,7 @@ function renderPicker(mode: 'date' | 'time', value?: Date) {
     rerenderWith: (props: Partial<DateTimePickerProps>) => rerender(pickerElement(props)),
     confirm() {
       onChange.mockClear();
-      // Two quick taps would be one.
+      // The button ignores the second tap of a double tap.
       vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
       fireEvent.click(screen.getByText('确定'));
       return onChange.mock.calls[0]?.[0] as Date | undefined;
@@ -54,7 +54,7 @@ function renderPicker(mode: 'date' | 'time', value?: Date) {
   };
 }
 
-test('the day follows its month, and a blank row is no date', () => {
+test('reduces the day to the last one of the month, and can’t confirm a blank row', () => {
   const { confirm } = renderPicker('date', new Date(2024, 0, 31, 14, 7, 9));
   scroll('month', 0);
   expect(confirm()).toBeUndefined();
@@ -67,9 +67,9 @@ test('the day follows its month, and a blank row is no date', () => {
   expect(confirm()).toEqual(new Date(2025, 1, 28, 14, 7, 9));
 });
 
-test('a tapped number counts before the wheel has glided there, until the wheel is turned again', () => {
+test('selects a tapped number before the wheel has scrolled there, until the user scrolls again', () => {
   const { confirm } = renderPicker('time', new Date(2024, 0, 31, 9, 0));
-  // Gliding takes its time.
+  // Simulate a wheel that is still scrolling.
   findList('minute').scroll = () => undefined;
   fireEvent.click(within(screen.getByTestId('wheel-minute')).getByText('01'));
   expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 1));
@@ -80,7 +80,7 @@ test('a tapped number counts before the wheel has glided there, until the wheel 
   expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 0));
 });
 
-test('the value counts once for each opening, and untouched wheels give it back, also in the hour that comes twice', () => {
+test('reads `value` only when the dialog opens, and returns it unchanged from untouched wheels, also in a repeated hour', () => {
   const secondTime = new Date('2024-10-27T01:30:09Z');
   const { confirm, rerenderWith } = renderPicker('time', secondTime);
   expect(confirm()).toEqual(secondTime);
@@ -94,7 +94,7 @@ test('the value counts once for each opening, and untouched wheels give it back,
   expect(confirm()).toEqual(secondTime);
 });
 
-test('without a value this moment stands on the wheels, and counts once one of them has been turned', () => {
+test('without a value, the wheels show the current time, which can be confirmed only after moving one of them', () => {
   const now = new Date(2024, 0, 31, 9, 5, 7);
   vi.setSystemTime(now);
   const { confirm, rerenderWith } = renderPicker('time');

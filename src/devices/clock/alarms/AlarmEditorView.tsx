@@ -1,4 +1,4 @@
-/** The page on which one alarm is changed. */
+/** The form for one alarm. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
@@ -8,14 +8,14 @@ import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text, TextInput } from '../../../widgets/Text';
 import { colors, cardPadding } from '../../../widgets/theme';
 import { WheelColumn } from '../../../widgets/wheels/WheelColumn';
-import { bells, getChongFuStr, alarmLabel } from './alarm';
+import { bellNames, getChongFuStr, alarmLabel } from './alarm';
 import { AlarmEditor } from './AlarmEditor';
 
 function AlarmEditorView({ screen }: { screen: AlarmEditor }) {
   const { alarm } = screen.state;
   return (
     <Page>
-      <HourMinutesPicker hour={alarm.hour} minute={alarm.minute} onChange={time => screen.change(time)} />
+      <HourMinutesPicker hour={alarm.hour} minute={alarm.minute} onChange={time => screen.changeAlarm(time)} />
       <Card>
         <Row
           label={t('SC10005')}
@@ -30,20 +30,20 @@ function AlarmEditorView({ screen }: { screen: AlarmEditor }) {
               aria-label={t('WEATHER标签')}
               placeholder={t('SHOUSHI闹钟')}
               value={alarmLabel(alarm)}
-              onChangeText={label => screen.change({ label })}
+              onChangeText={label => screen.changeAlarm({ label })}
               returnKeyType="done"
               style={styles.label}
             />
           }
         />
-        <Row label={t('WEATHER铃声')} value={bells()[alarm.bell] ?? ''} onPress={() => screen.openBellPicker()} />
+        <Row label={t('WEATHER铃声')} value={bellNames()[alarm.bell] ?? ''} onPress={() => screen.openBellPicker()} />
         <Row label={t('WEATHER响铃次数')} last />
         <View style={styles.rings}>
           <SegmentedControl
             label={t('WEATHER响铃次数')}
             choices={[t('WEATHER只提醒1次'), t('WEATHER懒床模式')].map((label, value) => ({ label, value }))}
             selected={alarm.rings}
-            onChoice={rings => screen.change({ rings })}
+            onChoice={rings => screen.changeAlarm({ rings })}
           />
         </View>
       </Card>

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 
 import {
-  requestTexts,
-  deviceScreenBelow,
-  command,
+  queryTexts,
+  subpageParams,
+  commandText,
   mocks,
   afterOpening,
   openClockScreen,
   advanceTime,
   setUpClockTests,
-  testOpenings,
+  testOpeningCalls,
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
@@ -17,27 +17,27 @@ import { AlarmList } from './AlarmList';
 
 setUpClockTests();
 
-const openAlarms = withReports(() => openClockScreen(AlarmList, deviceScreenBelow()), {
+const openAlarms = withReports(() => openClockScreen(AlarmList, subpageParams()), {
   alarmlist: [null, ['a"b', 7, 5, 0, 2, 1, 0]],
 });
 
-testOpenings([
-  ['alarms', () => openClockScreen(AlarmList, deviceScreenBelow()), ['+PROWT 1', ...requestTexts('alarmlist')]],
+testOpeningCalls([
+  ['the alarm list', () => openClockScreen(AlarmList, subpageParams()), ['+PROWT 1', ...queryTexts('alarmlist')]],
 ]);
 
 testSentTexts([
   [
-    'an alarm switched',
-    afterOpening(openAlarms, screen => screen.change(1, { enabled: 1 })),
-    command('alarmset', '["a\\"b",7,5,0,1,1,0],"index":1'),
+    'turning on an alarm',
+    afterOpening(openAlarms, screen => screen.changeAlarm(1, { enabled: 1 })),
+    commandText('alarmset', '["a\\"b",7,5,0,1,1,0],"index":1'),
   ],
 ]);
 
-test('an alarm whose switching never left reads as before', async () => {
+test('shows the old state of an alarm again if the command is lost', async () => {
   const screen = openAlarms();
   const reported = screen.state.rows;
-  Object.assign(mocks.broker, { isUp: false, isReachable: false });
-  screen.change(1, { enabled: 1 });
+  Object.assign(mocks.broker, { isConnected: false, isReachable: false });
+  screen.changeAlarm(1, { enabled: 1 });
   expect(screen.state.rows[1]?.enabled).toBe(1);
   await advanceTime();
   expect(screen.state.rows).toEqual(reported);

@@ -1,17 +1,19 @@
-/** The clock's alarm slots, each to be switched or opened. */
+/** The list of the clock's alarms. The user can turn them on and off, and open them to edit them. */
 import { Screen, observableState } from '../../../navigation/Screen';
-import { showEntryOptimistically } from '../../../shell/links/optimistic';
+import { showEntryOptimistically } from '../../../shell/links/optimisticUpdates';
 import { type ClockSubpageParams, ClockLink } from '../ClockLink';
 import { asOptionalList } from '../listItems';
 import { type Alarm, parseAlarm, toAlarmRecord } from './alarm';
 
 export class AlarmList extends Screen<ClockSubpageParams> {
-  /** A row's place is its slot, so one that can't be read keeps its place. */
+  /**
+   * An alarm is identified by its position, so an alarm that can't be parsed is `undefined` instead of being left out.
+   */
   readonly state = observableState({ rows: [] as (Alarm | undefined)[] });
 
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscriptions: { PROWT: 1 },
-    sendQueries: () => this.link.query('alarmlist'),
+    sendInitialQueries: () => this.link.sendQueries('alarmlist'),
     needsData: () => !this.state.rows.length,
     reportHandlers: {
       alarmlist: ({ param }) => {
@@ -26,17 +28,21 @@ export class AlarmList extends Screen<ClockSubpageParams> {
     this.link.open();
   }
 
-  /** The row shows it at once, or the next tap would bring the old one back. */
-  change(index: number, fields: Partial<Alarm>) {
+  /**
+   * Changes an alarm. The command contains the whole alarm, so the list is updated at once: the next command must
+   * include this change, even if the clock hasn't confirmed it yet.
+   */
+  changeAlarm(index: number, fields: Partial<Alarm>) {
     const alarm = { ...this.state.rows[index]!, ...fields };
     showEntryOptimistically(this.state, 'rows', index, alarm, () =>
-      this.link.command(() => this.link.publishEntry('alarmset', toAlarmRecord(alarm), index)),
+      this.link.sendCommandWithOverlay(() => this.link.publishListEntry('alarmset', toAlarmRecord(alarm), index)),
     );
   }
 
   openEditor(index: number) {
     const alarm = this.state.rows[index]!;
-    const save = (changes: Partial<Alarm>) => this.change(index, { ...alarm, ...this.state.rows[index], ...changes });
+    const save = (changes: Partial<Alarm>) =>
+      this.changeAlarm(index, { ...alarm, ...this.state.rows[index], ...changes });
     const params = { macAddress: this.link.mac, data: toAlarmRecord(alarm), save };
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherAlarmEditScreen', params);
   }

@@ -1,4 +1,4 @@
-/** The page of the clock's alarms. */
+/** The list of the clock's alarms. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
@@ -35,11 +35,11 @@ function AlarmRow({ screen, slot, alarm }: { screen: AlarmList; slot: number; al
     <View style={styles.row} testID="alarm">
       <Touch onPress={() => screen.openEditor(slot)} style={[styles.texts, styles.fill]}>
         <Text style={[styles.time, !isEnabled && styles.off]}>{time}</Text>
-        <Text style={[styles.about, !isEnabled && styles.off]}>
+        <Text style={[styles.details, !isEnabled && styles.off]}>
           {alarm.weekMask ? joinTexts(alarmLabel(alarm), ' ,', getChongFuStr(alarm.weekMask)) : alarmLabel(alarm)}
         </Text>
       </Touch>
-      <Switch on={isEnabled} label={time} onPress={() => screen.change(slot, { enabled: isEnabled ? 0 : 1 })} />
+      <Switch on={isEnabled} label={time} onPress={() => screen.changeAlarm(slot, { enabled: isEnabled ? 0 : 1 })} />
     </View>
   );
 }
@@ -51,6 +51,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   texts: { paddingVertical: 14, gap: 2 },
   time: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  about: { fontSize: font.small, color: colors.quiet },
+  details: { fontSize: font.small, color: colors.quiet },
   off: { color: colors.quiet },
 });

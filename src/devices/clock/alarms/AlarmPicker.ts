@@ -1,34 +1,41 @@
-/** The two lists behind the alarm editor. Each changes one field of a copy, and hands it back when it is confirmed. */
+/**
+ * Two lists that the alarm editor opens: one for the days, one for the ringtone. Each edits a copy of the alarm, and
+ * sends it back to the editor when the user confirms.
+ */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { I18n, t } from '../../../shell/i18n';
 import { weekdayName, weekdays } from '../../../widgets/wheels/week';
-import { type Alarm, parseAlarm, type AlarmRecord, bells, toAlarmRecord } from './alarm';
+import { type Alarm, parseAlarm, type AlarmRecord, bellNames, toAlarmRecord } from './alarm';
 
 interface PickerKind {
   role: 'checkbox' | 'radio';
-  rows: () => string[];
+  getRowTexts: () => string[];
   isSelected: (alarm: Alarm, row: number) => boolean;
-  applyTap: (alarm: Alarm, row: number) => Partial<Alarm>;
+  /** Returns the field that changes when the user taps a row. */
+  getTapChanges: (alarm: Alarm, row: number) => Partial<Alarm>;
 }
 
 export const pickerKinds = {
+  /** Selects the days on which an alarm repeats. */
   AlarmChongFuXuanZe: {
     role: 'checkbox',
-    rows: () => weekdays.map(day => (I18n.locale === 'en' ? '' : t('SC100025')) + weekdayName(day)),
+    getRowTexts: () => weekdays.map(day => (I18n.locale === 'en' ? '' : t('SC100025')) + weekdayName(day)),
     isSelected: ({ weekMask }, day) => Boolean(weekMask & (1 << day)),
-    applyTap: ({ weekMask }, day) => ({ weekMask: weekMask ^ (1 << day) }),
+    getTapChanges: ({ weekMask }, day) => ({ weekMask: weekMask ^ (1 << day) }),
   },
+  /** Selects the ringtone of an alarm. */
   AlarmLingShengXuanZe: {
     role: 'radio',
-    rows: bells,
+    getRowTexts: bellNames,
     isSelected: ({ bell }, row) => bell === row,
-    applyTap: (_, bell) => ({ bell }),
+    getTapChanges: (_, bell) => ({ bell }),
   },
 } satisfies Record<string, PickerKind>;
 
 export interface AlarmPickerParams {
   data: AlarmRecord;
+  /** Runs when the user taps the confirm button in the header. */
   handleCustomButtonPress: () => void;
 }
 
@@ -51,7 +58,7 @@ export class AlarmPicker extends Screen<AlarmPickerParams> {
     });
   }
 
-  tapRow(row: number) {
-    this.state.alarm = { ...this.state.alarm, ...this.kind.applyTap(this.state.alarm, row) };
+  applyRowTap(row: number) {
+    this.state.alarm = { ...this.state.alarm, ...this.kind.getTapChanges(this.state.alarm, row) };
   }
 }

@@ -1,4 +1,4 @@
-/** The list of an alarm's days, or of its bells. */
+/** The list for selecting an alarm's days or its ringtone. */
 import { createScreenVariants } from '../../../navigation/createScreen';
 import { Card, Page, Row } from '../../../widgets/Page';
 import { Touch } from '../../../widgets/Touch';
@@ -8,10 +8,10 @@ import { AlarmPicker, pickerKinds } from './AlarmPicker';
 const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
   <Page>
     <Card>
-      {screen.kind.rows().map((label, row, all) => {
+      {screen.kind.getRowTexts().map((label, row, all) => {
         const isSelected = screen.kind.isSelected(screen.state.alarm, row);
         return (
-          <Touch key={label} role={screen.kind.role} on={isSelected} onPress={() => screen.tapRow(row)}>
+          <Touch key={label} role={screen.kind.role} on={isSelected} onPress={() => screen.applyRowTap(row)}>
             <Row
               label={label}
               last={row === all.length - 1}

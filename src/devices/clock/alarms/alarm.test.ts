@@ -11,7 +11,7 @@ test.each([
   [64, 'SAT '],
   [129, 'SUN'],
   [63, 'MON TUE WED THU FRI SUN'],
-])('the days %i read "%s"', (mask, text) => {
+])('formats the days %i as "%s"', (mask, text) => {
   setLanguage('en');
   expect(getChongFuStr(mask)).toBe(text);
 });

@@ -1,30 +1,33 @@
-/** One alarm slot of the clock: its form on the wire, and its words. */
+/** Parses and formats the clock's alarms. */
 import { t } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
-import { asOptionalList, numbersAt } from '../listItems';
+import { asOptionalList, parseNumberFields } from '../listItems';
 
 export interface Alarm {
-  /** One blank is the clock's own default. */
+  /** A single space means the default label. */
   label: string;
   hour: number;
   minute: number;
+  /** The days on which the alarm repeats, with Sunday in bit 0. */
   weekMask: number;
-  /** Only 1 is on. */
+  /** 1 if the alarm is on. All other values mean off. */
   enabled: number;
+  /** Position in `bellNames`. */
   bell: number;
-  /** 0 rings once, 1 three times. */
+  /** 0: the alarm rings once. 1: it rings three times. */
   rings: number;
-  /** What a newer clock adds goes back to it as it came. */
+  /** Additional fields from newer clocks. They are sent back unchanged. */
   unknownFields: unknown[];
 }
+/** An alarm as the clock sends and receives it. */
 export type AlarmRecord = readonly unknown[];
 
-/** Nothing for a slot that can't be read whole: writing it back would be guessing. */
+/** Returns `undefined` if any field is missing, because the alarm couldn't be sent back correctly. */
 export function parseAlarm(record: unknown): Alarm | undefined {
   const fields = asOptionalList(record) ?? [];
   const label = asOptionalText(fields[0]);
-  const numbers = numbersAt(fields, { hour: 1, minute: 2, weekMask: 3, enabled: 4, bell: 5, rings: 6 });
+  const numbers = parseNumberFields(fields, { hour: 1, minute: 2, weekMask: 3, enabled: 4, bell: 5, rings: 6 });
   return label === undefined ? undefined : numbers && { label, ...numbers, unknownFields: fields.slice(7) };
 }
 
@@ -41,8 +44,8 @@ export const toAlarmRecord = ({
 
 export const alarmLabel = ({ label }: Alarm): string => (label === ' ' ? t('SHOUSHI闹钟') : label);
 
-/** The clock knows each by its place. */
-export const bells = (): string[] => [
+/** The names of the ringtones. The position of a ringtone is the code that the clock uses. */
+export const bellNames = (): string[] => [
   t('WEATHER无声音'),
   t('WEATHER外婆桥'),
   t('WEATHER两只老虎'),
@@ -51,7 +54,7 @@ export const bells = (): string[] => [
   'My Soul',
 ];
 
-/** Monday first, Sunday last. */
+/** Formats the days on which an alarm repeats, from Monday to Sunday. */
 export function getChongFuStr(weekMask: number): string {
   if (weekMask === 127) return t('WEATHER每天');
   if (weekMask === 62) return t('WEATHER每个工作日');

@@ -1,20 +1,25 @@
-/** The chat through two paired clocks. Each message is addressed to a clock, and each app listens to its own clock's topic. */
+/**
+ * The chat between the owners of two paired clocks. Messages are sent to the topic of the partner's clock, and received
+ * on the topic of this account's clock.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { t } from '../../../shell/i18n';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { asText } from '../../../shell/backEnd/records';
 import { escapeJson } from '../../../shell/backEnd/rest';
-import { alertCommandLost } from '../../kit/link/alertIfLost';
+import { showCommandLostAlert } from '../../kit/link/alertIfLost';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
 import { ClockLink, getTimeStamp } from '../ClockLink';
 import { type ChatEntry, ChatHistory } from './ChatHistory';
 
-/** What the other clock can play, by the methods' names. "roboot" is how clocks spell their eyes. */
+/**
+ * Effects that the user can play on the partner's clock. They are method names, and "roboot" stands for the robot eyes.
+ */
 export type Effect = 'sound' | 'roboot' | 'light';
 type Panel = 'quick' | 'emoji';
 
-/** In ms. */
+/** In ms. See `sendInput`. */
 const doubleSendWindow = 600;
 
 export class Chat {
@@ -22,18 +27,21 @@ export class Chat {
   readonly state = observableState({
     input: '',
     panel: undefined as Panel | undefined,
-    /** The picker of this effect is open. */
+    /** The kind of effect whose picker is open. */
     effect: undefined as Effect | undefined,
+    /** The quick replies. These examples are shown until the clock reports its own. */
     quickList: ['hello', 'thank u', '', '', '1'],
   });
   readonly link: ClockLink;
-  /** Ends the time in which an empty text is a slip. */
+  /** Set while `doubleSendWindow` is running. Stops its timer. */
   private endDoubleSendWindow?: () => void;
-  /** The quick reply whose field has the focus. */
+  /** Position of the quick reply that the user is editing. */
   private editedIndex?: number;
-  /** Quick replies that the clock has told or the user has typed. The others are only our own examples. */
+  /**
+   * Positions of the quick replies that the clock has reported or the user has typed. The others are still examples.
+   */
   private knownReplies = new Set<number>();
-  /** The clock never says that it has taken one. */
+  /** Queries the quick replies after a change, because the clock doesn't confirm it. */
   private readonly pendingReply: PendingConfirmation;
 
   constructor(
@@ -42,18 +50,18 @@ export class Chat {
     private readonly getPartnerMac: () => string | undefined,
   ) {
     this.history = new ChatHistory(mac);
-    this.pendingReply = new PendingConfirmation(screen, () => this.link.query('qrep_f'));
+    this.pendingReply = new PendingConfirmation(screen, () => this.link.sendQueries('qrep_f'));
     this.link = new ClockLink(screen, mac, {
       subscriptions: { Interaction: 0, PROWT: 0 },
-      sendQueries: () => this.link.query('qrep_f'),
+      sendInitialQueries: () => this.link.sendQueries('qrep_f'),
       needsData: () => this.knownReplies.size < this.state.quickList.length,
       reportHandlers: {
         qrep: ({ param }) => {
           if (!Array.isArray(param)) return;
           this.pendingReply.markConfirmed();
-          const typedReply = (row: number) =>
+          const getTypedReply = (row: number) =>
             row === this.editedIndex && this.knownReplies.has(row) ? this.state.quickList[row] : null;
-          this.state.quickList = param.map((reply, row) => typedReply(row) ?? asText(reply));
+          this.state.quickList = param.map((reply, row) => getTypedReply(row) ?? asText(reply));
           this.knownReplies = new Set(param.keys());
         },
       },
@@ -61,24 +69,29 @@ export class Chat {
     });
   }
 
+  /** Sends a message to the clock with this MAC address. Returns whether it was sent. */
   private sendMessageByAddr(method: string, content: string | number, mac: string | undefined): boolean {
     const formattedContent = typeof content === 'string' ? `"${escapeJson(content)}"` : content;
     const message = `{"method":"${method}","content":${formattedContent},"time":${getTimeStamp()}}`;
     return Boolean(mac) && this.link.deviceLink.publish(`Interaction${mac}`, message, 1, true);
   }
 
+  /** Sends a message to the partner's clock. While disconnected, waits a few seconds for a connection. */
   private sendMessage(method: string, content: string | number, onSent?: () => void): void {
     const mac = this.getPartnerMac();
-    this.link.deviceLink.command(() => this.sendMessageByAddr(method, content, mac) && onSent?.());
+    this.link.deviceLink.sendCommand(() => this.sendMessageByAddr(method, content, mac) && onSent?.());
   }
 
-  /** Tells both clocks that their relation has ended. */
-  notifyRelationEnded(): void {
+  /** Tells both clocks that they are no longer paired. */
+  notifyPairingEnded(): void {
     const macs = [this.link.mac, this.getPartnerMac()];
-    this.link.deviceLink.command(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
+    this.link.deviceLink.sendCommand(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
   }
 
-  /** An empty text right behind another is a slip: the second tap of two, or a held key. */
+  /**
+   * Sends the text in the input field. An empty text is ignored right after another message, because it comes from a
+   * double tap or a key that is held down.
+   */
   sendInput(): void {
     const isAccidental = !this.state.input && this.endDoubleSendWindow;
     this.endDoubleSendWindow?.();
@@ -86,23 +99,23 @@ export class Chat {
     if (!isAccidental) this.sendText(this.state.input);
   }
 
-  /** A text that is lost comes back to its field, unless the next one stands there. */
+  /** If the message is lost, its text returns to the input field, unless the user has typed something else. */
   sendText(message: string): void {
     this.state.input = '';
-    this.sendOptimistically('text', { message }, () => (this.state.input ||= message));
+    this.sendAndShowMessage('text', { message }, () => (this.state.input ||= message));
   }
 
   sendEmoji(index: number): void {
-    this.sendOptimistically('emoji', { message: index, emoji: 1 });
+    this.sendAndShowMessage('emoji', { message: index, emoji: 1 });
     this.state.panel = undefined;
   }
 
-  private sendOptimistically(method: string, entry: Pick<ChatEntry, 'message' | 'emoji'>, onLost?: () => void): void {
+  private sendAndShowMessage(method: string, entry: Pick<ChatEntry, 'message' | 'emoji'>, onLost?: () => void): void {
     const rollBack = this.history.addSent(entry);
     const onMessageLost = () => {
       rollBack();
       onLost?.();
-      alertCommandLost();
+      showCommandLostAlert();
     };
     rollBackIfLost(onMessageLost, () => this.sendMessage(method, entry.message));
   }
@@ -114,7 +127,7 @@ export class Chat {
 
   togglePanel(panel: Panel): void {
     keyboard.dismiss();
-    // A field that goes with its panel tells of no blur.
+    // A text field that disappears with its panel doesn't call `onBlur`.
     this.finishEditingReply();
     this.state.panel = this.state.panel === panel ? undefined : panel;
   }
@@ -129,14 +142,14 @@ export class Chat {
     this.state.quickList = this.state.quickList.map((oldReply, row) => (row === index ? reply : oldReply));
   }
 
-  /** The clock keeps the quick replies. */
+  /** Saves the quick reply on the clock, if the user has changed it or the clock had reported it. */
   finishEditingReply(index = this.editedIndex): void {
     if (index === undefined || index !== this.editedIndex) return;
     this.editedIndex = undefined;
     if (!this.knownReplies.has(index)) return;
     const reply = escapeJson(this.state.quickList[index] ?? '');
     this.pendingReply.markSent();
-    this.link.deviceLink.command(() =>
+    this.link.deviceLink.sendCommand(() =>
       this.link.publishCommand(`{"method":"qrep_s","index":${index},"param":"${reply}","time":${getTimeStamp()}}`),
     );
   }

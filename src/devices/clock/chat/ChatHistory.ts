@@ -1,20 +1,29 @@
-/** What two paired clocks' owners have said to each other. It lives on the phone, one list for each relation. */
+/**
+ * The messages between the owners of two paired clocks. They are stored on the phone, with a separate list for each
+ * pairing.
+ */
 import { observableState } from '../../../navigation/Screen';
-import { oneAtATime } from '../../../platform/timers';
+import { coalesceCalls } from '../../../platform/timers';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { asOptionalNumber, asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
 import { loadStoredList, userMessageStorageDB } from '../../../shell/storage';
 
+/**
+ * `own` and `received` are messages. The other two are lines that show a time: when a read receipt arrived, and when
+ * the first message after it was sent.
+ */
 export const entryTypes = { own: 1, received: 2, receiptTime: 3, sendingTime: 4 };
 
+/** A line in the chat: a message or a time. */
 export interface ChatEntry {
+  /** One of `entryTypes`. */
   type: number;
-  /** A text, or with `emoji` 1 the emoji's number. */
+  /** The text. If `emoji` is 1, the position of the emoji in the list. */
   message: string | number;
   emoji?: number;
-  /** Of a received message: these tell it from the next one when the broker delivers it again. */
+  /** `method` and `time` of a received message are used to recognize it if the broker delivers it again. */
   method?: string;
   time?: number;
 }
@@ -30,7 +39,7 @@ const parseStoredEntries = (list: unknown) =>
 
 const createTimeEntry = (type: number): ChatEntry => ({ type, message: DateUtils.formatDate(new Date()), emoji: 0 });
 
-function parseMessage({ method, content, time }: Report): ChatEntry[] {
+function parseReceivedMessage({ method, content, time }: Report): ChatEntry[] {
   const received = { type: entryTypes.received, method: asOptionalText(method), time: asOptionalNumber(time) };
   if (method === 'text') return [{ ...received, message: asText(content), emoji: 0 }];
   if (method === 'emoji') return [{ ...received, message: asOptionalNumber(content) ?? -1, emoji: 1 }];
@@ -39,59 +48,65 @@ function parseMessage({ method, content, time }: Report): ChatEntry[] {
   return [];
 }
 
-/** A receipt has no content, and its word may be of another language than the stored one's. */
+/** Doesn't compare the texts of read receipts, because the app adds them in its current language. */
 const isSameMessage = (a: ChatEntry, b: ChatEntry | undefined) =>
   a.method === b?.method && a.time === b?.time && (a.method === 'reply' || a.message === b?.message);
 
-/** Gives what is to be appended to the list as it then is. */
+/** Returns the entries to append to `list`. */
 type CreateEntries = (list: ChatEntry[]) => ChatEntry[];
 
 export class ChatHistory {
   readonly state = observableState({ messageList: [] as ChatEntry[] });
+  /** Id of the pairing. Empty until it is known. */
   private businessId = '';
-  /** The stored list stands in the state. Until then nothing is saved: it would take that list's place. */
+  /** Whether the stored messages were loaded. Nothing is saved before that, because it would overwrite them. */
   private isLoaded = false;
-  /** What has come before that, in its order. */
-  private waitingAdditions: CreateEntries[] = [];
+  /** Messages that were sent or received before the stored ones were loaded. They are appended afterwards. */
+  private pendingAdditions: CreateEntries[] = [];
 
-  /** `mac` is the own clock's: both partners of a relation may use this phone, and each has a record of their own. */
+  /**
+   * `mac` belongs to this account's clock. Both partners may use this phone, and each of them has a separate history.
+   */
   constructor(private readonly mac: string) {}
 
-  private get key(): string {
+  private get storageKey(): string {
     return `${this.businessId} ${this.mac}`;
   }
 
-  /** Until a relation is named nothing is shown or saved. Another relation has a list of its own. */
+  /** Loads the messages of a pairing. Nothing is shown or saved before the first call. */
   loadMessage(businessId: string | undefined): void {
     if (!businessId || businessId === this.businessId) return;
-    if (this.businessId) this.waitingAdditions = [];
+    if (this.businessId) this.pendingAdditions = [];
     this.businessId = businessId;
     this.isLoaded = false;
     this.state.messageList = [];
     void this.loadStoredMessages();
   }
 
-  private readonly loadStoredMessages = oneAtATime(async () => {
+  private readonly loadStoredMessages = coalesceCalls(async () => {
     if (this.isLoaded) return;
     const { businessId } = this;
-    const stored = await loadStoredList(userMessageStorageDB, this.key);
+    const stored = await loadStoredList(userMessageStorageDB, this.storageKey);
     if (businessId !== this.businessId) return;
     this.isLoaded = stored !== undefined;
     this.state.messageList = parseStoredEntries(stored);
-    const { waitingAdditions } = this;
-    if (this.isLoaded) this.waitingAdditions = [];
-    for (const createEntries of waitingAdditions) this.appendEntries(createEntries);
+    const { pendingAdditions } = this;
+    if (this.isLoaded) this.pendingAdditions = [];
+    for (const createEntries of pendingAdditions) this.appendEntries(createEntries);
   });
 
-  /** The broker keeps the last message of a topic, and delivers it at every subscription. */
+  /**
+   * Adds a received message. The broker delivers the last message on a topic again after each subscription, with
+   * `retained`. It is ignored if it is already in the list.
+   */
   addReceived(message: Report, retained: boolean): void {
-    const entries = parseMessage(message);
+    const entries = parseReceivedMessage(message);
     const entry = entries.at(-1);
     const findNewestReceived = (list: ChatEntry[]) => list.findLast(({ type }) => type === entryTypes.received);
     if (entry) this.addEntries(list => (retained && isSameMessage(entry, findNewestReceived(list)) ? [] : entries));
   }
 
-  /** Gives what takes the entry back when its message is lost. */
+  /** Adds a sent message. Returns a function that removes it again if it is lost. */
   addSent(entry: Pick<ChatEntry, 'message' | 'emoji'>): () => void {
     let sentEntries: ChatEntry[] | undefined;
     let isLost = false;
@@ -105,24 +120,26 @@ export class ChatHistory {
     });
     return () => {
       isLost = true;
-      if (sentEntries) this.setMessages(this.state.messageList.filter(one => !sentEntries?.includes(one)));
+      if (sentEntries)
+        this.showAndSaveMessages(this.state.messageList.filter(shownEntry => !sentEntries?.includes(shownEntry)));
     };
   }
 
   private addEntries(createEntries: CreateEntries): void {
     if (this.isLoaded) return this.appendEntries(createEntries);
-    this.waitingAdditions.push(createEntries);
-    // The store may have been locked for a moment only.
+    this.pendingAdditions.push(createEntries);
+    // If loading has failed, try again: the storage may only have been locked for a moment.
     if (this.businessId) void this.loadStoredMessages();
   }
 
   private appendEntries(createEntries: CreateEntries): void {
     const entries = createEntries(this.state.messageList);
-    if (entries.length) this.setMessages([...this.state.messageList, ...entries]);
+    if (entries.length) this.showAndSaveMessages([...this.state.messageList, ...entries]);
   }
 
-  private setMessages(messageList: ChatEntry[]): void {
+  private showAndSaveMessages(messageList: ChatEntry[]): void {
     this.state.messageList = messageList;
-    if (this.isLoaded) void userMessageStorageDB.save({ key: this.key, data: this.state.messageList, expires: null });
+    if (this.isLoaded)
+      void userMessageStorageDB.save({ key: this.storageKey, data: this.state.messageList, expires: null });
   }
 }

@@ -1,4 +1,4 @@
-/** The chat: the other account, the messages, and below them the field with its two panels. */
+/** The chat: the partner's account, the messages, and the input bar with panels for emoji and quick replies. */
 import { observer } from 'mobx-react-lite';
 import { memo, useRef } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
@@ -27,14 +27,14 @@ export const ChatView = observer(({ screen }: { screen: Interaction }) => {
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={styles.page}>
-      <View style={styles.head}>
+      <View style={styles.header}>
         <ChatIconButton icon="unlink" label={t('WEATHER解除')} onPress={() => screen.cancel()} />
         <Text role="heading" numberOfLines={1} style={styles.partner}>
           {screen.state.linkData.userPhone}
         </Text>
       </View>
       <Messages chat={chat} />
-      <View style={[styles.foot, { paddingBottom: bottom }]}>
+      <View style={[styles.footer, { paddingBottom: bottom }]}>
         <InputBar chat={chat} />
         {chat.state.panel === 'emoji' ? <EmojiPanel chat={chat} /> : null}
         {chat.state.panel === 'quick' ? <QuickReplies chat={chat} /> : null}
@@ -44,17 +44,17 @@ export const ChatView = observer(({ screen }: { screen: Interaction }) => {
   );
 });
 
-const ChatIconButton = ({ icon, open, ...touchProps }: TouchProps & { icon: IconName }) => (
-  <Touch {...touchProps} open={open} style={styles.icon}>
-    <Icon name={icon} size={26} color={open || icon === 'send' ? colors.accent : colors.quiet} />
+const ChatIconButton = ({ icon, expanded, ...touchProps }: TouchProps & { icon: IconName }) => (
+  <Touch {...touchProps} expanded={expanded} style={styles.icon}>
+    <Icon name={icon} size={26} color={expanded || icon === 'send' ? colors.accent : colors.quiet} />
   </Touch>
 );
 
-/** Upside down, so that a long history opens at its end without being drawn whole. */
+/** The list is inverted, so that a long history opens at its end and older messages are only rendered when needed. */
 const Messages = observer(({ chat }: Props) => {
   const entries = chat.history.state.messageList;
   const list = useRef<FlatList<ChatEntry>>(null);
-  const count = useRef(0);
+  const previousCount = useRef(0);
   return (
     <FlatList
       ref={list}
@@ -64,8 +64,8 @@ const Messages = observer(({ chat }: Props) => {
       renderItem={({ item }) => <ChatEntryView entry={item} />}
       initialNumToRender={20}
       onContentSizeChange={() => {
-        if (entries.length > count.current) list.current?.scrollToOffset({ offset: 0, animated: true });
-        count.current = entries.length;
+        if (entries.length > previousCount.current) list.current?.scrollToOffset({ offset: 0, animated: true });
+        previousCount.current = entries.length;
       }}
       style={styles.fill}
       contentContainerStyle={styles.messages}
@@ -85,7 +85,7 @@ const ChatEntryView = memo(({ entry: { type, message, emoji: isEmoji } }: { entr
         </View>
       ) : (
         <View style={[styles.bubble, isOwn ? styles.ownBubble : styles.theirBubble]}>
-          <Text style={styles.words}>{message}</Text>
+          <Text style={styles.messageText}>{message}</Text>
         </View>
       )}
     </View>
@@ -99,7 +99,7 @@ const InputBar = observer(({ chat }: Props) => {
       <ChatIconButton
         icon="quickReply"
         label={t('WEATHER快捷回复')}
-        open={state.panel === 'quick'}
+        expanded={state.panel === 'quick'}
         onPress={() => chat.togglePanel('quick')}
       />
       <View style={styles.fill}>
@@ -124,7 +124,7 @@ const InputBar = observer(({ chat }: Props) => {
       <ChatIconButton
         icon="add"
         label={t('WEATHER表情')}
-        open={state.panel === 'emoji'}
+        expanded={state.panel === 'emoji'}
         onPress={() => chat.togglePanel('emoji')}
       />
     </View>
@@ -140,11 +140,11 @@ const ItemGrid = ({
   columns: number;
   onSelect: (index: number) => void;
 }) => (
-  <View style={styles.signs}>
+  <View style={styles.itemGrid}>
     {items.map(({ name, icon, color }, index) => (
-      <Touch key={name()} onPress={() => onSelect(index)} style={[styles.sign, { width: `${100 / columns}%` }]}>
+      <Touch key={name()} onPress={() => onSelect(index)} style={[styles.item, { width: `${100 / columns}%` }]}>
         <Icon name={icon} color={color} size={36} />
-        <Text style={styles.signName}>{name()}</Text>
+        <Text style={styles.itemName}>{name()}</Text>
       </Touch>
     ))}
   </View>
@@ -203,7 +203,13 @@ const QuickReplies = observer(({ chat }: Props) => (
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
-  head: { flexDirection: 'row', alignItems: 'center', paddingLeft: 6, paddingRight: 50, backgroundColor: colors.card },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingLeft: 6,
+    paddingRight: 50,
+    backgroundColor: colors.card,
+  },
   partner: { flex: 1, fontSize: font.text, fontWeight: '700', textAlign: 'center' },
   icon: { width: 44, height: 48, alignItems: 'center', justifyContent: 'center' },
   messages: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: cardPadding, paddingVertical: 10 },
@@ -214,13 +220,13 @@ const styles = StyleSheet.create({
   bubble: { maxWidth: '66%', minHeight: 40, paddingHorizontal: 13, paddingVertical: 9, borderRadius: radius.card },
   ownBubble: { backgroundColor: '#b9ebc0', borderTopRightRadius: 2 },
   theirBubble: { backgroundColor: colors.card, borderTopLeftRadius: 2 },
-  words: { fontSize: font.text, lineHeight: 22 },
-  foot: { flexShrink: 1, maxHeight: '75%', backgroundColor: colors.card },
+  messageText: { fontSize: font.text, lineHeight: 22 },
+  footer: { flexShrink: 1, maxHeight: '75%', backgroundColor: colors.card },
   bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 4, paddingVertical: 8 },
   panel: { flexGrow: 0, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
   line: { height: StyleSheet.hairlineWidth, marginHorizontal: cardPadding, backgroundColor: colors.line },
-  signs: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 4 },
-  sign: { alignItems: 'center', gap: 2, paddingVertical: 8 },
-  signName: { fontSize: font.small, color: colors.quiet },
+  itemGrid: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 4 },
+  item: { alignItems: 'center', gap: 2, paddingVertical: 8 },
+  itemName: { fontSize: font.small, color: colors.quiet },
   quick: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingLeft: cardPadding, paddingRight: 4 },
 });

@@ -5,37 +5,39 @@ import { alerts } from '../../../shell/alerts';
 import { userMessageStorageDB } from '../../../shell/storage';
 import {
   confirmAlert,
-  requestTexts,
+  queryTexts,
   isOverlayShown,
   mocks,
-  device,
+  createDevice,
   mac,
   openClockScreen,
   advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
-  testOpenings,
-  time,
+  testOpeningCalls,
+  timeField,
 } from '../../../testing/clock';
 import { mockBackEnd, takeToast } from '../../../testing/mocks';
 import { Interaction } from './Interaction';
 
 setUpClockTests();
 
-const openPairing = () => openClockScreen(Interaction, { shebeiValue: device() });
+const openInteraction = () => openClockScreen(Interaction, { shebeiValue: createDevice() });
 
-testOpenings([['pairing', openPairing, ['+Interaction 0', '+PROWT 0', ...requestTexts('qrep_f')]]]);
+testOpeningCalls([['the chat', openInteraction, ['+Interaction 0', '+PROWT 0', ...queryTexts('qrep_f')]]]);
 
-const path = (name: string) => `/api/deviceRelevance/${name}`;
-const query = path('getReleUserPhoneList');
-const relation = (more = {}) => ({ result: { releStatus: '1', userDeviceMac: 'B', businessId: 'r1', ...more } });
+const getPath = (name: string) => `/api/deviceRelevance/${name}`;
+const queryPath = getPath('getReleUserPhoneList');
+const createPairingAnswer = (more = {}) => ({
+  result: { releStatus: '1', userDeviceMac: 'B', businessId: 'r1', ...more },
+});
 const receiveMessage = (text: string, retained = false) => mocks.broker.deliver(`Interaction${mac}`, text, retained);
 const shownMessages = ({ chat }: Interaction) =>
   chat.history.state.messageList.map(({ type, message }) => `${type} ${message}`);
 async function openPairedChat() {
-  const backEnd = mockBackEnd({ [query]: relation() });
-  const screen = openPairing();
+  const backEnd = mockBackEnd({ [queryPath]: createPairingAnswer() });
+  const screen = openInteraction();
   await advanceTime();
   takeClockCalls();
   return Object.assign(screen, { backEnd });
@@ -46,28 +48,28 @@ beforeEach(async () => {
 
 test.each<[object | undefined, string, boolean?]>([
   [{ result: null }, 'apply'],
-  [relation({ releStatus: '0', releType: '1' }), 'accept'],
-  [relation({ releStatus: '0', releType: '0' }), 'wait'],
-  [relation({ releStatus: '2', releType: '1' }), 'apply'],
-  [relation({ releStatus: '2' }), 'reject'],
-  [relation({ releStatus: '7' }), 'unknown'],
+  [createPairingAnswer({ releStatus: '0', releType: '1' }), 'accept'],
+  [createPairingAnswer({ releStatus: '0', releType: '0' }), 'wait'],
+  [createPairingAnswer({ releStatus: '2', releType: '1' }), 'apply'],
+  [createPairingAnswer({ releStatus: '2' }), 'reject'],
+  [createPairingAnswer({ releStatus: '7' }), 'unknown'],
   [{ success: false, errorMsg: ['Please login again'] }, 'unknown'],
   [undefined, 'unknown', true],
-])('the answer %j shows "%s"', async (answer, step, isLost = false) => {
-  mockBackEnd({ [query]: () => answer });
-  const screen = openPairing();
+])('after the response %j, shows the step "%s"', async (answer, step, isLost = false) => {
+  mockBackEnd({ [queryPath]: () => answer });
+  const screen = openInteraction();
   await advanceTime(20_000);
   expect([
     screen.state.step,
-    screen.state.isLost,
+    screen.state.hasLoadingFailed,
     isOverlayShown(screen.chat),
     screen.mockedNavigation.openedRoutes,
   ]).toEqual([step, isLost, false, []]);
 });
 
-test('messages go to the other clock, retained; the end of the relation goes to both', async () => {
+test('sends retained messages to the partner, and the end of the pairing to both clocks', async () => {
   const screen = await openPairedChat();
-  screen.backEnd.answers[path('cancelDeviceRelevance')] = {};
+  screen.backEnd.answers[getPath('cancelDeviceRelevance')] = {};
   screen.chat.sendText('a"\\b');
   screen.chat.sendEmoji(3);
   screen.chat.sendEffect('roboot', 4);
@@ -75,16 +77,16 @@ test('messages go to the other clock, retained; the end of the relation goes to 
   confirmAlert();
   await advanceTime();
   expect(takeClockCalls()).toEqual([
-    `InteractionB 1 retained {"method":"text","content":"a\\"\\\\b",${time}}`,
-    `InteractionB 1 retained {"method":"emoji","content":3,${time}}`,
-    `InteractionB 1 retained {"method":"roboot","content":4,${time}}`,
-    `Interaction 1 retained {"method":"relieve","content":0,${time}}`,
-    `InteractionB 1 retained {"method":"relieve","content":0,${time}}`,
+    `InteractionB 1 retained {"method":"text","content":"a\\"\\\\b",${timeField}}`,
+    `InteractionB 1 retained {"method":"emoji","content":3,${timeField}}`,
+    `InteractionB 1 retained {"method":"roboot","content":4,${timeField}}`,
+    `Interaction 1 retained {"method":"relieve","content":0,${timeField}}`,
+    `InteractionB 1 retained {"method":"relieve","content":0,${timeField}}`,
   ]);
   expect(shownMessages(screen)).toEqual(['1 a"\\b', '1 3']);
 });
 
-test('an empty text is sent, but not right behind another', async () => {
+test('sends an empty text, but not right after another message', async () => {
   const screen = await openPairedChat();
   const { chat } = screen;
   chat.state.input = 'hi';
@@ -95,9 +97,9 @@ test('an empty text is sent, but not right behind another', async () => {
   expect(shownMessages(screen)).toEqual(['1 hi', '1 ']);
 });
 
-test('what never left is no success, and a text comes back to its field', async () => {
+test('removes lost messages, and puts a lost text back into the input field', async () => {
   const screen = await openPairedChat();
-  Object.assign(mocks.broker, { isUp: false, isReachable: false });
+  Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   screen.chat.sendEffect('sound', 0);
   screen.chat.sendText('hi');
   expect(shownMessages(screen)).toEqual(['1 hi']);
@@ -106,7 +108,7 @@ test('what never left is no success, and a text comes back to its field', async 
   expect(alerts).toHaveLength(1);
 });
 
-test('each message stands once, behind the stored ones, also when it comes before they are loaded', async () => {
+test('shows each message once and after the stored ones, even if it arrives before they are loaded', async () => {
   const first = await openPairedChat();
   first.chat.sendText('hi');
   receiveMessage('{"method":"reply","time":5}');
@@ -114,7 +116,7 @@ test('each message stands once, behind the stored ones, also when it comes befor
   receiveMessage('{"method":"reply","time":5}', true);
   receiveMessage('{"method":"text","content":"yo","time":6}');
   first.unmount();
-  const second = openPairing();
+  const second = openInteraction();
   receiveMessage('{"method":"text","content":"yo","time":6}', true);
   receiveMessage('{"method":"text","content":"yo","time":6}');
   receiveMessage('{"method":"sound","content":1,"time":7}');
@@ -125,7 +127,7 @@ test('each message stands once, behind the stored ones, also when it comes befor
   expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toHaveLength(8);
 });
 
-test('a locked store costs no stored message', async () => {
+test('keeps the stored messages if the storage is locked at first', async () => {
   const first = await openPairedChat();
   first.chat.sendText('old');
   first.unmount();
@@ -144,21 +146,21 @@ test('a locked store costs no stored message', async () => {
   expect(await userMessageStorageDB.load({ key })).toHaveLength(expectedMessages.length);
 });
 
-test('both partners may use this phone: each has a record', async () => {
+test('has separate histories for two partners who use the same phone', async () => {
   const mine = await openPairedChat();
   mine.chat.sendText('mine');
-  const theirs = openClockScreen(Interaction, { shebeiValue: device({ macAddress: 'B' }) });
+  const theirs = openClockScreen(Interaction, { shebeiValue: createDevice({ macAddress: 'B' }) });
   await advanceTime();
   theirs.chat.sendText('theirs');
   expect([shownMessages(mine), shownMessages(theirs)]).toEqual([['1 mine'], ['1 theirs']]);
 });
 
-test("a new partner gets an empty list, and the former one's stays stored", async () => {
+test('starts an empty history for a new partner, and keeps the old one in the storage', async () => {
   const screen = await openPairedChat();
   screen.chat.sendText('secret');
   Object.assign(screen.backEnd.answers, {
-    [path('applyDeviceRelevance')]: {},
-    [query]: relation({ businessId: 'r2' }),
+    [getPath('applyDeviceRelevance')]: {},
+    [queryPath]: createPairingAnswer({ businessId: 'r2' }),
   });
   screen.state.phonePad = '13 9 ';
   await screen.apply();
@@ -173,7 +175,7 @@ test("a new partner gets an empty list, and the former one's stays stored", asyn
   expect(await userMessageStorageDB.load({ key: `r2 ${mac}` })).toMatchObject([{ message: 'hello' }]);
 });
 
-test('a quick reply is written once when it is left, also with its panel, unless it is only our example', async () => {
+test('saves a quick reply once when the user leaves its field or closes the panel, unless it is an unchanged example', async () => {
   const { chat } = await openPairedChat();
   chat.startEditingReply(0);
   chat.finishEditingReply(0);
@@ -185,12 +187,12 @@ test('a quick reply is written once when it is left, also with its panel, unless
   chat.startEditingReply(0);
   chat.finishEditingReply(0);
   expect(takeClockCalls()).toEqual([
-    `APPWT 1 {"method":"qrep_s","index":1,"param":"o\\"k",${time}}`,
-    `APPWT 1 {"method":"qrep_s","index":0,"param":"yes",${time}}`,
+    `APPWT 1 {"method":"qrep_s","index":1,"param":"o\\"k",${timeField}}`,
+    `APPWT 1 {"method":"qrep_s","index":0,"param":"yes",${timeField}}`,
   ]);
 });
 
-test('the clock is asked whether it has a quick reply, and its answer leaves alone what is being typed', async () => {
+test('queries the quick replies after a change, and keeps the text that the user is typing', async () => {
   const { chat } = await openPairedChat();
   for (const row of [0, 1]) {
     chat.startEditingReply(row);
@@ -199,7 +201,7 @@ test('the clock is asked whether it has a quick reply, and its answer leaves alo
   }
   takeClockCalls();
   await advanceTime(10_000);
-  expect(takeClockCalls()).toEqual(requestTexts('qrep_f'));
+  expect(takeClockCalls()).toEqual(queryTexts('qrep_f'));
   sendReport('qrep', ['hello', 'thank u']);
   expect(chat.state.quickList).toEqual(['hello', 'new']);
 });

@@ -1,36 +1,41 @@
-/** Pairs this account's clock with another's. The back end holds the relation; a request is answered on the clock itself. */
-import { withoutSpaces, joinAccount } from '../../../accounts/account';
+/**
+ * Pairs the clock with the clock of another account, so that their owners can chat. The back end stores the pairing.
+ * The other user accepts or refuses the request on their clock.
+ */
+import { removeWhitespace, joinAccount } from '../../../accounts/account';
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { I18n, t } from '../../../shell/i18n';
 import { asOptionalText, parseRecords } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import type { DeviceParams } from '../../record';
 import { Chat } from './Chat';
 
-const relevanceEndpoint = (name: string, ...extraFields: string[]): Endpoint => ({
+const createRelevanceEndpoint = (name: string, ...extraFields: string[]): Endpoint => ({
   path: `/api/deviceRelevance/${name}`,
   query: ['userDeviceMac', ...extraFields],
   signInExpiryField: 'never',
 });
 const endpoints = {
-  query: relevanceEndpoint('getReleUserPhoneList'),
-  apply: relevanceEndpoint('applyDeviceRelevance', 'productTypeId', 'releUserPhone'),
-  cancel: relevanceEndpoint('cancelDeviceRelevance'),
+  query: createRelevanceEndpoint('getReleUserPhoneList'),
+  apply: createRelevanceEndpoint('applyDeviceRelevance', 'productTypeId', 'releUserPhone'),
+  cancel: createRelevanceEndpoint('cancelDeviceRelevance'),
 };
 
 interface RelevanceRecord {
+  /** "0": requested, "1": accepted, "2": refused. */
   releStatus?: string;
-  /** "1": the other account has applied. */
+  /** "1" if the other account has sent the request. */
   releType?: string;
-  /** The other account and its clock. */
+  /** The other account. */
   userPhone?: string;
+  /** MAC address of the other account's clock. */
   userDeviceMac?: string;
   businessId?: string;
 }
 
-const parseRelation = (result: unknown) =>
+const parsePairing = (result: unknown) =>
   parseRecords<RelevanceRecord>([result], {
     releStatus: asOptionalText,
     releType: asOptionalText,
@@ -41,7 +46,7 @@ const parseRelation = (result: unknown) =>
 
 export type Step = 'unknown' | 'apply' | 'wait' | 'accept' | 'chat' | 'reject';
 
-/** By `releStatus`: pending, accepted, refused. */
+/** The step for each `releStatus`: `applied` if this account has sent the request, `asked` if the other account has. */
 const stepsByStatus = new Map<string | undefined, { applied: Step; asked: Step }>([
   ['0', { applied: 'wait', asked: 'accept' }],
   ['1', { applied: 'chat', asked: 'chat' }],
@@ -49,16 +54,20 @@ const stepsByStatus = new Map<string | undefined, { applied: Step; asked: Step }
 ]);
 
 export class Interaction extends Screen<DeviceParams> {
-  private readonly device = deviceOf(this);
+  private readonly device = deviceFromParams(this);
   private readonly userDeviceMac = this.device.macAddress;
   readonly state = observableState({
     step: 'unknown' as Step,
-    /** The relation has not come yet. */
-    isLost: false,
+    /** Whether the last request for the pairing has failed. The view then shows a retry button. */
+    hasLoadingFailed: false,
     linkData: {} as RelevanceRecord,
+    /** The dial code of the other account's phone number. */
     textQuHaoInputValue: '+86',
+    /** The name of the country with this dial code. */
     textQuHaoInputName: I18n.locale === 'en' ? 'China' : '中国',
+    /** Whether the country picker is open. */
     modalShow: false,
+    /** The phone number or email address that the user has typed. */
     phonePad: '',
   });
   readonly chat = new Chat(this, this.userDeviceMac, () => this.state.linkData.userDeviceMac);
@@ -74,16 +83,17 @@ export class Interaction extends Screen<DeviceParams> {
     this.chat.finishEditingReply();
   }
 
+  /** Loads the pairing from the back end and shows the matching step. */
   async queryDevice() {
-    this.state.isLost = false;
-    const answer = await this.loadAnswer(endpoints.query, { userDeviceMac: this.userDeviceMac }, () => {
-      this.state.isLost = true;
+    this.state.hasLoadingFailed = false;
+    const answer = await this.loadWithRetries(endpoints.query, { userDeviceMac: this.userDeviceMac }, () => {
+      this.state.hasLoadingFailed = true;
       this.busy.hide();
     });
-    this.state.isLost = false;
+    this.state.hasLoadingFailed = false;
     this.busy.hide();
-    if (!answer.success) return this.showRefusal(endpoints.query, answer);
-    const record = parseRelation(answer.result);
+    if (!answer.success) return this.showAnswerError(endpoints.query, answer);
+    const record = parsePairing(answer.result);
     if (!record) return void (this.state.step = 'apply');
     this.state.linkData = record;
     this.state.step =
@@ -91,32 +101,34 @@ export class Interaction extends Screen<DeviceParams> {
     this.chat.history.loadMessage(record.businessId);
   }
 
+  /** Sends a pairing request to the account that the user has typed. */
   apply() {
     const { textQuHaoInputValue: dialCode, phonePad } = this.state;
-    const account = withoutSpaces(phonePad);
+    const account = removeWhitespace(phonePad);
     if (!account) return this.toast(t('SC100034'));
     const releUserPhone = joinAccount({ dialCode, account });
     const values = { userDeviceMac: this.userDeviceMac, productTypeId: this.device.productBusinessId, releUserPhone };
     return this.runWithOverlay(async () => {
-      if (!(await this.requestOrShowRefusal(endpoints.apply, values))) return;
+      if (!(await this.requestOrShowError(endpoints.apply, values))) return;
       this.toast(t('WEATHER申请成功'));
       void this.queryDevice();
       Object.assign(this.state, { step: 'wait', linkData: { userPhone: releUserPhone } });
     });
   }
 
+  /** Asks the user, then ends the pairing or withdraws the request. */
   cancel() {
     alert(t('WEATHER警告'), t('WEATHER确定解除'), [
       { text: t('SC10009') },
-      { text: t('SC10008'), danger: true, onPress: () => void this.endRelation() },
+      { text: t('SC10008'), danger: true, onPress: () => void this.endPairing() },
     ]);
   }
 
-  private async endRelation() {
-    if (!(await this.requestOrShowRefusal(endpoints.cancel, { userDeviceMac: this.userDeviceMac }))) return;
+  private async endPairing() {
+    if (!(await this.requestOrShowError(endpoints.cancel, { userDeviceMac: this.userDeviceMac }))) return;
     this.toast(t('WEATHER解除成功'));
     this.chat.finishEditingReply();
     this.state.step = 'apply';
-    this.chat.notifyRelationEnded();
+    this.chat.notifyPairingEnded();
   }
 }

@@ -1,9 +1,9 @@
-/** The pairing's page: the application, the wait for an answer, or the chat. */
+/** Shows the current step of pairing two clocks: the request form, the state of the request, or the chat. */
 import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
 import { StyleSheet } from 'react-native';
 
-import { CountryRow } from '../../../accounts/forms/CountryRow';
+import { CountryField } from '../../../accounts/forms/CountryField';
 import { createScreen } from '../../../navigation/createScreen';
 import { joinTexts, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
@@ -30,7 +30,7 @@ const ApplyView = observer(({ screen }: Props) => {
     <Page footer={<Button text={t('SW100020')} onPress={apply} />}>
       <Instruction icon="users" text={t('WEATHER未匹配提示')} />
       <Card>
-        <CountryRow state={state} />
+        <CountryField state={state} />
         <Field
           inCard
           last
@@ -46,7 +46,7 @@ const ApplyView = observer(({ screen }: Props) => {
   );
 });
 
-/** A view that only says how things stand with the other account. */
+/** Creates a view that only shows the state of the request. */
 const createStatusView = (icon: IconName, formatText: (account: string) => string, canCancel: boolean) =>
   observer(({ screen }: Props) => (
     <Page footer={canCancel ? <Button text={t('SC10009')} tone="quiet" onPress={() => screen.cancel()} /> : null}>
@@ -59,7 +59,11 @@ const createStatusView = (icon: IconName, formatText: (account: string) => strin
 const stepViews: Record<Step, ComponentType<Props>> = {
   unknown: observer(({ screen }: Props) => (
     <Page>
-      <ListPlaceholder list={undefined} isLost={screen.state.isLost} onRetry={() => void screen.queryDevice()} />
+      <ListPlaceholder
+        list={undefined}
+        hasLoadingFailed={screen.state.hasLoadingFailed}
+        onRetry={() => void screen.queryDevice()}
+      />
     </Page>
   )),
   apply: ApplyView,

@@ -1,4 +1,6 @@
-/** The emoji and effects that one clock's owner can send to the other clock. A clock knows each by its place. */
+/**
+ * The emoji and effects that users can send to their partner's clock. The position in a list is the code that is sent.
+ */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { IconName } from '../../../widgets/Icon';
 import type { Effect } from './Chat';
@@ -22,7 +24,7 @@ const [red, orange, yellow, green, blue, purple, pink, brown] = [
 
 const createItem = (name: TextKey, icon: IconName, color: string): PickerItem => ({ name: () => t(name), icon, color });
 
-/** For what has no name of its own. */
+/** Creates items without individual names, such as "Sound 1" and "Sound 2". */
 const createNumberedItems = (kind: TextKey, color: string, icons: IconName[]): PickerItem[] =>
   icons.map((icon, index) => ({ name: () => `${t(kind)} ${index + 1}`, icon, color }));
 

@@ -1,4 +1,4 @@
-/** One line of text that swings to the left and back where it is longer than its room. */
+/** One line of text. If the text is too long for the available width, it scrolls back and forth. */
 import { type ComponentRef, useEffect, useRef } from 'react';
 import { ScrollView, type StyleProp, StyleSheet, type TextStyle } from 'react-native';
 

@@ -4,15 +4,15 @@ import { alerts } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import {
   confirmAlert,
-  requestTexts,
-  deviceScreenBelow,
-  command,
+  queryTexts,
+  subpageParams,
+  commandText,
   afterOpening,
   openClockScreen,
   sendReport,
   takeClockCalls,
   setUpClockTests,
-  testOpenings,
+  testOpeningCalls,
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
@@ -25,38 +25,42 @@ const plans = [
   ['Work', 25, 5, 1, 3],
   ['', 15, 0, 0, 0, 9],
 ];
-const openPlans = withReports(() => openClockScreen(Tomato, deviceScreenBelow()), {
+const openPlans = withReports(() => openClockScreen(Tomato, subpageParams()), {
   tomatolist: plans,
   tomato: [0, 0, 0, 0, 0, 25, 1500],
 });
 
-testOpenings([
-  ['plans', () => openClockScreen(Tomato, deviceScreenBelow()), ['+PROWT 1', ...requestTexts('tomatolist', 'tomato')]],
+testOpeningCalls([
+  [
+    'the plan list',
+    () => openClockScreen(Tomato, subpageParams()),
+    ['+PROWT 1', ...queryTexts('tomatolist', 'tomato')],
+  ],
 ]);
 
 testSentTexts([
   [
-    'a plan with an emptied field',
+    'saving a plan with an empty field',
     afterOpening(openPlans, screen => {
       screen.openEditDialog(1);
       screen.changePlan({ name: 'Read', focus: '' });
-      screen.save();
+      screen.savePlan();
     }),
-    command('tomatoset', '["Read","",0,0,0,9],"index":1'),
+    commandText('tomatoset', '["Read","",0,0,0,9],"index":1'),
   ],
   [
-    'another plan',
+    'switching to another plan',
     afterOpening(openPlans, screen => {
-      screen.start(1);
+      screen.startPlan(1);
       confirmAlert();
     }),
-    command('tomatofocus', 1),
+    commandText('tomatofocus', 1),
   ],
-  ['the face closed', afterOpening(openPlans, () => emit('getTomatoInfo')), ...requestTexts('tomatolist', 'tomato')],
+  ['closing the timer', afterOpening(openPlans, () => emit('getTomatoInfo')), ...queryTexts('tomatolist', 'tomato')],
 ]);
 
-test('a running timer opens its face once, and only when the plans are known', () => {
-  const screen = openClockScreen(Tomato, deviceScreenBelow());
+test('opens a running timer once, and only after the plans were reported', () => {
+  const screen = openClockScreen(Tomato, subpageParams());
   const running = [2, 0, 0, 0, 1, 15, 600];
   sendReport('tomato', running);
   sendReport('tomatolist', plans);
@@ -66,52 +70,52 @@ test('a running timer opens its face once, and only when the plans are known', (
   expect(screen.mockedNavigation.openedRoutes).toMatchObject([[expect.stringContaining('TomatoClock'), { index: 1 }]]);
 });
 
-test('a saved plan leaves alone what the clock has counted meanwhile, and opens as it was saved', () => {
+test('saving a plan keeps the count that the clock has reported meanwhile, and the dialog then shows the saved values', () => {
   const screen = openPlans();
   screen.openEditDialog(0);
   screen.changePlan({ rest: 7 });
   sendReport('tomatolist', [['Work', 25, 5, 1, 4]]);
   takeClockCalls();
-  screen.save();
+  screen.savePlan();
   screen.openEditDialog(0);
   expect([takeClockCalls(), screen.state.editItem?.rest]).toEqual([
-    [command('tomatoset', '["Work",25,7,1,4],"index":0')],
+    [commandText('tomatoset', '["Work",25,7,1,4],"index":0')],
     7,
   ]);
 });
 
-test('a plan that the clock has missed is shown again as it stands there', async () => {
+test('queries the plans if the clock does not confirm a change, but not while the edit dialog is open', async () => {
   const screen = openPlans();
   screen.openEditDialog(0);
   screen.changePlan({ focus: 50 });
-  screen.save();
+  screen.savePlan();
   takeClockCalls();
   screen.openEditDialog(0);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(takeClockCalls()).toEqual([]);
   screen.state.editItem = undefined;
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(takeClockCalls()).toEqual(requestTexts('tomatolist'));
+  expect(takeClockCalls()).toEqual(queryTexts('tomatolist'));
   sendReport('tomatolist', plans);
   expect(screen.state.list[0]?.focus).toBe(25);
 });
 
-test('a plan starts again right after it was given up', () => {
-  const screen = openClockScreen(Tomato, deviceScreenBelow());
+test('the user can start a plan again right after giving it up', () => {
+  const screen = openClockScreen(Tomato, subpageParams());
   sendReport('tomatolist', plans);
   sendReport('tomato', [2, 0, 0, 0, 0, 25, 600]);
   const openTimer = () => openClockScreen(TomatoClock, screen.mockedNavigation.openedRoutes.at(-1)![1]!);
-  openTimer().stop();
+  openTimer().confirmStop();
   confirmAlert();
   takeClockCalls();
-  screen.start(0);
+  screen.startPlan(0);
   openTimer();
-  expect(takeClockCalls()).toContain(command('tomatoctl', 1));
+  expect(takeClockCalls()).toContain(commandText('tomatoctl', 1));
 });
 
-test('another plan than the current one is asked about first', () => {
+test('asks before switching to another plan', () => {
   const screen = openPlans();
-  screen.start(1);
+  screen.startPlan(1);
   expect([alerts[0]?.title, screen.mockedNavigation.openedRoutes]).toEqual([
     'Focusing on "Work". Do you want to switch?',
     [],

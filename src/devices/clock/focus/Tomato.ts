@@ -1,8 +1,8 @@
-/** The plans of the clock's focus timer: one is changed, or started. */
+/** The list of the focus timer's plans. The user can edit and start them. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { joinTexts, t } from '../../../shell/i18n';
-import { showEntryOptimistically } from '../../../shell/links/optimistic';
+import { showEntryOptimistically } from '../../../shell/links/optimisticUpdates';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
 import { type ClockSubpageParams, ClockLink } from '../ClockLink';
 import { type Plans, parsePlans, toPlanRecord, parseTomatoStatus, type TomatoPlan, type TomatoStatus } from './plans';
@@ -11,21 +11,23 @@ import type { TomatoClockParams } from './TomatoClock';
 export class Tomato extends Screen<ClockSubpageParams> {
   readonly state = observableState({
     list: [] as Plans,
-    /** The copy in the edit dialog, while that is open. */
+    /** The plan in the edit dialog, including the changes so far. `undefined` if the dialog is closed. */
     editItem: undefined as TomatoPlan | undefined,
   });
   private editedPlan = { index: 0, changes: {} as Partial<TomatoPlan> };
+  /** The timer's last reported status. */
   private data?: TomatoStatus;
-  /** A running timer opens its face by itself, but only once. */
+  /** Whether this screen has already opened the running timer by itself. It does so only once. */
   private turn = false;
   private readonly pendingPlan = new PendingConfirmation(this, () => {
-    // What is not changed in the dialog goes out as the list has it, and must not turn into something else beneath it.
-    if (!this.state.editItem) this.link.query('tomatolist');
+    // Don't update the list while the edit dialog is open: saving also sends the fields that the user hasn't changed,
+    // and they must have the values that the dialog shows.
+    if (!this.state.editItem) this.link.sendQueries('tomatolist');
   });
 
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscriptions: { PROWT: 1 },
-    sendQueries: () => this.link.query('tomatolist', 'tomato'),
+    sendInitialQueries: () => this.link.sendQueries('tomatolist', 'tomato'),
     needsData: () => !this.state.list.length,
     onAnyReport: () => this.link.busy.hide(),
     reportHandlers: {
@@ -40,7 +42,7 @@ export class Tomato extends Screen<ClockSubpageParams> {
   protected override onOpen() {
     this.link.busy.caoZuoZhongEnable();
     this.link.open();
-    this.listen('getTomatoInfo', () => this.link.query('tomatolist', 'tomato'));
+    this.listen('getTomatoInfo', () => this.link.sendQueries('tomatolist', 'tomato'));
   }
 
   private applyStatus(status: TomatoStatus | undefined) {
@@ -57,7 +59,8 @@ export class Tomato extends Screen<ClockSubpageParams> {
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherTomatoClockScreen', params satisfies TomatoClockParams);
   }
 
-  start(index: number) {
+  /** Opens the timer with this plan. If another plan is active, asks the user first whether to switch. */
+  startPlan(index: number) {
     const { data } = this;
     if (!data || !(data.plan in this.state.list)) return;
     if (data.plan === index) return this.openTimer(data);
@@ -65,11 +68,11 @@ export class Tomato extends Screen<ClockSubpageParams> {
     const quotedName = name ? `"${name}"` : '';
     alert(joinTexts(t('WEATHER当前已有一个番茄钟正在运行'), quotedName, t('WEATHER当前已有一个番茄钟正在运行2')), '', [
       { text: t('YINXIANGINDEX取消') },
-      { text: t('SC1000269'), onPress: () => this.switchTo(index) },
+      { text: t('SC1000269'), onPress: () => this.switchToPlan(index) },
     ]);
   }
 
-  private switchTo(plan: number) {
+  private switchToPlan(plan: number) {
     this.link.commonSingleMessage('tomatofocus', plan);
     this.data = { ...this.data!, plan };
     this.openTimer(this.data);
@@ -85,13 +88,13 @@ export class Tomato extends Screen<ClockSubpageParams> {
     this.state.editItem &&= { ...this.state.editItem, ...fields };
   }
 
-  save() {
+  savePlan() {
     const { index, changes } = this.editedPlan;
     const plan = { ...this.state.editItem!, ...this.state.list[index], ...changes };
     this.state.editItem = undefined;
     this.pendingPlan.markSent();
     showEntryOptimistically(this.state, 'list', index, plan, () =>
-      this.link.deviceLink.command(() => this.link.publishEntry('tomatoset', toPlanRecord(plan), index)),
+      this.link.deviceLink.sendCommand(() => this.link.publishListEntry('tomatoset', toPlanRecord(plan), index)),
     );
   }
 }

@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { emit } from '../../../shell/events';
 import {
   confirmAlert,
-  requestTexts,
-  command,
+  queryTexts,
+  commandText,
   mocks,
   mac,
   afterOpening,
@@ -13,7 +13,7 @@ import {
   sendReport,
   takeClockCalls,
   setUpClockTests,
-  testOpenings,
+  testOpeningCalls,
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
@@ -25,39 +25,43 @@ setUpClockTests();
 const openTimer = (state: number) =>
   openClockScreen(TomatoClock, { macAddress: mac, data: parseTomatoStatus([state, 0, 0, 0, 0, 25, 1200]) });
 
-testOpenings([
-  ['idle timer', () => openTimer(0), [command('tomatoctl', 1), '+PROWT 1', ...requestTexts('tomatolist', 'tomato')]],
-  ['running timer', () => openTimer(2), ['+PROWT 1', ...requestTexts('tomatolist', 'tomato')]],
+testOpeningCalls([
+  [
+    'an idle timer',
+    () => openTimer(0),
+    [commandText('tomatoctl', 1), '+PROWT 1', ...queryTexts('tomatolist', 'tomato')],
+  ],
+  ['a running timer', () => openTimer(2), ['+PROWT 1', ...queryTexts('tomatolist', 'tomato')]],
 ]);
 
 testSentTexts([
   [
-    'a pause',
+    'pausing',
     afterOpening(
       () => openTimer(2),
       screen => screen.togglePause(),
     ),
-    command('tomatoctl', 0),
+    commandText('tomatoctl', 0),
   ],
   [
-    'a pause while at rest',
+    'trying to pause a rest period',
     afterOpening(
       withReports(() => openTimer(2), { tomato: [2, 1, 0, 0, 0, 5, 300] }),
       screen => screen.togglePause(),
     ),
   ],
   [
-    'a plan cleared',
+    'clearing the count of a plan',
     afterOpening(
       () => openTimer(2),
-      screen => [screen.clear(), confirmAlert()],
+      screen => [screen.confirmClear(), confirmAlert()],
     ),
-    command('tomatoctl', 3),
-    ...requestTexts('tomatolist'),
+    commandText('tomatoctl', 3),
+    ...queryTexts('tomatolist'),
   ],
 ]);
 
-test('counts from the last report, also across a sleep of the phone', async () => {
+test('counts down from the last report, also after the phone has slept', async () => {
   const { state } = openTimer(2);
   expect([state.durationTime, state.progress]).toEqual([1200, expect.closeTo(0.2)]);
   vi.setSystemTime(Date.now() + 450_000);
@@ -70,22 +74,22 @@ test('counts from the last report, also across a sleep of the phone', async () =
 });
 
 test.each([
-  ['stop', 2],
-  ['clear', 3],
-] as const)('a paused timer is not started again after a %s that waited for the broker', async (button, code) => {
+  ['confirmStop', 2],
+  ['confirmClear', 3],
+] as const)('does not restart a paused timer if %s had to wait for the broker', async (button, code) => {
   const screen = openTimer(1);
   takeClockCalls();
-  mocks.broker.isUp = false;
+  mocks.broker.isConnected = false;
   screen[button]();
   confirmAlert();
   if (screen.mockedNavigation.closeCount) screen.unmount();
   await advanceTime();
-  expect(takeClockCalls().filter(step => step.includes('tomatoctl'))).toEqual([command('tomatoctl', code)]);
+  expect(takeClockCalls().filter(step => step.includes('tomatoctl'))).toEqual([commandText('tomatoctl', code)]);
 });
 
-test('after an outage a paused timer is asked for, and not started', () => {
+test('queries a paused timer after a reconnect, but does not start it', () => {
   openTimer(1);
   takeClockCalls();
   emit('mqttChongLian');
-  expect(takeClockCalls()).toEqual(['+PROWT 1', ...requestTexts('tomatolist', 'tomato')]);
+  expect(takeClockCalls()).toEqual(['+PROWT 1', ...queryTexts('tomatolist', 'tomato')]);
 });

@@ -1,24 +1,38 @@
-/** The running focus timer. The clock does the timing; between its reports the screen counts on. */
+/** The running focus timer. The timer runs on the clock, and this screen counts down between the clock's reports. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { alertIfLost } from '../../kit/link/alertIfLost';
 import { ClockLink } from '../ClockLink';
-import { calculateFace, type Plans, parsePlans, parseTomatoStatus, type TomatoPlan, type TomatoStatus } from './plans';
+import {
+  calculateTimerDisplay,
+  type Plans,
+  parsePlans,
+  parseTomatoStatus,
+  type TomatoPlan,
+  type TomatoStatus,
+} from './plans';
 
-/** Read once: the list below may hand over new ones while the face is open. */
+/**
+ * The screen reads `item` and `data` only when it opens. The plan list may pass newer values later, but they come from
+ * reports that this screen receives too.
+ */
 export interface TomatoClockParams {
   macAddress: string;
   item: TomatoPlan | undefined;
   index: number;
   data: TomatoStatus;
-  /** The list starts a plan anew before the clock has told it so. */
+  /**
+   * Runs when the user gives up the plan. The plan list then treats the timer as idle, so that the user can start the
+   * plan again before the clock reports the change.
+   */
   onGiveUp: () => void;
 }
 
 const controlCodes = { pause: 0, start: 1, giveUp: 2, clear: 3 };
+/** In ms. */
 const redrawInterval = 50;
 
 export class TomatoClock extends Screen<TomatoClockParams> {
@@ -26,15 +40,15 @@ export class TomatoClock extends Screen<TomatoClockParams> {
     data: this.params.data!,
     item: this.params.item,
     pauseModalShow: false,
-    ...calculateFace(this.params.data!, Date.now()),
+    ...calculateTimerDisplay(this.params.data!, Date.now()),
   });
   private list: Plans = [];
   private stopRedrawing?: () => void;
 
-  /** Its cover is never drawn: only the time-out's toast is seen. */
+  /** The view doesn't draw the busy overlay of this link. If the clock doesn't reply, the user only sees a toast. */
   private readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
     subscriptions: { PROWT: 1 },
-    sendQueries: () => this.link.query('tomatolist', 'tomato'),
+    sendInitialQueries: () => this.link.sendQueries('tomatolist', 'tomato'),
     reportHandlers: {
       tomatolist: ({ param }) => (this.list = parsePlans(param) ?? this.list),
       tomato: ({ param }) => this.applyStatus(parseTomatoStatus(param)),
@@ -42,9 +56,10 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   });
 
   protected override onOpen() {
-    // An order like any other: without a connection it waits for a moment, and not until the next morning.
-    const [back, start] = [() => this.navigation.close(), () => this.sendControl('start')];
-    if (this.state.data.state !== 'running') alertIfLost(() => rollBackIfLost(back, start));
+    // While disconnected, the command waits a few seconds for a connection. If it is lost, show an alert and close the
+    // screen, because the timer isn't running.
+    const [closeScreen, startTimer] = [() => this.navigation.close(), () => this.sendControlCommand('start')];
+    if (this.state.data.state !== 'running') alertIfLost(() => rollBackIfLost(closeScreen, startTimer));
     this.link.open();
     this.checkStatus();
   }
@@ -61,43 +76,47 @@ export class TomatoClock extends Screen<TomatoClockParams> {
     this.checkStatus();
   }
 
+  /** Updates the display for the current status, and keeps updating it while the timer runs. */
   private checkStatus() {
     const { state } = this;
-    const updateFace = () => Object.assign(state, calculateFace(state.data, Date.now())).isMoving;
+    const updateDisplay = () => Object.assign(state, calculateTimerDisplay(state.data, Date.now())).isCountingDown;
     state.pauseModalShow = state.data.state === 'paused';
     this.stopRedrawing?.();
-    if (updateFace()) this.stopRedrawing = this.runEvery(redrawInterval, () => updateFace() || this.stopRedrawing?.());
+    if (updateDisplay())
+      this.stopRedrawing = this.runEvery(redrawInterval, () => updateDisplay() || this.stopRedrawing?.());
   }
 
-  sendControl(name: keyof typeof controlCodes) {
+  sendControlCommand(name: keyof typeof controlCodes) {
     this.link.commonSingleMessage('tomatoctl', controlCodes[name]);
   }
 
   togglePause() {
     const { isResting, state } = this.state.data;
     if (isResting) this.toast(t('WEATHER休息不能暂停'));
-    else this.sendControl(state === 'running' ? 'pause' : 'start');
+    else this.sendControlCommand(state === 'running' ? 'pause' : 'start');
   }
 
-  stop() {
+  /** Asks the user, then gives up the focus period or skips the rest period. */
+  confirmStop() {
     const giveUp = () => {
-      this.link.deviceLink.command(() => this.link.publishValue('tomatoctl', controlCodes.giveUp));
+      this.link.deviceLink.sendCommand(() => this.link.publishValue('tomatoctl', controlCodes.giveUp));
       this.params.onGiveUp?.();
       this.navigation.close();
     };
-    if (this.state.data.isResting) this.confirm('WEATHER确认跳过休息', 'WEATHER跳过休息', giveUp);
-    else this.confirm('WEATHER放弃番茄', 'WEATHER确认放弃', giveUp);
+    if (this.state.data.isResting) this.showConfirmation('WEATHER确认跳过休息', 'WEATHER跳过休息', giveUp);
+    else this.showConfirmation('WEATHER放弃番茄', 'WEATHER确认放弃', giveUp);
   }
 
-  clear() {
-    this.confirm('WEATHER清空番茄', 'WEATHER确认清空', () => {
+  /** Asks the user, then resets the plan's count of completed focus periods. */
+  confirmClear() {
+    this.showConfirmation('WEATHER清空番茄', 'WEATHER确认清空', () => {
       this.stopRedrawing?.();
-      this.sendControl('clear');
-      this.link.query('tomatolist');
+      this.sendControlCommand('clear');
+      this.link.sendQueries('tomatolist');
     });
   }
 
-  private confirm(question: TextKey, confirmText: TextKey, onPress: () => void) {
+  private showConfirmation(question: TextKey, confirmText: TextKey, onPress: () => void) {
     alert(t('DIANYUAN提示'), t(question), [{ text: t('SC10009') }, { text: t(confirmText), danger: true, onPress }]);
   }
 }

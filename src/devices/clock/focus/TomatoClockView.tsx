@@ -1,4 +1,6 @@
-/** The face of the running focus timer. Ring, time and cycles each draw anew by themselves. */
+/**
+ * The running focus timer. The ring, the time and the cycle icons change often, so each of them is a separate observer.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -36,7 +38,7 @@ function TomatoClockView({ screen }: Props) {
           {t(state.data.isResting && state.data.state !== 'finished' ? 'WEATHER休息中' : 'WEATHER专注中')}
         </Text>
       </View>
-      <Cycles screen={screen} />
+      <CycleIcons screen={screen} />
       <View style={styles.buttons}>
         <RoundButton
           isMain
@@ -44,8 +46,8 @@ function TomatoClockView({ screen }: Props) {
           label={t(isRunning ? 'WEATHER暂停' : 'WENDURIZHI开始')}
           onPress={() => screen.togglePause()}
         />
-        <RoundButton icon="stop" label={t('WEATHER停止')} onPress={() => screen.stop()} />
-        <RoundButton icon="restart" label={t('WEATHER清空')} onPress={() => screen.clear()} />
+        <RoundButton icon="stop" label={t('WEATHER停止')} onPress={() => screen.confirmStop()} />
+        <RoundButton icon="restart" label={t('WEATHER清空')} onPress={() => screen.confirmClear()} />
       </View>
       <CustomModal
         visible={state.pauseModalShow}
@@ -53,7 +55,7 @@ function TomatoClockView({ screen }: Props) {
         button1={`  ${t('YAOKONG退出')}  `}
         button2={t('WEATHER继续专注')}
         onCancel={() => screen.navigation.close()}
-        onConfirm={() => screen.sendControl('start')}
+        onConfirm={() => screen.sendControlCommand('start')}
         onBack={() => (state.pauseModalShow = false)}
       >
         {t('WEATHER暂停提示')}
@@ -62,7 +64,9 @@ function TomatoClockView({ screen }: Props) {
   );
 }
 
-/** The left half of the ring fills from its outer edge, then the right half from its own. */
+/**
+ * Shows the progress as a ring. First its left half fills from the left edge, then its right half from the right edge.
+ */
 const CircleProgress = observer(({ screen, size }: Props & { size: number }) => {
   const { progress } = screen.state;
   const circle = { width: size, height: size, borderRadius: size / 2 };
@@ -89,7 +93,8 @@ const RemainingTime = observer(({ screen }: Props) => {
   );
 });
 
-const Cycles = observer(({ screen }: Props) => {
+/** Four icons for the focus periods of a set. The current one blinks. */
+const CycleIcons = observer(({ screen }: Props) => {
   const { data, opacity } = screen.state;
   return (
     <View style={styles.cycles}>

@@ -1,4 +1,4 @@
-/** The page of the focus timer's plans, and the dialog that changes one. */
+/** The list of the focus timer's plans, and the dialog that edits a plan. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -26,11 +26,11 @@ const TomatoView = ({ screen }: { screen: Tomato }) => (
     {[...screen.state.list.entries()].map(([index, plan]) =>
       plan ? (
         <View key={index} style={[styles.card, { backgroundColor: cardColors[index % 6] }]} testID="plan">
-          <Touch onPress={() => screen.openEditDialog(index)} style={styles.about}>
+          <Touch onPress={() => screen.openEditDialog(index)} style={styles.planInfo}>
             <LongText style={styles.name} text={planName(plan)} />
             <Text>{joinTexts(plan.focus, t('SC100051'))}</Text>
           </Touch>
-          <Touch onPress={() => screen.start(index)} style={styles.start}>
+          <Touch onPress={() => screen.startPlan(index)} style={styles.start}>
             <View style={styles.pill}>
               <Text style={styles.startText}>{t('WENDURIZHI开始')}</Text>
             </View>
@@ -52,7 +52,7 @@ const PlanSheet = observer(({ screen }: { screen: Tomato }) => {
       visible
       title={t('WEATHER编辑番茄钟')}
       onClose={() => (screen.state.editItem = undefined)}
-      onConfirm={() => screen.save()}
+      onConfirm={() => screen.savePlan()}
     >
       <AppScrollView>
         <Field
@@ -124,7 +124,7 @@ export default createScreen(Tomato, TomatoView);
 
 const styles = StyleSheet.create({
   card: { flexDirection: 'row', borderRadius: radius.card },
-  about: { flex: 1, justifyContent: 'center', gap: 6, padding: cardPadding, paddingRight: 0 },
+  planInfo: { flex: 1, justifyContent: 'center', gap: 6, padding: cardPadding, paddingRight: 0 },
   name: { fontSize: font.title, fontWeight: '600' },
   start: { alignItems: 'center', gap: 6, padding: cardPadding },
   pill: { height: 36, paddingHorizontal: 22, borderRadius: 18, justifyContent: 'center', backgroundColor: colors.card },

@@ -1,27 +1,28 @@
-/** The focus timer's two records: a plan, and how far the current one has come. */
+/** Parses the focus timer's plans and its status, and calculates what the running timer shows. */
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { asOptionalList, numberAt, numbersAt } from '../listItems';
+import { asOptionalList, numberAt, parseNumberFields } from '../listItems';
 
-/** A field that was emptied goes to the clock as the empty text. */
+/** An empty text if the user has cleared the field. The clock also receives it as an empty text. */
 export type Minutes = number | '';
 
 export interface TomatoPlan {
   name: string;
   focus: Minutes;
   rest: Minutes;
-  /** Only 1 is on. */
+  /** 1 if a sound reminds the user. All other values mean off. */
   sound: number;
+  /** How many focus periods of this plan were completed. */
   completed: number;
-  /** What a newer clock adds goes back to it as it came. */
+  /** Additional fields from newer clocks. They are sent back unchanged. */
   unknownFields: unknown[];
 }
 
 function parsePlan(record: unknown): TomatoPlan | undefined {
   const fields = asOptionalList(record) ?? [];
   const name = asOptionalText(fields[0]);
-  const numbers = numbersAt(fields, { sound: 3, completed: 4 });
+  const numbers = parseNumberFields(fields, { sound: 3, completed: 4 });
   if (name === undefined || !numbers) return undefined;
   return {
     name,
@@ -32,7 +33,7 @@ function parsePlan(record: unknown): TomatoPlan | undefined {
   };
 }
 
-/** The clock knows a plan by its place, so one that can't be read keeps it. */
+/** A plan is identified by its position, so a plan that can't be parsed is `undefined` instead of being left out. */
 export type Plans = (TomatoPlan | undefined)[];
 export const parsePlans = (param: unknown): Plans | undefined => asOptionalList(param)?.map(parsePlan);
 
@@ -47,6 +48,7 @@ export const toPlanRecord = ({ name, focus, rest, sound, completed, unknownField
 
 export const planName = (plan: TomatoPlan | undefined): string => plan?.name || t('WEATHER待定');
 
+/** Parses the user's input. */
 export const parseMinutes = (text: string): Minutes => (/^\d/.test(text) ? parseInt(text, 10) : '');
 
 const timerStates = ['idle', 'paused', 'running', 'finished'] as const;
@@ -54,19 +56,19 @@ const timerStates = ['idle', 'paused', 'running', 'finished'] as const;
 export interface TomatoStatus {
   state: (typeof timerStates)[number];
   isResting: boolean;
-  /** Which focus period of a set of four. */
+  /** The current focus period in a set of four, from 0 to 3. */
   cycle: number;
-  /** Place of the current plan. */
+  /** Position of the current plan in the list. */
   plan: number;
-  /** The current period and what is left of it, in seconds. */
+  /** Length of the current focus or rest period. */
   periodSeconds: number;
   secondsLeft: number;
-  /** When the clock said so, by the phone's clock. */
+  /** When the phone received this status, in ms since 1970. */
   reportedAt: number;
 }
 
 export function parseTomatoStatus(param: unknown): TomatoStatus | undefined {
-  const numbers = numbersAt(param, { state: 0, phase: 1, cycle: 2, plan: 4, minutes: 5, secondsLeft: 6 });
+  const numbers = parseNumberFields(param, { state: 0, phase: 1, cycle: 2, plan: 4, minutes: 5, secondsLeft: 6 });
   const state = numbers && timerStates[numbers.state];
   if (!numbers || !state) return undefined;
   const { phase, cycle, plan, minutes, secondsLeft } = numbers;
@@ -81,22 +83,32 @@ export function parseTomatoStatus(param: unknown): TomatoStatus | undefined {
   };
 }
 
+/** Opacity of cycle icons that are dimmed. */
 export const dimmedOpacity = 0.4;
 
-/** What the face shows. It goes by the time since the report, for timers stand still while a phone sleeps. */
-export function calculateFace({ state, periodSeconds, secondsLeft, reportedAt }: TomatoStatus, now: number) {
-  const progressAt = (seconds: number) => (periodSeconds > 0 ? clamp(1 - seconds / periodSeconds, 0, 1) : 0);
+/**
+ * Calculates what the timer's screen shows at the time `now`. The remaining time follows from the time of the last
+ * report, because a JavaScript timer would stop while the phone sleeps. `opacity` is for the icon of the current cycle.
+ */
+export function calculateTimerDisplay({ state, periodSeconds, secondsLeft, reportedAt }: TomatoStatus, now: number) {
+  const calculateProgress = (seconds: number) => (periodSeconds > 0 ? clamp(1 - seconds / periodSeconds, 0, 1) : 0);
   if (state === 'paused')
-    return { durationTime: secondsLeft, progress: progressAt(secondsLeft), opacity: dimmedOpacity, isMoving: false };
-  if (state !== 'running') return { durationTime: periodSeconds, progress: 0, opacity: dimmedOpacity, isMoving: false };
+    return {
+      durationTime: secondsLeft,
+      progress: calculateProgress(secondsLeft),
+      opacity: dimmedOpacity,
+      isCountingDown: false,
+    };
+  if (state !== 'running')
+    return { durationTime: periodSeconds, progress: 0, opacity: dimmedOpacity, isCountingDown: false };
   const elapsedSeconds = Math.max(0, now - reportedAt) / 1000;
   if (elapsedSeconds >= Math.max(1, secondsLeft))
-    return { durationTime: 0, progress: 0, opacity: dimmedOpacity, isMoving: false };
+    return { durationTime: 0, progress: 0, opacity: dimmedOpacity, isCountingDown: false };
   const opacity = elapsedSeconds % 1 < 0.5 ? 1 : dimmedOpacity;
   return {
     durationTime: secondsLeft - Math.floor(elapsedSeconds),
-    progress: progressAt(secondsLeft - elapsedSeconds),
+    progress: calculateProgress(secondsLeft - elapsedSeconds),
     opacity,
-    isMoving: true,
+    isCountingDown: true,
   };
 }

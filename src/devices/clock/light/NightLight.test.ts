@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
 
 import {
-  requestTexts,
-  deviceScreenBelow,
-  command,
+  queryTexts,
+  subpageParams,
+  commandText,
   afterOpening,
   openClockScreen,
   advanceTime,
   sendReport,
   takeClockCalls,
   setUpClockTests,
-  testOpenings,
+  testOpeningCalls,
   testSentTexts,
 } from '../../../testing/clock';
 import { NightLight } from './NightLight';
@@ -18,21 +18,21 @@ import { NightLight } from './NightLight';
 setUpClockTests();
 
 const openNightLight = (lightParams = [1, 0, 0, 33, 33, 33]) =>
-  openClockScreen(NightLight, { ...deviceScreenBelow(), lightParams });
+  openClockScreen(NightLight, { ...subpageParams(), lightParams });
 
-testOpenings([['night light', openNightLight, ['+PROWT 1', ...requestTexts('light')]]]);
+testOpeningCalls([['the night light', openNightLight, ['+PROWT 1', ...queryTexts('light')]]]);
 
 testSentTexts([
-  ['an effect', afterOpening(openNightLight, screen => screen.setMode(2)), command('moonmode', 2)],
-  ['lamp off', afterOpening(openNightLight, screen => screen.onKaiguanPress()), command('lightsw', 0)],
+  ['selecting an effect', afterOpening(openNightLight, screen => screen.setMode(2)), commandText('moonmode', 2)],
+  ['turning off the light', afterOpening(openNightLight, screen => screen.onKaiguanPress()), commandText('lightsw', 0)],
   [
-    'a colour',
+    'selecting a color',
     afterOpening(openNightLight, screen => screen.setColor({ h: -90.5, s: 49.9, v: 80 })),
-    command('lightcolor', '[269,49,80]'),
+    commandText('lightcolor', '[269,49,80]'),
   ],
 ]);
 
-test('follows the clock without a word, and sends one colour in its window', async () => {
+test('shows the reported color without sending it back, and sends only one color per second', async () => {
   const screen = openNightLight();
   takeClockCalls();
   sendReport('light', [0, 0, 3, 270, 33, 33]);
@@ -43,10 +43,10 @@ test('follows the clock without a word, and sends one colour in its window', asy
   await advanceTime(400);
   screen.setColor({ h: 20, s: 10, v: 10 });
   await advanceTime(2000);
-  expect(takeClockCalls()).toEqual([command('lightcolor', '[10,10,10]')]);
+  expect(takeClockCalls()).toEqual([commandText('lightcolor', '[10,10,10]')]);
 });
 
-test('sends no colour and no switch before the lamp is known', () => {
+test('sends no command before the state of the light is known', () => {
   const screen = openNightLight([0, 0, 0, 0, 0, 0]);
   takeClockCalls();
   sendReport('light', [1, 0]);

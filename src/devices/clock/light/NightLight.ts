@@ -1,6 +1,6 @@
-/** The clock's night light: its effect, its colour and brightness, on and off. */
+/** Controls the clock's night light: on and off, color, brightness and effect. */
 import { Screen, observableState } from '../../../navigation/Screen';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistically';
 import { type ClockSubpageParams, ClockLink } from '../ClockLink';
 import { asOptionalList } from '../listItems';
@@ -8,30 +8,35 @@ import type { Hsv } from '../../../widgets/color/colors';
 import { parseLight } from './lightState';
 
 export interface NightLightParams extends ClockSubpageParams {
-  /** The last report that the main screen has had. */
+  /** The last report about the light that the main screen has received, or `unknownLight`. */
   lightParams: unknown;
 }
 
-/** At most one colour leaves in this time. Those in between are dropped. */
-const sendWindow = 1000;
+/** In ms. Only one color is sent within this time. Colors that the user selects meanwhile are not sent. */
+const minSendInterval = 1000;
 
 export class NightLight extends Screen<NightLightParams> {
   private readonly initialLight = asOptionalList(this.params.lightParams)?.some(Boolean)
     ? parseLight(this.params.lightParams)
     : undefined;
   readonly state = observableState({
+    /** The light effect. `undefined` until the clock reports it. */
     mode: this.initialLight?.mode,
     lightOpen: this.initialLight?.isOn,
-    /** What the picker shows. */
+    /** The color that the picker shows. It also changes while the user drags. */
     color: this.initialLight?.color ?? { h: 0, s: 0, v: 100 },
   });
-  /** The last completed colour, in whole numbers; none while the clock's is unknown. */
+  /**
+   * The last color that the clock has reported or the user has selected, in whole numbers. `undefined` until the clock
+   * reports its color.
+   */
   private colorZheng = this.initialLight?.color;
+  /** Whether a color was sent within the last `minSendInterval`. */
   private colorChanging = false;
 
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscriptions: { PROWT: 1 },
-    sendQueries: () => this.link.query('light'),
+    sendInitialQueries: () => this.link.sendQueries('light'),
     needsData: () => this.state.mode === undefined,
     reportHandlers: { light: ({ param }) => this.applyLight(param) },
   });
@@ -46,7 +51,8 @@ export class NightLight extends Screen<NightLightParams> {
     const { h, s, v } = light.color;
     applyReport(this.state, { mode: light.mode, lightOpen: light.isOn });
     this.link.busy.hide();
-    // The finger on the picker is left alone. Nothing is sent back: of two phones the slower would undo the other's choice.
+    // Only update the picker if the clock's color has changed, because the user may be dragging. Don't send a color in
+    // return: if two phones show this screen, one would undo the other's change.
     if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
       this.state.color = this.colorZheng = light.color;
   }
@@ -63,13 +69,14 @@ export class NightLight extends Screen<NightLightParams> {
     this.colorZheng = { h, s, v };
     if (this.colorChanging) return;
     this.colorChanging = true;
-    this.runAfter(sendWindow, () => (this.colorChanging = false));
+    this.runAfter(minSendInterval, () => (this.colorChanging = false));
     rollBackIfLost(
       () => (this.state.color = this.colorZheng = previousColor),
-      () => this.link.command(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
+      () => this.link.sendCommandWithOverlay(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
     );
   }
 
+  /** Turns the light on or off. */
   onKaiguanPress() {
     toggleOptimistically(this, this.state, 'lightOpen', newValue => this.link.commonSingleMessage('lightsw', newValue));
   }

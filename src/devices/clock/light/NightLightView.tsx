@@ -1,4 +1,4 @@
-/** The night light's page. It doesn't scroll: a finger on the wheel must stay there. */
+/** The controls of the night light. The page doesn't scroll, because the user drags on the color wheel. */
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
@@ -13,7 +13,7 @@ import { Touch } from '../../../widgets/Touch';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { NightLight } from './NightLight';
 
-/** The clock knows each by its place. */
+/** The position of an effect is the code that the clock uses. */
 const modes: [TextKey, IconName][] = [
   ['WEATHER无灯效', 'skySun'],
   ['WEATHER呼吸', 'breath'],

@@ -1,17 +1,18 @@
-/** What a clock reports of its night light. */
-import { numbersAt } from '../listItems';
+/** Parses a clock's report about its night light. */
+import { parseNumberFields } from '../listItems';
 import type { Hsv } from '../../../widgets/color/colors';
 
 export interface LightState {
   isOn: boolean;
+  /** Code of the light effect. */
   mode: number;
   color: Hsv;
 }
 
-/** Stands in a route for the report that has not come yet. */
+/** A placeholder for the light report in route params, if the clock hasn't sent one yet. */
 export const unknownLight = [0, 0, 0, 0, 0, 0];
 
 export function parseLight(param: unknown): LightState | undefined {
-  const numbers = numbersAt(param, { on: 0, mode: 2, h: 3, s: 4, v: 5 });
+  const numbers = parseNumberFields(param, { on: 0, mode: 2, h: 3, s: 4, v: 5 });
   return numbers && { isOn: numbers.on === 1, mode: numbers.mode, color: { h: numbers.h, s: numbers.s, v: numbers.v } };
 }

@@ -1,65 +1,75 @@
-/** A photo behind a fixed frame: one finger moves it, two zoom it, and it always comes to cover the frame. */
+/**
+ * Position and zoom of a photo behind a fixed crop frame. The user moves the photo with one finger and zooms with two.
+ * After each gesture, the photo covers the whole frame again.
+ */
 import { observableState } from '../../../navigation/Screen';
 import type { Area, Size } from '../../../platform/camera/photos';
 import { clamp } from '../../../shell/clamp';
 import type { Point } from '../../../widgets/charts/smoothCurve';
 
+/** Minimum distance between the frame and the edges of the stage. */
 const margin = 24;
 const maxZoom = 3;
 
 export class Framing {
   readonly state = observableState({
+    /** Size of the area that shows the photo and the frame. `undefined` until its first layout. */
     stage: undefined as Size | undefined,
+    /** At 1, the photo just covers the frame. */
     zoom: 1,
-    /** Of the photo, from the middle. */
+    /** Distance between the center of the photo and the center of the stage. */
     shift: { x: 0, y: 0 },
   });
+  /** The distance of the fingers and the zoom at the start of a gesture with two fingers. */
   private pinch?: { distance: number; zoom: number };
+  /** The position of the finger and of the photo at the start of a gesture with one finger. */
   private pan?: { finger: Point; shift: Point };
 
   constructor(
-    private readonly photo: Size,
-    private readonly output: Size,
+    private readonly photoSize: Size,
+    private readonly outputSize: Size,
   ) {}
 
-  /** A stage of another size starts the framing over. */
+  /** Resets position and zoom if the size has changed. */
   setStageSize({ width, height }: Size): void {
     if (width === this.state.stage?.width && height === this.state.stage.height) return;
     Object.assign(this.state, { stage: { width, height }, zoom: 1, shift: { x: 0, y: 0 } });
   }
 
-  /** It has the output's shape, and is never larger than that. */
-  get frame(): Size {
+  /** The frame has the aspect ratio of the output and is never larger than it. */
+  get frameSize(): Size {
     const { stage = { width: 0, height: 0 } } = this.state;
-    const scaleToFit = (side: keyof Size) => Math.max(1, stage[side] - 2 * margin) / this.output[side];
+    const scaleToFit = (side: keyof Size) => Math.max(1, stage[side] - 2 * margin) / this.outputSize[side];
     const scale = Math.min(scaleToFit('width'), scaleToFit('height'), 1);
-    return { width: Math.round(this.output.width * scale), height: Math.round(this.output.height * scale) };
+    return { width: Math.round(this.outputSize.width * scale), height: Math.round(this.outputSize.height * scale) };
   }
 
+  /** Whether the size of the stage is known, so that the photo can be shown. */
   get ready(): boolean {
     return this.state.stage !== undefined && this.scale > 0;
   }
 
+  /** Size of a photo pixel on the screen. */
   private get scale(): number {
-    const { frame, photo } = this;
-    return Math.max(frame.width / photo.width, frame.height / photo.height) * this.state.zoom;
+    const { frameSize, photoSize } = this;
+    return Math.max(frameSize.width / photoSize.width, frameSize.height / photoSize.height) * this.state.zoom;
   }
 
-  /** The photo as it is drawn. */
+  /** Size of the photo on the screen. */
   get drawnSize(): Size {
-    return { width: this.photo.width * this.scale, height: this.photo.height * this.scale };
+    return { width: this.photoSize.width * this.scale, height: this.photoSize.height * this.scale };
   }
 
-  /** How far the photo reaches beyond each side of the frame while it lies in the middle. */
+  /** How far the photo can be moved from the center in each direction and still cover the frame. */
   private get maxShift(): Point {
-    const { drawnSize, frame } = this;
+    const { drawnSize, frameSize } = this;
     return {
-      x: Math.max(0, (drawnSize.width - frame.width) / 2),
-      y: Math.max(0, (drawnSize.height - frame.height) / 2),
+      x: Math.max(0, (drawnSize.width - frameSize.width) / 2),
+      y: Math.max(0, (drawnSize.height - frameSize.height) / 2),
     };
   }
 
-  private shiftTo({ x, y }: Point): void {
+  private movePhotoTo({ x, y }: Point): void {
     const { maxShift } = this;
     this.state.shift = { x: clamp(x, -maxShift.x, maxShift.x), y: clamp(y, -maxShift.y, maxShift.y) };
   }
@@ -68,7 +78,10 @@ export class Framing {
     this.state.zoom = clamp(zoom, 1, maxZoom);
   }
 
-  /** At a touch's start and at each move. A finger more or less begins a new gesture from where things stand. */
+  /**
+   * Call this when a touch starts or moves, with the positions of all fingers. When the number of fingers changes, a
+   * new gesture starts from the current position and zoom.
+   */
   handleTouches([first, second]: readonly Point[]): void {
     if (first && second) {
       const distance = Math.hypot(first.x - second.x, first.y - second.y);
@@ -78,23 +91,24 @@ export class Framing {
     } else if (first) {
       const { pan } = this;
       this.pinch = undefined;
-      if (pan) this.shiftTo({ x: pan.shift.x + first.x - pan.finger.x, y: pan.shift.y + first.y - pan.finger.y });
+      if (pan) this.movePhotoTo({ x: pan.shift.x + first.x - pan.finger.x, y: pan.shift.y + first.y - pan.finger.y });
       else this.pan = { finger: first, shift: this.state.shift };
     }
   }
 
-  release(): void {
+  /** Moves the photo back if it doesn't cover the frame. */
+  endGesture(): void {
     this.pinch = this.pan = undefined;
-    this.shiftTo(this.state.shift);
+    this.movePhotoTo(this.state.shift);
   }
 
-  /** What lies in the frame, in the photo's own pixels. */
+  /** The part of the photo inside the frame, in pixels of the photo. */
   get framedArea(): Area {
-    const { maxShift, scale, frame, photo } = this;
+    const { maxShift, scale, frameSize, photoSize } = this;
     const x = Math.max(0, Math.round((maxShift.x - this.state.shift.x) / scale));
     const y = Math.max(0, Math.round((maxShift.y - this.state.shift.y) / scale));
-    const width = Math.min(Math.round(frame.width / scale), photo.width - x);
-    const height = Math.min(Math.round(frame.height / scale), photo.height - y);
+    const width = Math.min(Math.round(frameSize.width / scale), photoSize.width - x);
+    const height = Math.min(Math.round(frameSize.height / scale), photoSize.height - y);
     return { x, y, width, height };
   }
 }

@@ -1,4 +1,4 @@
-/** Fills the screen while the user frames a photo. */
+/** A full-screen view in which the user crops a photo. */
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { ActivityIndicator, type GestureResponderEvent, Image, StyleSheet, View } from 'react-native';
@@ -13,8 +13,9 @@ import { Framing } from './Framing';
 
 export interface ImageCropperProps {
   photo: Photo;
+  /** Size of the cropped photo, in pixels. */
   output: Size;
-  /** The framed part is being cut out. */
+  /** Whether the photo is being cropped. */
   loading: boolean;
   onCrop: (area: Area) => void;
   onCancel: () => void;
@@ -29,7 +30,7 @@ export const ImageCropper = observer(({ photo, output, loading, onCrop, onCancel
     framing.handleTouches(nativeEvent.touches.map(({ pageX, pageY }) => ({ x: pageX, y: pageY })));
   const { style, ...mouseProps } = pinchProps(factor => {
     framing.zoomTo(framing.state.zoom * factor);
-    framing.release();
+    framing.endGesture();
   });
   return (
     <View role="dialog" aria-label={t('裁剪')} style={[styles.page, { paddingTop: top, paddingBottom: bottom }]}>
@@ -40,8 +41,8 @@ export const ImageCropper = observer(({ photo, output, loading, onCrop, onCancel
         onStartShouldSetResponder={acceptTouch}
         onResponderStart={onTouch}
         onResponderMove={onTouch}
-        onResponderRelease={() => framing.release()}
-        onResponderTerminate={() => framing.release()}
+        onResponderRelease={() => framing.endGesture()}
+        onResponderTerminate={() => framing.endGesture()}
         testID="crop-stage"
       >
         {framing.ready ? <FramedPhoto framing={framing} uri={photo.uri} /> : null}
@@ -76,7 +77,7 @@ const FramedPhoto = observer(({ framing, uri }: { framing: Framing; uri: string 
         <View style={styles.mask} />
         <View style={styles.middle}>
           <View style={styles.mask} />
-          <View style={[styles.frame, framing.frame]} />
+          <View style={[styles.frame, framing.frameSize]} />
           <View style={styles.mask} />
         </View>
         <View style={styles.mask} />

@@ -10,7 +10,7 @@ import { PhotoUpload } from './PhotoUpload';
 
 setUpClockTests();
 
-describe('a photo', () => {
+describe('uploading a photo', () => {
   const hint = ' [The mobile device and hardware device must be on the same local network]';
 
   test.each<[string, HttpReply, string]>([
@@ -19,8 +19,8 @@ describe('a photo', () => {
     ['10.0.0.60', [200, '{}'], 'Upload failed, error code: --'],
     ['10.0.0.60', [500, 'full'], `HTTP 500: full${hint}`],
     ['', [200, '{"err":0}'], `Network error${hint}`],
-  ])('posted to "%s" and answered with %j', async (ip, answer, expected) => {
-    mocks.serve = () => answer;
+  ])('shows the result for the address "%s" and the response %j', async (ip, answer, expected) => {
+    mocks.answerRequest = () => answer;
     toasts.top = undefined;
     vi.spyOn(photos, 'read').mockResolvedValue(
       Uint8Array.from(encode({ width: 1, height: 1, data: [0, 0, 0, 0] }).data),
@@ -33,8 +33,8 @@ describe('a photo', () => {
     expect([shownMessage(), screen.state.kaiGuanZheZhao]).toEqual([expected, false]);
   });
 
-  test('is not picked without the permission, and the button works again', async () => {
-    vi.spyOn(permissions, 'ask').mockResolvedValue(['denied']);
+  test('shows an alert without the permission, and the user can try again', async () => {
+    vi.spyOn(permissions, 'request').mockResolvedValue(['denied']);
     const screen = openClockScreen(PhotoUpload, {});
     await screen.pickImage();
     expect([alerts[0]?.title, screen.state.isPicking]).toEqual(['Cannot access album', false]);

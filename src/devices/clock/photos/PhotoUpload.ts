@@ -1,4 +1,6 @@
-/** Puts one photo into one slot of the clock's album: pick, frame, convert, post. */
+/**
+ * Uploads a photo to a slot of the clock's album. The user picks and crops it, and the app converts it for the clock.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { HttpError } from '../../../platform/network/HttpError';
 import { type Area, type Photo, photos } from '../../../platform/camera/photos';
@@ -8,22 +10,25 @@ import { emit } from '../../../shell/events';
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { requestPermissions, openAppSettings } from '../../kit/phone/permissions';
 import { roundDecimal } from '../../kit/readings/decimals';
-import { isCode, textOf } from '../../kit/readings/readings';
-import { parseErr, isSuccess, loadSlotPhoto, uploadToClock } from '../clockServer';
+import { equalsCode, toShortText } from '../../kit/readings/readings';
+import { parseErrorCode, hasSuccessStatus, loadSlotPhoto, uploadToClock } from '../clockServer';
 import { convertJpgToBin, toDataUri, getJpegInfo, resizeJpg } from './formats';
 
 export interface PhotoParams {
-  /** Of the slot, in pixels. */
+  /** Size of the clock's photos, in pixels. */
   cropWidth: number;
   cropHeight: number;
+  /** The album slot. */
   imgIndex: number;
+  /** The clock's address on the local network. Empty if it is unknown. */
   ip: string;
-  /** The clock takes raw pixels and not JPEG. */
+  /** Whether the clock needs raw pixels instead of a JPEG file. */
   isBin: boolean;
+  /** Runs when the user taps Upload in the header. */
   handleCustomButtonPress: () => void;
 }
 
-const failureReason = (error: unknown): string => {
+const formatFailureReason = (error: unknown): string => {
   if (error instanceof HttpError) return t(error.reason === 'timeout' ? '超时' : '网络错误');
   return errorMessage(error);
 };
@@ -34,20 +39,21 @@ export class PhotoUpload extends Screen<PhotoParams> {
   private readonly ip = this.params.ip ?? '';
   readonly state = observableState({
     isPicking: false,
-    /** The picked photo, while it is in the frame. */
-    cropping: undefined as Photo | undefined,
-    isCutting: false,
-    /** Address of the cropped picture. */
+    /** The photo that the user has picked and is cropping. */
+    photoToCrop: undefined as Photo | undefined,
+    isCropping: false,
+    /** URL of the cropped photo. Empty if there is none. */
     cropped: '',
-    /** What the slot holds now. */
+    /** Data URI of the photo that is stored in the slot. Empty until it is loaded. */
     previewUrl: '',
+    /** Whether the overlay is shown, during an upload. */
     kaiGuanZheZhao: false,
   });
 
   protected override onOpen() {
     this.navigation.setParams({ handleCustomButtonPress: () => void this.uploadCroppedImage() });
     if (this.ip)
-      this.loadPreview().catch((error: unknown) => console.log('no photo of the slot', failureReason(error)));
+      this.loadPreview().catch((error: unknown) => console.log('no photo of the slot', formatFailureReason(error)));
   }
 
   protected override onClose() {
@@ -56,49 +62,49 @@ export class PhotoUpload extends Screen<PhotoParams> {
 
   private async loadPreview() {
     const answer = await loadSlotPhoto(this.ip, this.slot);
-    if (!isSuccess(answer)) throw new Error(`HTTP ${answer.status}`);
+    if (!hasSuccessStatus(answer)) throw new Error(`HTTP ${answer.status}`);
     if (this.isOpen) this.state.previewUrl = toDataUri(answer.bytes, this.size);
   }
 
   async pickImage() {
     const { state } = this;
     if (state.isPicking) return console.log('Picker is busy, ignoring duplicate press.');
-    Object.assign(state, { isPicking: true, cropping: undefined });
+    Object.assign(state, { isPicking: true, photoToCrop: undefined });
     try {
       const isAllowed = await requestPermissions(['photos']);
       if (!this.isOpen) return;
-      if (!isAllowed) return this.offerSettings();
-      const cropping = await photos.pick();
-      if (cropping) Object.assign(state, { cropping, cropped: '' });
+      if (!isAllowed) return this.showPermissionAlert();
+      const photoToCrop = await photos.pick();
+      if (photoToCrop) Object.assign(state, { photoToCrop, cropped: '' });
     } catch (error) {
-      console.log('no photo was picked', failureReason(error));
+      console.log('no photo was picked', formatFailureReason(error));
     } finally {
       state.isPicking = false;
     }
   }
 
-  private offerSettings() {
+  private showPermissionAlert() {
     alert(t('无法访问相册'), t('请在系统设置中开启照片权限'), [
       { text: t('取消') },
       { text: t('去设置'), onPress: openAppSettings },
     ]);
   }
 
-  /** A part that is no larger than the slot stays as it is: the conversion stretches it. */
+  /** Reduces a large area to the size of the slot. Smaller areas are enlarged by the conversion before the upload. */
   async crop(area: Area) {
     const { state, size } = this;
-    const photo = state.cropping;
-    if (!photo || state.isCutting) return;
+    const photo = state.photoToCrop;
+    if (!photo || state.isCropping) return;
     if (area.width <= 0 || area.height <= 0) return console.log('the frame holds nothing');
-    state.isCutting = true;
+    state.isCropping = true;
     try {
       const isTooLarge = area.width > size.width || area.height > size.height;
       const cropped = await photos.crop(photo.uri, area, isTooLarge ? size : area);
-      if (state.cropping === photo) Object.assign(state, { cropped, cropping: undefined });
+      if (state.photoToCrop === photo) Object.assign(state, { cropped, photoToCrop: undefined });
     } catch (error) {
-      console.log('the photo was not cropped', failureReason(error));
+      console.log('the photo was not cropped', formatFailureReason(error));
     } finally {
-      state.isCutting = false;
+      state.isCropping = false;
     }
   }
 
@@ -107,24 +113,29 @@ export class PhotoUpload extends Screen<PhotoParams> {
     if (!state.cropped) return this.toastAtTop(keepChinese('请先选择图片'));
     state.kaiGuanZheZhao = true;
     try {
-      const err = await this.postToClock(await photos.read(state.cropped));
+      const err = await this.uploadPhoto(await photos.read(state.cropped));
       if (this.isOpen)
-        this.toastAtTop(isCode(err, 0) ? t('上传成功') : joinTexts(t('上传失败错误码'), ':', textOf(err) ?? '--'));
+        this.toastAtTop(
+          equalsCode(err, 0) ? t('上传成功') : joinTexts(t('上传失败错误码'), ':', toShortText(err) ?? '--'),
+        );
     } catch (error) {
       if (this.isOpen)
-        alert(t('上传失败'), joinTexts(failureReason(error), `[${t('当前移动设备和硬件设备必须在同一个局域网下')}]`));
+        alert(
+          t('上传失败'),
+          joinTexts(formatFailureReason(error), `[${t('当前移动设备和硬件设备必须在同一个局域网下')}]`),
+        );
     } finally {
       state.kaiGuanZheZhao = false;
     }
   }
 
-  /** Gives the clock's code for how it went. */
-  private async postToClock(jpeg: Uint8Array): Promise<unknown> {
+  /** Converts and uploads the photo. Resolves to the clock's error code, which is 0 after a success. */
+  private async uploadPhoto(jpeg: Uint8Array): Promise<unknown> {
     const { width, height, bitDepth } = getJpegInfo(jpeg);
     console.log(`photo of ${width}*${height}, ${bitDepth} bits, ${roundDecimal(jpeg.length / 1024, 1)} KB`);
     const convert = (this.params.isBin ?? true) ? convertJpgToBin : resizeJpg;
     const answer = await uploadToClock(this.ip, 'img', this.slot, convert(jpeg, this.size));
-    if (!isSuccess(answer)) throw new Error(`HTTP ${answer.status}: ${answer.text()}`);
-    return parseErr(answer);
+    if (!hasSuccessStatus(answer)) throw new Error(`HTTP ${answer.status}: ${answer.text()}`);
+    return parseErrorCode(answer);
   }
 }

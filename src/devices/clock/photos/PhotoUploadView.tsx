@@ -1,4 +1,4 @@
-/** The page of one album slot: the photo that it holds, or the one that is to go there. */
+/** Shows the photo in an album slot, or the cropped photo that the user can upload to it. */
 import { Image, StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
@@ -15,7 +15,7 @@ function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
   const { state, size } = screen;
   const uri = state.cropped || state.previewUrl;
   const title = `${t(state.cropped ? '裁剪结果' : '分辨率')}：${size.width}*${size.height}`;
-  const cancelCropping = () => (state.cropping = undefined);
+  const cancelCropping = () => (state.photoToCrop = undefined);
   return (
     <Page>
       <Button
@@ -30,12 +30,12 @@ function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
           {uri ? <Image source={{ uri }} aria-label={title} resizeMode="stretch" style={styles.photo} /> : null}
         </View>
       </Card>
-      {state.cropping ? (
+      {state.photoToCrop ? (
         <Overlay visible onBack={cancelCropping}>
           <ImageCropper
-            photo={state.cropping}
+            photo={state.photoToCrop}
             output={size}
-            loading={state.isCutting}
+            loading={state.isCropping}
             onCrop={area => void screen.crop(area)}
             onCancel={cancelCropping}
           />

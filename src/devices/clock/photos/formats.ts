@@ -1,4 +1,4 @@
-/** A photo in the forms that clocks take, and what a clock gives back in a form that the phone can show. */
+/** Converts photos to the formats that clocks accept, and photos from a clock to formats that the phone can show. */
 import { decode, encode } from 'jpeg-js';
 
 import { toBase64 } from '../../../platform/base64';
@@ -10,7 +10,7 @@ export interface Pixels extends Size {
   data: Uint8Array;
 }
 
-/** Stretched, without any filtering. */
+/** Resizes an image with nearest-neighbor sampling. Doesn't keep its aspect ratio. */
 export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
   if (!width || !height || (width === source.width && height === source.height)) return source;
   const data = new Uint8Array(4 * width * height).fill(255);
@@ -24,7 +24,10 @@ export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
   return { width, height, data };
 }
 
-/** The header word is little-endian, but the pixels are RGB565 with the high byte first. */
+/**
+ * Encodes an image in the clock's raw format: a header with the size, then the pixels in RGB565. The header is
+ * little-endian, but the pixels are big-endian.
+ */
 export function encodeBin({ width, height, data }: Pixels): Uint8Array {
   const file = new DataView(new ArrayBuffer(4 + 2 * width * height));
   file.setUint32(0, (height % 2048) * 2 ** 21 + (width % 2048) * 2 ** 10 + 4, true);
@@ -41,11 +44,13 @@ export function encodeBin({ width, height, data }: Pixels): Uint8Array {
 const decodeAndResize = (jpeg: Uint8Array, size: Size) =>
   resizeNearest(decode(jpeg, { useTArray: true, maxResolutionInMP: 20 }), size);
 
+/** Converts a JPEG file to the clock's raw format. */
 export const convertJpgToBin = (jpeg: Uint8Array, size: Size): Uint8Array => encodeBin(decodeAndResize(jpeg, size));
 
 export function resizeJpg(jpeg: Uint8Array, size: Size, quality = 0.9): Uint8Array {
   const pixels = decodeAndResize(jpeg, size);
-  // The encoder hands its bytes over in Node's `Buffer`. It gets a stand-in, which no other library is to see.
+  // The encoder returns its result with Node's `Buffer.from`, which doesn't exist on phones. Define a replacement, but
+  // only while encoding, because other libraries check whether `Buffer` exists.
   const isBufferReplaced =
     !('Buffer' in globalThis) && Reflect.set(globalThis, 'Buffer', { from: Uint8Array.from.bind(Uint8Array) });
   try {
@@ -57,13 +62,16 @@ export function resizeJpg(jpeg: Uint8Array, size: Size, quality = 0.9): Uint8Arr
 
 const isJpeg = (bytes: Uint8Array) => bytes[0] === 0xff && bytes[1] === 0xd8;
 
-/** The bytes themselves as an address: the slot's own never changes, and a cache would show the photo before. */
+/**
+ * Returns a data URI for a photo from the clock. The clock's own URL for a slot always stays the same, so an image
+ * cache could show an older photo.
+ */
 export const toDataUri = (body: Uint8Array, size: Size): string =>
   isJpeg(body)
     ? `data:image/jpeg;base64,${toBase64(body)}`
     : `data:image/png;base64,${toBase64(encodeRgb565ToPng(body, size))}`;
 
-/** Zeros where the file holds no frame. */
+/** Reads the size and the bits per color from a JPEG file. Returns zeros if the file has no frame header. */
 export function getJpegInfo(bytes: Uint8Array): Size & { bitDepth: number } {
   const readWord = (offset: number) => bytes[offset]! * 256 + bytes[offset + 1]!;
   for (let offset = 2; isJpeg(bytes) && offset < bytes.length - 10 && bytes[offset] === 0xff;) {

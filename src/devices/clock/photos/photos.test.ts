@@ -19,7 +19,7 @@ test.each([
   [320, 240, [0, 255, 0], '0400051e07e0'],
   [240, 320, [128, 128, 128], '04c003288410'],
   [1, 2047, [7, 3, 255], '0404e0ff001f'],
-])('%i × %i of %j begins %s', (width, height, colour, start) => {
+])('the raw format of %i × %i pixels in %j starts with %s', (width, height, colour, start) => {
   const file = encodeBin(createPixels(width, height, ...colour));
   expect([toHex(file.subarray(0, 6)), file.length]).toEqual([start, 4 + 2 * width * height]);
 });
@@ -27,12 +27,12 @@ test.each([
 test.each([
   [2, [0, 1]],
   [6, [0, 0, 1, 1, 2, 2]],
-])('three columns resized to %i are %j', (width, columns) => {
+])('resizing three columns to %i gives %j', (width, columns) => {
   const source = { ...size(3, 1), data: Uint8Array.from([0, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0]) };
   expect([...resizeNearest(source, size(width, 1)).data]).toEqual(columns.flatMap(red => [red, 0, 0, 255]));
 });
 
-test("a JPEG comes out in the slot's size, in both forms; what is none fails", () => {
+test('converts a JPEG file to the size of the slot in both formats, and rejects other files', () => {
   const jpeg = encode(createPixels(16, 8, 255, 255, 255), 90).data;
   expect(toHex(convertJpgToBin(jpeg, size(2, 1)))).toBe('04082000ffffffff');
   expect(getJpegInfo(resizeJpg(jpeg, size(32, 24)))).toEqual({ ...size(32, 24), bitDepth: 8 });
@@ -40,7 +40,7 @@ test("a JPEG comes out in the slot's size, in both forms; what is none fails", (
   expect(() => convertJpgToBin(new Uint8Array(20), size(1, 1))).toThrow(/SOI/);
 });
 
-test('one red pixel is a whole PNG', () => {
+test('encodes a single pixel as a complete PNG file', () => {
   const header = '89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de';
   const pixels = '0000000f494441547801010400fbff00ff0000030101008d1de582';
   expect(toHex(encodeRgb565ToPng(Uint8Array.of(0xf8, 0), size(1, 1)))).toBe(
@@ -48,7 +48,7 @@ test('one red pixel is a whole PNG', () => {
   );
 });
 
-test('a large PNG has several blocks, and is black where the bytes end', () => {
+test('splits a large PNG file into blocks, and fills missing pixels with black', () => {
   const png = encodeRgb565ToPng(Uint8Array.of(0x84, 0x10, 0xff), size(240, 320));
   const lines = inflateSync(png.subarray(41, -16));
   expect([png.length, lines.length, ...lines.subarray(0, 7)]).toEqual([230_803, 230_720, 0, 132, 130, 132, 0, 0, 0]);
@@ -60,13 +60,13 @@ function createFraming(stage = size(390, 700), output = size(240, 240)) {
   return framing;
 }
 
-test('the frame keeps its distance from the edges', () => {
-  expect(createFraming(size(360, 500), size(320, 480)).frame).toEqual(size(301, 452));
+test('the crop frame keeps a margin to the edges of the stage', () => {
+  expect(createFraming(size(360, 500), size(320, 480)).frameSize).toEqual(size(301, 452));
 });
 
-/** Each step has the fingers' places on one line. */
+/** Each touch lists the x positions of the fingers. */
 test.each<[string, number[][], number[]]>([
-  ['untouched', [], [500, 0, 3000, 3000]],
+  ['unchanged', [], [500, 0, 3000, 3000]],
   ['moved far right', [[0], [300]], [0, 0, 3000, 3000]],
   ['moved far left', [[300], [0]], [1000, 0, 3000, 3000]],
   [
@@ -87,10 +87,10 @@ test.each<[string, number[][], number[]]>([
   ],
   ['zoomed, then moved by the finger that stays', [[0, 50], [0, 100], [100], [116]], [1150, 750, 1500, 1500]],
   ['zoomed out at an edge', [[0, 50], [0, 100], [0], [900], [0, 100], [0, 10]], [0, 0, 3000, 3000]],
-])('the framed part of a photo: %s', (_, touches, area) => {
+])('calculates the cropped area of a photo that is %s', (_, touches, area) => {
   const framing = createFraming();
   for (const fingers of touches) framing.handleTouches(fingers.map(x => ({ x, y: 0 })));
-  framing.release();
+  framing.endGesture();
   framing.setStageSize(size(390, 700));
   expect(Object.values(framing.framedArea)).toEqual(area);
   framing.setStageSize(size(390, 600));

@@ -1,6 +1,6 @@
-/** Writes a clock's raw pixels as a PNG file without compression. */
+/** Converts raw pixels from a clock to a PNG file without compression. */
 import type { Size } from '../../../platform/camera/photos';
-import { joinedBytes } from '../../../shell/bytes';
+import { joinBytes } from '../../../shell/bytes';
 
 const crcTable = Uint32Array.from({ length: 256 }, (_, byte) => {
   let crc = byte;
@@ -20,8 +20,10 @@ function adler32(bytes: Uint8Array): number {
 
 const toBigEndian = (word: number) => [24, 16, 8, 0].map(shift => (word >>> shift) & 255);
 
+/** In bytes. The limit for an uncompressed block in the zlib format. */
 const maxBlockLength = 65_535;
 
+/** Wraps data in the zlib format without compressing it. */
 function zlibStored(data: Uint8Array): Uint8Array {
   const blocks: ArrayLike<number>[] = [];
   for (let offset = 0; offset < data.length; offset += maxBlockLength) {
@@ -29,27 +31,27 @@ function zlibStored(data: Uint8Array): Uint8Array {
     const length = [block.length & 255, block.length >> 8];
     blocks.push([Number(offset + maxBlockLength >= data.length), ...length, ...length.map(byte => 255 - byte)], block);
   }
-  return joinedBytes([[0x78, 0x01], ...blocks, toBigEndian(adler32(data))]);
+  return joinBytes([[0x78, 0x01], ...blocks, toBigEndian(adler32(data))]);
 }
 
 function pngChunk(type: string, data: ArrayLike<number>): Uint8Array {
-  const typeAndData = joinedBytes([Array.from(type, letter => letter.charCodeAt(0)), data]);
-  return joinedBytes([toBigEndian(data.length), typeAndData, toBigEndian(crc32(typeAndData))]);
+  const typeAndData = joinBytes([Array.from(type, letter => letter.charCodeAt(0)), data]);
+  return joinBytes([toBigEndian(data.length), typeAndData, toBigEndian(crc32(typeAndData))]);
 }
 
-/** Pixels for which there are no bytes stay black. */
+/** If there are too few bytes, the remaining pixels are black. */
 export function encodeRgb565ToPng(bytes: Uint8Array, { width, height }: Size): Uint8Array {
   const scanlines = new Uint8Array(height * (3 * width + 1));
   for (let pixel = 0; pixel < width * height && 2 * pixel + 1 < bytes.length; pixel++) {
     const value = bytes[2 * pixel]! * 256 + bytes[2 * pixel + 1]!;
     const [red, green, blue] = [value >> 11, (value >> 5) & 63, value & 31];
-    // Each line begins with the byte that names its filter.
+    // In a PNG file, each line of pixels starts with one byte for its filter.
     const offset = 3 * pixel + Math.floor(pixel / width) + 1;
     scanlines[offset] = red * 8 + (red >> 2);
     scanlines[offset + 1] = green * 4 + (green >> 4);
     scanlines[offset + 2] = blue * 8 + (blue >> 2);
   }
-  return joinedBytes([
+  return joinBytes([
     [137, 80, 78, 71, 13, 10, 26, 10],
     pngChunk('IHDR', [...toBigEndian(width), ...toBigEndian(height), 8, 2, 0, 0, 0]),
     pngChunk('IDAT', zlibStored(scanlines)),

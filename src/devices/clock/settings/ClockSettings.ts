@@ -1,21 +1,30 @@
-/** The clock's settings page: its name and firmware, its display, and when its screen rests. */
+/** The clock's settings page: name, firmware, display, and when the clock turns its screen off. */
 import { reaction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { twoDigits } from '../../../shell/dates';
 import { keepChinese, t, type TextKey } from '../../../shell/i18n';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
-import { failureText, isUpToDate } from '../../kit/firmware/firmware';
+import { upgradeFailureText, isUpToDate } from '../../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../../kit/firmware/Upgrade';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
-import { itemAt, isCode, textOf } from '../../kit/readings/readings';
-import { optionsRow, type SettingsRows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
+import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import {
+  createOptionsRow,
+  type SettingsRows,
+  createSection,
+  createToggleRow,
+  type ValueRow,
+} from '../../kit/settings/rows';
 import type { DeviceParams } from '../../record';
 import { ClockLink } from '../ClockLink';
 import { numberAt } from '../listItems';
 
-/** Each under the method that sets it; nothing for what the report lacks. */
+/**
+ * Parses the clock's settings. Each value has the name of the method that changes it, and is `undefined` if the report
+ * lacks it. `start_sleep` counts the hours from 13:00, `stop_sleep` from 0:00.
+ */
 const parseSysInfo = (param: unknown) => ({
   langue: numberAt(param, 0),
   sw_24h: numberAt(param, 1),
@@ -39,18 +48,22 @@ const startupAppList: TextKey[] = [
   'WEATHER时钟',
 ];
 const languages = [keepChinese('中文'), 'English'];
-const hourChoices = (first: number, last: number) =>
+const createHourChoices = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, n) => `${twoDigits(first + n)}:00`);
 
 export class ClockSettings extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
-  readonly state = observableState({ data: parseSysInfo(undefined), guJianVersion: '' });
+  readonly device = deviceFromParams(this);
+  readonly state = observableState({
+    data: parseSysInfo(undefined),
+    /** The firmware version that the clock reports. */
+    guJianVersion: '',
+  });
   readonly binding = new DeviceBinding(this, this.device, { alertsOnFailure: { rename: true } });
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscriptions: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
-    sendQueries: () => this.link.query('sysinfo'),
+    sendInitialQueries: () => this.link.sendQueries('sysinfo'),
     needsData: () => this.state.data.langue === undefined,
     onAnyMessage: () => this.link.busy.hide(),
     reportHandlers: {
@@ -62,51 +75,55 @@ export class ClockSettings extends Screen<DeviceParams> {
     },
     otherTopicHandlers: {
       returnisonline: ({ isOnLine, version }) =>
-        isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
+        isOnLine === true && (this.state.guJianVersion = toShortText(version) ?? ''),
       returnupdate: ({ update }) => this.onUpgradeResult(update),
     },
   });
 
-  private readonly pendingSetting = new PendingConfirmation(this, () => this.link.query('sysinfo'));
+  private readonly pendingSetting = new PendingConfirmation(this, () => this.link.sendQueries('sysinfo'));
 
   protected override onOpen() {
     this.showOverlay();
     this.link.open();
-    const isUnderWay = () => this.upgrade.state.isUnderWay;
-    this.addCleanup(reaction(isUnderWay, isRunning => isRunning || this.link.busy.hide()));
+    const isInProgress = () => this.upgrade.state.isInProgress;
+    this.addCleanup(reaction(isInProgress, isRunning => isRunning || this.link.busy.hide()));
   }
 
-  /** Falls without a word, and not while the clock upgrades. */
+  /** Shows the overlay for up to ten seconds, or until the end of an upgrade. It disappears without a message. */
   private showOverlay() {
     this.link.busy.showWithoutTimeout();
-    this.timeout(10_000, () => this.upgrade.state.isUnderWay || this.link.busy.hide());
+    this.startTimeout(10_000, () => this.upgrade.state.isInProgress || this.link.busy.hide());
   }
 
   private sendSetting(setting: Setting, value: number) {
-    this.link.deviceLink.command(() => {
+    this.link.deviceLink.sendCommand(() => {
       this.showOverlay();
       this.pendingSetting.markSent();
       this.link.publishValue(setting, value);
     });
   }
 
+  /** Upgrades the firmware. */
   private guJianShengJi() {
     if (this.device.guJianDownLoadUrl) this.showOverlay();
-    this.upgrade.request(this.link.deviceLink, this.device, { retry: () => this.guJianShengJi() });
+    this.upgrade.requestWifiUpgrade(this.link.deviceLink, this.device, { retry: () => this.guJianShengJi() });
   }
 
-  /** A clock calls success 0. The display of a supply is upgraded with the supply's module, which has its own word for it. */
+  /**
+   * A clock reports 0 for success, and any other number is an error code. This page is also used for power supplies
+   * with a clock display. Their Wi-Fi module reports success as 2.
+   */
   private onUpgradeResult(update: unknown) {
     const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';
-    if (isClock && !isCode(update, 0)) this.upgrade.finish('failed', failureText(update));
-    else this.upgrade.applyResult(isCode(update, 0) ? 2 : update);
+    if (isClock && !equalsCode(update, 0)) this.upgrade.finish('failed', upgradeFailureText(update));
+    else this.upgrade.applyResultCode(equalsCode(update, 0) ? 2 : update);
   }
 
   get rows(): SettingsRows {
     const { data } = this.state;
     const { nickName: name, state: dialogs } = this.binding;
     return [
-      section('DIANYUAN产品信息'),
+      createSection('DIANYUAN产品信息'),
       {
         kind: 'value',
         id: 'name',
@@ -116,12 +133,12 @@ export class ClockSettings extends Screen<DeviceParams> {
         onPress: () => (dialogs.isShowUpdateName = true),
       },
       { kind: 'value', id: 'model', label: t('WEATHER型号'), value: 'Weather' },
-      this.firmwareRow(),
-      section('WEATHER系统设置'),
-      this.listRow('langue', 'WEATHER语言', languages, data.langue && Number(data.langue === 1)),
-      this.twoOptionsRow('sw_24h', 'SC1000342', ['12H', '24H']),
-      this.twoOptionsRow('tm_unit', 'WENDURIZHI温度', ['℃', '℉']),
-      this.switchRow('sw_sound', 'WEATHER声音提醒'),
+      this.createFirmwareRow(),
+      createSection('WEATHER系统设置'),
+      this.createListRow('langue', 'WEATHER语言', languages, data.langue && Number(data.langue === 1)),
+      this.createTwoOptionsRow('sw_24h', 'SC1000342', ['12H', '24H']),
+      this.createTwoOptionsRow('tm_unit', 'WENDURIZHI温度', ['℃', '℉']),
+      this.createSwitchRow('sw_sound', 'WEATHER声音提醒'),
       {
         kind: 'slider',
         id: 'bl',
@@ -133,43 +150,43 @@ export class ClockSettings extends Screen<DeviceParams> {
         onValueChange: bl => (this.state.data = { ...this.state.data, bl }),
         onSlidingComplete: bl => this.sendSetting('bl', bl),
       },
-      this.listRow(
+      this.createListRow(
         'app',
         'WEATHER开机APP',
         startupAppList.map(key => t(key)),
       ),
-      section('WEATHER自动息屏'),
-      this.switchRow('sw_sleep', 'SHOUSHI开关'),
-      this.listRow('start_sleep', 'WEATHER开启时间', hourChoices(13, 23)),
-      this.listRow('stop_sleep', 'WEATHER退出时间', hourChoices(0, 12)),
+      createSection('WEATHER自动息屏'),
+      this.createSwitchRow('sw_sleep', 'SHOUSHI开关'),
+      this.createListRow('start_sleep', 'WEATHER开启时间', createHourChoices(13, 23)),
+      this.createListRow('stop_sleep', 'WEATHER退出时间', createHourChoices(0, 12)),
     ];
   }
 
-  private firmwareRow(): ValueRow {
+  private createFirmwareRow(): ValueRow {
     const [current, latest] = [this.state.guJianVersion, this.device.guJianBanBen];
     const commonProps = { kind: 'value', id: 'firmware', label: t('SC1000156') } as const;
     if (isUpToDate(current, latest)) return { ...commonProps, value: current || '--' };
-    if (this.upgrade.state.isUnderWay) return { ...commonProps, value: t('SC1000160') };
-    // No question comes before this upgrade, so a tap beside the icon does not start it.
+    if (this.upgrade.state.isInProgress) return { ...commonProps, value: t('SC1000160') };
+    // Only a tap on the icon starts the upgrade, not one on the row, because there is no confirmation dialog.
     const iconButton = { label: t('SC1000159'), icon: 'upgrade', onPress: () => this.guJianShengJi() } as const;
     return { ...commonProps, value: latest, isHighlighted: true, iconButton };
   }
 
-  private switchRow(setting: Setting, label: TextKey): SettingsRows[number] {
+  private createSwitchRow(setting: Setting, label: TextKey): SettingsRows[number] {
     const reportedValue = this.state.data[setting];
     const isOn = reportedValue === undefined ? undefined : reportedValue === 1;
-    return toggleRow(setting, label, isOn, on => this.sendSetting(setting, Number(on)));
+    return createToggleRow(setting, label, isOn, on => this.sendSetting(setting, Number(on)));
   }
 
-  /** The clock knows each choice by its place, here and in a list. */
-  private twoOptionsRow(setting: Setting, label: TextKey, texts: string[]): SettingsRows[number] {
+  /** The position of a choice is the value that the clock uses, here and in `createListRow`. */
+  private createTwoOptionsRow(setting: Setting, label: TextKey, texts: string[]): SettingsRows[number] {
     const selected = this.state.data[setting];
     if (selected !== undefined && !texts[selected]) return { kind: 'value', id: setting, label: t(label), value: '--' };
     const options = texts.map((text, value) => ({ label: text, value }));
-    return optionsRow(setting, label, options, selected, value => this.sendSetting(setting, value));
+    return createOptionsRow(setting, label, options, selected, value => this.sendSetting(setting, value));
   }
 
-  private listRow(
+  private createListRow(
     setting: Setting,
     label: TextKey,
     texts: string[],

@@ -1,4 +1,4 @@
-/** Draws the clock's settings. */
+/** The clock's settings page. */
 import { createScreen } from '../../../navigation/createScreen';
 import { RenameDialog } from '../../kit/binding/RenameDialog';
 import { SettingsPage } from '../../kit/settings/SettingsPage';

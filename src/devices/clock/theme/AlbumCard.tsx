@@ -1,4 +1,4 @@
-/** The slots of the clock's album, and how it plays them. */
+/** The photos in the clock's album, and the settings of its slide show. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -13,7 +13,7 @@ import { PendingField } from '../../kit/entry/PendingField';
 import { SwitchRow } from '../../kit/page/SwitchRow';
 import type { Theme } from './Theme';
 
-/** The clock knows each by its place. */
+/** The position of an effect is the code that the clock uses. */
 const effectTexts: TextKey[] = ['WEATHER随机', 'WEATHER左右滑动', 'WEATHER上下滑动', 'WEATHER淡入淡出'];
 
 export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
@@ -90,16 +90,16 @@ const AlbumSlot = observer(({ screen, slot }: { screen: Theme; slot: number }) =
     </Touch>
   );
   return (
-    <View style={styles.place}>
+    <View style={styles.slot}>
       <View style={[styles.tile, hasPhoto && styles.used]}>
         {!hasPhoto ? (
-          renderButton('添加', 'add', colors.faint, () => screen.openSlot(slot))
+          renderButton('添加', 'add', colors.faint, () => screen.openPhotoUpload(slot))
         ) : mustSelectFirst && state.selected !== slot ? (
           renderButton('WEATHER照片', 'photoThere', colors.accent, () => (state.selected = slot))
         ) : (
           <>
             {renderButton('删除', 'delete', colors.bad, () => (state.delIndex = slot))}
-            {renderButton('WEATHER更换照片', 'photoFolder', colors.accentDeep, () => screen.openSlot(slot))}
+            {renderButton('WEATHER更换照片', 'photoFolder', colors.accentDeep, () => screen.openPhotoUpload(slot))}
           </>
         )}
       </View>
@@ -109,7 +109,7 @@ const AlbumSlot = observer(({ screen, slot }: { screen: Theme; slot: number }) =
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4, marginBottom: 4 },
-  place: { width: '25%', aspectRatio: 1, padding: 4 },
+  slot: { width: '25%', aspectRatio: 1, padding: 4 },
   tile: { flex: 1, flexDirection: 'row', borderRadius: radius.field, backgroundColor: colors.page },
   used: { backgroundColor: colors.accentSoft },
   control: { flex: 1, alignItems: 'center', justifyContent: 'center' },

@@ -1,4 +1,4 @@
-/** The font packs, and the dialog that stands while one is on its way to the clock. */
+/** The list of font packs, and the progress dialog during a transfer. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -6,7 +6,7 @@ import { joinTexts, t } from '../../../shell/i18n';
 import { CloseButton } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHeader, Row } from '../../../widgets/Page';
-import { ProgressBar } from '../../../widgets/marks/ProgressBar';
+import { ProgressBar } from '../../../widgets/indicators/ProgressBar';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, backdropStyle } from '../../../widgets/theme';
 import { fontFileCount, fontStateTexts, type FontTransfer } from './FontTransfer';
@@ -28,9 +28,9 @@ export const FontCard = observer(({ fonts }: { fonts: FontTransfer }) => (
 ));
 
 const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
-  const { run, transport, fontIndex, fontState, fontSecond } = fonts.state;
+  const { transfer, transport, fontIndex, fontState, fontSecond } = fonts.state;
   return (
-    <Overlay visible={run !== undefined} onBack={() => fonts.endTransfer()}>
+    <Overlay visible={transfer !== undefined} onBack={() => fonts.endTransfer()}>
       <View style={backdropStyle}>
         <View role="dialog" aria-label={t('WEATHER正在上传')} style={styles.box}>
           <Text style={styles.title}>{joinTexts(t('WEATHER正在上传'), `(${fontIndex + 1}/${fontFileCount})`)}</Text>

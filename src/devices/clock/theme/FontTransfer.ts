@@ -1,6 +1,7 @@
 /**
- * Moves a font pack onto the clock. Where the clock can be reached the app hands it file after file; otherwise the clock
- * is told where to fetch them.
+ * Transfers a font pack to the clock. If the phone can reach the clock on the local network, the app downloads the
+ * files and uploads them to the clock. Otherwise, it sends the clock the URL of the first file, and the clock downloads
+ * the pack.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { http } from '../../../platform/network/http';
@@ -10,16 +11,18 @@ import { asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/r
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
-import { isCode, textOf } from '../../kit/readings/readings';
+import { equalsCode, toShortText } from '../../kit/readings/readings';
 import type { ClockLink } from '../ClockLink';
-import { checkIpReachable, parseErr, isSuccess, uploadToClock } from '../clockServer';
+import { checkIpReachable, parseErrorCode, hasSuccessStatus, uploadToClock } from '../clockServer';
 
-/** By the clock's form of photos. A size's place is its file's index. */
-const fontMaps = { jpeg: [16, 20, 24, 32, 40, 60, 72], bin: [16, 20, 24, 32, 45, 60, 80] };
+/**
+ * The font sizes of the files in a pack, in the order of their indexes. They depend on the photo format of the clock.
+ */
+const fontSizes = { jpeg: [16, 20, 24, 32, 40, 60, 72], bin: [16, 20, 24, 32, 45, 60, 80] };
 export const fontFileCount = 7;
-const lastFile = fontFileCount - 1;
+const lastFileIndex = fontFileCount - 1;
 
-/** By the state that the clock reports. */
+/** The position of a text is the state code that the clock reports. */
 export const fontStateTexts: TextKey[] = [
   'WEATHER参数检测',
   'WEATHER开始升级',
@@ -28,54 +31,61 @@ export const fontStateTexts: TextKey[] = [
   'WEATHER升级失败',
 ];
 const fontStates = { checking: 0, starting: 1, writing: 2, done: 3, failed: 4 };
+/** How long the transfer of one file may take. */
 const fileTimeoutSeconds = 60;
-/** Some clocks fetch one file less, and nothing but their silence tells. */
-const lastFileStartSeconds = 10;
+/**
+ * Some clocks download only six files and don't report that they have finished. If the seventh file doesn't start
+ * within this time, the transfer counts as complete.
+ */
+const lastFileStartTimeoutSeconds = 10;
 
 export interface FontPack {
   name: string;
-  /** Of its folder, with the closing "/". */
+  /** URL of the folder with the files, including the "/" at its end. */
   url: string;
 }
 
-const fontFolderUrl = `${settings.makerSite}/morvilentafont/`;
+const fontFolderUrl = `${settings.manufacturerSite}/morvilentafont/`;
 
-/** Each run is a token of its own, so that no later one can revive it. */
-interface TransferRun {
+/** A new object for each transfer. After each step, a transfer checks whether it is still the current one. */
+interface Transfer {
   pack: FontPack;
-  /** The broker's: what the clock has reported between two connections is lost. */
+  /** Number of the broker connection at the start. After a reconnect, the clock's reports may have been lost. */
   connection: number;
-  /** The sixth file is done, and the clock has said nothing of a seventh. */
+  /** The clock has finished the sixth file and hasn't reported a seventh one yet. */
   mayBeFinished?: boolean;
 }
 
 export class FontTransfer {
   readonly state = observableState({
     fontList: ['alihei', 'ding', 'puhui'].map((name): FontPack => ({ name, url: `${fontFolderUrl}${name}/` })),
-    /** The dialog is open for as long as there is one. */
-    run: undefined as TransferRun | undefined,
+    /** The current transfer. `undefined` if there is none. The progress dialog is open during a transfer. */
+    transfer: undefined as Transfer | undefined,
     transport: 'undecided' as 'undecided' | 'http' | 'mqtt',
+    /** Index of the current file. */
     fontIndex: 0,
+    /** A code from `fontStates`. */
     fontState: 0,
+    /** Remaining seconds until the timeout. */
     fontSecond: fileTimeoutSeconds,
   });
-  /** The maker's list of packs has come. */
+  /** Whether the list of font packs was loaded from the manufacturer's server. */
   fontInit = false;
   private stopCountdown?: () => void;
 
   constructor(
     private readonly screen: Screen,
     private readonly link: ClockLink,
-    private readonly photoFormat: keyof typeof fontMaps,
+    private readonly photoFormat: keyof typeof fontSizes,
     private readonly getIp: () => string,
   ) {}
 
   open(): void {
     this.screen.addCleanup(() => this.endTransfer());
-    this.loadPacks().catch(() => console.log('no list of font packs'));
+    this.loadFontPacks().catch(() => console.log('no list of font packs'));
   }
 
-  private async loadPacks(): Promise<void> {
+  private async loadFontPacks(): Promise<void> {
     const answer = await http.request({ url: `${fontFolderUrl}setting.json?v=${Date.now()}` });
     const packs = (Object(JSON.parse(answer.text())) as Record<string, unknown>)[I18n.locale];
     this.fontInit = true;
@@ -89,17 +99,20 @@ export class FontTransfer {
     ]);
   }
 
-  /** Transfers under way go on unheard, and a clock that fetches by itself is not told. */
+  /**
+   * Closes the dialog and ignores what the transfer still does. It doesn't abort a running request, and doesn't tell
+   * the clock to stop its downloads.
+   */
   endTransfer(toast?: string): void {
     this.stopCountdown?.();
-    this.state.run = undefined;
+    this.state.transfer = undefined;
     this.screen.toast(toast);
   }
 
   private async startFontTask(pack: FontPack): Promise<void> {
-    const run: TransferRun = { pack, connection: mqttClient.connectionCount };
+    const transfer: Transfer = { pack, connection: mqttClient.connectionCount };
     Object.assign(this.state, {
-      run,
+      transfer,
       transport: 'undecided',
       fontIndex: 0,
       fontState: 0,
@@ -107,79 +120,86 @@ export class FontTransfer {
     });
     const ip = this.getIp();
     const isReachable = ip !== '' && (await checkIpReachable(ip));
-    if (this.state.run !== run) return;
-    if (isReachable) await this.runFontHttpChain(run, ip);
-    else this.uploadFonts(run);
+    if (this.state.transfer !== transfer) return;
+    if (isReachable) await this.runFontHttpChain(transfer, ip);
+    else this.uploadFonts(transfer);
   }
 
-  private fontFileUrl({ pack }: TransferRun, index: number): string {
-    return `${pack.url}font${fontMaps[this.photoFormat][index]}.bin`;
+  private getFontFileUrl({ pack }: Transfer, index: number): string {
+    return `${pack.url}font${fontSizes[this.photoFormat][index]}.bin`;
   }
 
-  private async runFontHttpChain(run: TransferRun, ip: string): Promise<void> {
+  /** Downloads each file and uploads it to the clock. */
+  private async runFontHttpChain(transfer: Transfer, ip: string): Promise<void> {
     this.state.transport = 'http';
     for (let index = 0; index < fontFileCount; index++) {
-      const isStored = await this.transferOneFont(run, index, ip).catch(() => false);
-      if (this.state.run !== run) return;
+      const isStored = await this.transferOneFont(transfer, index, ip).catch(() => false);
+      if (this.state.transfer !== transfer) return;
       if (!isStored) return this.endTransfer(t('WEATHER升级失败'));
     }
     this.endTransfer(t('SC1000349'));
   }
 
-  private async transferOneFont(run: TransferRun, fontIndex: number, ip: string): Promise<boolean> {
+  /** Resolves to whether the clock has stored the file. */
+  private async transferOneFont(transfer: Transfer, fontIndex: number, ip: string): Promise<boolean> {
     const timeout = fileTimeoutSeconds * 1000;
-    this.startStep(fontIndex, fontStates.starting);
-    const file = await http.request({ url: this.fontFileUrl(run, fontIndex), timeout });
-    if (this.state.run !== run || !isSuccess(file) || !file.bytes.length) return false;
-    this.startStep(fontIndex, fontStates.writing);
+    this.showStep(fontIndex, fontStates.starting);
+    const file = await http.request({ url: this.getFontFileUrl(transfer, fontIndex), timeout });
+    if (this.state.transfer !== transfer || !hasSuccessStatus(file) || !file.bytes.length) return false;
+    this.showStep(fontIndex, fontStates.writing);
     const answer = await uploadToClock(ip, 'font', fontIndex, file.bytes, timeout);
-    return answer.status === 200 && parseErr(answer) === 0;
+    return answer.status === 200 && parseErrorCode(answer) === 0;
   }
 
-  private startStep(fontIndex: number, fontState: number): void {
+  private showStep(fontIndex: number, fontState: number): void {
     Object.assign(this.state, { fontIndex, fontState });
     this.countDown(fileTimeoutSeconds);
   }
 
-  private uploadFonts(run: TransferRun): void {
+  /** Tells the clock to download all files by itself. */
+  private uploadFonts(transfer: Transfer): void {
     this.state.transport = 'mqtt';
-    this.link.deviceLink.command(
-      () => this.state.run === run && this.link.publishEntry('font_all', this.fontFileUrl(run, 0), 0),
+    this.link.deviceLink.sendCommand(
+      () =>
+        this.state.transfer === transfer && this.link.publishListEntry('font_all', this.getFontFileUrl(transfer, 0), 0),
     );
     this.countDown(fileTimeoutSeconds, 'SC1000168');
   }
 
-  onReport({ state, err, index }: Report): void {
-    const { run, transport } = this.state;
-    if (!run) return;
-    if (err !== 0 || isCode(state, fontStates.failed))
+  onProgressReport({ state, err, index }: Report): void {
+    const { transfer, transport } = this.state;
+    if (!transfer) return;
+    if (err !== 0 || equalsCode(state, fontStates.failed))
       return this.endTransfer(
-        joinTexts(t('SC1000351'), ':', `state=${textOf(state) ?? '--'}`, ',', `err=${textOf(err) ?? '--'}`),
+        joinTexts(t('SC1000351'), ':', `state=${toShortText(state) ?? '--'}`, ',', `err=${toShortText(err) ?? '--'}`),
       );
     const [step = -1, file = -1] = [state, index].map(asOptionalNumber);
     if (fontStateTexts[step]) this.state.fontState = step;
-    if (transport !== 'mqtt' || file < 0 || file > lastFile) return;
-    if (step === fontStates.done) this.onFileDone(run, file);
-    else if (run.mayBeFinished && file === lastFile) {
-      run.mayBeFinished = false;
+    if (transport !== 'mqtt' || file < 0 || file > lastFileIndex) return;
+    if (step === fontStates.done) this.onFileDone(transfer, file);
+    else if (transfer.mayBeFinished && file === lastFileIndex) {
+      transfer.mayBeFinished = false;
       this.countDown(fileTimeoutSeconds, 'SC1000168');
     }
   }
 
-  private onFileDone(run: TransferRun, file: number): void {
-    if (file === lastFile) return this.endTransfer(t('SC1000349'));
+  private onFileDone(transfer: Transfer, file: number): void {
+    if (file === lastFileIndex) return this.endTransfer(t('SC1000349'));
     this.state.fontIndex = file + 1;
-    run.mayBeFinished = file + 1 === lastFile;
-    if (run.mayBeFinished) this.countDown(lastFileStartSeconds, 'SC1000349');
+    transfer.mayBeFinished = file + 1 === lastFileIndex;
+    if (transfer.mayBeFinished) this.countDown(lastFileStartTimeoutSeconds, 'SC1000349');
     else this.countDown(fileTimeoutSeconds, 'SC1000168');
   }
 
-  /** Silence then tells nothing: the clock may have all files. */
-  private get hasMissedReports(): boolean {
-    return this.state.run?.connection !== mqttClient.connectionCount;
+  /** If reports may have been lost, a timeout doesn't mean that the transfer has failed. */
+  private get mayHaveLostReports(): boolean {
+    return this.state.transfer?.connection !== mqttClient.connectionCount;
   }
 
-  /** With a toast, the run ends when the time is up. Without one the count only stays at 1. */
+  /**
+   * Restarts the countdown in the dialog. If a `toast` is given, the transfer ends with this toast when the time is up.
+   * Otherwise, the countdown stays at 1, and the HTTP request has its own timeout.
+   */
   private countDown(seconds: number, toast?: TextKey): void {
     this.stopCountdown?.();
     const stopTimers = [
@@ -187,7 +207,9 @@ export class FontTransfer {
     ];
     if (toast)
       stopTimers.push(
-        this.screen.timeout(seconds * 1000, () => this.endTransfer(this.hasMissedReports ? undefined : t(toast))),
+        this.screen.startTimeout(seconds * 1000, () =>
+          this.endTransfer(this.mayHaveLostReports ? undefined : t(toast)),
+        ),
       );
     this.stopCountdown = () => stopTimers.forEach(stop => stop());
   }

@@ -3,9 +3,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { phone } from '../../../platform/phone';
 import { settings } from '../../../shell/settings';
 import {
-  requestTexts,
-  deviceScreenBelow,
-  command,
+  queryTexts,
+  subpageParams,
+  commandText,
   mocks,
   mac,
   afterOpening,
@@ -14,7 +14,7 @@ import {
   sendReport,
   takeClockCalls,
   setUpClockTests,
-  testOpenings,
+  testOpeningCalls,
   testSentTexts,
 } from '../../../testing/clock';
 import { mockKeyboard } from '../../../testing/mocks';
@@ -22,35 +22,42 @@ import { Theme } from './Theme';
 
 setUpClockTests();
 
-const openTheme = (more = {}) => openClockScreen(Theme, deviceScreenBelow(more));
+const openTheme = (more = {}) => openClockScreen(Theme, subpageParams(more));
 let hideKeyboard: () => void;
 beforeEach(() => void (hideKeyboard = mockKeyboard()));
 const enterSpeed = (typed: string) =>
   afterOpening(openTheme, screen => {
-    screen.speedEdit.type('speed', typed);
+    screen.speedEdit.changeText('speed', typed);
     hideKeyboard();
   });
 
-testOpenings([
+testOpeningCalls([
   [
-    'theme',
-    () => openClockScreen(Theme, deviceScreenBelow()),
-    ['+PROWT 1', '+returnport 1', ...requestTexts('img', 'gif'), 'findport 1 {"method":"find"}'],
+    'the theme settings',
+    () => openClockScreen(Theme, subpageParams()),
+    ['+PROWT 1', '+returnport 1', ...queryTexts('img', 'gif'), 'findport 1 {"method":"find"}'],
   ],
 ]);
 
 testSentTexts([
-  ['auto play', afterOpening(openTheme, screen => screen.setAutoPlay(true)), command('play_auto', 1)],
-  ['speed 5.9', enterSpeed('5.9'), command('play_speed', 5)],
-  ['speed 30', enterSpeed('30'), command('play_speed', 30)],
-  ['change-over', afterOpening(openTheme, screen => screen.setEffect(3)), command('play_mode', 3)],
-  ['animation', afterOpening(openTheme, screen => screen.setAnimation(2)), command('gif_switch', 2)],
   [
-    'a photo stored',
-    afterOpening(openTheme, () => mocks.broker.deliver(`PROWT${mac}`, '{method:"img_upload",err:0}')),
-    ...requestTexts('img'),
+    'turning on the slide show',
+    afterOpening(openTheme, screen => screen.setAutoPlay(true)),
+    commandText('play_auto', 1),
   ],
-  ...['', '0', '31', '5x'].map((typed): [string, () => void] => [`speed "${typed}"`, enterSpeed(typed)]),
+  ['entering the speed 5.9', enterSpeed('5.9'), commandText('play_speed', 5)],
+  ['entering the speed 30', enterSpeed('30'), commandText('play_speed', 30)],
+  ['selecting an effect', afterOpening(openTheme, screen => screen.setEffect(3)), commandText('play_mode', 3)],
+  ['selecting an animation', afterOpening(openTheme, screen => screen.setAnimation(2)), commandText('gif_switch', 2)],
+  [
+    'a report about an uploaded photo',
+    afterOpening(openTheme, () => mocks.broker.deliver(`PROWT${mac}`, '{method:"img_upload",err:0}')),
+    ...queryTexts('img'),
+  ],
+  ...['', '0', '31', '5x'].map((typed): [string, () => void] => [
+    `entering the invalid speed "${typed}"`,
+    enterSpeed(typed),
+  ]),
 ]);
 
 test.each<[unknown, string | undefined, boolean?]>([
@@ -59,7 +66,7 @@ test.each<[unknown, string | undefined, boolean?]>([
   [[48, 1, 0, 3, 2, 4], '0000', true],
   [[4096], '0000000000001', false],
   [['x', 1], undefined, undefined],
-])('the album %j has the slots %s', (param, slots, selectable) => {
+])('parses the slots of the album %j as %s', (param, slots, selectable) => {
   const { state } = openTheme();
   sendReport('img', param);
   expect([state.album?.slots.map(Number).join(''), state.album?.mustSelectFirst]).toEqual([slots, selectable]);
@@ -71,14 +78,14 @@ test.each([
   ['10:0:0:256', ''],
   ['evil.example/x?', ''],
   ['1.2.3.4@evil', ''],
-])('the answer "%s" gives the address "%s"', (IP, ip) => {
+])('parses the reported address "%s" as "%s"', (IP, ip) => {
   const screen = openTheme({ productBusinessId: settings.products.jpegPhotoClockProductId });
   mocks.broker.deliver(`returnport${mac}`, JSON.stringify({ IP }));
-  screen.openSlot(3);
+  screen.openPhotoUpload(3);
   expect(screen.mockedNavigation.openedRoutes[0]?.[1]).toEqual({ imgIndex: 3, ip, isBin: false });
 });
 
-test('a confirmed deletion goes out also when the page has closed', async () => {
+test('sends a confirmed deletion even if the screen has closed', async () => {
   const screen = openTheme();
   screen.state.delIndex = 0;
   screen.deletePhoto();
@@ -88,8 +95,8 @@ test('a confirmed deletion goes out also when the page has closed', async () => 
   expect(takeClockCalls()).toEqual(['APPWT 1 {"method":"img_del","param":0}']);
 });
 
-test('the picture editor can have web pages opened, and nothing else', () => {
-  const opened = vi.spyOn(phone, 'open').mockResolvedValue();
+test('the animation editor can open web pages, but no other links', () => {
+  const opened = vi.spyOn(phone, 'openUrl').mockResolvedValue();
   const screen = openTheme();
   for (const link of ['undefined', 'tel:110', 'intent://x', ' javascript:1', 'https://a/b'])
     screen.onEditorMessage(link);

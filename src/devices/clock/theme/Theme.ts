@@ -1,4 +1,4 @@
-/** What the clock's display shows beside time and weather: photos, an animation, fonts. */
+/** Settings for the clock's display: photo album, animation and fonts. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { phone } from '../../../platform/phone';
 import { I18n, t } from '../../../shell/i18n';
@@ -7,7 +7,7 @@ import { settings } from '../../../shell/settings';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { truncateDecimal } from '../../kit/readings/decimals';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { isCode } from '../../kit/readings/readings';
+import { equalsCode } from '../../kit/readings/readings';
 import { type ClockSubpageParams, ClockLink } from '../ClockLink';
 import { parseIpAddress } from '../clockServer';
 import type { PhotoParams } from '../photos/PhotoUpload';
@@ -16,43 +16,49 @@ import { FontTransfer } from './FontTransfer';
 
 export class Theme extends Screen<ClockSubpageParams> {
   private readonly device = this.params.params!.shebeiValue;
-  private readonly takesJpeg = this.device.productBusinessId === settings.products.jpegPhotoClockProductId;
+  private readonly usesJpeg = this.device.productBusinessId === settings.products.jpegPhotoClockProductId;
   readonly state = observableState({
     album: undefined as Album | undefined,
+    /** The slot that the user has tapped, for clocks with `mustSelectFirst`. */
     selected: undefined as number | undefined,
-    /** Nothing until the clock has told. */
+    /** `undefined` until the clock reports it. */
     autoPlay: undefined as boolean | undefined,
     speed: undefined as number | undefined,
-    /** The names of the animation slots; an empty slot has none, and there are none until the clock has told. */
+    /**
+     * The name of the animation in each slot. Empty slots have empty names. The list is empty until the clock reports
+     * it.
+     */
     gifData: [] as string[],
+    /** The selected animation slot. */
     gifIndex: undefined as number | undefined,
-    /** The picture editor is open. */
+    /** Whether the animation editor is open. */
     gifExpand: false,
-    /** The slot whose deletion is being asked about. */
+    /** The slot whose photo the user wants to delete. `undefined` if the confirmation dialog is closed. */
     delIndex: undefined as number | undefined,
     openChoice: undefined as 'effect' | 'animation' | undefined,
   });
+  /** Whether the clock has reported its animations. */
   private gifInit = false;
-  /** On the local network; empty until the clock has told it. */
+  /** The clock's address on the local network. Empty until the clock reports it. */
   private ip = '';
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscriptions: { PROWT: 1, returnport: 1 },
-    sendQueries: () => {
-      this.link.query('img', 'gif');
+    sendInitialQueries: () => {
+      this.link.sendQueries('img', 'gif');
       this.link.deviceLink.publish(`findport${this.link.mac}`, '{"method":"find"}');
     },
     needsData: () => !this.state.album,
     onAnyReport: () => this.link.busy.hide(),
     reportHandlers: {
       img: ({ param }) => this.applyAlbum(parseAlbum(param)),
-      img_upload: ({ err }) => isCode(err, 0) && this.link.query('img'),
+      img_upload: ({ err }) => equalsCode(err, 0) && this.link.sendQueries('img'),
       gif: ({ name, param }) => {
         if (!Array.isArray(name)) return;
         Object.assign(this.state, { gifData: name.map(asText), gifIndex: asOptionalNumber(param) });
         this.gifInit = true;
       },
-      font_upload: report => this.fonts.onReport(report),
+      font_upload: report => this.fonts.onProgressReport(report),
     },
     otherTopicHandlers: { returnport: ({ IP }) => (this.ip = parseIpAddress(IP) ?? this.ip) },
   });
@@ -60,10 +66,11 @@ export class Theme extends Screen<ClockSubpageParams> {
     filter: (_, text) => text,
     commit: (_, text) => this.setSpeed(text),
   });
-  readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
+  readonly fonts = new FontTransfer(this, this.link, this.usesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
   protected override onOpen() {
-    this.listen('refImageList', () => this.link.query('img', 'gif'));
+    this.listen('refImageList', () => this.link.sendQueries('img', 'gif'));
+    // Hide the overlay when the album, the animations and the list of fonts have been loaded.
     const stopChecking = this.runEvery(1000, () => {
       if (!this.state.album || !this.gifInit || !this.fonts.fontInit) return;
       this.link.busy.hide();
@@ -80,13 +87,16 @@ export class Theme extends Screen<ClockSubpageParams> {
     applyReport(this.state, { album, selected: undefined, autoPlay, speed });
   }
 
-  openSlot(imgIndex: number) {
+  openPhotoUpload(imgIndex: number) {
     const { width: cropWidth, height: cropHeight } = this.state.album ?? {};
-    const params = { cropWidth, cropHeight, imgIndex, ip: this.ip, isBin: !this.takesJpeg };
+    const params = { cropWidth, cropHeight, imgIndex, ip: this.ip, isBin: !this.usesJpeg };
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherImageCropperScreen', params satisfies Partial<PhotoParams>);
   }
 
-  /** It does not wait for the broker: while that is away the cover runs into its time-out. */
+  /**
+   * Deletes the photo after the user has confirmed it, even if the screen closes meanwhile. The command doesn't wait
+   * for a connection: while disconnected, it is lost, and the overlay is shown until its timeout.
+   */
   deletePhoto() {
     const slot = this.state.delIndex;
     if (slot === undefined) return;
@@ -118,16 +128,20 @@ export class Theme extends Screen<ClockSubpageParams> {
     if (!this.state.gifData[slot]) this.state.gifExpand = true;
   }
 
-  readonly editorPage = { uri: `${settings.makerSite}/mvlpic/bundle/index.html?lang=${I18n.locale}` };
+  /** The animation editor is a web page of the manufacturer. */
+  readonly editorPage = { uri: `${settings.manufacturerSite}/mvlpic/bundle/index.html?lang=${I18n.locale}` };
 
-  /** Routes what the editor posts to the app, then tells it where the clock is. */
-  editorScript(): string {
+  /**
+   * A script for the editor's web page. It redirects the page's messages to the app, and tells the page the clock's
+   * address.
+   */
+  createEditorScript(): string {
     return `window.postMessage = function (text) { window.ReactNativeWebView.postMessage(String(text)); };
       window.APP && window.APP.invokeWebMethod("gif", {ip: ${JSON.stringify(this.ip)}}); true;`;
   }
 
-  /** A page may have the phone open other pages, and nothing else. */
+  /** Opens a link from the editor's web page. Only web links are allowed, so that the page can't start other apps. */
   onEditorMessage(link = '') {
-    if (/^https?:\/\//i.test(link)) phone.open(link).catch(() => console.log('nothing opens the link'));
+    if (/^https?:\/\//i.test(link)) phone.openUrl(link).catch(() => console.log('nothing opens the link'));
   }
 }

@@ -1,4 +1,4 @@
-/** The page of the clock's album, animation and fonts. */
+/** The settings for the clock's photo album, animation and fonts. */
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -26,7 +26,7 @@ const ThemeView = ({ screen }: Props) => (
     <AlbumCard screen={screen} />
     <AnimationCard screen={screen} />
     <FontCard fonts={screen.fonts} />
-    <PictureEditor screen={screen} />
+    <AnimationEditor screen={screen} />
     <BusyOverlayView busy={screen.link.busy} />
   </Page>
 );
@@ -64,13 +64,16 @@ const AnimationCard = observer(({ screen }: Props) => {
   );
 });
 
-/** The maker's page that uploads animations. It comes over HTTPS and talks plain HTTP to the clock. */
-const PictureEditor = observer(({ screen }: Props) => {
+/**
+ * The manufacturer's web page for uploading animations. The page is loaded over HTTPS but sends plain HTTP requests to
+ * the clock, so it needs `mixedContentMode`.
+ */
+const AnimationEditor = observer(({ screen }: Props) => {
   const page = useRef<WebPageHandle>(null);
   const close = () => (screen.state.gifExpand = false);
   const onLoadEnd = () => {
     try {
-      page.current?.injectJavaScript(screen.editorScript());
+      page.current?.injectJavaScript(screen.createEditorScript());
     } catch {
       console.log('the picture editor takes no scripts');
     }

@@ -1,16 +1,16 @@
-/** What a clock reports of its photo album. */
+/** Parses a clock's report about its photo album. */
 import { numberAt } from '../listItems';
 
 export interface Album {
   /** For each slot, whether it holds a photo. */
   slots: boolean[];
-  /** A clock that names its capacity has its photos selected before anything is done with them. */
+  /** Whether the user must tap a photo to see its buttons. This applies to clocks that report their number of slots. */
   mustSelectFirst: boolean;
   autoPlay: boolean;
-  /** Seconds for each photo. */
+  /** In seconds per photo. */
   speed?: number;
   effect?: number;
-  /** Of a photo, in pixels. */
+  /** Size of a photo in pixels. */
   width?: number;
   height?: number;
 }
@@ -18,7 +18,7 @@ export interface Album {
 const parseIntegerUpTo = (max: number, number: number | undefined) =>
   number !== undefined && Number.isInteger(number) && number >= 0 && number <= max ? number : undefined;
 
-/** As much as the header of a picture file can hold. */
+/** In pixels. The header of the clock's photo format has 11 bits for each side. */
 const maxSide = 2047;
 const maxSlots = 256;
 

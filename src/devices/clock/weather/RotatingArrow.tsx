@@ -1,14 +1,14 @@
-/** An arrow that turns to its angle, such as the wind's. */
+/** An arrow that turns to a given angle, for example to show the wind direction. */
 import { useEffect, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { Path, Svg } from 'react-native-svg';
 
-import { nativeDriver } from '../../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../../platform/display/supportsNativeDriver';
 import { colors } from '../../../widgets/theme';
 
 const [width, height] = [10, 60];
 
-/** In degrees, 0 to 360. */
+/** `angle` is in degrees, from 0 to 360. */
 export function RotatingArrow({ angle }: { angle: number }) {
   const [animatedAngle] = useState(() => new Animated.Value(angle));
   useEffect(() => {
@@ -16,7 +16,7 @@ export function RotatingArrow({ angle }: { angle: number }) {
       toValue: angle,
       duration: 1000,
       easing: Easing.linear,
-      useNativeDriver: nativeDriver,
+      useNativeDriver: supportsNativeDriver,
     });
     animation.start();
     return () => animation.stop();

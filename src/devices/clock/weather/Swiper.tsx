@@ -1,4 +1,4 @@
-/** The weather card: today on its first page, the days to come on its second. */
+/** The weather card. Its first page shows the current weather, and its second page the forecast for the next days. */
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
@@ -14,19 +14,22 @@ import { Touch } from '../../../widgets/Touch';
 import { conditionIcons } from './conditionIcons';
 import type { Day, Forecast, Now } from './forecast';
 import {
-  aqiText,
+  formatAqi,
   chartOption,
-  formatDateIn,
+  formatDateAfterDays,
   formatDegrees,
-  fractionOfDayRange,
+  calculateDayRangeFraction,
   type TempUnit,
-  windLevel,
-  windText,
+  formatWindLevel,
+  formatWind,
 } from './weatherTexts';
 
 export interface SwiperProps {
+  /** `utc` is the name of the time zone. */
   data: { result: Forecast; tempUnit: TempUnit; cityName: string; utc: string };
+  /** Opens the city picker. */
   cityModalShow: () => void;
+  /** Opens the time zone picker. */
   pickerFocus: () => void;
 }
 
@@ -47,21 +50,21 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
         ref={scrollView}
         horizontal
         pagingEnabled
-        // Pages that have become wider or narrower leave the window between them.
+        // When the window's width changes, the old scroll position lies between two pages.
         onLayout={() => scrollToPage(page, false)}
         showsHorizontalScrollIndicator={false}
         scrollEventThrottle={32}
-        // A browser never tells of the end of a swipe.
+        // Browsers don't report the end of a swipe, so update the page when scrolling has stopped.
         onScroll={({ nativeEvent: { contentOffset } }) => {
           cancelPageUpdate.current?.();
           cancelPageUpdate.current = runAfter(120, () => setPage(Math.round(contentOffset.x / width)));
         }}
         testID="weather-pages"
       >
-        <View style={[styles.first, { width }]}>
-          <View style={styles.ends}>
+        <View style={[styles.firstPage, { width }]}>
+          <View style={styles.spaceBetween}>
             <ChipButton icon="place" text={cityName} onPress={cityModalShow} testID="weather-city" />
-            {/* A long city gives way, the zone does not. */}
+            {/* This view keeps the time zone from shrinking. A long city name is shortened instead. */}
             <View>
               <ChipButton icon="globe" text={utc} onPress={pickerFocus} testID="weather-zone" />
             </View>
@@ -78,7 +81,7 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
             on={dot === page}
             label={`${t('WEATHER实时天气')} ${dot + 1}`}
             onPress={() => scrollToPage(dot, true)}
-            style={styles.dotRoom}
+            style={styles.dotTouchArea}
           >
             <View style={[styles.dot, dot === page && styles.dotShown]} />
           </Touch>
@@ -103,7 +106,7 @@ function ConditionIcon({ code, size }: { code?: number; size: number }) {
 }
 
 function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
-  const rangeFraction = fractionOfDayRange(now, day);
+  const rangeFraction = calculateDayRangeFraction(now, day);
   return (
     <View style={styles.today} testID="weather-today">
       <View style={styles.columns}>
@@ -118,12 +121,12 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
                 <View style={[styles.thumb, { left: `${rangeFraction * 100}%` }]} />
               </View>
             )}
-            <View style={styles.ends}>
+            <View style={styles.spaceBetween}>
               <Text style={styles.small}>{formatDegrees(day.templ, unit)}</Text>
               <Text style={styles.small}>{formatDegrees(day.temph, unit)}</Text>
             </View>
           </View>
-          {now.aqi === undefined ? null : <Text style={styles.fact}>{aqiText(now.aqi)}</Text>}
+          {now.aqi === undefined ? null : <Text style={styles.detail}>{formatAqi(now.aqi)}</Text>}
         </View>
         <View style={styles.column}>
           <ConditionIcon code={now.code} size={65} />
@@ -133,11 +136,11 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
             <Icon name="drop" size={18} color={colors.cool} />
             <Text style={styles.percent}>{`${now.hr ?? '--'}%`}</Text>
           </View>
-          <Text style={styles.fact}>{windText(now)}</Text>
-          {now.pm25 ? <Text style={styles.fact}>{`PM2.5:${now.pm25}`}</Text> : null}
+          <Text style={styles.detail}>{formatWind(now)}</Text>
+          {now.pm25 ? <Text style={styles.detail}>{`PM2.5:${now.pm25}`}</Text> : null}
         </View>
       </View>
-      {/* Below the picture, but not in its column: "Thundershower" is wider. */}
+      {/* Not in the column of the icon, because long words such as "Thundershower" don't fit there. */}
       <Text style={styles.info}>{now.info}</Text>
     </View>
   );
@@ -146,11 +149,11 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
 function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; width: number }) {
   const option = useMemo(() => chartOption(allDays.slice(1), unit), [allDays, unit]);
   const days = allDays.slice(1);
-  if (!days.length) return <Text style={[styles.none, { width }]}>--</Text>;
+  if (!days.length) return <Text style={[styles.noForecast, { width }]}>--</Text>;
   const renderRow = (renderCell: (day: Day, date: string) => ReactNode) => (
     <View style={styles.days}>
       {days.map((day, n) => {
-        const date = formatDateIn(n + 1);
+        const date = formatDateAfterDays(n + 1);
         return (
           <View key={date} style={styles.day}>
             {renderCell(day, date)}
@@ -160,7 +163,7 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
     </View>
   );
   return (
-    <View style={[styles.second, { width }]} testID="weather-days">
+    <View style={[styles.secondPage, { width }]} testID="weather-days">
       {renderRow((day, date) => (
         <>
           <Text style={styles.date}>{date}</Text>
@@ -172,14 +175,14 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
         </>
       ))}
       <View aria-hidden style={styles.strip}>
-        {/* The chart has seven slots: each is as wide as a day's column, and what is left over is cut off. */}
+        {/* The chart always has seven columns. Make them as wide as the columns above, and cut off the unused ones. */}
         <ChartWebView option={option} height={100} width={(width * 7) / Math.max(days.length, 1)} />
       </View>
       {renderRow(day => (
         <>
           <Text style={styles.date}>{formatDegrees(day.templ, unit) + unit}</Text>
-          {/* Left to itself, a narrow column breaks the line inside the level's range. */}
-          <Text style={styles.wind}>{`${day.wdir}\n${windLevel(day)}`}</Text>
+          {/* Without this line break, a narrow column would break a range such as "3-4". */}
+          <Text style={styles.wind}>{`${day.wdir}\n${formatWindLevel(day)}`}</Text>
         </>
       ))}
     </View>
@@ -190,8 +193,8 @@ const coldToWarm = `linear-gradient(90deg, #6cb8f0 0%, ${colors.accent} 100%)`;
 
 const styles = StyleSheet.create({
   card: { paddingHorizontal: 0, overflow: 'hidden' },
-  first: { flex: 1, padding: cardPadding, paddingBottom: 0 },
-  ends: { flexDirection: 'row', justifyContent: 'space-between', gap: 8 },
+  firstPage: { flex: 1, padding: cardPadding, paddingBottom: 0 },
+  spaceBetween: { flexDirection: 'row', justifyContent: 'space-between', gap: 8 },
   chip: {
     flexShrink: 1,
     height: 34,
@@ -230,19 +233,19 @@ const styles = StyleSheet.create({
   info: { fontSize: font.text, fontWeight: '600', textAlign: 'center' },
   humidity: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   percent: { fontSize: font.title, fontWeight: '600' },
-  fact: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
+  detail: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   small: { fontSize: font.small, color: colors.quiet },
   dayInfo: { height: 26, fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
-  second: { paddingTop: cardPadding, overflow: 'hidden' },
-  none: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
+  secondPage: { paddingTop: cardPadding, overflow: 'hidden' },
+  noForecast: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
   days: { flexDirection: 'row' },
   day: { flex: 1, alignItems: 'center', gap: 2 },
   date: { fontSize: font.small, fontWeight: '600' },
   wind: { fontSize: font.tiny, color: colors.quiet, textAlign: 'center' },
-  // The chart must take no touches, or the pages can't be turned there.
+  // The chart must not receive touches. Otherwise the user couldn't swipe to the other page there.
   strip: { overflow: 'hidden', pointerEvents: 'none' },
   dots: { flexDirection: 'row', justifyContent: 'center' },
-  dotRoom: { paddingVertical: 10, paddingHorizontal: 7 },
+  dotTouchArea: { paddingVertical: 10, paddingHorizontal: 7 },
   dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.border },
   dotShown: { backgroundColor: colors.accent },
 });

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 
 import { setLanguage } from '../../../shell/i18n';
 import {
-  requestTexts,
-  command,
+  queryTexts,
+  commandText,
   isOverlayShown,
   mocks,
-  device,
+  createDevice,
   mac,
   afterOpening,
   openClockScreen,
@@ -14,7 +14,7 @@ import {
   sendReport,
   takeClockCalls,
   setUpClockTests,
-  testOpenings,
+  testOpeningCalls,
   testSentTexts,
   withReports,
 } from '../../../testing/clock';
@@ -23,26 +23,26 @@ import { models, WeatherClock } from './WeatherClock';
 
 setUpClockTests();
 
-const openClock = () => openClockScreen(WeatherClock, { shebeiValue: device() }, models.clock);
+const openClock = () => openClockScreen(WeatherClock, { shebeiValue: createDevice() }, models.clock);
 
-testOpenings([
+testOpeningCalls([
   [
-    'main',
+    'the main screen',
     openClock,
-    ['+returnisonline 0', '+returnversion 1', '+returnupdate 1', '+PROWT 1', ...requestTexts('front', 'light')],
+    ['+returnisonline 0', '+returnversion 1', '+returnupdate 1', '+PROWT 1', ...queryTexts('front', 'light')],
   ],
 ]);
 
 testSentTexts([
   [
-    'lamp on',
+    'turning on the light',
     afterOpening(withReports(openClock, { light: [0, 1, 0, 0, 0, 50] }), screen => screen.toggleLight()),
-    command('lightsw', 1),
+    commandText('lightsw', 1),
   ],
-  ['a lamp that has not told how it stands', afterOpening(openClock, screen => screen.toggleLight())],
-  ['brightness', afterOpening(openClock, screen => screen.changeLight(50)), command('lightlv', 50)],
-  ['a zone', afterOpening(openClock, screen => screen.setTimezone(27)), command('utc', 27)],
-  ['the first zone', afterOpening(openClock, screen => screen.setTimezone(0))],
+  ['tapping the light switch before the light was reported', afterOpening(openClock, screen => screen.toggleLight())],
+  ['changing the brightness', afterOpening(openClock, screen => screen.changeLight(50)), commandText('lightlv', 50)],
+  ['selecting a time zone', afterOpening(openClock, screen => screen.setTimezone(27)), commandText('utc', 27)],
+  ['selecting the first time zone', afterOpening(openClock, screen => screen.setTimezone(0))],
 ]);
 
 const weather = '/api/weather/getWeatherInfo3';
@@ -54,13 +54,13 @@ test.each<[unknown, object]>([
   [['深圳', 27], { utc: 'UTC+8', nowTemp: undefined, tempUnit: '℃' }],
   [['深圳', 37, 23, 55, 0, 'Shenzhen'], { utc: '--', nowTemp: undefined }],
   ['nothing', { utc: '--' }],
-])('reads the front %j', (param, expected) => {
+])('parses the report %j', (param, expected) => {
   const screen = openClock();
   sendReport('front', param);
   expect(screen.state).toMatchObject({ ...expected, init: true });
 });
 
-test('leaves a clock that says nothing readable', async () => {
+test('closes after a timeout if the clock sends nothing readable', async () => {
   const screen = openClock();
   mocks.broker.deliver(`PROWT${mac}`, '{method:');
   await advanceTime(10_000);
@@ -69,7 +69,7 @@ test('leaves a clock that says nothing readable', async () => {
   expect(screen.mockedNavigation.closeCount).toBe(1);
 });
 
-test('shows the weather of the latest city only, and none where the service has none', async () => {
+test('shows only the forecast for the latest city, and none if the service has none', async () => {
   setLanguage('zh');
   const answers: ((answer?: object) => void)[] = [];
   const backEnd = mockBackEnd({ [weather]: () => new Promise(resolve => answers.push(resolve)) });
@@ -98,16 +98,16 @@ test('shows the weather of the latest city only, and none where the service has 
   expect(screen.state.forecast.now).toBeUndefined();
 });
 
-test('a lamp that missed its brightness is asked, though another word of the clock has lowered the cover', async () => {
+test('queries the light if it does not confirm its new brightness, even if another report has hidden the overlay', async () => {
   const screen = withReports(openClock, { light: [0, 1, 0, 0, 0, 50] })();
   takeClockCalls();
   screen.changeLight(30);
   sendReport('front', 'nothing');
   await advanceTime(10_000);
-  expect(takeClockCalls()).toEqual(expect.arrayContaining([command('lightlv', 30), ...requestTexts('light')]));
+  expect(takeClockCalls()).toEqual(expect.arrayContaining([commandText('lightlv', 30), ...queryTexts('light')]));
 });
 
-test('a weather service that hangs covers the page once', async () => {
+test('shows the overlay only once if the weather service does not respond', async () => {
   mockBackEnd({ [weather]: () => new Promise(() => {}) });
   const screen = openClock();
   const front = ['深圳', 27, 20, 50, 0, 'Shenzhen'];
@@ -118,10 +118,10 @@ test('a weather service that hangs covers the page once', async () => {
   expect(isOverlayShown(screen)).toBe(false);
 });
 
-test('a command during an outage goes out once, before the set-up, or never', async () => {
+test('after a reconnect, sends a waiting command once and before the queries, unless it was lost', async () => {
   const screen = openClock();
   takeClockCalls();
-  Object.assign(mocks.broker, { isUp: false, isReachable: false });
+  Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   screen.changeLight(10);
   await advanceTime();
   mocks.broker.isReachable = true;
@@ -129,5 +129,5 @@ test('a command during an outage goes out once, before the set-up, or never', as
   expect(isOverlayShown(screen)).toBe(false);
   await advanceTime();
   const sent = takeClockCalls().filter(step => step.startsWith('APPWT'));
-  expect(sent).toEqual([command('lightlv', 20), ...requestTexts('front', 'light')]);
+  expect(sent).toEqual([commandText('lightlv', 20), ...queryTexts('front', 'light')]);
 });

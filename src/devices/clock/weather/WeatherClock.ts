@@ -1,14 +1,17 @@
-/** A weather clock's own screen: the weather of its city, what it measures, and the ways to all else that it does. */
+/**
+ * The main screen of a weather clock: the weather in its city, the indoor climate, the night light, and tiles for its
+ * subpages.
+ */
 import type { RouteName } from '../../../navigation/routes';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { IconName } from '../../../widgets/Icon';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { itemAt, isCode } from '../../kit/readings/readings';
-import { timezoneLabel } from '../../kit/settings/timezones';
+import { itemAt, equalsCode } from '../../kit/readings/readings';
+import { formatTimezone } from '../../kit/settings/timezones';
 import type { DeviceParams } from '../../record';
 import { ClockLink } from '../ClockLink';
 import { parseLight, unknownLight } from '../light/lightState';
@@ -28,7 +31,7 @@ type SubpageName = keyof typeof subpages;
 interface ClockModel {
   cards: ('indoor' | 'light')[];
   subpages: SubpageName[];
-  /** The product that gets a floating button back to its own screen. */
+  /** Devices with this product id get a floating button that returns to their own main screen. */
   returnButtonProductId?: string;
 }
 export const models = {
@@ -42,33 +45,39 @@ export const models = {
 } satisfies Record<string, ClockModel>;
 
 export class WeatherClock extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly state = observableState({
-    /** The clock has said something. */
+    /** Whether the clock has sent a report, or the wait for it has timed out. */
     init: false,
     cityName: settings.defaultCity.zh,
+    /** Name of the time zone, such as "UTC+8". */
     utc: '--',
+    /** Indoor temperature, in `tempUnit`. */
     nowTemp: undefined as number | undefined,
+    /** Indoor humidity in percent. */
     nowHumidity: undefined as number | undefined,
     tempUnit: '℃' as TempUnit,
     forecast: parseForecast(undefined),
+    /** Brightness of the night light in percent. */
     lightVal: 0,
-    /** Nothing until the clock has told. */
+    /** Whether the night light is on. `undefined` until the clock reports it. */
     lightOpen: undefined as boolean | undefined,
     isChoosingZone: false,
   });
+  /** The last report about the night light. */
   private lightParams: unknown = unknownLight;
-  /** The city whose weather is shown, and the one that is being asked for. */
+  /** The city of the displayed forecast. */
   private forecastCity = '';
+  /** The city whose forecast is being loaded. */
   private requestedCity?: string;
-  /** A page may lie open over night. */
-  private isForecastOld = true;
+  /** Whether to load the forecast again. Set after each reconnect, because the screen may have been open for hours. */
+  private isForecastOutdated = true;
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscriptions: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
-    sendQueries: () => {
-      this.isForecastOld = true;
-      this.link.query('front', 'light');
+    sendInitialQueries: () => {
+      this.isForecastOutdated = true;
+      this.link.sendQueries('front', 'light');
     },
     needsData: () => !this.state.init,
     onAnyReport: () => {
@@ -88,7 +97,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.openSettings() });
     this.link.open();
-    this.timeout(10_000, () => {
+    this.startTimeout(10_000, () => {
       if (this.state.init) return;
       this.state.init = true;
       this.toast(t('WEATHER连接超时'));
@@ -100,8 +109,9 @@ export class WeatherClock extends Screen<DeviceParams> {
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherConfigScreen', { ...this.params, shebeiValue: this.device });
   }
 
+  /** Handles a "front" report: city, time zone, indoor climate and temperature unit. */
   private applyFront(param: unknown) {
-    const utc = timezoneLabel(itemAt(param, 1));
+    const utc = formatTimezone(itemAt(param, 1));
     if (utc === '--') return;
     const previousCityName = this.state.cityName;
     const names = { zh: asText(itemAt(param, 0)), en: asText(itemAt(param, 5)) };
@@ -111,10 +121,10 @@ export class WeatherClock extends Screen<DeviceParams> {
       utc,
       nowTemp: numberAt(param, 2),
       nowHumidity: numberAt(param, 3),
-      tempUnit: unit === undefined ? this.state.tempUnit : isCode(unit, 0) ? '℃' : '℉',
+      tempUnit: unit === undefined ? this.state.tempUnit : equalsCode(unit, 0) ? '℃' : '℉',
     });
-    // The name shown in English never equals the Chinese one: there, every report asks for the weather.
-    if (previousCityName !== names.zh || this.isForecastOld) void this.get7DayWeather();
+    // In English, `previousCityName` never equals the Chinese name, so every report loads the forecast again.
+    if (previousCityName !== names.zh || this.isForecastOutdated) void this.get7DayWeather();
   }
 
   private applyLight(param: unknown) {
@@ -129,10 +139,10 @@ export class WeatherClock extends Screen<DeviceParams> {
     if (cityName !== this.forecastCity) this.state.forecast = parseForecast(undefined);
     if (cityName === this.requestedCity) return;
     this.requestedCity = cityName;
-    this.isForecastOld = false;
+    this.isForecastOutdated = false;
     const { busy } = this.link;
     busy.caoZuoZhongEnable();
-    const answer = await this.loadAnswer(getWeatherInfo, { cityName, lang: I18n.locale }, () => busy.hide());
+    const answer = await this.loadWithRetries(getWeatherInfo, { cityName, lang: I18n.locale }, () => busy.hide());
     busy.hide();
     if (cityName !== this.requestedCity) return;
     this.requestedCity = undefined;
@@ -140,11 +150,12 @@ export class WeatherClock extends Screen<DeviceParams> {
     this.state.forecast = parseForecast(answer?.result);
   }
 
+  /** Opens the screen where the user selects a city. */
   cityModalShow() {
     this.navigation.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: this.params });
   }
 
-  /** The first zone stands for "none chosen". */
+  /** Sends nothing for the first time zone, UTC-12, because clocks only accept numbers from 1. */
   setTimezone(index: number) {
     this.state.isChoosingZone = false;
     if (index) this.link.commonSingleMessage('utc', index);

@@ -1,4 +1,4 @@
-/** The page of a weather clock, and of a power supply's clock display. */
+/** The main screen of a weather clock, and of a power supply's clock display. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -47,7 +47,7 @@ function WeatherClockView({ screen }: Props) {
       {model.returnButtonProductId === screen.device.productBusinessId ? (
         <FloatingButton
           icon="swap"
-          // Below the tiles: higher up it would hide the weather, or one of them.
+          // Below the tiles, so that the button doesn't cover them or the weather.
           initialY={434}
           label={t('返回')}
           onPress={() => screen.navigation.close()}
@@ -66,7 +66,7 @@ function WeatherClockView({ screen }: Props) {
       <LoadingOverlay
         visible={link.busy.state.kaiGuanZheZhao || !state.init}
         text={t('SC100090')}
-        onBack={state.init ? () => link.busy.giveUp() : undefined}
+        onBack={state.init ? () => link.busy.stopWaiting() : undefined}
       />
     </View>
   );
@@ -94,7 +94,7 @@ const IndoorCard = observer(({ screen }: Props) => {
 const Reading = (props: { value?: number; unit: string; describeValue: (value: number) => string; testID: string }) => (
   <View style={styles.reading} testID={props.testID}>
     <BigReading small value={roundDecimal(props.value, 1)} unit={props.unit} />
-    <Text style={styles.words}>{props.value === undefined ? '--' : props.describeValue(props.value)}</Text>
+    <Text style={styles.description}>{props.value === undefined ? '--' : props.describeValue(props.value)}</Text>
   </View>
 );
 
@@ -128,6 +128,6 @@ const styles = StyleSheet.create({
   readings: { flexDirection: 'row', paddingBottom: cardPadding },
   reading: { flex: 1, alignItems: 'center', gap: 2 },
   divider: { width: StyleSheet.hairlineWidth, backgroundColor: colors.line },
-  words: { color: colors.quiet },
+  description: { color: colors.quiet },
   brightness: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingRight: 12, paddingBottom: cardPadding },
 });

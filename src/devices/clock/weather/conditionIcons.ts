@@ -1,4 +1,4 @@
-/** The picture of each of the weather service's condition codes. */
+/** The icon for each condition code of the weather service. */
 import type { IconName } from '../../../widgets/Icon';
 
 const [sun, cloud, night, rain, storm, snow, dust] = [

@@ -1,5 +1,11 @@
-/** The back end's weather for a city, read into what the card shows. */
-import { type Fields, asOptionalNumber, asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
+/** Loads and parses the weather forecast for a city. */
+import {
+  type FieldParsers,
+  asOptionalNumber,
+  asOptionalText,
+  parseRecords,
+  asText,
+} from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 
 export const getWeatherInfo = {
@@ -10,33 +16,37 @@ export const getWeatherInfo = {
 } satisfies Endpoint;
 
 export interface Conditions {
+  /** The conditions as text, such as "Sunny". */
   info: string;
-  /** Chooses the picture. */
+  /** A key of `conditionIcons`. */
   code?: number;
-  /** Direction and level of the wind; the level may be a range. */
+  /** Wind direction. */
   wdir: string;
+  /** Wind level. May be a range such as "3-4". */
   wlv: string;
 }
 /** Temperatures are in ℃. */
 export interface Day extends Conditions {
+  /** Highest temperature. */
   temph?: number;
+  /** Lowest temperature. */
   templ?: number;
 }
 export interface Now extends Conditions {
   temp?: number;
-  /** Relative humidity. */
+  /** Relative humidity in percent. */
   hr?: string;
+  /** Air quality index. */
   aqi?: number;
   pm25?: string;
 }
-/** What the service has not told is missing. */
 export interface Forecast {
-  /** The first is today. */
+  /** Starts with today. Empty if there is no forecast. */
   days: Day[];
   now?: Now;
 }
 
-const conditionFields: Fields<Conditions> = { info: asText, code: asOptionalNumber, wdir: asText, wlv: asText };
+const conditionFields: FieldParsers<Conditions> = { info: asText, code: asOptionalNumber, wdir: asText, wlv: asText };
 
 export function parseForecast(result: unknown): Forecast {
   const { '7dayList': days, now } = Object(result) as Record<string, unknown>;

@@ -1,17 +1,17 @@
 import { expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
-import { currentRollback } from '../../../shell/links/optimistic';
+import { currentRollback } from '../../../shell/links/optimisticUpdates';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls } from '../../../testing/mocks';
 import {
-  big,
+  bigModel,
   takeGroupCommands,
   mocks,
-  fahrenheit,
+  inFahrenheit,
   openMaster,
   advanceTime,
-  row,
+  slaveRow,
   sendSlaves,
   setUpMasterTests,
   takeToastAtTop,
@@ -26,27 +26,32 @@ function openPanel(...rows: unknown[]) {
   screen.setActiveTab('batch');
   const { batch } = screen;
   const { choice } = batch;
-  const all = [...batch.rows.common, ...batch.rows.advanced];
-  const findRow = <Is extends BatchRow['is']>(label: string, _is: Is) =>
-    all.find(one => one.label === label) as Extract<BatchRow, { is: Is }>;
-  const buttons = all.flatMap(one => ('buttons' in one ? one.buttons : []));
-  const box = (label: string) => batch.formatValue(findRow(label, 'number')) + batch.unitOf(findRow(label, 'number'));
+  const allRows = [...batch.rows.common, ...batch.rows.advanced];
+  /** `_kind` only determines the type. */
+  const findRow = <Kind extends BatchRow['kind']>(label: string, _kind: Kind) =>
+    allRows.find(row => row.label === label) as Extract<BatchRow, { kind: Kind }>;
+  const buttons = allRows.flatMap(row => ('buttons' in row ? row.buttons : []));
+  const getBoxText = (label: string) =>
+    batch.formatValue(findRow(label, 'number')) + batch.getUnit(findRow(label, 'number'));
   return {
     batch,
     buttons,
-    box,
+    getBoxText,
     highlightedButtons: () => buttons.filter(button => batch.isHighlighted(button)).map(({ label }) => label),
     tap: (label: string) => batch.toggleSeg(buttons.find(button => button.label === label)!),
-    choose: (id?: number) => choice.selectDev(choice.state.devices.find(slave => slave.id === id)),
-    chips: () =>
-      [...choice.chips.map(({ id }) => id), ...(choice.hasMore ? [`more ${choice.chosenWithoutChip?.id ?? ''}`] : [])]
+    chooseSlave: (id?: number) => choice.selectDev(choice.state.devices.find(slave => slave.id === id)),
+    getChipTexts: () =>
+      [
+        ...choice.slavesWithChip.map(({ id }) => id),
+        ...(choice.hasMore ? [`more ${choice.chosenWithoutChip?.id ?? ''}`] : []),
+      ]
         .join(' ')
         .trim(),
-    selected: (label: string) => batch.selectedLabel(findRow(label, 'select')),
-    select: (label: string, place: number) => batch.setSelect(findRow(label, 'select'), place),
-    /** Gives the keypad's digits before and behind the point. */
-    type(label: string, text: string, unit?: string) {
-      batch.edit(findRow(label, 'number'));
+    getSelectedLabel: (label: string) => batch.getSelectedLabel(findRow(label, 'select')),
+    selectOption: (label: string, position: number) => batch.setSelect(findRow(label, 'select'), position),
+    /** Returns how many digits the keypad accepts before and after the decimal point, for example "3.2". */
+    enterNumber(label: string, text: string, unit?: string) {
+      batch.editNumber(findRow(label, 'number'));
       const { maxIntegerDigits, decimalPlaces, allowNegative, value } = batch.keypad.state.request!;
       expect([allowNegative, value]).toEqual([false, '']);
       batch.keypad.handleConfirm(text, unit);
@@ -68,38 +73,38 @@ test.each([
   ['S-OWH', '2 KWh', '5.3 S-OWH [255,200000] 2KWh', '5.3 S-OWH [255,20000] 2KWh'],
   ['S-OTP', '45', '3.0 S-OTP [255,45] 45℃', '3.0 S-OTP [255,45] 45℉'],
   ['S-OOTP', '60', '3.0 S-ETP [255,60] 60℃', '3.0 S-ETP [255,60] 60℉'],
-])('%s %s', (label, entry, ...expected) => {
-  const panel = openPanel(row(1));
+])('%s %s is sent and shown in the units of the slaves', (label, entry, ...expected) => {
+  const panel = openPanel(slaveRow(1));
   const [text, unit] = entry.split(' ');
-  const outcomes = [{}, { ...big, ...fahrenheit }].map(kind => {
-    sendSlaves(row(1, kind), [2], row(3, kind));
-    return [panel.type(label, text!, unit), ...takeGroupCommands(), panel.box(label)].join(' ');
+  const outcomes = [{}, { ...bigModel, ...inFahrenheit }].map(kind => {
+    sendSlaves(slaveRow(1, kind), [2], slaveRow(3, kind));
+    return [panel.enterNumber(label, text!, unit), ...takeGroupCommands(), panel.getBoxText(label)].join(' ');
   });
   expect(outcomes).toEqual(expected);
 });
 
-test('buttons and selects send at once; a new opening keeps only the value boxes', () => {
-  const panel = openPanel(row(1), row(7, big));
+test('sends the command of a button or select at once, and resets all controls except the numbers when it opens again', () => {
+  const panel = openPanel(slaveRow(1), slaveRow(7, bigModel));
   for (const button of panel.buttons) panel.batch.toggleSeg(button);
   expect(takeGroupCommands().join(' ').replaceAll('255,', '')).toBe(
     'listsw [1] listsw [0] listclear [1] listclear [2] listclear [3] listclear [4] BUZZER [1] BUZZER [0] LOCK [1] LOCK [0] mppt-sw [1] mppt-sw [0]',
   );
-  panel.choose(7);
+  panel.chooseSlave(7);
   panel.tap('OFF');
   expect(panel.highlightedButtons()).toEqual(['Alarm', 'Time', 'Ah', 'Wh', 'Disable', 'Unlock', 'MPPT Disable']);
-  expect(panel.selected('Power-on Status')).toBe('Turn On Output');
-  panel.select('Power-on Status', 1);
-  panel.select('Recall Data Group', 4);
-  panel.type('S-OWH', '2', 'KWh');
+  expect(panel.getSelectedLabel('Power-on Status')).toBe('Turn On Output');
+  panel.selectOption('Power-on Status', 1);
+  panel.selectOption('Recall Data Group', 4);
+  panel.enterNumber('S-OWH', '2', 'KWh');
   expect(takeToastAtTop()).toBe('Command has been sent');
-  panel.select('Recall Data Group', 0);
-  expect([takeToastAtTop(), panel.selected('Recall Data Group')]).toEqual([undefined, 'None']);
-  panel.type('V-SET', '');
+  panel.selectOption('Recall Data Group', 0);
+  expect([takeToastAtTop(), panel.getSelectedLabel('Recall Data Group')]).toEqual([undefined, 'None']);
+  panel.enterNumber('V-SET', '');
   expect([takeToastAtTop(), panel.batch.keypad.state.request?.title]).toEqual(['Value cannot be empty', 'V-SET']);
   expect(takeGroupCommands()).toEqual(['listsw [7,0]', 'S-INI [7,0]', 'listcall [7,3]', 'S-OWH [7,20000]']);
 
   panel.batch.openPanel();
-  expect([panel.highlightedButtons(), panel.selected('Power-on Status'), panel.box('S-OWH')]).toEqual([
+  expect([panel.highlightedButtons(), panel.getSelectedLabel('Power-on Status'), panel.getBoxText('S-OWH')]).toEqual([
     [],
     'Turn On Output',
     '2KWh',
@@ -108,67 +113,71 @@ test('buttons and selects send at once; a new opening keeps only the value boxes
   expect(takeGroupCommands()).toEqual(['listsw [255,1]']);
 });
 
-test('slaves that differ in a unit get a value each, in their own', () => {
-  const panel = openPanel(row(1), row(2, big), row(2, big), row(3, fahrenheit), [5]);
-  panel.type('I-SET', '1.505');
-  panel.type('S-OTP', '45');
-  panel.type('S-OOTP', '0');
-  panel.type('V-SET', '5');
+test('sends each slave a value in its own units if the units differ', () => {
+  const panel = openPanel(slaveRow(1), slaveRow(2, bigModel), slaveRow(2, bigModel), slaveRow(3, inFahrenheit), [5]);
+  panel.enterNumber('I-SET', '1.505');
+  panel.enterNumber('S-OTP', '45');
+  panel.enterNumber('S-OOTP', '0');
+  panel.enterNumber('V-SET', '5');
   expect(takeGroupCommands().join(' ')).toBe(
     'listcc [1,1505] listcc [2,151] listcc [3,1505] S-OTP [1,45] S-OTP [2,45] S-OTP [3,113] S-ETP [1,0] S-ETP [2,0] S-ETP [3,0] listcv [255,500]',
   );
-  panel.choose(2);
-  expect([panel.type('I-SET', '1.5'), ...takeGroupCommands()]).toEqual(['2.2', 'listcc [2,150]']);
-  panel.choose(3);
-  expect(panel.box('S-OTP')).toBe('113℉');
+  panel.chooseSlave(2);
+  expect([panel.enterNumber('I-SET', '1.5'), ...takeGroupCommands()]).toEqual(['2.2', 'listcc [2,150]']);
+  panel.chooseSlave(3);
+  expect(panel.getBoxText('S-OTP')).toBe('113℉');
 
-  // One that the panel does not offer would still obey a command to all.
-  sendSlaves(row(1), row(12, { ...big, 2: 2 }));
-  panel.choose();
-  panel.type('I-SET', '1.5');
+  // The user can't choose slave 12, but it would obey a command to all slaves.
+  sendSlaves(slaveRow(1), slaveRow(12, { ...bigModel, 2: 2 }));
+  panel.chooseSlave();
+  panel.enterNumber('I-SET', '1.5');
   expect(takeGroupCommands()).toEqual(['listcc [1,1500]']);
 });
 
-test('with the broker down there is one alert and no trace, then or later', async () => {
-  const panel = openPanel(row(1), row(2, big));
+test('shows one alert and changes no control if the broker is disconnected, and sends nothing after the reconnect', async () => {
+  const panel = openPanel(slaveRow(1), slaveRow(2, bigModel));
   await advanceTime(500);
   takeBrokerCalls(mac);
-  mocks.broker.isUp = false;
-  panel.type('I-SET', '1');
+  mocks.broker.isConnected = false;
+  panel.enterNumber('I-SET', '1');
   expect(alerts.map(({ title, message }) => `${title}: ${message}`)).toEqual([
     'Error: Failed to send command, please check network connection',
   ]);
   panel.tap('ON');
-  panel.select('Recall Data Group', 1);
-  const traces = [
+  panel.selectOption('Recall Data Group', 1);
+  const shownValues = [
     takeToastAtTop(),
     panel.highlightedButtons(),
-    panel.box('I-SET'),
-    panel.selected('Recall Data Group'),
+    panel.getBoxText('I-SET'),
+    panel.getSelectedLabel('Recall Data Group'),
   ];
-  expect(traces).toEqual([undefined, [], '--.--A', 'None']);
+  expect(shownValues).toEqual([undefined, [], '--.--A', 'None']);
   mqttInit();
   await advanceTime(1000);
   expect(takeGroupCommands().filter(step => !/^(\+|findport|devlist)/.test(step))).toEqual([]);
 });
 
-test('on a line that dies after the tap there is one alert for all, and the marks go back', () => {
-  const panel = openPanel(row(1), row(2, big));
+test('shows one alert and rolls back all controls if several commands are lost', () => {
+  const panel = openPanel(slaveRow(1), slaveRow(2, bigModel));
   panel.tap('ON');
-  const lost: (() => void)[] = [];
-  vi.mocked(mqttClient.publish).mockImplementation(() => Boolean(lost.unshift(currentRollback()!)));
+  const rollbacks: (() => void)[] = [];
+  vi.mocked(mqttClient.publish).mockImplementation(() => Boolean(rollbacks.unshift(currentRollback()!)));
   panel.tap('OFF');
-  panel.type('I-SET', '1');
-  panel.select('Power-on Status', 1);
+  panel.enterNumber('I-SET', '1');
+  panel.selectOption('Power-on Status', 1);
   expect([takeToastAtTop(), panel.highlightedButtons(), alerts.length]).toEqual(['Command has been sent', ['OFF'], 0]);
-  for (const rollBack of lost) rollBack();
-  const marks = [panel.highlightedButtons(), panel.box('I-SET'), panel.selected('Power-on Status')];
-  expect([lost.length, alerts.length, ...marks]).toEqual([4, 1, ['ON'], '--.--A', 'Turn On Output']);
+  for (const rollBack of rollbacks) rollBack();
+  const shownValues = [
+    panel.highlightedButtons(),
+    panel.getBoxText('I-SET'),
+    panel.getSelectedLabel('Power-on Status'),
+  ];
+  expect([rollbacks.length, alerts.length, ...shownValues]).toEqual([4, 1, ['ON'], '--.--A', 'Turn On Output']);
 });
 
-test('the chips follow the choice; a chosen slave that drops out stays chosen, in its units', () => {
-  const panel = openPanel(...[1, 2, 3, 4, 5].map(id => row(id)), row(6, big));
-  const chipsAfterChoosing = (id?: number) => (panel.choose(id), panel.chips());
+test('moves the chips to the chosen slave, and keeps using its units when it goes offline', () => {
+  const panel = openPanel(...[1, 2, 3, 4, 5].map(id => slaveRow(id)), slaveRow(6, bigModel));
+  const chipsAfterChoosing = (id?: number) => (panel.chooseSlave(id), panel.getChipTexts());
   expect([undefined, 5, 3, 2, 6].map(chipsAfterChoosing)).toEqual([
     '1 2 3 more',
     '4 5 6 more',
@@ -176,8 +185,8 @@ test('the chips follow the choice; a chosen slave that drops out stays chosen, i
     '2 3 4 more',
     '4 5 6 more',
   ]);
-  sendSlaves(row(1), row(2), [6]);
-  panel.type('I-SET', '1.5');
-  expect([panel.chips(), ...takeGroupCommands()]).toEqual(['1 2 more 6', 'listcc [6,150]']);
+  sendSlaves(slaveRow(1), slaveRow(2), [6]);
+  panel.enterNumber('I-SET', '1.5');
+  expect([panel.getChipTexts(), ...takeGroupCommands()]).toEqual(['1 2 more 6', 'listcc [6,150]']);
   expect(chipsAfterChoosing()).toBe('1 2');
 });

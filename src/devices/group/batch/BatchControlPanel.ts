@@ -1,25 +1,28 @@
-/** Sends commands to all slaves or to one, each at once. It marks what it has sent; what the slaves do shows on their cards. */
+/**
+ * The panel that sends commands to one slave or to all of them. Each control sends its command at once. The panel only
+ * shows what was sent: the present state of the slaves is on their cards.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { currentRollback, showOptimistically } from '../../../shell/links/optimistic';
+import { currentRollback, showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { Keypad } from '../../kit/entry/Keypad';
 import { formatVoltage } from '../../kit/readings/formats';
 import {
-  isTemperature,
-  registerKeypad,
-  toRawRegister,
+  isTemperatureRegister,
+  createRegisterKeypad,
+  toRawRegisterValue,
   type RegisterName,
   registers,
   formatRegister,
 } from '../../kit/readings/registers';
 import { SlaveChoice } from '../choice/SlaveChoice';
-import { convertValue, tempUnit, type Units } from '../units';
-import { advancedRows, type BatchButton, commonRows, type NumberRow, type SelectRow } from './batchRows';
+import { convertRawValue, getTemperatureUnit, type Units } from '../units';
+import { createAdvancedRows, type BatchButton, createCommonRows, type NumberRow, type SelectRow } from './batchRows';
 
-/** Tells whether the command left the phone. */
+/** Returns whether the command was sent. */
 export type SendGroupCommand = (method: string, param: number[]) => boolean;
 
-/** A number as it was confirmed, with the keypad's unit and the units of the slaves that it was typed for. */
+/** A number that the user has entered, with the unit on the keypad and the units of the slaves at that time. */
 interface Entry {
   number: string;
   unit: string;
@@ -27,30 +30,32 @@ interface Entry {
 }
 
 const toRawValue = (targetUnits: Units, { register }: NumberRow, { number, unit, units }: Entry): number =>
-  isTemperature(register)
-    ? convertValue(Number(number), register, units, targetUnits)
-    : toRawRegister(targetUnits, register, number, unit)!;
+  isTemperatureRegister(register)
+    ? convertRawValue(Number(number), register, units, targetUnits)
+    : toRawRegisterValue(targetUnits, register, number, unit)!;
 
-/** Each by itself: of two orders only one may be lost. */
+/** Values by control. Each is a separate field, because each is rolled back by itself if its command is lost. */
 type ByControl<Value> = Partial<Record<string, Value>>;
 
-const initialState = () => ({
-  /** By group, the value of the lit button. */
+const createInitialState = () => ({
+  /** By button group: the value of the highlighted button. */
   segStates: observableState<ByControl<number>>({}),
-  /** By select, the place of the chosen option. */
+  /** By select: the position of the chosen option. */
   selects: observableState<ByControl<number>>({}),
+  /** Whether the advanced controls are visible. */
   advOpen: false,
-  /** The select whose options are listed. */
+  /** The select whose options the user sees at the moment. */
   openedSelect: undefined as SelectRow | undefined,
 });
 
 export class BatchControlPanel {
   readonly state = observableState({
     visible: false,
-    ...initialState(),
+    ...createInitialState(),
+    /** By number control: the value that was sent last. */
     afterUpdateValues: observableState<ByControl<Entry>>({}),
   });
-  readonly rows = { common: commonRows(), advanced: advancedRows() };
+  readonly rows = { common: createCommonRows(), advanced: createAdvancedRows() };
   readonly choice = new SlaveChoice();
   readonly keypad: Keypad;
 
@@ -61,10 +66,10 @@ export class BatchControlPanel {
     this.keypad = new Keypad(screen);
   }
 
-  /** The value boxes keep what they showed. */
+  /** Resets all controls except the numbers, which stay visible. */
   openPanel(): void {
     this.choice.selectDev();
-    Object.assign(this.state, initialState(), { visible: true });
+    Object.assign(this.state, createInitialState(), { visible: true });
   }
 
   closePanel(): void {
@@ -72,7 +77,7 @@ export class BatchControlPanel {
   }
 
   private handleBatchConfirm(method: string, getValue: (units: Units) => number, registerNames?: RegisterName[]): void {
-    const recipients = this.choice.recipients(registerNames);
+    const recipients = this.choice.getRecipients(registerNames);
     if (!recipients.length) {
       currentRollback()?.();
       return this.screen.toastAtTop(t('没有在线的从机'));
@@ -91,16 +96,18 @@ export class BatchControlPanel {
     showOptimistically(this.state.segStates, { [group]: newValue }, () => this.handleBatchConfirm(method, () => value));
   }
 
-  /** The option that is shown may otherwise be taken for what the slaves do. */
-  isChosen({ key }: SelectRow): boolean {
+  /**
+   * Until the user has chosen an option, the label is pale, so that it doesn't look like the slaves' present setting.
+   */
+  hasChosenOption({ key }: SelectRow): boolean {
     return this.state.selects[key] !== undefined;
   }
 
-  selectedLabel({ key, options }: SelectRow): string {
+  getSelectedLabel({ key, options }: SelectRow): string {
     return options[this.state.selects[key] ?? 0]!.label;
   }
 
-  /** A select that stands at an option without a value has it ticked; one where nothing was chosen yet has no tick. */
+  /** Until the user has chosen an option, only an option without a value counts as selected. */
   isOptionSelected({ key, options }: SelectRow, index: number): boolean {
     const chosen = this.state.selects[key];
     return chosen === undefined ? options[index]!.value === undefined : chosen === index;
@@ -114,8 +121,8 @@ export class BatchControlPanel {
     });
   }
 
-  unitOf({ key, register, overrides }: NumberRow): string {
-    if (isTemperature(register)) return tempUnit(this.choice.units);
+  getUnit({ key, register, overrides }: NumberRow): string {
+    if (isTemperatureRegister(register)) return getTemperatureUnit(this.choice.units);
     return this.state.afterUpdateValues[key]?.unit ?? overrides?.unit ?? registers[register].unit;
   }
 
@@ -123,24 +130,24 @@ export class BatchControlPanel {
     const { key, register, showsAsReading } = row;
     const entry = this.state.afterUpdateValues[key];
     if (!entry) return '--.--';
-    // The unit beside it follows the choice of slave.
-    if (isTemperature(register)) return String(toRawValue(this.choice.units, row, entry));
+    // The unit next to the value is that of the slave that is chosen now, so convert the value.
+    if (isTemperatureRegister(register)) return String(toRawValue(this.choice.units, row, entry));
     if (!showsAsReading) return entry.number;
     if (registers[register].unit === 'V') return formatVoltage(entry.number);
     return formatRegister({ ...entry.units, [register]: toRawValue(entry.units, row, entry) }, register);
   }
 
-  edit(row: NumberRow): void {
+  editNumber(row: NumberRow): void {
     const { units } = this.choice;
     this.keypad.open({
-      ...registerKeypad(units, row.register, () => undefined),
+      ...createRegisterKeypad(units, row.register, () => undefined),
       ...row.overrides,
       title: row.label,
-      unit: this.unitOf(row),
+      unit: this.getUnit(row),
       allowNegative: false,
-      // An empty entry leaves the keypad open.
+      // With an empty entry, `validate` shows a toast and the keypad stays open.
       valueWhenEmpty: '',
-      accepts: number => {
+      validate: number => {
         if (!number) this.screen.toastAtTop(t('值不能为空'));
         return number !== '';
       },

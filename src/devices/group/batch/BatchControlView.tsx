@@ -1,4 +1,4 @@
-/** Draws the batch panel as a sheet, and above it its pickers and its keypad. */
+/** The sheet with the batch panel, its pickers and its keypad. */
 import { observer } from 'mobx-react-lite';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
@@ -32,7 +32,7 @@ export const BatchControlView = observer(({ panel }: Props) => (
   </>
 ));
 
-/** The chips stay in sight: whom a tap reaches must never have scrolled away. */
+/** The chips are outside the scroll area, so that the user always sees which slaves get the commands. */
 const PanelBody = observer(({ panel }: Props) => {
   const { state, rows } = panel;
   const renderRow = (row: BatchRow) => <BatchRowView key={row.label} panel={panel} row={row} />;
@@ -41,7 +41,7 @@ const PanelBody = observer(({ panel }: Props) => {
       <SlaveChips choice={panel.choice} translate={t} showsChosenName />
       <ScrollView style={styles.body} testID="batch">
         {rows.common.map(renderRow)}
-        <Touch open={state.advOpen} onPress={() => (state.advOpen = !state.advOpen)} style={styles.more}>
+        <Touch expanded={state.advOpen} onPress={() => (state.advOpen = !state.advOpen)} style={styles.more}>
           <Text style={styles.moreText}>{t('更多参数')}</Text>
           <View style={state.advOpen && styles.rotated}>
             <PowerIcons.ChevronDown size={18} color={colors.quiet} />
@@ -54,7 +54,7 @@ const PanelBody = observer(({ panel }: Props) => {
 });
 
 const BatchRowView = observer(({ panel, row }: Props & { row: BatchRow }) =>
-  row.is === 'title' ? (
+  row.kind === 'title' ? (
     <Text role="heading" style={styles.title}>
       {row.label}
     </Text>
@@ -63,31 +63,31 @@ const BatchRowView = observer(({ panel, row }: Props & { row: BatchRow }) =>
   ),
 );
 
-function renderControl(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' }>) {
-  if (row.is === 'number')
+function renderControl(panel: BatchControlPanel, row: Exclude<BatchRow, { kind: 'title' }>) {
+  if (row.kind === 'number')
     return (
       <ValueBox
         label={row.label}
         value={panel.formatValue(row)}
-        unit={panel.unitOf(row)}
-        onPress={() => panel.edit(row)}
+        unit={panel.getUnit(row)}
+        onPress={() => panel.editNumber(row)}
         style={styles.box}
         testID={row.key}
       />
     );
-  if (row.is === 'select')
+  if (row.kind === 'select')
     return (
       <Touch
-        label={`${row.label} ${panel.selectedLabel(row)}`}
+        label={`${row.label} ${panel.getSelectedLabel(row)}`}
         onPress={() => (panel.state.openedSelect = row)}
         style={[styles.button, styles.select]}
         testID={row.key}
       >
-        <Text style={!panel.isChosen(row) && styles.notChosen}>{panel.selectedLabel(row)}</Text>
+        <Text style={!panel.hasChosenOption(row) && styles.notChosen}>{panel.getSelectedLabel(row)}</Text>
         <PowerIcons.ChevronDown color={colors.quiet} />
       </Touch>
     );
-  if (row.is === 'switch')
+  if (row.kind === 'switch')
     return (
       <View style={styles.segments}>
         <SegmentedControl

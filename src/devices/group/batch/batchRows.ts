@@ -1,12 +1,12 @@
-/** The controls of the batch panel, top to bottom, each with the command that it sends. */
+/** The controls of the batch panel, from top to bottom, with the commands that they send. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { EditableRegister } from '../../kit/readings/registers';
 
-/** How a button looks while it is lit. */
+/** The colors of a highlighted button. */
 export type HighlightStyle = 'on' | 'off' | 'green' | 'red';
 
 export interface BatchButton {
-  /** Of the buttons of one group at most one is lit. */
+  /** At most one button of a group is highlighted. */
   group: string;
   label: string;
   method: string;
@@ -15,50 +15,50 @@ export interface BatchButton {
 }
 
 export interface ButtonRow {
-  is: 'buttons' | 'switch';
+  kind: 'buttons' | 'switch';
   label: string;
   buttons: BatchButton[];
 }
 
 export interface SelectRow {
-  is: 'select';
+  kind: 'select';
   key: string;
   label: string;
   method: string;
-  /** The first is shown until one is chosen. One without a value sends nothing. */
+  /** Until the user chooses an option, the first one is shown. An option without a value sends no command. */
   options: { label: string; value?: number }[];
 }
 
 export interface NumberRow {
-  is: 'number';
+  kind: 'number';
   key: string;
   label: string;
   method: string;
-  /** Gives the scale, the unit and the keypad's limits. */
+  /** The register on the slaves. It determines the scale, the unit and the number of digits. */
   register: EditableRegister;
-  /** The box shows what was sent in the form of a reading; otherwise as it was typed. */
+  /** Formats the sent value like a reading, for example "05.00". By default it is shown as the user entered it. */
   showsAsReading?: true;
-  /** Where the panel differs from a single supply. */
+  /** Differences from the keypad on a supply's own screen. */
   overrides?: { unit: string; maxIntegerDigits: number };
 }
 
-export type BatchRow = ButtonRow | SelectRow | NumberRow | { is: 'title'; label: string };
+export type BatchRow = ButtonRow | SelectRow | NumberRow | { kind: 'title'; label: string };
 
-const titleRow = (key: TextKey): BatchRow => ({ is: 'title', label: t(key) });
+const createTitleRow = (key: TextKey): BatchRow => ({ kind: 'title', label: t(key) });
 
-/** The first button sends 1, the second 0. */
-const buttonPairRow = (
+/** The first button sends 1, the second one 0. */
+const createButtonPairRow = (
   label: string,
   group: string,
   method: string,
-  ...buttons: [label: string, kind: HighlightStyle][]
+  ...buttons: [label: string, highlight: HighlightStyle][]
 ): ButtonRow => ({
-  is: 'buttons',
+  kind: 'buttons',
   label,
   buttons: buttons.map(([text, highlight], n) => ({ group, label: text, method, value: 1 - n, highlight })),
 });
 
-const clearButton = (group: string, label: TextKey, value: number): BatchButton => ({
+const createClearButton = (group: string, label: TextKey, value: number): BatchButton => ({
   group,
   label: t(label),
   method: 'listclear',
@@ -66,13 +66,13 @@ const clearButton = (group: string, label: TextKey, value: number): BatchButton 
   highlight: 'green',
 });
 
-const numberRow = (
+const createNumberRow = (
   key: string,
   label: TextKey,
   register: EditableRegister,
   options?: Partial<NumberRow>,
 ): NumberRow => ({
-  is: 'number',
+  kind: 'number',
   key,
   label: t(label),
   method: register,
@@ -80,23 +80,23 @@ const numberRow = (
   ...options,
 });
 
-export const commonRows = (): BatchRow[] => [
-  titleRow('常用操作'),
-  buttonPairRow(t('电源开关'), 'power', 'listsw', ['ON', 'on'], ['OFF', 'off']),
-  numberRow('setV', '设置电压', 'V-SET', { method: 'listcv', showsAsReading: true }),
-  numberRow('setI', '设置电流', 'I-SET', { method: 'listcc', showsAsReading: true }),
+export const createCommonRows = (): BatchRow[] => [
+  createTitleRow('常用操作'),
+  createButtonPairRow(t('电源开关'), 'power', 'listsw', ['ON', 'on'], ['OFF', 'off']),
+  createNumberRow('setV', '设置电压', 'V-SET', { method: 'listcv', showsAsReading: true }),
+  createNumberRow('setI', '设置电流', 'I-SET', { method: 'listcc', showsAsReading: true }),
   {
-    is: 'buttons',
+    kind: 'buttons',
     label: t('清空'),
     buttons: [
-      clearButton('clearAlarm', '报警', 1),
-      clearButton('clearRunTime', '时间', 2),
-      clearButton('clearOutRongLiang', '容量', 3),
-      clearButton('clearOutNengLiang', '能量', 4),
+      createClearButton('clearAlarm', '报警', 1),
+      createClearButton('clearRunTime', '时间', 2),
+      createClearButton('clearOutRongLiang', '容量', 3),
+      createClearButton('clearOutNengLiang', '能量', 4),
     ],
   },
   {
-    is: 'select',
+    kind: 'select',
     key: 'dataGroup',
     label: t('数据组调出'),
     method: 'listcall',
@@ -104,23 +104,23 @@ export const commonRows = (): BatchRow[] => [
   },
 ];
 
-export const advancedRows = (): BatchRow[] => [
-  buttonPairRow(t('提示音'), 'buzzer', 'BUZZER', [t('开启'), 'on'], [t('关闭'), 'off']),
-  buttonPairRow(t('按键锁'), 'keylock', 'LOCK', [t('锁定'), 'red'], [t('解锁'), 'green']),
-  { ...buttonPairRow('MPPT', 'mppt', 'mppt-sw', [t('MPPT开启'), 'on'], [t('MPPT关闭'), 'off']), is: 'switch' },
-  titleRow('保护参数'),
-  numberRow('underv', '欠压保护', 'S-LVP'),
-  numberRow('overv', '过压保护', 'S-OVP', { showsAsReading: true }),
-  numberRow('overi', '过流保护', 'S-OCP', { showsAsReading: true }),
-  numberRow('maxp', '最大功率', 'S-OPP'),
-  // Typed in "m", although a single supply takes this method for hours.
-  numberRow('maxt', '最大时间', 'S-OHP_H', { overrides: { unit: 'm', maxIntegerDigits: 5 } }),
-  numberRow('maxcap', '最大容量', 'S-OAH'),
-  numberRow('maxe', '最大能量', 'S-OWH'),
-  numberRow('overtmp', '过温保护', 'S-OTP'),
-  numberRow('probetmp', '探头过温', 'S-ETP'),
+export const createAdvancedRows = (): BatchRow[] => [
+  createButtonPairRow(t('提示音'), 'buzzer', 'BUZZER', [t('开启'), 'on'], [t('关闭'), 'off']),
+  createButtonPairRow(t('按键锁'), 'keylock', 'LOCK', [t('锁定'), 'red'], [t('解锁'), 'green']),
+  { ...createButtonPairRow('MPPT', 'mppt', 'mppt-sw', [t('MPPT开启'), 'on'], [t('MPPT关闭'), 'off']), kind: 'switch' },
+  createTitleRow('保护参数'),
+  createNumberRow('underv', '欠压保护', 'S-LVP'),
+  createNumberRow('overv', '过压保护', 'S-OVP', { showsAsReading: true }),
+  createNumberRow('overi', '过流保护', 'S-OCP', { showsAsReading: true }),
+  createNumberRow('maxp', '最大功率', 'S-OPP'),
+  // The unit here is "m", although this method sets hours on a supply's own screen.
+  createNumberRow('maxt', '最大时间', 'S-OHP_H', { overrides: { unit: 'm', maxIntegerDigits: 5 } }),
+  createNumberRow('maxcap', '最大容量', 'S-OAH'),
+  createNumberRow('maxe', '最大能量', 'S-OWH'),
+  createNumberRow('overtmp', '过温保护', 'S-OTP'),
+  createNumberRow('probetmp', '探头过温', 'S-ETP'),
   {
-    is: 'select',
+    kind: 'select',
     key: 'powerOn',
     label: t('上电状态'),
     method: 'S-INI',

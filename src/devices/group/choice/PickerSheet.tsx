@@ -1,4 +1,4 @@
-/** A sheet with one row for each choice; there may be hundreds. */
+/** A sheet with a list of options. There may be hundreds, so only the visible rows are rendered. */
 import { StyleSheet } from 'react-native';
 
 import { usePageSize } from '../../../widgets/usePageSize';

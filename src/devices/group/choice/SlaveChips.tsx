@@ -1,4 +1,4 @@
-/** The bar that chooses all slaves or one, and the sheet behind its last chip. */
+/** The row of chips where the user chooses one slave or all of them, and the sheet that the "more" chip opens. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,11 +12,11 @@ import type { SlaveChoice } from './SlaveChoice';
 
 export interface SlaveChipsProps {
   choice: SlaveChoice;
-  /** Gives the bar's own words. */
+  /** Translates the labels. */
   translate: (key: '全部从机' | '全部' | '更多' | '选择从机') => string;
 }
 
-/** With `namesChosen` the last chip reads the name of a chosen slave that has no chip. */
+/** With `showsChosenName`, the "more" chip shows the name of the chosen slave if that has no chip of its own. */
 export const SlaveChips = observer(
   ({ choice, translate, showsChosenName }: SlaveChipsProps & { showsChosenName?: boolean }) => {
     const { state, chosenWithoutChip } = choice;
@@ -27,7 +27,7 @@ export const SlaveChips = observer(
         highlighted: !state.chosen,
         onPress: () => choice.selectDev(),
       },
-      ...choice.chips.map(slave => ({
+      ...choice.slavesWithChip.map(slave => ({
         id: String(slave.id),
         text: slave.name,
         highlighted: slave.id === state.chosen?.id,
@@ -41,7 +41,7 @@ export const SlaveChips = observer(
         highlighted: chosenWithoutChip !== undefined,
         onPress: () => (state.devPickerOpen = true),
       });
-    // One chip less makes all others wider.
+    // Relative to the number of chips, because all chips change their width when one is added or removed.
     const chipPositions = chips.map(({ id }, n) => ({ id, top: n / chips.length }));
     const moved = useRecentlyMoved(chipPositions, 1);
     return (

@@ -1,8 +1,8 @@
-/** Whom the batch panel and the editor of data groups mean, one slave or all: the chips to choose by, and who gets a command. */
+/** Whether the batch panel or the data group editor sends its commands to one slave or to all of them. */
 import { observableState } from '../../../navigation/Screen';
 import type { RegisterName } from '../../kit/readings/registers';
 import type { SlaveRecord } from '../slaveRecord';
-import { haveSameScale, isSameUnits, type Units, createUnits } from '../units';
+import { haveSameScale, areUnitsEqual, type Units, createUnits } from '../units';
 
 export type SelectableSlave = Pick<SlaveRecord, 'id' | 'name' | 'on' | 'units'>;
 
@@ -14,80 +14,95 @@ export interface Recipient {
 const broadcastAddress = 255;
 const chipCount = 3;
 
-const isSameSlave = (one: SelectableSlave, other: SelectableSlave | undefined) =>
-  one.id === other?.id && isSameUnits(one.units, other.units);
+const isUnchanged = (slave: SelectableSlave, previous: SelectableSlave | undefined) =>
+  slave.id === previous?.id && areUnitsEqual(slave.units, previous.units);
 
 export class SlaveChoice {
   readonly state = observableState({
     devices: [] as readonly SelectableSlave[],
-    /** None means all. One that drops out stays chosen: a command for one must never reach all. */
+    /**
+     * `undefined` means all slaves. A slave that goes offline stays chosen, because a command for one slave must never
+     * go to all of them.
+     */
     chosen: undefined as SelectableSlave | undefined,
-    /** Stands for all: the first that was offered when they were chosen. What is typed keeps its units, whoever comes back. */
+    /**
+     * While all slaves are chosen, the user enters values in the units of this one. It was the first in `devices` when
+     * the user chose all slaves, and stays the same when others come online, so that the units don't change.
+     */
     representative: undefined as SelectableSlave | undefined,
-    /** Where in `devices` the chips begin. */
+    /** "Currently shown": the position in `devices` of the first slave that has a chip. */
     dangQianXianShi: 0,
     devPickerOpen: false,
   });
+  /** Slaves that the user can't choose, but that are on the bus and obey commands to all slaves. */
   private unselectableSlaves: readonly SelectableSlave[] = [];
 
   constructor(private readonly onChosen?: () => void) {}
 
-  /** Out of the master's list. Some are not offered, but they are on the bus and would obey a command to all. */
+  /** Call this with each list that the master reports. Does nothing without a list. */
   updateSlaves(slaves?: readonly SelectableSlave[]): void {
     if (!slaves) return;
     const { state } = this;
     const devices = slaves.filter(({ on }) => on === 1);
     this.unselectableSlaves = slaves.filter(({ on }) => on !== 0 && on !== 1);
-    if (devices.length === state.devices.length && devices.every((device, n) => isSameSlave(device, state.devices[n])))
+    if (devices.length === state.devices.length && devices.every((device, n) => isUnchanged(device, state.devices[n])))
       return;
     const findUpdated = (slave?: SelectableSlave) => devices.find(({ id }) => id === slave?.id) ?? slave;
     state.devices = devices;
     state.representative = findUpdated(state.representative) ?? devices[0];
     state.chosen = findUpdated(state.chosen);
-    this.moveChips();
+    this.moveChipsToChosen();
   }
 
+  /** Chooses a slave, or all slaves if there is no argument. */
   selectDev(device?: SelectableSlave): void {
     const { representative, devices } = this.state;
     Object.assign(this.state, { chosen: device, representative: devices[0] ?? representative, devPickerOpen: false });
-    this.moveChips();
+    this.moveChipsToChosen();
     this.onChosen?.();
   }
 
-  /** The slave just before the chips does not move them: the last chip then stands for it. */
-  private moveChips(): void {
+  /**
+   * Gives the chosen slave a chip. Exception: if the slave comes directly before the first chip, the chips stay, and
+   * the "more" chip is highlighted instead.
+   */
+  private moveChipsToChosen(): void {
     const { devices, chosen, dangQianXianShi: firstChip } = this.state;
     const chosenIndex = devices.findIndex(({ id }) => id === chosen?.id);
     const mustMove = chosenIndex >= 0 && (chosenIndex < firstChip - 1 || chosenIndex >= firstChip + chipCount);
     this.state.dangQianXianShi = Math.max(0, Math.min(mustMove ? chosenIndex : firstChip, devices.length - chipCount));
   }
 
-  get chips(): readonly SelectableSlave[] {
+  /** The slaves that have a chip. */
+  get slavesWithChip(): readonly SelectableSlave[] {
     const { devices, dangQianXianShi: firstChip } = this.state;
     return devices.slice(firstChip, firstChip + chipCount);
   }
 
-  /** The chosen slave, where it has no chip of its own. */
+  /** The chosen slave, if it has no chip. */
   get chosenWithoutChip(): SelectableSlave | undefined {
     const { chosen } = this.state;
-    return this.chips.some(({ id }) => id === chosen?.id) ? undefined : chosen;
+    return this.slavesWithChip.some(({ id }) => id === chosen?.id) ? undefined : chosen;
   }
 
   get hasMore(): boolean {
     return this.state.devices.length > chipCount || this.chosenWithoutChip !== undefined;
   }
 
-  /** Whose values are shown, in whose units they are typed. */
-  get shownSlave(): SelectableSlave | undefined {
+  /** The slave whose units apply to what the user enters. The data group editor also shows this slave's values. */
+  get referenceSlave(): SelectableSlave | undefined {
     return this.state.chosen ?? this.state.representative;
   }
 
   get units(): Units {
-    return this.shownSlave?.units ?? createUnits(false, false);
+    return this.referenceSlave?.units ?? createUnits(false, false);
   }
 
-  /** One text for all where these registers mean the same to all; otherwise one for each slave. */
-  recipients(registers: readonly RegisterName[] = []): Recipient[] {
+  /**
+   * The addresses for a command with values of these registers. For all slaves, this is the broadcast address if the
+   * values mean the same for each slave. Otherwise each slave needs its own command.
+   */
+  getRecipients(registers: readonly RegisterName[] = []): Recipient[] {
     const { chosen, devices } = this.state;
     const { units } = this;
     if (chosen) return [{ address: chosen.id, units }];

@@ -1,4 +1,7 @@
-/** The editor of the slaves' data groups: it reads one slave's, and writes to that slave or to all. */
+/**
+ * The editor of the slaves' data groups. It reads a group from one slave, and writes it to that slave or to all of
+ * them.
+ */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { DataGroupForm, supplyGenerations } from '../../kit/dataGroups/DataGroupForm';
@@ -6,44 +9,48 @@ import { groupFields } from '../../kit/dataGroups/groupRecord';
 import type { SubpageParams } from '../../kit/link/SubpageLink';
 import { type SelectableSlave, SlaveChoice } from '../choice/SlaveChoice';
 import { parseDevList } from '../slaveRecord';
-import { convertValue } from '../units';
+import { convertRawValue } from '../units';
 
 export interface SlaveGroupParams extends SubpageParams {
-  /** Those that are online, each with its own units. */
+  /** The slaves that are online. */
   devices: readonly SelectableSlave[];
-  /** Whose group is read while all are chosen: the first of `devices`. */
+  /** The address of the slave whose data group is read while all slaves are chosen. */
   firstOnLineDeviceId: number;
 }
 
 export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
-  readonly choice: SlaveChoice = new SlaveChoice(() => this.form.onSupplyChanged());
+  readonly choice: SlaveChoice = new SlaveChoice(() => this.form.resetForNewSupply());
 
   readonly form: DataGroupForm = new DataGroupForm(this, {
     ...supplyGenerations.second,
     getUnits: () => this.choice.units,
     formatQuery: ground => {
-      const add = this.choice.shownSlave?.id ?? this.params.firstOnLineDeviceId;
+      const add = this.choice.referenceSlave?.id ?? this.params.firstOnLineDeviceId;
       return `{"method":"gp_find","add":${add},"ground":${ground},"MAC":"${this.params.macAddress}"}`;
     },
     formatCommands: (ground, record) =>
       this.recipients.map(({ address: add, units }) => {
         const param = record.map((raw, position) => {
           const field = groupFields[position];
-          return field ? convertValue(raw, field, this.choice.units, units) : raw;
+          return field ? convertRawValue(raw, field, this.choice.units, units) : raw;
         });
         return `{"method":"gp_write","ground":${ground},"add":${add},"MAC":"${this.params.macAddress}","param":[${param.join(',')}]}`;
       }),
-    // For all, and for one that may be silent while others answer.
+    // True if all slaves are chosen, because they must not get values that the user hasn't seen. Also true if the
+    // chosen slave is offline, because new values may then come from another slave.
     mustReviewChanges: () => this.choice.state.devices.every(({ id }) => id !== this.choice.state.chosen?.id),
-    // One with other units may come back meanwhile.
+    // A slave with other units may come online while the editor is open.
     onReport: report => this.choice.updateSlaves(parseDevList(report)),
   });
 
-  /** Not all, once the slave that is read has dropped out: what was told since is another's, which another phone has read. */
+  /**
+   * Empty if all slaves are chosen and the one whose data group is shown has gone offline. Data groups that arrive now
+   * belong to another slave, which another phone has queried.
+   */
   private get recipients() {
-    const { state, shownSlave } = this.choice;
-    const isKnown = state.chosen || state.devices.some(({ id }) => id === shownSlave?.id);
-    return isKnown ? this.choice.recipients(groupFields) : [];
+    const { state, referenceSlave } = this.choice;
+    const isKnown = state.chosen || state.devices.some(({ id }) => id === referenceSlave?.id);
+    return isKnown ? this.choice.getRecipients(groupFields) : [];
   }
 
   protected override onOpen() {

@@ -1,4 +1,4 @@
-/** The form of a data group below the choice of slave. */
+/** The screen that edits the data groups of slaves: the choice of slave, and the form. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';

@@ -1,10 +1,10 @@
-/** Draws the dialog that adds a slave, and the one with what can be done to a listed slave. */
+/** The dialog that adds a slave, and the one that changes or removes a slave. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Badge } from '../../../widgets/marks/Badge';
+import { Badge } from '../../../widgets/indicators/Badge';
 import { Field } from '../../../widgets/entry/Field';
 import { DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Icon } from '../../../widgets/Icon';
@@ -27,7 +27,8 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
   const { mode } = panel.state;
   if (!mode) return null;
   const [close, back] = [() => panel.closePanel(), () => panel.switchMode('select')];
-  // Each has a key of its own: the second tap of a double tap must not meet the next one's buttons.
+  // Each step has its own key, so that it counts as a new dialog. Otherwise the second tap of a double tap could hit a
+  // button of the next step.
   if (mode === 'edit')
     return (
       <DialogBox
@@ -83,7 +84,7 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
 interface DialogBoxProps {
   title: string;
   onClose: () => void;
-  /** To the step before. */
+  /** Returns to the previous step. */
   onBack?: () => void;
   buttons?: { confirm: string; danger?: boolean; onConfirm: () => void };
   children: ReactNode;

@@ -1,21 +1,21 @@
-/** One slave of the list: its name and state, its output, and below a fold seven further readings. */
+/** The card of a slave: its name, status and output, and seven more readings when the card is expanded. */
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../../platform/display/supportsNativeDriver';
 import { t, type TextKey } from '../../../shell/i18n';
 import { usePageSize } from '../../../widgets/usePageSize';
-import { Badge } from '../../../widgets/marks/Badge';
+import { Badge } from '../../../widgets/indicators/Badge';
 import type { IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius, type Tone, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { PowerIcons } from '../PowerIcons';
-import { detailReadings, type Slave } from './Roster';
+import { detailReadings, type Slave } from './SlaveCollection';
 import type { SlaveList } from './SlaveList';
 
-/** Without a unit of its own the probe has the slave's degrees. */
+/** The probe temperature has no fixed `unit`: it is in °C or °F, depending on the slave. */
 const fieldsConfig: Record<
   (typeof detailReadings)[number],
   { label: TextKey; unit?: string; icon: IconName; tone: Tone }
@@ -39,7 +39,7 @@ const alarmTagStyle = { color: colors.card, backgroundColor: colors.bad };
 
 const heights = { head: 54, outputs: 48, fold: 28, line: 44, gap: gutter };
 
-export const cardHeight = ({ state }: Slave): number =>
+export const getCardHeight = ({ state }: Slave): number =>
   heights.head +
   heights.outputs +
   heights.fold +
@@ -55,7 +55,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
   const summary = slave.summary.get();
   const { state } = slave;
   const { name, online, outputOn } = summary;
-  const expansion = useExpansion(state.collapsed);
+  const expansion = useExpandAnimation(state.collapsed);
   const colorIfOnline = (color: string) => (online ? color : colors.quiet);
   const accent = colorIfOnline(colors.accentDeep);
   const outputColors = { color: accent, unitColor: colorIfOnline(colors.quiet) };
@@ -69,9 +69,9 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
           <Touch onPress={() => screen.actionPanel.openPanel(slave.id)} hitSlop={6}>
             <Text style={styles.name}>{name}</Text>
           </Touch>
-          <ModeTag
+          <StatusTag
             text={summary.tag}
-            onPress={summary.hasAlarm ? () => (screen.roster.state.slaveToClear = slave) : undefined}
+            onPress={summary.hasAlarm ? () => (screen.slaves.state.slaveToClear = slave) : undefined}
           />
         </View>
         <View style={styles.temperature}>
@@ -112,7 +112,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
       </View>
       <Touch
         label={`${t('更多参数')} ${name}`}
-        open={!state.collapsed}
+        expanded={!state.collapsed}
         onPress={() => slave.toggleCollapse()}
         hitSlop={4}
         style={styles.fold}
@@ -124,14 +124,18 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
   );
 });
 
-/** From 0, folded, to 1. */
-function useExpansion(collapsed: boolean): Animated.Value {
+/** Returns an animated value that is 0 for a collapsed card and 1 for an expanded one. */
+function useExpandAnimation(collapsed: boolean): Animated.Value {
   const [expansion] = useState(() => new Animated.Value(Number(!collapsed)));
   const lastCollapsed = useRef(collapsed);
   useEffect(() => {
     if (lastCollapsed.current === collapsed) return;
     lastCollapsed.current = collapsed;
-    Animated.timing(expansion, { toValue: Number(!collapsed), duration: 250, useNativeDriver: nativeDriver }).start();
+    Animated.timing(expansion, {
+      toValue: Number(!collapsed),
+      duration: 250,
+      useNativeDriver: supportsNativeDriver,
+    }).start();
   }, [collapsed, expansion]);
   return expansion;
 }
@@ -147,7 +151,7 @@ function Chevron({ expansion, range }: { expansion: Animated.Value; range: strin
   );
 }
 
-function ModeTag({ text, onPress }: { text: string; onPress?: () => void }) {
+function StatusTag({ text, onPress }: { text: string; onPress?: () => void }) {
   if (!text) return null;
   const tag = <Text style={[styles.tag, modeTagStyles[text] ?? alarmTagStyle]}>{text}</Text>;
   return onPress ? (

@@ -5,91 +5,97 @@ import { alerts } from '../../../shell/alerts';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, openDevicePage } from '../../../testing/mocks';
+import { takeBrokerCalls, openDeviceScreen } from '../../../testing/mocks';
 import {
-  big,
+  bigModel,
   takeGroupCommands,
   mocks,
-  fahrenheit,
-  list,
+  inFahrenheit,
+  slaveListText,
   openMaster,
   advanceTime,
-  request,
-  row,
+  listQuery,
+  slaveRow,
   sendSlaves,
   setUpMasterTests,
   takeToastAtTop,
 } from '../../../testing/master';
-import { mac, withoutTime } from '../../../testing/supply';
+import { mac, replaceTime } from '../../../testing/supply';
 import { SlaveList } from './SlaveList';
 
 setUpMasterTests();
 
-const shownIds = ({ roster }: SlaveList) => roster.state.shownSlaves.map(({ id }) => id);
+const getShownIds = ({ slaves }: SlaveList) => slaves.state.shownSlaves.map(({ id }) => id);
 
 describe('the cards', () => {
   test.each<[unknown[], string]>([
-    [row(3), 'Slave 003|CV|25.30|℃|12.50|1.500|18.00|12.00|2.000|24.00|--|01:15|1.50|30.00'],
-    [row(3, big), '|12.50|15.00|18.0|12.00|20.00|'],
-    [row(3, { ...big, 5: 0, 16: 500 }), '|000.0|05.00|'],
-    [row(3, { ...fahrenheit, 12: 802 }), '|℉|12.50|1.500|18.00|12.00|2.000|24.00|80.20|'],
+    [slaveRow(3), 'Slave 003|CV|25.30|℃|12.50|1.500|18.00|12.00|2.000|24.00|--|01:15|1.50|30.00'],
+    [slaveRow(3, bigModel), '|12.50|15.00|18.0|12.00|20.00|'],
+    [slaveRow(3, { ...bigModel, 5: 0, 16: 500 }), '|000.0|05.00|'],
+    [slaveRow(3, { ...inFahrenheit, 12: 802 }), '|℉|12.50|1.500|18.00|12.00|2.000|24.00|80.20|'],
     [[7, 0, 0], 'Slave 007||--.--||--.--|--.--|--.--|--.--|--.--|--.--|--.--|--:--|--.--|--.--'],
     [[9], 'Slave 009||--.--||'],
     [[4, 0, 1], 'Slave 004|CV|0.00|℃|00.00|0.000|00.00|'],
-    [row(3, { 6: 13 }), '|BAF|'],
-    [row(3, { 6: 15, 8: 3 }), '|MPPT|'],
-    [row(3, { 8: 7 }), '003|--|'],
-    [row(3, { 15: -5 }), '|00:00|'],
-    [row(3, { 15: 59.9 }), '|00:59|'],
-    [row(3, { 15: 6000 }), '|100:00|'],
-    [row(3, { 3: '1250', 4: 'x', 5: null, 11: {}, 15: 'x' }), '|--|℃|12.50|--|--|12.00|2.000|24.00|--|00:00|'],
-  ])('%j reads %s', (given, texts) => {
-    const [slave] = openMaster('no row', given).roster.state.shownSlaves;
+    [slaveRow(3, { 6: 13 }), '|BAF|'],
+    [slaveRow(3, { 6: 15, 8: 3 }), '|MPPT|'],
+    [slaveRow(3, { 8: 7 }), '003|--|'],
+    [slaveRow(3, { 15: -5 }), '|00:00|'],
+    [slaveRow(3, { 15: 59.9 }), '|00:59|'],
+    [slaveRow(3, { 15: 6000 }), '|100:00|'],
+    [slaveRow(3, { 3: '1250', 4: 'x', 5: null, 11: {}, 15: 'x' }), '|--|℃|12.50|--|--|12.00|2.000|24.00|--|00:00|'],
+  ])('shows the row %j as %s', (given, texts) => {
+    const [slave] = openMaster('no row', given).slaves.state.shownSlaves;
     const { name, tag, tIn, tempUnit, outV, outI, outP } = slave!.summary.get();
     expect([name, tag, tIn, tempUnit, outV, outI, outP, ...slave!.details.get()].join('|')).toContain(texts);
   });
 
-  test('a list redraws only the cards whose texts changed, also where an address stands twice', () => {
-    const screen = openMaster(row(1), row(2), row(2), [], []);
+  test('redraws only the cards whose texts have changed, even if an address is listed twice', () => {
+    const screen = openMaster(slaveRow(1), slaveRow(2), slaveRow(2), [], []);
     const redrawn: string[] = [];
-    const stops = screen.roster.state.shownSlaves.map(slave =>
+    const stops = screen.slaves.state.shownSlaves.map(slave =>
       autorun(() => slave.summary.get() && redrawn.push(slave.key)),
     );
-    stops.push(autorun(() => screen.roster.state.shownSlaves && screen.roster.state.counts && redrawn.push('list')));
+    stops.push(autorun(() => screen.slaves.state.shownSlaves && screen.slaves.state.counts && redrawn.push('list')));
     expect(new Set(redrawn.splice(0)).size).toBe(6);
-    sendSlaves(row(1, { 15: 76 }), row(2), row(2, { 3: 1251 }), [], []);
-    expect(redrawn).toEqual([screen.roster.state.shownSlaves[2]!.key]);
+    sendSlaves(slaveRow(1, { 15: 76 }), slaveRow(2), slaveRow(2, { 3: 1251 }), [], []);
+    expect(redrawn).toEqual([screen.slaves.state.shownSlaves[2]!.key]);
     stops.forEach(stop => stop());
   });
 
-  test('counts, filters and search; a card that leaves the shown list folds and drops its question', () => {
-    const screen = openMaster([5], row(1), row(12, { 2: 2 }), row(21, { 6: 2 }));
-    const { roster } = screen;
-    expect(roster.state.counts).toEqual({ all: 4, online: 3, alarm: 2 });
-    const tripped = roster.state.shownSlaves[3]!;
+  test('counts, filters and searches slaves, and collapses a card and closes its dialog when a search hides the card', () => {
+    const screen = openMaster([5], slaveRow(1), slaveRow(12, { 2: 2 }), slaveRow(21, { 6: 2 }));
+    const { slaves } = screen;
+    expect(slaves.state.counts).toEqual({ all: 4, online: 3, alarm: 2 });
+    const tripped = slaves.state.shownSlaves[3]!;
     tripped.toggleCollapse();
-    roster.state.slaveToClear = tripped;
-    roster.toggleFilter('alarm');
-    expect(shownIds(screen)).toEqual([21, 5]);
-    roster.toggleFilter('online');
-    expect(shownIds(screen)).toEqual([1, 12, 21]);
-    expect([tripped.state.collapsed, roster.state.slaveToClear]).toEqual([false, tripped]);
-    roster.toggleFilter('online');
-    roster.search('SLAVE 00');
-    expect(shownIds(screen)).toEqual([5, 1]);
-    expect([tripped.state.collapsed, roster.state.slaveToClear]).toEqual([true, undefined]);
+    slaves.state.slaveToClear = tripped;
+    slaves.toggleFilter('alarm');
+    expect(getShownIds(screen)).toEqual([21, 5]);
+    slaves.toggleFilter('online');
+    expect(getShownIds(screen)).toEqual([1, 12, 21]);
+    expect([tripped.state.collapsed, slaves.state.slaveToClear]).toEqual([false, tripped]);
+    slaves.toggleFilter('online');
+    slaves.search('SLAVE 00');
+    expect(getShownIds(screen)).toEqual([5, 1]);
+    expect([tripped.state.collapsed, slaves.state.slaveToClear]).toEqual([true, undefined]);
 
     mocks.broker.deliver(`PROWT${mac}`, '{"method":"devlist"}');
     mocks.broker.deliver(`PROWT${mac}`, '{"method":"pw_return","param":[]}');
-    expect(shownIds(screen)).toEqual([5, 1]);
+    expect(getShownIds(screen)).toEqual([5, 1]);
     sendSlaves();
-    expect(shownIds(screen)).toEqual([]);
+    expect(getShownIds(screen)).toEqual([]);
   });
 
-  test('the power button and the alarm tag', () => {
-    const screen = openMaster(row(1), row(2, { 7: 0 }), row(3, { 2: 0 }), row(4, { 7: 5 }), row(5, { 7: 2 }));
-    screen.roster.state.shownSlaves.forEach(slave => screen.toggleDevice(slave));
-    screen.roster.state.slaveToClear = screen.roster.state.shownSlaves[1];
+  test('switches the output unless the supply itself is off, and clears an alarm once', () => {
+    const screen = openMaster(
+      slaveRow(1),
+      slaveRow(2, { 7: 0 }),
+      slaveRow(3, { 2: 0 }),
+      slaveRow(4, { 7: 5 }),
+      slaveRow(5, { 7: 2 }),
+    );
+    screen.slaves.state.shownSlaves.forEach(slave => screen.toggleDevice(slave));
+    screen.slaves.state.slaveToClear = screen.slaves.state.shownSlaves[1];
     screen.qingChuBaoJingMa();
     screen.qingChuBaoJingMa();
     expect(takeGroupCommands()).toEqual([
@@ -102,14 +108,14 @@ describe('the cards', () => {
     expect(takeToastAtTop()).toBe('Cannot operate when powered off');
   });
 
-  test('a quick second tap means the opposite of the first, whatever older lists say; a lost one goes back', async () => {
-    const screen = openMaster(row(1), row(2));
+  test('switches back with a quick second tap despite older reports, and rolls back a tap that is not confirmed', async () => {
+    const screen = openMaster(slaveRow(1), slaveRow(2));
     await advanceTime(500);
     takeGroupCommands();
-    const isOn = () => screen.roster.state.shownSlaves[0]?.summary.get().outputOn;
+    const isOn = () => screen.slaves.state.shownSlaves[0]?.summary.get().outputOn;
     const toggle = () => {
-      screen.toggleDevice(screen.roster.state.shownSlaves[0]!);
-      sendSlaves(row(1), row(2));
+      screen.toggleDevice(screen.slaves.state.shownSlaves[0]!);
+      sendSlaves(slaveRow(1), slaveRow(2));
       return [isOn(), ...takeGroupCommands()];
     };
     expect([toggle(), toggle(), toggle()]).toEqual([
@@ -121,72 +127,77 @@ describe('the cards', () => {
     expect([isOn(), takeGroupCommands().includes('devlist [0]')]).toEqual([true, true]);
     toggle();
     toggle();
-    sendSlaves(row(1, { 6: 2, 7: 0 }), row(2));
+    sendSlaves(slaveRow(1, { 6: 2, 7: 0 }), slaveRow(2));
     expect(isOn()).toBe(false);
-    sendSlaves(row(1), row(2));
-    mocks.broker.isUp = false;
-    screen.toggleDevice(screen.roster.state.shownSlaves[0]!);
+    sendSlaves(slaveRow(1), slaveRow(2));
+    mocks.broker.isConnected = false;
+    screen.toggleDevice(screen.slaves.state.shownSlaves[0]!);
     expect(isOn()).toBe(true);
   });
 });
 
-describe('the line', () => {
-  const setUp = [request, '+PROWT 0', '+returnport 1', `findport 1 {"method":"find", mac:"${mac}","add":255}`];
-  const heartbeat = '{"method":"AutoRsp","param":1,"add":255,"time":T}';
+describe('the connection', () => {
+  const firstMessages = [
+    listQuery,
+    '+PROWT 0',
+    '+returnport 1',
+    `findport 1 {"method":"find", mac:"${mac}","add":255}`,
+  ];
+  const keepAlive = '{"method":"AutoRsp","param":1,"add":255,"time":T}';
   const returnPort = () => mocks.broker.deliver(`returnport${mac}`, '{IP:"10:0:0:50",PORT:5000}');
-  const toggle = (screen: SlaveList) => screen.toggleDevice(screen.roster.state.shownSlaves[0]!);
+  const toggle = (screen: SlaveList) => screen.toggleDevice(screen.slaves.state.shownSlaves[0]!);
   async function connectBluetooth() {
     mocks.radio.advertise('near', 'velmorax-7b');
     await advanceTime(600);
   }
 
-  test('it opens in its order, also after an outage, and again when a page above has closed', async () => {
-    mocks.broker.isUp = mocks.broker.isReachable = false;
-    openDevicePage(SlaveList, { macAddress: mac });
+  test('subscribes and queries in the right order, also after a reconnect and when a subpage has closed', async () => {
+    mocks.broker.isConnected = mocks.broker.isReachable = false;
+    openDeviceScreen(SlaveList, { macAddress: mac });
     await advanceTime(2000);
     mocks.broker.isReachable = true;
     mqttInit();
     await advanceTime(500);
-    expect(takeBrokerCalls(mac)).toEqual([...setUp, request]);
+    expect(takeBrokerCalls(mac)).toEqual([...firstMessages, listQuery]);
     emit('refChuMoPingLieBiao');
     await advanceTime(500);
-    expect(takeBrokerCalls(mac)).toEqual([...setUp, request]);
+    expect(takeBrokerCalls(mac)).toEqual([...firstMessages, listQuery]);
     expect(alerts).toHaveLength(0);
   });
 
-  test('from the LAN to Bluetooth to the broker, asking once at each fall; nothing is left in the end', async () => {
-    const screen = openMaster(row(1));
+  test('uses the LAN, Bluetooth or the broker, queries the list after each fallback to the broker, and cleans up at the end', async () => {
+    const screen = openMaster(slaveRow(1));
     await advanceTime(500);
     expect(takeBrokerCalls(mac)[0]).toMatch(/^appport 1 \{"IP": \[10,0,0,7\], "PORT": 5\d{4},"add":255\}$/);
     returnPort();
-    expect(mocks.network.sent.map(([to, text]) => [to, withoutTime(text)])).toEqual([['10.0.0.50:5000', heartbeat]]);
-    mocks.network.deliver(list(row(2)));
-    sendSlaves(row(9));
+    expect(mocks.network.sent.map(([to, text]) => [to, replaceTime(text)])).toEqual([['10.0.0.50:5000', keepAlive]]);
+    mocks.network.deliver(slaveListText(slaveRow(2)));
+    sendSlaves(slaveRow(9));
     toggle(screen);
     expect(mocks.network.sent.at(-1)![1]).toBe('{"method":"listsw","param":[2,0]}');
-    mocks.network.deliver(list(row(2, { 7: 0 })));
+    mocks.network.deliver(slaveListText(slaveRow(2, { 7: 0 })));
     await advanceTime(15_000);
-    expect(takeBrokerCalls(mac)).toEqual([request]);
+    expect(takeBrokerCalls(mac)).toEqual([listQuery]);
 
     await advanceTime(4500);
     await connectBluetooth();
-    mocks.radio.sendNotification('near', list(row(3)));
+    mocks.radio.sendNotification('near', slaveListText(slaveRow(3)));
     toggle(screen);
     expect(mocks.radio.writes.map(([, text]) => text)).toEqual([
       '{"method":"AutoRsp","add":255,"param":1}',
       '{"method":"listsw","param":[3,0]}',
     ]);
-    mocks.radio.sendNotification('near', list(row(3, { 7: 0 })));
+    mocks.radio.sendNotification('near', slaveListText(slaveRow(3, { 7: 0 })));
     mocks.radio.disconnect('near');
-    sendSlaves(row(4));
+    sendSlaves(slaveRow(4));
     toggle(screen);
     expect(takeGroupCommands()).toEqual(['devlist [0]', 'listsw [4,0]']);
-    sendSlaves(row(4, { 7: 0 }));
+    sendSlaves(slaveRow(4, { 7: 0 }));
 
     await advanceTime(5000);
     await connectBluetooth();
-    const reloads = vi.fn();
-    const listening = addListener('refSheBeiFenLei', reloads);
+    const onReload = vi.fn();
+    const listening = addListener('refSheBeiFenLei', onReload);
     screen.unmount();
     listening.remove();
     await advanceTime(0);
@@ -196,27 +207,27 @@ describe('the line', () => {
       0,
       0,
     ]);
-    expect([reloads.mock.calls.length, takeGroupCommands(), alerts.length]).toEqual([1, [], 0]);
+    expect([onReload.mock.calls.length, takeGroupCommands(), alerts.length]).toEqual([1, [], 0]);
   });
 
-  test('after a list over Bluetooth the broker counts again', async () => {
+  test('accepts lists over the broker again after a list over Bluetooth', async () => {
     const screen = openMaster();
     await advanceTime(500);
     returnPort();
-    mocks.network.deliver(list(row(1)));
+    mocks.network.deliver(slaveListText(slaveRow(1)));
     await connectBluetooth();
-    sendSlaves(row(2));
-    expect(shownIds(screen)).toEqual([1]);
-    mocks.radio.sendNotification('near', list(row(3)));
-    sendSlaves(row(4));
-    expect(shownIds(screen)).toEqual([4]);
+    sendSlaves(slaveRow(2));
+    expect(getShownIds(screen)).toEqual([1]);
+    mocks.radio.sendNotification('near', slaveListText(slaveRow(3)));
+    sendSlaves(slaveRow(4));
+    expect(getShownIds(screen)).toEqual([4]);
   });
 
-  test("a list on the LAN has its heartbeat again after a slave's screen, though it went over Bluetooth meanwhile", async () => {
+  test("sends LAN keep-alives again after a slave's screen has closed, even if Bluetooth was used meanwhile", async () => {
     const screen = openMaster();
     await advanceTime(500);
     returnPort();
-    mocks.network.deliver(list(row(7)));
+    mocks.network.deliver(slaveListText(slaveRow(7)));
     screen.openSlave(7);
     await connectBluetooth();
     await advanceTime(5000);
@@ -225,21 +236,21 @@ describe('the line', () => {
     expect(takeBrokerCalls(mac)).toEqual([]);
     emit('refChuMoPingLieBiao');
     await advanceTime(0);
-    mocks.network.deliver(list(row(7)));
+    mocks.network.deliver(slaveListText(slaveRow(7)));
     mocks.network.sent.length = 0;
     await advanceTime(5000);
-    expect(mocks.network.sent.map(([, text]) => withoutTime(text))).toEqual([heartbeat]);
+    expect(mocks.network.sent.map(([, text]) => replaceTime(text))).toEqual([keepAlive]);
   });
 
-  test('the doors', () => {
-    const screen = openMaster([5], row(12, { ...big, 2: 2 }));
+  test('opens the tabs only while a slave is online, and passes the right parameters to other screens', () => {
+    const screen = openMaster([5], slaveRow(12, { ...bigModel, 2: 2 }));
     for (const tab of ['dataGroups', 'batch', 'programs'] as const) {
       screen.setActiveTab(tab);
       expect(takeToastAtTop()).toBe('No online slaves');
     }
     screen.openSlave(0);
     expect([screen.navigation.openedRoutes, screen.batch.state.visible]).toEqual([[], false]);
-    sendSlaves([5], row(7, big), row(8));
+    sendSlaves([5], slaveRow(7, bigModel), slaveRow(8));
     screen.setActiveTab('programs');
     screen.openSlave(7);
     screen.gengDuoCaoZuo();
@@ -263,13 +274,13 @@ describe('the dialogs', () => {
     ['add', 'abc', invalid],
     ['add', '9'.repeat(25), invalid],
     ['add', '005', exists],
-    ['add', '  ', 'stays'],
+    ['add', '  ', 'stays open'],
     ['edit', '9', 'listmodify [7,9]'],
     ['edit', '7', exists],
-    ['edit', '248', 'stays'],
-    ['edit', '', 'stays'],
-  ])('%s "%s": %s', (dialog, text, outcome) => {
-    const { addPanel, actionPanel } = openMaster([5], row(7));
+    ['edit', '248', 'stays open'],
+    ['edit', '', 'stays open'],
+  ])('in the dialog "%s", the address "%s" leads to: %s', (dialog, text, outcome) => {
+    const { addPanel, actionPanel } = openMaster([5], slaveRow(7));
     if (dialog === 'add') {
       addPanel.openPanel();
       addPanel.state.address = text;
@@ -281,12 +292,12 @@ describe('the dialogs', () => {
       actionPanel.onConfirmEdit();
     }
     const isOpen = addPanel.state.visible || actionPanel.state.mode !== undefined;
-    const outcomes = [...takeGroupCommands(), takeToastAtTop(), isOpen && 'stays'].filter(Boolean);
+    const outcomes = [...takeGroupCommands(), takeToastAtTop(), isOpen && 'stays open'].filter(Boolean);
     expect(outcomes).toEqual([outcome]);
   });
 
-  test("the home card sends the slave's own address, not an abandoned one; removal asks first", () => {
-    const { actionPanel } = openMaster(row(7));
+  test("sends the slave's own address for the home slave, not a discarded input, and names the address before removing it", () => {
+    const { actionPanel } = openMaster(slaveRow(7));
     actionPanel.openPanel(7);
     actionPanel.switchMode('edit');
     actionPanel.state.address = '9';

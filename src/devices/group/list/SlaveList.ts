@@ -1,35 +1,35 @@
-/** A master's screen: the supplies on its bus, live over the broker, Bluetooth or the LAN, and the commands to them. */
+/** The screen of a master. It lists the power supplies on the master's bus, and sends commands to them. */
 import { Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { alertIfLost } from '../../kit/link/alertIfLost';
 import { MultiTransportLink } from '../../kit/link/MultiTransportLink';
 import { hasJustChanged, setOptimistically } from '../../kit/link/setOptimistically';
-import { numberOf } from '../../kit/readings/numberOf';
-import { registerDecimals } from '../../kit/readings/registers';
-import { deviceSettingsParams } from '../../kit/settings/params';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { getRegisterDecimals } from '../../kit/readings/registers';
+import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { BatchControlPanel } from '../batch/BatchControlPanel';
 import type { SlaveGroupParams } from '../dataGroups/SlaveGroupEditor';
 import { parseDevList, padAddress } from '../slaveRecord';
 import { AddDevicePanel, type SlaveBus, DeviceActionPanel } from './addressPanels';
-import { Roster, type Slave } from './Roster';
+import { SlaveCollection, type Slave } from './SlaveCollection';
 
 const formatGroupCommand = (method: string, param: number[]) => `{"method":"${method}","param":[${param.join(',')}]}`;
 
 export type Tab = 'dataGroups' | 'batch' | 'programs';
 
 export class SlaveList extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
-  readonly roster = new Roster();
+  readonly slaves = new SlaveCollection();
 
   private readonly bus: SlaveBus = {
-    hasAddress: address => this.roster.devices.some(({ id }) => id === address),
+    hasAddress: address => this.slaves.records.some(({ id }) => id === address),
     send: (method, param) => this.sendGroupCommand(method, param),
     showError: text => this.toastAtTop(text),
   };
@@ -39,19 +39,20 @@ export class SlaveList extends Screen<DeviceParams> {
 
   private readonly link: MultiTransportLink = new MultiTransportLink(this, 'group', {
     macAddress: this.mac,
-    reconnectOn: ['refChuMoPingLieBiao'],
+    refreshOn: ['refChuMoPingLieBiao'],
     connectQjMqtt: () => this.connectMqtt(),
     onReport: (report, transport) => this.applyReport(report, transport),
     onTransportChange: (to, from) => to === 1 && this.onBrokerFallback(from),
   });
-  /** The next set-up on the broker begins with a request for the list. */
-  private mustRequestList = true;
-  /** The way in use when a slave's own screen opened, for as long as that is open. */
+  /** Whether the next `connectMqtt` begins with a query for the list of slaves. */
+  private mustQueryList = true;
+  /** The transport that was in use when the user opened a slave's screen. `undefined` while no such screen is open. */
   private transportBeforeSlave: ConnType | undefined;
 
   protected override onOpen() {
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
-    // Before the link's own listener, which sets the broker up again.
+    // Must be added before `link.open()` adds its listener for this event: that one runs `connectMqtt`, which reads
+    // `mustQueryList`.
     this.listen('refChuMoPingLieBiao', () => this.resumeLink());
     this.link.open();
   }
@@ -61,33 +62,37 @@ export class SlaveList extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** Subscribes to the master's topics, and queries its slaves and its LAN address. */
   private connectMqtt(): void {
     const { mac } = this;
     const { broker, lan } = this.link;
-    if (this.mustRequestList && !this.getDeviceList())
+    if (this.mustQueryList && !this.getDeviceList())
       alert(keepChinese('错误'), keepChinese('发送命令失败，请检查网络连接'));
-    this.mustRequestList = false;
+    this.mustQueryList = false;
     broker.subscribe(`PROWT${mac}`, 0);
     broker.subscribe(`returnport${mac}`, 1);
-    broker.publish(`findport${mac}`, lan.findText());
+    broker.publish(`findport${mac}`, lan.formatFindPortQuery());
     this.runAfter(500, () => this.getDeviceList());
   }
 
-  /** Over Bluetooth and the LAN the master sends it unasked. */
+  /** Queries the list of slaves over the broker. Over Bluetooth and the LAN, the master sends the list regularly. */
   private getDeviceList(): boolean {
     return this.link.broker.publish(`APPWT${this.mac}`, formatGroupCommand('devlist', [0]));
   }
 
   private onBrokerFallback(from: ConnType): void {
-    // A slave's screen takes the socket away, and would lose the master's attention to this request.
+    // Don't query while a slave's screen is open. That screen has taken over the LAN socket, which is why this one
+    // falls back to the broker, and after a query for the list the master would stop reporting the slave.
     if (this.transportBeforeSlave === undefined && (from === 2 || !this.link.lan.udpIsConnect)) this.getDeviceList();
   }
 
+  /** Takes the connections back after a slave's screen or the data group editor has closed. */
   private resumeLink(): void {
     const { link } = this;
-    this.mustRequestList = true;
+    this.mustQueryList = true;
     link.scanBluetoothSoon();
-    // Without its socket the list may have gone over to Bluetooth meanwhile, which ends the heartbeat.
+    // This screen may have switched to Bluetooth while it had no socket, which stops the keep-alives. `open` starts
+    // them again.
     if (this.transportBeforeSlave === 3) link.lan.open();
     else void link.lan.udpOnMessage();
     this.transportBeforeSlave = undefined;
@@ -96,12 +101,16 @@ export class SlaveList extends Screen<DeviceParams> {
   private applyReport(report: Report, transport: ConnType): void {
     const records = parseDevList(report);
     if (!records) return;
+    // Reports from the broker are ignored as long as `udpIsConnect` is set.
     if (transport === 2) this.link.lan.udpIsConnect = false;
-    this.roster.applyList(records, numberOf(report['home_addr']));
+    this.slaves.applyList(records, parseNumber(report['home_addr']));
     this.batch.choice.updateSlaves(records);
   }
 
-  /** Never repeated: a rack must not switch by itself when the broker is back. */
+  /**
+   * Returns whether the command was sent. A lost command isn't sent again after a reconnect, because supplies must not
+   * switch unexpectedly.
+   */
   private sendGroupCommand(method: string, param: number[]): boolean {
     let wasSent = false;
     alertIfLost(() => (wasSent = this.link.send(formatGroupCommand(method, param))));
@@ -116,15 +125,16 @@ export class SlaveList extends Screen<DeviceParams> {
     setOptimistically(this, state, 'turnOn', newValue, () => this.sendGroupCommand('listsw', [id, newValue]));
   }
 
+  /** "Clear alarm code". */
   qingChuBaoJingMa(): void {
-    const { state } = this.roster;
+    const { state } = this.slaves;
     const { slaveToClear } = state;
     state.slaveToClear = undefined;
     if (slaveToClear) this.sendGroupCommand('listclear', [slaveToClear.id, 1]);
   }
 
   setActiveTab(tab: Tab): void {
-    const devices = this.roster.devices.filter(({ on }) => on !== 0);
+    const devices = this.slaves.records.filter(({ on }) => on !== 0);
     const firstOnline = devices.find(({ on }) => on === 1);
     if (!firstOnline) return this.toastAtTop(t('没有在线的从机'));
     if (tab === 'batch') return this.batch.openPanel();
@@ -137,13 +147,14 @@ export class SlaveList extends Screen<DeviceParams> {
       } satisfies SlaveGroupParams);
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen', {
       ...linkParams,
-      fixNumber: 10 ** registerDecimals(devices[0]!.units, 'current'),
+      fixNumber: 10 ** getRegisterDecimals(devices[0]!.units, 'current'),
       bleName: this.link.bluetooth.bluetoothName,
     });
   }
 
   openSlave(id: number): void {
-    // A screen without an address says nothing when it closes, and its commands would be the master's.
+    // Without an address, the slave's screen would send its commands to the master, and this screen would not notice
+    // when it closes.
     if (!id) return this.toastAtTop(t('请输入有效的从机地址'));
     this.transportBeforeSlave = this.link.connType;
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuan02Screen', {
@@ -154,10 +165,11 @@ export class SlaveList extends Screen<DeviceParams> {
     });
   }
 
+  /** "More operations": opens the settings of the master. */
   gengDuoCaoZuo(): void {
     const { connType, realIp, remoteIP, remotePort } = this.link.toRouteParams();
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuo02Screen', {
-      ...deviceSettingsParams(this.device),
+      ...createDeviceSettingsParams(this.device),
       chanPinLeiXing: 'ChuMoPing',
       connType,
       addValue: 255,

@@ -1,4 +1,4 @@
-/** A master's page: three counts that filter, a search, a card for each slave, and the bar that leads to what concerns them all. */
+/** The screen of a master: filters with the number of slaves, a search, the slaves' cards, and a tab bar. */
 import { observer } from 'mobx-react-lite';
 import { useDeferredValue } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -20,8 +20,8 @@ import { Touch } from '../../../widgets/Touch';
 import { WindowedList } from '../../../widgets/WindowedList';
 import { BatchControlView } from '../batch/BatchControlView';
 import { AddDeviceDialog, DeviceActionDialog } from './AddressDialogs';
-import type { Filter, Roster } from './Roster';
-import { cardHeight, SlaveCard } from './SlaveCard';
+import type { Filter, SlaveCollection } from './SlaveCollection';
+import { getCardHeight, SlaveCard } from './SlaveCard';
 import { SlaveList, type Tab } from './SlaveList';
 
 interface Props {
@@ -29,13 +29,13 @@ interface Props {
 }
 
 const countHeight = 68;
-/** Beside the search box, where the floating button covers nothing until it is dragged. */
+/** The free space next to the search box, where the floating weather button is until the user drags it. */
 const weatherButtonSpace = { top: 2 * gutter + countHeight + 2, width: 62 };
 
 const SlaveListView = ({ screen }: Props) => (
   <View style={styles.page} testID="slaves">
-    <Counts roster={screen.roster} />
-    <Search roster={screen.roster} />
+    <Counts slaves={screen.slaves} />
+    <Search slaves={screen.slaves} />
     <Cards screen={screen} />
     <TabBar screen={screen} />
     <FloatingButton
@@ -57,21 +57,21 @@ const countFilters: { filter: Filter; label: TextKey; color: string }[] = [
   { filter: 'alarm', label: '异常从机', color: colors.bad },
 ];
 
-const Counts = observer(({ roster }: { roster: Roster }) => (
+const Counts = observer(({ slaves }: { slaves: SlaveCollection }) => (
   <View style={styles.counts}>
     {countFilters.map(({ filter, label, color }) => {
-      const selected = roster.state.filter === filter;
+      const selected = slaves.state.filter === filter;
       return (
         <Touch
           key={filter}
           role="checkbox"
           on={selected}
-          onPress={() => roster.toggleFilter(filter)}
+          onPress={() => slaves.toggleFilter(filter)}
           style={[styles.count, selected && styles.selectedCount]}
           testID={`count-${filter}`}
         >
           <Text style={[styles.number, { color }]}>
-            {roster.state.counts?.[filter] ?? '--'}
+            {slaves.state.counts?.[filter] ?? '--'}
             <Text style={styles.label}>{t('台')}</Text>
           </Text>
           <View style={styles.countLabel}>
@@ -83,24 +83,24 @@ const Counts = observer(({ roster }: { roster: Roster }) => (
   </View>
 ));
 
-const Search = observer(({ roster }: { roster: Roster }) => (
+const Search = observer(({ slaves }: { slaves: SlaveCollection }) => (
   <View style={styles.search}>
     <Field
       hideLabel
       icon="search"
       label={t('搜索从机')}
       placeholder={t('搜索从机')}
-      value={roster.state.searchQuery}
-      onChangeText={text => roster.search(text)}
+      value={slaves.state.searchQuery}
+      onChangeText={text => slaves.search(text)}
       returnKeyType="search"
     />
   </View>
 ));
 
 const Cards = observer(({ screen }: Props) => {
-  const { counts: reportedCounts, filter, searchQuery } = screen.roster.state;
-  // A search may bring a window full of other cards: the typed letter does not wait for them.
-  const shownSlaves = useDeferredValue(screen.roster.state.shownSlaves);
+  const { counts: reportedCounts, filter, searchQuery } = screen.slaves.state;
+  // Deferred, because a search may replace all visible cards, and the text that the user types must appear before that.
+  const shownSlaves = useDeferredValue(screen.slaves.state.shownSlaves);
   const moved = useRecentlyMoved(
     shownSlaves.map(({ key: id }, top) => ({ id, top })),
     shownSlaves.length,
@@ -109,7 +109,7 @@ const Cards = observer(({ screen }: Props) => {
   return (
     <WindowedList
       items={shownSlaves}
-      getItemHeight={cardHeight}
+      getItemHeight={getCardHeight}
       renderItem={slave => (
         <TapGuardedRow key={slave.key} ignoresTaps={moved.has(slave.key)}>
           <SlaveCard screen={screen} slave={slave} />
@@ -118,7 +118,7 @@ const Cards = observer(({ screen }: Props) => {
       contentContainerStyle={styles.cards}
       testID="cards"
     >
-      {reportedCounts && !screen.roster.state.shownSlaves.length ? (
+      {reportedCounts && !screen.slaves.state.shownSlaves.length ? (
         <EmptyState icon="search" lines={[t('未找到从机')]} />
       ) : null}
       <Button icon="add" text={t('添加新从机')} onPress={() => screen.addPanel.openPanel()} />
@@ -132,13 +132,13 @@ const tabs: { tab: Tab; label: TextKey; icon: IconName; raised?: true }[] = [
   { tab: 'programs', label: 'AI控制', icon: 'ai' },
 ];
 
-/** Pale before the master has told of any slave. */
+/** Disabled until the master has reported its slaves. */
 const TabBar = observer(({ screen }: Props) => (
   <View style={[styles.bar, { paddingBottom: useSafeAreaInsets().bottom }]}>
     {tabs.map(({ tab, label, icon, raised }) => (
       <Touch
         key={tab}
-        disabled={!screen.roster.state.counts}
+        disabled={!screen.slaves.state.counts}
         onPress={() => screen.setActiveTab(tab)}
         style={styles.tab}
       >
@@ -152,7 +152,7 @@ const TabBar = observer(({ screen }: Props) => (
 ));
 
 const ClearAlarmDialog = observer(({ screen }: Props) => {
-  const { state } = screen.roster;
+  const { state } = screen.slaves;
   const cancel = () => (state.slaveToClear = undefined);
   return state.slaveToClear ? (
     <CustomModal

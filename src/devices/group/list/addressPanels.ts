@@ -1,15 +1,19 @@
-/** The two dialogs that keep the master's list: one adds an address, the other changes, removes or shows a slave. */
+/**
+ * The two dialogs that edit the master's list of slaves. The first adds a slave. The second changes a slave's address,
+ * removes the slave, or makes it the home slave: the one whose values the master shows on its own display and in the
+ * device list.
+ */
 import { observableState } from '../../../navigation/Screen';
 import { joinTexts, t } from '../../../shell/i18n';
 
-/** What both need of the list. */
+/** What the dialogs need from the screen. */
 export interface SlaveBus {
   hasAddress(address: number): boolean;
   send(method: string, param: number[]): void;
   showError(text: string): void;
 }
 
-/** The number that a text begins with. */
+/** Ignores what follows the first number, so "12abc" becomes 12. */
 function parseAddress(text: string): number | undefined {
   const address = Number(/^\d+/.exec(text.trim())?.[0]);
   return Number.isSafeInteger(address) ? address : undefined;
@@ -31,7 +35,7 @@ export class AddDevicePanel {
     this.state.visible = false;
   }
 
-  /** Whether the bus has room for such an address is left to the master. */
+  /** Doesn't check the range of the address. The master does. */
   confirm(): void {
     if (!this.state.address.trim()) return;
     this.closePanel();
@@ -45,7 +49,7 @@ export class AddDevicePanel {
 export type Mode = 'select' | 'edit' | 'delete_confirm';
 
 export class DeviceActionPanel {
-  /** Without a mode it is closed. `address` is the text of the field. */
+  /** The dialog is closed while `mode` is `undefined`. `address` is the text in the input. */
   readonly state = observableState({ mode: undefined as Mode | undefined, currentAddress: 0, address: '' });
 
   constructor(private readonly bus: SlaveBus) {}

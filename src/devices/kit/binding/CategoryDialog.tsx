@@ -1,5 +1,5 @@
-/** Asks for the category that devices are to move to, and makes it if it is missing. */
-import { canHoldDevices, type UserDeviceClassify } from '../../../accounts/categories';
+/** The dialog that asks which category to move devices to. Its last row creates a new category. */
+import { canAddDevicesTo, type UserDeviceClassify } from '../../../accounts/categories';
 import { t } from '../../../shell/i18n';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import type { NewCategory } from './NewCategory';
@@ -7,10 +7,10 @@ import { NewCategoryDialog, NewCategoryRow } from './NewCategoryDialog';
 
 interface CategoryDialogProps {
   visible: boolean;
-  /** All of the account's; those that take no devices are left out. */
+  /** All categories of the account. The dialog leaves out those that can't hold devices. */
   categories: readonly UserDeviceClassify[];
   onChoice: (category: UserDeviceClassify) => void;
-  /** A tap beside the card. */
+  /** Runs when the dialog should close. */
   onClose: () => void;
   newCategory: NewCategory;
 }
@@ -20,7 +20,7 @@ export const CategoryDialog = ({ categories, newCategory, ...dialog }: CategoryD
     <ChoiceDialog
       {...dialog}
       title={t('SC1000145')}
-      choices={categories.filter(canHoldDevices).map(category => ({ label: category.name, value: category }))}
+      choices={categories.filter(canAddDevicesTo).map(category => ({ label: category.name, value: category }))}
     >
       <NewCategoryRow
         text={t('SC1000146')}

@@ -6,7 +6,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { openScreen, mockBackEnd, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { DeviceBinding } from './DeviceBinding';
-import { followRenames } from './deviceOf';
+import { followDeviceRenames } from './deviceFromParams';
 
 const device = { businessId: 'b1', nickName: 'Lamp' };
 const sharesPath = '/api/userDevice/getDeviceShareUsers';
@@ -38,13 +38,13 @@ function openPage(answers: Parameters<typeof mockBackEnd>[0], share = false) {
   const backEnd = mockBackEnd(answers);
   const navigation = mockNavigation<Record<string, unknown>>();
   page = new Page(navigation);
-  const binding = new DeviceBinding(page, followRenames(page, { ...device, share }));
+  const binding = new DeviceBinding(page, followDeviceRenames(page, { ...device, share }));
   page.mount();
   return { ...backEnd, navigation, binding };
 }
 const waitForAnswers = () => new Promise(resolve => setTimeout(resolve));
 
-test('shares are counted when the page opens and when their list closes', async () => {
+test('loads the number of shares when the screen opens and when the share list closes', async () => {
   const { requests, binding } = openPage({ [sharesPath]: { result: [{}, {}] } });
   binding.open();
   await waitForAnswers();
@@ -53,7 +53,7 @@ test('shares are counted when the page opens and when their list closes', async 
   expect(requests.map(({ text }) => text)).toEqual(['{businessId:"b1"}', '{businessId:"b1"}']);
 });
 
-test('a shared device never asks with whom it is shared', () => {
+test('never requests the shares of a device that another account owns', () => {
   const { requests, binding } = openPage({}, true);
   binding.open();
   emit('refSheBeiFenXiangToRen');
@@ -63,22 +63,25 @@ test('a shared device never asks with whom it is shared', () => {
 test.each([
   ['accepted', { successMsg: ['saved'] }, 'a"\\b', 'saved', 1],
   ['refused', { success: false, errorMsg: ['no'] }, 'Lamp', 'no', 1],
-  ['unanswered', undefined, 'Lamp', undefined, 0],
-])('a new name is %s', async (_, answer, expectedName, expectedToast, expectedReloads) => {
-  const { binding, requests } = openPage({ [renamePath]: () => answer });
-  Object.assign(binding.state, { isShowUpdateName: true, updateNickName: 'a"\\b' });
-  await binding.xiuGaiNickName();
-  expect(requests[0]?.text).toBe('{businessId:"b1",nickName:"a\\"\\\\b"}');
-  expect([binding.state.isShowUpdateName, binding.nickName]).toEqual([false, expectedName]);
-  // What was not taken stands in the dialog the next time, until the device gets a name elsewhere.
-  expect(binding.editedName).toBe('a"\\b');
-  emit('renamed', { businessId: 'b1', nickName: 'Desk' });
-  expect(binding.editedName).toBe('Desk');
-  expect(toasts.middle?.text).toBe(expectedToast);
-  expect(reloads).toBe(expectedReloads);
-});
+  ['not answered', undefined, 'Lamp', undefined, 0],
+])(
+  'shows the right name and message when the back end has %s a new name',
+  async (_, answer, expectedName, expectedToast, expectedReloads) => {
+    const { binding, requests } = openPage({ [renamePath]: () => answer });
+    Object.assign(binding.state, { isShowUpdateName: true, updateNickName: 'a"\\b' });
+    await binding.xiuGaiNickName();
+    expect(requests[0]?.text).toBe('{businessId:"b1",nickName:"a\\"\\\\b"}');
+    expect([binding.state.isShowUpdateName, binding.nickName]).toEqual([false, expectedName]);
+    // The dialog opens with the typed text again until the device is renamed on another screen.
+    expect(binding.editedName).toBe('a"\\b');
+    emit('renamed', { businessId: 'b1', nickName: 'Desk' });
+    expect(binding.editedName).toBe('Desk');
+    expect(toasts.middle?.text).toBe(expectedToast);
+    expect(reloads).toBe(expectedReloads);
+  },
+);
 
-test('a typo that was mended does not come back with the first, later answer', async () => {
+test('keeps the newest name when the answer to an earlier rename arrives last', async () => {
   const answers: ((answer: object) => void)[] = [];
   const { binding } = openPage({ [renamePath]: () => new Promise<object>(answer => answers.push(answer)) });
   for (const name of ['Lmap', 'Lamp 2']) {
@@ -92,13 +95,13 @@ test('a typo that was mended does not come back with the first, later answer', a
   expect(binding.nickName).toBe('Lamp 2');
 });
 
-test('the pages below learn of a new name, and the list of a removal, whose page was left before the answer', async () => {
+test('updates the screens below after a rename and a deletion, even if the screen closes before the answers', async () => {
   const answers = { [renamePath]: {}, [deletePath]: {} };
   const { binding } = openPage(answers);
   const screenBelow = openScreen(Page, {});
   const [renamedDevice, otherDevice] = [
-    followRenames(screenBelow, device),
-    followRenames(screenBelow, { ...device, businessId: 'b2' }),
+    followDeviceRenames(screenBelow, device),
+    followDeviceRenames(screenBelow, { ...device, businessId: 'b2' }),
   ];
   binding.state.updateNickName = 'Desk lamp';
   void binding.xiuGaiNickName();
@@ -109,7 +112,7 @@ test('the pages below learn of a new name, and the list of a removal, whose page
   expect([renamedDevice.nickName, otherDevice.nickName, reloads]).toEqual(['Desk lamp', 'Lamp', 2]);
 });
 
-test('a deleted device takes its page along, with one set of closing steps', async () => {
+test('deleting a device closes its screen exactly once, and a refusal leaves it open', async () => {
   const { binding, navigation, answers } = openPage({ [deletePath]: { success: false, errorMsg: ['请重新登录'] } });
   await binding.shanChuSheBei();
   expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);

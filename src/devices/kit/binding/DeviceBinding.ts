@@ -1,35 +1,40 @@
-/** The device as this account has it: its name, with whom it is shared, and how it is taken off the account. */
+/** A device in the user's account: renames it, counts its shares and deletes it. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { parseRecords } from '../../../shell/backEnd/records';
 import type { DeviceRecord } from '../../record';
-import { deviceEndpoints, removeDevice, renameDevice } from './deviceCalls';
+import { deviceEndpoints, removeDevice, renameDevice } from './deviceRequests';
 
 export class DeviceBinding {
   readonly state = observableState({
-    /** What was typed in the rename dialog. It stays, also refused or never confirmed, until the device gets a new name. */
+    /**
+     * The text that the user has typed in the rename dialog. It stays after the dialog closes, even if the back end refuses
+     * it, until the device has a new name.
+     */
     updateNickName: undefined as string | undefined,
-    /** The last name that the back end did not take. */
-    refusedName: undefined as string | undefined,
+    /** The last name that could not be saved. `undefined` after a successful rename. */
+    rejectedName: undefined as string | undefined,
+    /** Whether the rename dialog is open. */
     isShowUpdateName: false,
+    /** Whether the dialog that confirms the deletion is open. */
     shanChuSheBeiTiShiVisible: false,
-    /** Accounts that the device is shared with. */
+    /** The number of accounts that the device is shared with. */
     fenXiangRenShu: 0,
   });
 
   constructor(
     private readonly screen: Screen,
-    /** Of `deviceOf` or `followed`, so that its name is always the newest. */
+    /** From `deviceFromParams` or `followDeviceRenames`, so that its name stays up to date. */
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
     private readonly options: {
-      /** As in `Endpoint`: a new name, or a count of the shares, that gets no answer raises an alert. */
+      /** Whether to show an alert if there is no answer to a rename, or to the request for the shares. */
       alertsOnFailure?: { rename?: boolean; shares?: boolean };
-      /** The device is deleted, and the way back to the list has begun. */
+      /** Runs after the device was deleted and its screen has closed. */
       onRemoved?: () => void;
     } = {},
   ) {
     screen.onFirstShown(() =>
       screen.listen('renamed', ({ businessId }) => {
-        // Nothing is taken away from somebody who types.
+        // Keep the text while the user is typing.
         if (businessId === device.businessId && !this.state.isShowUpdateName) this.state.updateNickName = undefined;
       }),
     );
@@ -39,7 +44,7 @@ export class DeviceBinding {
     return this.device.nickName;
   }
 
-  /** Another account shares the device with this one, which then has no say over further shares. */
+  /** Whether another account owns the device and shares it with this one. A recipient can't share it with others. */
   get isShare(): boolean {
     return this.device.share === true;
   }
@@ -50,27 +55,29 @@ export class DeviceBinding {
     this.screen.listen('refSheBeiFenXiangToRen', () => void this.getSheBeiFenXiangToRen());
   }
 
-  /** The header's button asks whether the device shall go. */
+  /** Makes the button in the screen's header open the dialog that confirms the deletion. */
   enableDeleteButton(): void {
     this.screen.navigation.setParams({ navigateCaoZuoPress: () => (this.state.shanChuSheBeiTiShiVisible = true) });
   }
 
+  /** Loads the number of accounts that the device is shared with. */
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
     const endpoint = { ...deviceEndpoints.getDeviceShareUsers, alertOnFailure: this.options.alertsOnFailure?.shares };
-    const answer = await this.screen.loadOrShowRefusal(endpoint, { businessId });
+    const answer = await this.screen.loadOrShowError(endpoint, { businessId });
     if (answer) this.state.fenXiangRenShu = parseRecords(answer.result, {}).length;
   }
 
-  openShares(nickName = this.nickName): void {
+  openShareList(nickName = this.nickName): void {
     this.screen.navigation.navigate('SheBeiFenXiangScreen', { businessId: this.device.businessId, nickName });
   }
 
-  /** What stands in the rename dialog. */
+  /** The text in the rename dialog: what the user has typed, or else the current name. */
   get editedName(): string {
     return this.state.updateNickName ?? this.nickName;
   }
 
+  /** Closes the rename dialog and saves its text as the new name. */
   async xiuGaiNickName(): Promise<void> {
     const { editedName: nickName, state } = this;
     state.isShowUpdateName = false;
@@ -80,9 +87,10 @@ export class DeviceBinding {
       nickName,
       this.options.alertsOnFailure?.rename,
     );
-    state.refusedName = isAccepted ? undefined : nickName;
+    state.rejectedName = isAccepted ? undefined : nickName;
   }
 
+  /** Deletes the device from the account. */
   shanChuSheBei(): Promise<void> {
     return removeDevice(this.screen, this.device.businessId, this.options.onRemoved);
   }

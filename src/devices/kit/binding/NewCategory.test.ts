@@ -7,7 +7,7 @@ import { NewCategory } from './NewCategory';
 
 class Page extends Screen {}
 
-test('what comes late leaves the next name alone and opens nothing, and a refused name stays to be mended', async () => {
+test('clears the typed name once it is saved, unless the user has already typed the next one', async () => {
   const page = new Page(mockNavigation());
   const createdWhileWaiting: boolean[] = [];
   let answer!: (result: ApiResult | undefined) => void;

@@ -1,18 +1,27 @@
-/** Makes a category on the way, where devices are put into one. */
+/** Creates a new category while the user is choosing a category for a device. */
 import { categoryEndpoints } from '../../../accounts/categories';
 import { type Screen, observableState } from '../../../navigation/Screen';
 import type { ApiResult } from '../../../shell/backEnd/rest';
 import { t, type TextKey } from '../../../shell/i18n';
 
 export class NewCategory {
-  readonly state = observableState({ tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
+  readonly state = observableState({
+    /** Whether the dialog that asks for the name is open. */
+    tianJiaXinFenLei: false,
+    /** The name in that dialog. */
+    xinJianSheBeiMingCheng: '',
+  });
 
   constructor(
     private readonly screen: Screen,
-    /** What the screen goes on with. It opens nothing by itself for a user who no longer waits for it. */
-    private readonly onCreated: (isAwaited: () => boolean) => unknown,
+    /**
+     * Runs when the category exists. `isStillWaiting` returns `false` if the user has dismissed the overlay meanwhile: then
+     * the screen must not open anything by itself.
+     */
+    private readonly onCreated: (isStillWaiting: () => boolean) => unknown,
     private readonly createCategory = (name: string): Promise<ApiResult | undefined> =>
-      screen.changeOrShowRefusal(categoryEndpoints.createUserDeviceClassify, { name }),
+      screen.submitOrShowError(categoryEndpoints.createUserDeviceClassify, { name }),
+    /** The toast for an empty name. */
     private readonly nameMissingKey: TextKey = 'SC1000119',
   ) {}
 
@@ -20,15 +29,16 @@ export class NewCategory {
     this.state.tianJiaXinFenLei = true;
   }
 
+  /** Creates a category with the typed name. */
   tianJiaXinFenLei(): Promise<void> | void {
     const { state } = this;
     const name = state.xinJianSheBeiMingCheng;
     if (!name) return this.screen.toast(t(this.nameMissingKey));
     state.tianJiaXinFenLei = false;
     return this.screen.runWithOverlay(async isStillWaiting => {
-      // A refused name stays, to be mended.
+      // Keep a refused name, so that the user can correct it.
       if (!(await this.createCategory(name))) return;
-      // Whoever has taken the cover away may be typing the next one.
+      // The user may have dismissed the overlay and typed another name.
       if (name === state.xinJianSheBeiMingCheng) state.xinJianSheBeiMingCheng = '';
       await this.onCreated(isStillWaiting);
     });

@@ -1,4 +1,4 @@
-/** The way to a new category: the last row of a list of categories, and the dialog that asks for its name. */
+/** The row below a list of categories that creates a new one, and the dialog that asks for its name. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
@@ -35,7 +35,7 @@ export const NewCategoryDialog = observer(({ category, title, hint, buttonText }
       onConfirm={createCategory}
       onPressOutside={() => (state.tianJiaXinFenLei = false)}
     >
-      {/* Above the field the hint can wrap; in it a narrow phone would cut it. */}
+      {/* The hint is a label above the field, where it can wrap. A placeholder would be cut off on narrow phones. */}
       <Field
         autoFocus
         label={hint}

@@ -1,4 +1,4 @@
-/** Asks for the new name of a device or of one of its channels. */
+/** Dialogs that ask for the new name of a device or of one of its channels. */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
@@ -26,10 +26,10 @@ export const NameDialog = ({ label = t('SC1000341'), name, onChange, ...dialog }
   </CustomModal>
 );
 
-/** Only the first one goes at each change: typed, none ever appears. */
+/** Can't be typed. Each change removes only the first one, so pasted text may keep some. */
 const forbiddenCharacters = /[(){}']/;
 
-/** A settings page takes the name as it is typed. */
+/** On a settings page (`inSettings`), names may contain any character. */
 export const RenameDialog = observer(({ binding, inSettings }: { binding: DeviceBinding; inSettings?: true }) => (
   <NameDialog
     visible={binding.state.isShowUpdateName}

@@ -1,4 +1,4 @@
-/** A count of credits in large figures, and the ways to more of them. */
+/** Shows the remaining credits in large digits, with buttons to get more. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -10,11 +10,11 @@ interface CreditBalanceProps {
   label: string;
   count: string;
   unit: string;
-  /** The count stands behind its label, not below it. */
+  /** Shows the count beside its label instead of below it. */
   isOneLine?: boolean;
   buyText: string;
   onBuy: () => void;
-  /** Without it no video is offered. */
+  /** Without it, there is no button to earn credits with a video. */
   onWatchVideo?: () => void;
 }
 

@@ -1,17 +1,17 @@
-/** The three ways in which an order stands in a list. */
+/** Rows for lists of orders: table rows with or without a colored dot, and rows of two lines. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { usePageSize } from '../../../widgets/usePageSize';
-import { Pill } from '../../../widgets/marks/Pill';
+import { Pill } from '../../../widgets/indicators/Pill';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { type Column, TableHead, TableRow } from '../lists/TableRow';
+import { type Column, TableHeader, TableRow } from '../lists/TableRow';
 import type { Order } from './orders';
 
-/** The smallest phones have no room for them: there an order has two lines, and the list no head. */
+/** Narrow phones have no space for columns: there, each order takes two lines and the table has no header. */
 const columns: Column[] = [
-  // A time whole.
+  // Fits a date with its time.
   { width: 118, align: 'left' },
   { flex: 1, align: 'left' },
   { width: 40, align: 'right' },
@@ -25,9 +25,9 @@ const SmallText = ({ text, color = colors.text }: { text: string; color?: string
   <Text style={[styles.small, { color }]}>{text}</Text>
 );
 
-export const OrderHead = () =>
+export const OrderTableHeader = () =>
   usePageSize().isNarrow ? null : (
-    <TableHead
+    <TableHeader
       columns={columns}
       cells={(['ALISLSINDEX时间', 'ALISLSINDEX产品', 'ALISLSINDEX金额', 'ALISLSINDEX状态'] as const).map(key => (
         <SmallText key={key} text={t(key)} color={colors.quiet} />
@@ -35,7 +35,7 @@ export const OrderHead = () =>
     />
   );
 
-const OrderCells = ({ order, hasDot }: { order: Order; hasDot?: true }) =>
+const OrderTableRow = ({ order, hasDot }: { order: Order; hasDot?: true }) =>
   usePageSize().isNarrow ? (
     renderTwoLineOrder(order)
   ) : (
@@ -53,10 +53,10 @@ const OrderCells = ({ order, hasDot }: { order: Order; hasDot?: true }) =>
     />
   );
 
-export const renderDottedOrder = (order: Order) => <OrderCells order={order} hasDot />;
-export const renderPlainOrder = (order: Order) => <OrderCells order={order} />;
+export const renderOrderWithStatusDot = (order: Order) => <OrderTableRow order={order} hasDot />;
+export const renderOrderWithoutDot = (order: Order) => <OrderTableRow order={order} />;
 
-/** For a list without a head. */
+/** For lists without an `OrderTableHeader`. */
 export const renderTwoLineOrder = (order: Order) => (
   <View style={styles.row}>
     <View style={styles.left}>

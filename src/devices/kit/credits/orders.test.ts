@@ -6,12 +6,12 @@ import { mockBackEnd, mockNavigation } from '../../../testing/mocks';
 import { createOrderList } from './orders';
 
 async function loadOrders(result: unknown) {
-  const { addresses } = mockBackEnd({ '/api/wxPay/searchWxpayUniOrders': { result } });
+  const { requestLines } = mockBackEnd({ '/api/wxPay/searchWxpayUniOrders': { result } });
   const screen = new (class extends Screen {})(mockNavigation());
   screen.mount();
   const orders = createOrderList(screen);
   await orders.getLogs();
-  expect(addresses).toEqual(['POST /api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20']);
+  expect(requestLines).toEqual(['POST /api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20']);
   return orders.state;
 }
 
@@ -22,14 +22,14 @@ test.each([
   ['neither form', 'neither form', 'neither form'],
   ['12', '12', '12'],
   [undefined, '', ''],
-])('the description %j', async (businessDesc, zh, en) => {
+])('reads the product name in both languages from the description %j', async (businessDesc, zh, en) => {
   for (const [language, product] of [['zh', zh] as const, ['en', en] as const]) {
     setLanguage(language);
     expect((await loadOrders({ records: [{ businessDesc }] })).list[0]?.product).toBe(product);
   }
 });
 
-test('time, amount and state; an answer without records is none', async () => {
+test('shows time, amount and state, and does not take a response without records for an empty list', async () => {
   const creatTimeStemp = new Date(2025, 2, 5, 14, 7, 9).getTime();
   const records = [990, 1000, 5].map((amount, state) => ({ creatTimeStemp, amount, state }));
   expect((await loadOrders({ records })).list.map(({ time, amount, isPaid }) => [time, amount, isPaid])).toEqual([

@@ -1,4 +1,4 @@
-/** All that the account has ordered, whatever for. */
+/** The list of all orders of the account. */
 import type { Screen } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
@@ -10,8 +10,9 @@ import { shiftDecimalPoint } from '../readings/decimals';
 interface WxpayUniOrder {
   creatTimeStemp?: number;
   businessDesc: string;
-  /** In fen. */
+  /** In fen (0.01 yuan). */
   amount?: number;
+  /** 1 when the order is paid. */
   state?: number;
 }
 
@@ -32,7 +33,7 @@ const orderFields = {
 
 export const createOrderList = (screen: Screen) =>
   new PagedList<Order>(screen, async (currentPage, pageSize) => {
-    const answer = await screen.loadAnswer<{ records?: unknown } | null>(searchWxpayUniOrders, {
+    const answer = await screen.loadWithRetries<{ records?: unknown } | null>(searchWxpayUniOrders, {
       currentPage,
       pageSize,
     });
@@ -47,7 +48,10 @@ const parseOrder = ({ creatTimeStemp, businessDesc, amount, state }: WxpayUniOrd
   isPaid: state === 1,
 });
 
-/** Both languages stand in one text: as a JSON record, whose members may hold brackets too, or as "Chinese(English)". */
+/**
+ * The description contains the name in both languages, either as JSON with the members `zh` and `en`, or as
+ * "Chinese(English)".
+ */
 function parseProductName(businessDesc: string): string {
   const language = globals.curYuYan;
   try {
@@ -55,7 +59,7 @@ function parseProductName(businessDesc: string): string {
     if (typeof names === 'object' && names && ('zh' in names || 'en' in names))
       return asText((names as Record<string, unknown>)[language]);
   } catch {
-    // The other form.
+    // Not JSON, so it has the other form.
   }
   const [, zh = businessDesc, en = businessDesc] = /^([^(]*)\(([^()]*)/.exec(businessDesc) ?? [];
   return { zh, en }[language];

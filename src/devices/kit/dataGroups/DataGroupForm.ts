@@ -1,4 +1,7 @@
-/** The form in which a data group is read, changed and written back, always over the broker. Its screen brings the texts. */
+/**
+ * The form that reads a data group from a supply, lets the user change it and writes it back, always over the broker. The
+ * screen provides the texts of the queries and commands.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/LanLink';
@@ -9,22 +12,22 @@ import { BusyOverlay } from '../link/BusyOverlay';
 import { SubpageLink, type SubpageParams } from '../link/SubpageLink';
 import { ReplyMatcher } from '../link/ReplyMatcher';
 import { alertIfLost } from '../link/alertIfLost';
-import { numberOf } from '../readings/numberOf';
-import { isCode } from '../readings/readings';
+import { parseNumber } from '../readings/parseNumber';
+import { equalsCode } from '../readings/readings';
 import type { SupplyValues } from '../readings/registers';
 import {
-  fieldKeypad,
+  createGroupFieldKeypad,
   type GroupField,
   groupFields,
   type GroupRecord,
-  isStored,
+  isGroupStored,
   parseGroup,
   type EditableField,
 } from './groupRecord';
 
 /**
- * A classic supply refuses a write by a `status` of 0, whatever else it says. The limit of its probe has no row, and goes back
- * as it came.
+ * A classic supply reports a `status` of 0 when it refuses a write. Its form has no row for the probe's temperature limit
+ * (S-ETP), which is written back unchanged.
  */
 export const supplyGenerations = {
   classic: { isClassic: true, topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' } },
@@ -33,30 +36,37 @@ export const supplyGenerations = {
 export type SupplyGeneration = (typeof supplyGenerations)['classic'];
 
 interface DataGroupFormOptions extends SupplyGeneration {
-  /** `model` and "F-C" of the supply that is read; nothing while they are unknown. */
+  /** The `model` and "F-C" of the supply that is read. `undefined` while they are unknown. */
   getUnits(): SupplyValues | undefined;
-  /** The text that asks for a group. */
+  /** The query for a data group. */
   formatQuery(group: number): string;
-  /** The texts that store it. */
+  /** The commands that write a data group. Empty if it can't be written at the moment. */
   formatCommands(group: number, record: GroupRecord): string[];
-  /** What another phone has changed may be meant for one supply alone, or be another's: it is shown before it is written. */
+  /**
+   * Whether Submit fails if the supply's values differ from those that the user saw, so that the user can check the new
+   * values first. Otherwise, Submit applies the user's changes to the new values.
+   */
   mustReviewChanges?: () => boolean;
-  /** What else is said there. */
+  /** Runs for reports that don't contain a data group. */
   onReport?: (report: Report) => void;
 }
 
 export class DataGroupForm {
   readonly state = observableState({
+    /** The number of the selected data group. */
     dangQianShuJuZu: 0,
-    /** Raw, by position. Those of the group before stay in sight until the marked one is read. */
+    /** Raw values by position. Those of the previously selected group stay visible until the new ones arrive. */
     draft: new Draft<Readonly<Record<number, number>>>([]),
   });
   readonly keypad: Keypad;
-  /** From Submit until the supply has the group, or refuses it. */
+  /** Covers the screen from Submit until the supply has stored or refused the data group. */
   readonly busy: BusyOverlay;
   private readonly link: SubpageLink;
   private readonly replies: ReplyMatcher;
-  /** The last Submit: `record` takes the place of `before`. Whether it still goes on, `busy` tells. */
+  /**
+   * The last Submit: `record` replaces `previousRecord`. `isSent` is set once the commands were sent. `busy` shows whether the
+   * submission is still in progress.
+   */
   private submission: { record: GroupRecord; previousRecord: GroupRecord; isSent?: true } = {
     record: [],
     previousRecord: [],
@@ -69,51 +79,53 @@ export class DataGroupForm {
   ) {
     const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
-    this.busy = new BusyOverlay(screen, { singleTimeout: 'anew', toast: true });
-    // The group that is marked when the text goes out.
+    this.busy = new BusyOverlay(screen, { singleTimeout: 'restart', toastOnTimeout: true });
+    // Uses the group that is selected when the query is sent, which may be after a reconnect.
     this.replies = new ReplyMatcher(screen, () =>
-      this.link.command(() => this.publish('read', options.formatQuery(this.state.dangQianShuJuZu))),
+      this.link.sendCommand(() => this.publish('read', options.formatQuery(this.state.dangQianShuJuZu))),
     );
     this.link = new SubpageLink(screen, 'dataGroups', {
       tag: 'shujuzumonitor',
       connectQjMqtt: () => this.link.broker.subscribe(options.topics.reply + macAddress, 1),
       onReport: (report, transport) =>
         report['method'] === 'gp_return' ? this.applyReply(report, transport) : options.onReport?.(report),
-      // There a reply names no `method`.
+      // Replies on this topic have no `method`.
       reportHandlers: { [supplyGenerations.classic.topics.reply + macAddress]: report => this.applyReply(report, 1) },
-      onBluetoothSubscribed: () => this.replies.read(),
+      onBluetoothSubscribed: () => this.replies.queryUntilAnswered(),
     });
     screen.onFirstShown(() => {
       this.link.open();
-      this.link.onConnected(() => this.replies.read(), { needsData: () => !this.isLoaded || this.busy.isUserWaiting });
+      this.link.queryOnConnect(() => this.replies.queryUntilAnswered(), {
+        needsData: () => !this.isLoaded || this.busy.isUserWaiting,
+      });
     });
   }
 
   private publish(topic: 'read' | 'write', text: string): void {
-    this.replies.send(() => {
+    this.replies.sendExpectingReply(() => {
       this.link.selectSupply();
       this.link.broker.publish(this.options.topics[topic] + this.screen.params.macAddress, text);
     });
   }
 
-  /** What the rows show. A field that is missing here reads "--" and takes no entry. */
+  /** The values that the form shows. A missing one is shown as "--" and can't be edited. */
   get group(): SupplyValues {
     return parseGroup(Object.values(this.state.draft.values), this.options.getUnits());
   }
 
-  /** The marked group is in sight. */
+  /** Whether the form shows the selected group, and not the previous one. */
   get isLoaded(): boolean {
-    return this.replies.state.isRead;
+    return this.replies.state.isRecordKnown;
   }
 
   selectGroup(group: number): void {
     this.state.dangQianShuJuZu = group;
     this.state.draft.clearChanges();
-    this.replies.read({});
+    this.replies.queryUntilAnswered({});
   }
 
-  /** Another supply is meant from now on: nothing of the last one stays in sight. */
-  onSupplyChanged(): void {
+  /** Clears the form and reads the selected group from another supply. */
+  resetForNewSupply(): void {
     this.keypad.close();
     this.state.draft = new Draft([]);
     this.selectGroup(this.state.dangQianShuJuZu);
@@ -121,7 +133,8 @@ export class DataGroupForm {
 
   openKeypad(field: EditableField): void {
     const { group } = this;
-    if (group[field] !== undefined) this.keypad.open(fieldKeypad(group, field, raw => this.setField(field, raw)));
+    if (group[field] !== undefined)
+      this.keypad.open(createGroupFieldKeypad(group, field, raw => this.setField(field, raw)));
   }
 
   togglePowerOnState(): void {
@@ -130,45 +143,48 @@ export class DataGroupForm {
   }
 
   private setField(field: GroupField, raw: number): void {
-    this.state.draft.change({ [groupFields.indexOf(field)]: raw });
+    this.state.draft.changeSettings({ [groupFields.indexOf(field)]: raw });
   }
 
-  /** The group goes out whole, and another phone may have changed it since: it is read anew first. */
+  /**
+   * Submits the data group. The commands replace all of its values, so the form first reads the group again, in case another
+   * phone has changed it.
+   */
   xiuGaiShuJuZu(): void {
     const { values, reported } = this.state.draft;
     this.cancelPendingWrite?.();
     this.submission = { record: Object.values(values), previousRecord: Object.values(reported) };
-    if (this.isLoaded) this.busy.command(this.link, () => this.replies.read());
+    if (this.isLoaded) this.busy.showThenSendCommand(this.link, () => this.replies.queryUntilAnswered());
     else this.finishSubmit(false);
   }
 
   applyReply({ param, status }: Report, transport: ConnType): void {
     if (!Array.isArray(param)) return;
     const { submission, options } = this;
-    const record = param.map(numberOf);
-    const isOwnAnswer = this.replies.acceptAnswer(record.join(), transport);
+    const record = param.map(parseNumber);
+    const isOwnAnswer = this.replies.acceptReply(record.join(), transport);
     if (isOwnAnswer) this.state.draft.applyReport(record);
     if (!this.busy.isUserWaiting) return;
-    if (!submission.isSent) return isOwnAnswer ? this.writeUnlessChanged(record) : undefined;
-    const isRefused = options.isClassic && isCode(status, 0);
-    const isStoredNow = !isRefused && isStored(submission, record);
+    if (!submission.isSent) return isOwnAnswer ? this.writeGroupUnlessChanged(record) : undefined;
+    const isRefused = options.isClassic && equalsCode(status, 0);
+    const isStoredNow = !isRefused && isGroupStored(submission, record);
     if (isOwnAnswer || isRefused || isStoredNow) this.finishSubmit(isStoredNow);
   }
 
-  private writeUnlessChanged(reported: GroupRecord): void {
+  private writeGroupUnlessChanged(reported: GroupRecord): void {
     const hasChanged = reported.join() !== this.submission.previousRecord.join();
     this.cancelPendingWrite?.();
-    // News may be another group, which somebody else has asked for. Then a second answer follows, or none if the own one was
-    // lost: so news has to come anew.
+    // Changed values may belong to another group that another phone has queried. So wait for further replies, then read the
+    // group again, and write it only if the same values arrive a second time.
     this.cancelPendingWrite = this.screen.delayCommand(hasChanged ? 3000 : 0, () => {
       if (!this.isLoaded || !this.busy.isUserWaiting) return;
-      if (!hasChanged) return this.write();
+      if (!hasChanged) return this.writeGroup();
       this.submission.previousRecord = reported;
-      this.replies.read();
+      this.replies.queryUntilAnswered();
     });
   }
 
-  private write(): void {
+  private writeGroup(): void {
     const { options, submission } = this;
     const { dangQianShuJuZu: group, draft } = this.state;
     const record = Object.values(draft.values);
@@ -176,12 +192,12 @@ export class DataGroupForm {
     if (!record.length || !record.every(Number.isSafeInteger) || !options.formatCommands(group, record).length)
       return this.finishSubmit(false);
     const sentSubmission = (this.submission = { record, previousRecord: Object.values(draft.reported), isSent: true });
-    this.replies.expectReply(sentSubmission, answer => isStored(sentSubmission, answer.split(',').map(Number)));
+    this.replies.expectReply(sentSubmission, answer => isGroupStored(sentSubmission, answer.split(',').map(Number)));
     const sendCommands = () => {
       for (const command of options.formatCommands(group, record)) this.publish('write', command);
       this.publish('read', options.formatQuery(group));
     };
-    alertIfLost(() => draft.send(() => this.busy.command(this.link, sendCommands)));
+    alertIfLost(() => draft.sendChanges(() => this.busy.showThenSendCommand(this.link, sendCommands)));
   }
 
   private finishSubmit(isSuccess: boolean): void {

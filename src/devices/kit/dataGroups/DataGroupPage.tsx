@@ -1,24 +1,24 @@
-/** Draws a data group's form: the ten groups, the two set points, the limits, and Submit below them. */
+/** The page of a `DataGroupForm`: the selector for the ten groups, the two set points, the limits and the Submit button. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { keepChinese, t } from '../../../shell/i18n';
-import { Badge, type BadgeProps } from '../../../widgets/marks/Badge';
+import { Badge, type BadgeProps } from '../../../widgets/indicators/Badge';
 import { Button } from '../../../widgets/buttons/Button';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHeader, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { paletteOf } from '../../../widgets/palettes';
+import { getPalette } from '../../../widgets/palettes';
 import { colors, font, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
 import { BusyOverlayView } from '../link/BusyOverlayView';
 import { registers } from '../readings/registers';
 import type { DataGroupForm } from './DataGroupForm';
-import { fieldText, fieldUnit, type GroupField, type EditableField } from './groupRecord';
+import { formatGroupField, groupFieldUnit, type GroupField, type EditableField } from './groupRecord';
 
-/** Without a text of its own a row's badge has its unit. */
+/** The limits, from top to bottom. The badge of a row without `text` shows the unit. */
 const rows: (BadgeProps & { field: GroupField })[] = [
   { field: 'S-INI', tone: 'quiet', icon: 'power', text: '' },
   { field: 'S-LVP', tone: 'cool' },
@@ -35,7 +35,7 @@ const groupNumbers = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
 /** `theme` is "dark" or "light". */
 export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; theme?: string }) => {
-  const palette = paletteOf(theme);
+  const palette = getPalette(theme);
   const { group, isLoaded, options } = form;
   const [textStyle, quietStyle] = [{ color: palette.text }, { color: palette.quiet }];
   const background = { backgroundColor: palette.card };
@@ -45,8 +45,8 @@ export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; t
   const renderValueBox = (field: EditableField, style?: ViewStyle) => (
     <ValueBox
       label={t(registers[field].caption)}
-      value={fieldText(group, field)}
-      unit={fieldUnit(group, field)}
+      value={formatGroupField(group, field)}
+      unit={groupFieldUnit(group, field)}
       onPress={() => form.openKeypad(field)}
       palette={palette}
       style={style}
@@ -121,7 +121,7 @@ export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; t
           .filter(({ field }) => field !== 'S-ETP' || !options.isClassic)
           .map(({ field, ...badge }) => (
             <View key={field} style={[styles.row, { borderTopColor: palette.line }]}>
-              <Badge text={fieldUnit(group, field)} {...badge} />
+              <Badge text={groupFieldUnit(group, field)} {...badge} />
               <Text style={[styles.label, textStyle]}>{t(registers[field].caption)}</Text>
               <View style={styles.controls}>{renderControls(field)}</View>
             </View>

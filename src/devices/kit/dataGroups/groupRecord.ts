@@ -1,18 +1,18 @@
-/** One of a supply's ten presets: thirteen of its registers, in another order. */
+/** A data group, one of the ten presets of a supply. It contains thirteen registers in an order of its own. */
 import type { KeypadRequest } from '../entry/Keypad';
 import { formatVoltage } from '../readings/formats';
 import {
-  registerDecimals,
-  isTemperature,
-  registerKeypad,
-  registerValue,
+  getRegisterDecimals,
+  isTemperatureRegister,
+  createRegisterKeypad,
+  getRegisterValue,
   registers,
   formatRegister,
   type SupplyValues,
-  registerUnit,
+  getRegisterUnit,
 } from '../readings/registers';
 
-/** By position. The last is the one that the supplies call "S-OOTP" here. */
+/** The fields by their position in the record. Supplies call the last one "S-OOTP" here. */
 // prettier-ignore
 export const groupFields = [
   'V-SET', 'I-SET', 'S-LVP', 'S-OVP', 'S-OCP', 'S-OPP', 'S-OHP_H', 'S-OHP_M', 'S-OAH', 'S-OWH', 'S-OTP', 'S-INI', 'S-ETP',
@@ -20,13 +20,16 @@ export const groupFields = [
 export type GroupField = (typeof groupFields)[number];
 export type EditableField = Exclude<GroupField, 'S-INI'>;
 
-/** Raw values, as many as came; NaN where one was no number. */
+/** The raw values that the supply has sent, possibly too few. `NaN` if a value wasn't a number. */
 export type GroupRecord = readonly number[];
 
 const dependsOnModel = (field: GroupField): boolean =>
-  registerDecimals({}, field) !== registerDecimals({ model: 0x6001 }, field);
+  getRegisterDecimals({}, field) !== getRegisterDecimals({ model: 0x6001 }, field);
 
-/** The record by names, in a supply's units. While those are unknown, so is all that they scale. */
+/**
+ * Returns the values of a record by field, together with the supply's `model` and "F-C". While `units` are unknown, it leaves
+ * out all fields whose scale depends on the model.
+ */
 export function parseGroup(record: GroupRecord, units: SupplyValues | undefined): SupplyValues {
   const knownFields = groupFields
     .map((field, position) => [field, record[position] ?? NaN] as const)
@@ -34,25 +37,28 @@ export function parseGroup(record: GroupRecord, units: SupplyValues | undefined)
   return { model: units?.model, 'F-C': units?.['F-C'], ...Object.fromEntries(knownFields) };
 }
 
-export const fieldText = (group: SupplyValues, field: EditableField): string =>
-  registers[field].unit === 'V' ? formatVoltage(registerValue(group, field)) : formatRegister(group, field);
+export const formatGroupField = (group: SupplyValues, field: EditableField): string =>
+  registers[field].unit === 'V' ? formatVoltage(getRegisterValue(group, field)) : formatRegister(group, field);
 
-export const fieldUnit = (group: SupplyValues, field: GroupField): string => registerUnit(group, field) || '--';
+export const groupFieldUnit = (group: SupplyValues, field: GroupField): string => getRegisterUnit(group, field) || '--';
 
-export const fieldKeypad = (
+export const createGroupFieldKeypad = (
   group: SupplyValues,
   field: EditableField,
   onEntered: (raw: number) => void,
 ): KeypadRequest => ({
-  ...registerKeypad(group, field, onEntered),
-  ...(isTemperature(field) && { maxIntegerDigits: 8, unit: fieldUnit(group, field) }),
+  ...createRegisterKeypad(group, field, onEntered),
+  ...(isTemperatureRegister(field) && { maxIntegerDigits: 8, unit: groupFieldUnit(group, field) }),
 });
 
 /**
- * Whether a supply holds what was sent to it. One that counts in binary fractions may give a value back off by one, but not
- * the old one.
+ * Whether a supply has stored the record that was sent. Supplies that calculate with binary fractions may report a value that
+ * is off by one, but a value that equals the previous one was not stored.
  */
-export const isStored = (sent: { record: GroupRecord; previousRecord: GroupRecord }, reported: GroupRecord): boolean =>
+export const isGroupStored = (
+  sent: { record: GroupRecord; previousRecord: GroupRecord },
+  reported: GroupRecord,
+): boolean =>
   sent.record.every(
     (raw, n) => reported[n] === raw || (reported[n] !== sent.previousRecord[n] && Math.abs(reported[n]! - raw) <= 1),
   );

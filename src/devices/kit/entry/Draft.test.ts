@@ -1,10 +1,10 @@
 import { reaction } from 'mobx';
 import { expect, test } from 'vitest';
 
-import { currentRollback } from '../../../shell/links/optimistic';
+import { currentRollback } from '../../../shell/links/optimisticUpdates';
 import { Draft } from './Draft';
 
-test('what the user has changed stands against reports until it is sent or given up, and the rest follows them', () => {
+test('reports do not overwrite what the user has changed, but update everything else', () => {
   const draft = new Draft({ isOn: undefined as boolean | undefined, seconds: '', note: '' });
   const seenValues: unknown[] = [];
   const stop = reaction(
@@ -12,7 +12,7 @@ test('what the user has changed stands against reports until it is sent or given
     values => seenValues.push(values),
   );
   draft.applyReport({ isOn: false, seconds: '5' });
-  draft.change({ isOn: true, seconds: '30' });
+  draft.changeSettings({ isOn: true, seconds: '30' });
   draft.applyReport({ isOn: false, seconds: '7', note: 'new' });
   expect(draft.reported).toEqual({ isOn: false, seconds: '7', note: 'new' });
   draft.clearChanges();
@@ -25,17 +25,17 @@ test('what the user has changed stands against reports until it is sent or given
   ]);
 });
 
-test('in a form that stays open, what was sent stands until the device speaks, and what was lost until it is saved', () => {
+test('after sending, shows the changes until the next report, or until they are sent again if the command was lost', () => {
   const draft = new Draft({ start: '22', end: '26' });
   let loseCommand!: () => void;
   const sendCommand = () => (loseCommand = currentRollback()!);
-  draft.change({ start: '20' });
-  draft.send(sendCommand);
+  draft.changeSettings({ start: '20' });
+  draft.sendChanges(sendCommand);
   expect(draft.values.start).toBe('20');
   loseCommand();
   draft.applyReport({ start: '22' });
   expect(draft.values.start).toBe('20');
-  draft.send(sendCommand);
+  draft.sendChanges(sendCommand);
   draft.applyReport({ start: '21' });
   expect([draft.values, draft.changes]).toEqual([{ start: '21', end: '26' }, {}]);
 });

@@ -1,31 +1,31 @@
 /**
- * The settings of a form. What the user has changed there stands against reports until it is sent or given up; all else
- * follows the device. What only makes sense together, as minutes and seconds do, is changed together.
+ * The settings in a form. Reports from the device update them, except for what the user has changed: that stays until it is
+ * sent or discarded. Settings that belong together, such as minutes and seconds, must be changed in one call.
  */
 import { observableState } from '../../../navigation/Screen';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 
 export class Draft<Settings extends object> {
   private readonly state: { reported: Settings; changes: Partial<Settings> };
-  /** The changes are on their way. */
+  /** Whether the changes were sent, so that the next report replaces them. */
   private isSent = false;
 
-  /** `unknown` stands there until the device has told. */
+  /** The form shows `initialValues` until the device reports its settings. */
   constructor(initialValues: Settings) {
     this.state = observableState({ reported: initialValues, changes: {} });
   }
 
-  /** What the device has told last: whether something was saved shows here, not in the form. */
+  /** The settings as last reported. Only these show whether the device has stored a change. */
   get reported(): Readonly<Settings> {
     return this.state.reported;
   }
 
-  /** What stands in the form, and goes out with it. */
+  /** The reported settings with the user's changes. This is what the form shows and sends. */
   get values(): Readonly<Settings> {
     return { ...this.state.reported, ...this.state.changes };
   }
 
-  /** What the user has changed, and only that. */
+  /** Only the settings that the user has changed. */
   get changes(): Readonly<Partial<Settings>> {
     return this.state.changes;
   }
@@ -35,19 +35,22 @@ export class Draft<Settings extends object> {
     if (this.isSent) this.clearChanges();
   }
 
-  change(settings: Partial<Settings>): void {
+  changeSettings(settings: Partial<Settings>): void {
     this.isSent = false;
     this.state.changes = { ...this.state.changes, ...settings };
   }
 
-  /** At the opening and at the cross, and once it has gone out. */
+  /** Discards the changes. Call it when the form opens, when the user cancels, and after sending a form that closes. */
   clearChanges(): void {
     this.isSent = false;
     this.state.changes = {};
   }
 
-  /** For a form that stays open: what `order` takes along stands there until the device speaks, and longer if it was lost. */
-  send(sendForm: () => void): void {
+  /**
+   * Sends the changes of a form that stays open. The form shows them until the next report, and keeps them if the command is
+   * lost.
+   */
+  sendChanges(sendForm: () => void): void {
     this.isSent = true;
     rollBackIfLost(() => (this.isSent = false), sendForm);
   }

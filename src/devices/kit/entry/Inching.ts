@@ -1,29 +1,33 @@
-/** Inching: a relay that is switched on opens again by itself after the hold time. The setting as its dialog edits it. */
+/** The inching setting of a relay and its dialog. With inching, the relay switches itself off after the hold time. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { DeviceLink } from '../link/DeviceLink';
-import { numberOf } from '../readings/numberOf';
+import { parseNumber } from '../readings/parseNumber';
 import { Draft } from './Draft';
-import { clampDigits } from './numberText';
+import { clampIntegerText } from './numberText';
 
 export class Inching {
-  readonly state = observableState({ isShowZiSuo: false });
+  readonly state = observableState({
+    /** Whether the dialog is open. */
+    isShowZiSuo: false,
+  });
   readonly form = new Draft({
-    /** Whether inching is on; nothing until the device has told. */
+    /** Whether inching is on. `undefined` until the device reports it. */
     jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,
-    /** The hold time: minutes and seconds, as typed. */
+    /** The minutes of the hold time, as typed. */
     baoChiShiJianFen: '',
+    /** The seconds of the hold time, as typed. */
     baoChiShiJian: '',
   });
-  /** The hold time that has gone out, or 0 for "off", until the device tells the same. */
+  /** The hold time that was sent, or 0 for "off". `undefined` once the device has reported the same. */
   private sentSeconds?: number;
 
   constructor(
     private readonly screen: Screen,
-    /** Asks the device for its setting. */
+    /** Queries the inching setting of the device. */
     private readonly getJiDianQiZiSuo: () => void,
   ) {
-    // The open dialog's question may have been lost with the line.
+    // The query of the open dialog may have been lost with the connection.
     screen.onFirstShown(() => screen.listen('mqttChongLian', () => this.state.isShowZiSuo && getJiDianQiZiSuo()));
   }
 
@@ -40,13 +44,13 @@ export class Inching {
   }
 
   setMinutes(text: string): void {
-    this.form.change({ ...this.holdTime, baoChiShiJianFen: clampDigits(text, '0', '59') });
+    this.form.changeSettings({ ...this.holdTime, baoChiShiJianFen: clampIntegerText(text, '0', '59') });
   }
 
-  /** Without minutes there must be a second at least. */
+  /** Without minutes, the hold time must be at least one second. */
   setSeconds(text: string): void {
-    const min = numberOf(this.holdTime.baoChiShiJianFen) > 0 ? '0' : '1';
-    this.form.change({ ...this.holdTime, baoChiShiJian: clampDigits(text, min, '59') });
+    const min = parseNumber(this.holdTime.baoChiShiJianFen) > 0 ? '0' : '1';
+    this.form.changeSettings({ ...this.holdTime, baoChiShiJian: clampIntegerText(text, min, '59') });
   }
 
   protected get holdTime() {
@@ -54,29 +58,32 @@ export class Inching {
     return { baoChiShiJianFen, baoChiShiJian };
   }
 
-  /** As the devices write it, with the time also while its fields are hidden; what is no number there counts as nothing. */
+  /** The setting as devices store it. It includes the hold time even if inching is off. Invalid numbers count as 0. */
   get setting() {
     const { baoChiShiJianFen, baoChiShiJian } = this.holdTime;
-    const seconds = Math.trunc((numberOf(baoChiShiJianFen) || 0) * 60 + (numberOf(baoChiShiJian) || 0));
+    const seconds = Math.trunc((parseNumber(baoChiShiJianFen) || 0) * 60 + (parseNumber(baoChiShiJian) || 0));
     return { mode: this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds };
   }
 
-  /** "Confirm", with what covers the page. A hold time of 0 is refused, also when inching was only switched off. */
+  /** Closes the dialog and sends the setting. A hold time of 0 is refused, even if the user only switches inching off. */
   save(link: DeviceLink, showOverlay: () => void, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
     this.close();
     if (!seconds) return this.screen.toast(t('SC1000205'));
     showOverlay();
-    link.command(() => {
+    link.sendCommand(() => {
       this.sentSeconds = mode * seconds;
       send(mode, seconds);
     });
   }
 
-  /** A report may have been under way before the save, which may have been lost or missed. */
+  /**
+   * Shows the reported setting. A report may still contain the previous setting, so `onSaved` only runs when the report
+   * matches what was sent.
+   */
   applyReport(mode: unknown, seconds: unknown): void {
-    const totalSeconds = numberOf(seconds) || 0;
-    const isOn = numberOf(mode) !== 0;
+    const totalSeconds = parseNumber(seconds) || 0;
+    const isOn = parseNumber(mode) !== 0;
     this.form.applyReport({
       jiDianQiZiSuoZhuangTai: isOn,
       baoChiShiJianFen: String(Math.floor(totalSeconds / 60)),

@@ -1,4 +1,4 @@
-/** Edits after which time a device switches itself off again. */
+/** The dialog for the time after which a device switches itself off. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -8,18 +8,18 @@ import { NumberField } from '../../../widgets/entry/NumberField';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { LoadingIndicator } from '../lists/PagedListView';
-import { useHasTimedOut } from '../page/useHasTimedOut';
+import { useHasReplyTimedOut } from '../page/useHasReplyTimedOut';
 
 export interface InchingDialogProps {
   visible: boolean;
   title: string;
-  /** The limits of the time. */
+  /** Explains the limits of the time. */
   note?: string;
-  /** Nothing until the device has told its setting. */
+  /** `undefined` until the device reports its setting. */
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   timeLabel: string;
-  /** The times take a fraction. */
+  /** Whether the times may have decimals. */
   allowsDecimals?: boolean;
   times: { value: string; unit: string; onChange: (text: string) => void }[];
   onConfirm: () => void;
@@ -67,7 +67,7 @@ export const InchingDialog = ({
 );
 
 function LoadingSetting() {
-  return useHasTimedOut() ? <Text style={styles.timeoutText}>{t('SC1000173')}</Text> : <LoadingIndicator />;
+  return useHasReplyTimedOut() ? <Text style={styles.timeoutText}>{t('SC1000173')}</Text> : <LoadingIndicator />;
 }
 
 const styles = StyleSheet.create({

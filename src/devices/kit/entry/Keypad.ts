@@ -1,18 +1,18 @@
-/** The app's keypad as a screen's class uses it: opened from a row, it checks the entry and hands it to the row's command. */
+/** The keypad of a screen. It checks the number that the user enters and passes it to a command. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { KeypadOptions } from '../../../widgets/keypad/WenDuKeyboard';
-import { toWireNumber } from './numberText';
+import { formatNumberForCommand } from './numberText';
 
-/** A value that is no number opens as an empty entry. */
+/** If `value` isn't a number, the keypad opens empty. */
 export interface KeypadRequest extends KeypadOptions {
-  /** Both ends belong to it. An entry outside gets the toast and is not sent. */
+  /** Includes `min` and `max`. An entry outside is not sent, and `errorText` appears as a toast. */
   range?: { min: number; max: number; errorText: string };
-  /** Asked first: an entry that it turns down stays in the open keypad. */
-  accepts?: (number: string) => boolean;
-  /** What an entry without a digit stands for; without this it is refused with "Cannot be empty". */
+  /** Runs before the other checks. If it returns `false`, the keypad stays open with the entry. */
+  validate?: (number: string) => boolean;
+  /** The value of an entry without digits. Without this option, such an entry is refused with "Cannot be empty". */
   valueWhenEmpty?: string;
-  /** Gets the entry as a proper number, and as it was typed for those who send it in quotes. */
+  /** Sends the number. `entry.typed` is the unchanged text, for commands that contain it in quotes. */
   send(number: string, entry: { typed: string; unit: string }): void;
 }
 
@@ -22,10 +22,13 @@ export class Keypad {
   constructor(private readonly screen: Screen) {}
 
   open(request: KeypadRequest): void {
-    this.state.request = { ...request, value: toWireNumber(request.value ?? '') === undefined ? '' : request.value };
+    this.state.request = {
+      ...request,
+      value: formatNumberForCommand(request.value ?? '') === undefined ? '' : request.value,
+    };
   }
 
-  /** Nothing of the entry is kept. */
+  /** Discards the entry. */
   close(): void {
     this.state.request = undefined;
   }
@@ -33,8 +36,8 @@ export class Keypad {
   handleConfirm(typed: string, unit?: string): void {
     const { request } = this.state;
     if (!request) return;
-    const number = toWireNumber(typed) ?? request.valueWhenEmpty;
-    if (number !== undefined && request.accepts?.(number) === false) return;
+    const number = formatNumberForCommand(typed) ?? request.valueWhenEmpty;
+    if (number !== undefined && request.validate?.(number) === false) return;
     this.close();
     if (number === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
     const { range } = request;

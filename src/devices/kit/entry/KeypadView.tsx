@@ -1,4 +1,4 @@
-/** Draws a screen's keypad while a row has it open. */
+/** Shows the keypad of a screen while it is open. */
 import { observer } from 'mobx-react-lite';
 
 import { WenDuKeyboard } from '../../../widgets/keypad/WenDuKeyboard';

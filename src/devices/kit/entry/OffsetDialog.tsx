@@ -1,4 +1,4 @@
-/** Asks for the offset of a sensor. */
+/** The dialog for the calibration offset of a sensor. */
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -12,7 +12,7 @@ export interface OffsetDialogProps extends Pick<
 > {
   value: string;
   unit: string;
-  /** To either side of zero. */
+  /** The offset must be between `-limit` and `limit`. */
   limit: number;
   isInvalid: boolean;
   onChangeText: (text: string) => void;

@@ -1,27 +1,32 @@
-/** A screen's one pending edit: what is typed into one of its fields goes out when the keyboard goes, or the next is typed in. */
+/** The field that the user is editing. Its text is sent when the keyboard closes or the user goes to another field. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { alertIfLost } from '../link/alertIfLost';
 
+/** The filter has refused an input. The field shows `restoredText` instead, which is not sent. */
 export interface RejectedText {
-  previousText: string;
+  restoredText: string;
 }
 
 export class PendingEdit<Key extends string = string> {
-  /** The key of the field that is being edited, and its text. */
-  readonly state = observableState<{ dangQianBianJiXiang: Key | ''; dangQianBianJiXiangValue: string }>({
+  readonly state = observableState<{
+    /** The key of the field that is being edited. Empty if there is none. */
+    dangQianBianJiXiang: Key | '';
+    /** The text in that field. */
+    dangQianBianJiXiangValue: string;
+  }>({
     dangQianBianJiXiang: '',
     dangQianBianJiXiangValue: '',
   });
-  /** The text is the user's. The device's own may be old by now, and is not sent. */
+  /** Whether the user has typed the text. A value from the device may be outdated by now and is not sent. */
   private isTyped = false;
 
   constructor(
     private readonly screen: Screen,
     private readonly handlers: {
-      /** What the field holds after each change of its text, or the old text in place of one that is refused. */
+      /** Returns the text that the field shows after a change. */
       filter(key: Key, text: string): string | RejectedText;
-      /** Gets the text as it stands: it may be empty, or have no digit. */
+      /** Sends the text, which may be empty or have no digits. */
       commit(key: Key, text: string): void;
     },
   ) {}
@@ -31,44 +36,47 @@ export class PendingEdit<Key extends string = string> {
     this.screen.beforeClose(() => this.commit());
   }
 
-  /** The field's own text while it is edited, else the device's. */
-  textFor(key: Key, reported: string | undefined): string {
+  /** The text that a field shows: the typed text while the user edits it, otherwise the reported value. */
+  getFieldText(key: Key, reported: string | undefined): string {
     return this.state.dangQianBianJiXiang === key ? this.state.dangQianBianJiXiangValue : (reported ?? '--');
   }
 
-  /** What was typed into another field goes out first. A field whose value nobody knows starts empty. */
-  focus(key: Key, reported: string | undefined): void {
-    // A finger that drew the page back has let it go.
+  /** Sends the text of the previous field, then starts with the reported value, or empty if that is unknown. */
+  startEditing(key: Key, reported: string | undefined): void {
+    // A field gets the focus again when the user cancels a swipe back, and keeps its text.
     if (this.state.dangQianBianJiXiang === key) return;
     this.commit();
     this.isTyped = false;
-    this.setText(key, reported ?? '');
+    this.storeText(key, reported ?? '');
   }
 
-  /** Tells whether the text was taken. */
-  type(key: Key, text: string): boolean {
-    if (this.state.dangQianBianJiXiang !== key) this.focus(key, undefined);
+  /** Returns whether the text was accepted. */
+  changeText(key: Key, text: string): boolean {
+    if (this.state.dangQianBianJiXiang !== key) this.startEditing(key, undefined);
     const filteredText = this.handlers.filter(key, text);
     this.isTyped = typeof filteredText === 'string';
-    this.setText(key, typeof filteredText === 'string' ? filteredText : filteredText.previousText);
+    this.storeText(key, typeof filteredText === 'string' ? filteredText : filteredText.restoredText);
     return this.isTyped;
   }
 
-  private setText(key: Key, text: string): void {
+  private storeText(key: Key, text: string): void {
     Object.assign(this.state, { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text });
   }
 
-  /** The field is gone. What stood there counts if all of its page goes. */
+  /** Discards the text of a field that disappears. If the whole screen is closing, the text is kept and still sent. */
   onFieldUnmount(key: Key): void {
     if (!this.screen.navigation.isLeaving()) this.discard(key);
   }
 
-  /** The edit is abandoned. */
+  /** Ends the edit without sending the text. */
   discard(key: Key): void {
     if (this.state.dangQianBianJiXiang === key) this.state.dangQianBianJiXiang = '';
   }
 
-  /** A page that is drawn back may still be let go, and gets the keyboard back: what stands there counts once it closes. */
+  /**
+   * Sends the text, unless the keyboard has closed because the screen is closing. The user may still cancel that swipe and go
+   * on typing. If the screen does close, `beforeClose` sends the text.
+   */
   private keyboardDidHideHandler(): void {
     if (!this.screen.navigation.isLeaving()) this.commit();
   }
@@ -77,7 +85,7 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.discard(key);
-    // A field may be left by itself, but what stood in it is an order.
+    // Alert here, because `DeviceLink` only does so during a tap, and the keyboard may also close without one.
     if (this.isTyped) alertIfLost(() => this.handlers.commit(key, text));
   }
 }

@@ -1,4 +1,4 @@
-/** A number field whose text goes out when the phone's keyboard goes. */
+/** A number field that sends its text when the keyboard closes. */
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect } from 'react';
 
@@ -8,20 +8,20 @@ import type { PendingEdit } from './PendingEdit';
 type Props<Key extends string> = Omit<NumberFieldProps, 'value'> & {
   edit: PendingEdit<Key>;
   field: Key;
-  /** As the device has told it; nothing until then. */
+  /** The value from the device. `undefined` until the device reports it. */
   reported: string | undefined;
 };
 
 export const PendingField = observer(<Key extends string>({ edit, field, reported, ...rest }: Props<Key>) => {
-  // Before the field leaves the page, for that takes the keyboard away.
+  // A layout effect ends before the field is removed. Removing it closes the keyboard, which would send the text.
   useLayoutEffect(() => () => edit.onFieldUnmount(field), [edit, field]);
   return (
     <NumberField
       {...rest}
-      value={edit.textFor(field, reported)}
-      // A browser lets a field that can only be read take the focus too.
-      onFocus={() => rest.readOnly || edit.focus(field, reported)}
-      onChangeText={text => edit.type(field, text)}
+      value={edit.getFieldText(field, reported)}
+      // In a browser, read-only fields can get the focus too.
+      onFocus={() => rest.readOnly || edit.startEditing(field, reported)}
+      onChangeText={text => edit.changeText(field, text)}
     />
   );
 });

@@ -1,13 +1,13 @@
-/** Asks what a relay shall do when power comes back. A choice counts at once. */
+/** The dialog for the power-on state of a relay. A choice takes effect without a confirmation. */
 import { t, type TextKey } from '../../../shell/i18n';
 import { ChoiceDialog, type ChoiceDialogProps } from '../../../widgets/overlay/ChoiceDialog';
 
 export type PowerOnCode = 0 | 1 | 2;
 
-/** By the code that devices use. */
+/** The text of each state. The index is the code that devices use. */
 export const powerOnTexts = ['SC1000222', 'SC1000221', 'SC1000223'] as const;
 
-/** From top to bottom. */
+/** The order of the choices, from top to bottom. */
 const defaultOrder: readonly PowerOnCode[] = [1, 0, 2];
 
 interface PowerOnDialogProps extends Omit<ChoiceDialogProps<PowerOnCode>, 'title' | 'choices'> {

@@ -1,23 +1,28 @@
-/** What a relay does when power comes back. The choice is confirmed before it is sent. */
+/** The power-on state of a relay: what it does when power returns. The user has to confirm a change before it is sent. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { BusyOverlay } from '../link/BusyOverlay';
 import { alertIfLost } from '../link/alertIfLost';
 
-/** In the order in which they are offered; the place is the value. */
-export const powerOnStates = ['SC100083', 'SC100082', 'SC1000163'] as const;
+/** The choices in the order in which they are offered. The index is the code that devices use. */
+export const powerOnOptions = ['SC100083', 'SC100082', 'SC1000163'] as const;
 
 export class PowerOnSetting {
   readonly state = observableState({
-    /** Place in the list; 99 until the device has told. */
+    /** The current state, an index in `powerOnOptions`. 99 until the device reports it. */
     shangDianStatus: 99,
+    /** The state that the user has chosen and is asked to confirm. */
     shangDianUpdateStatus: 99,
+    /** Whether the dialog that asks for the confirmation is open. */
     xiuGaiShangDianVisable: false,
   });
 
   constructor(
     private readonly screen: Screen & { state: { zaiXian?: boolean }; busy: BusyOverlay },
-    /** Gets the state as it was confirmed: the next one may be asked about while this waits for the line. */
+    /**
+     * Sends the confirmed state. It must use `status`, not `shangDianUpdateStatus`: the user may choose another state while
+     * this command waits for the connection.
+     */
     private readonly upShangDianStatus: (status: number) => void,
   ) {}
 

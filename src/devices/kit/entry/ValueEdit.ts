@@ -1,24 +1,26 @@
-/** The dialog in which one number is typed, with a choice of units where the number has several. It checks nothing. */
+/** A dialog with one number and, if needed, a choice of units. It doesn't check the number. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import type { Choice } from '../../../widgets/entry/SegmentedControl';
-import { decimalTextFilter, toWireNumber } from './numberText';
+import { decimalTextFilter, formatNumberForCommand } from './numberText';
 
 export interface ValueEditRequest {
-  /** "Edit" unless told otherwise; the name follows it. */
+  /** The first part of the title, before `name`. "Edit" by default. */
   title?: string;
-  /** Stands before the field too. */
+  /** The name of the value. It is in the title and above the field. */
   name: string;
   value: string | undefined;
   inputMaxLength: number;
-  /** The help line. */
+  /** A help text below the field. */
   text?: string;
+  /** The units to choose from. */
   options?: readonly Choice<number>[];
+  /** The selected unit. */
   unitVal?: number;
-  /** Below the field, in whole steps. Whatever it is moved to stands in the field. */
+  /** Shows a slider with whole steps below the field. Moving the slider changes the text. */
   showSlider?: boolean;
   sliderLowerLimit?: number;
   sliderTopLimit?: number;
-  /** The entry is a proper number with the decimals that were typed; nothing where it has no digit. */
+  /** `entry` is a valid number with the decimals that were typed, or `undefined` if the text has no digits. */
   onSubmit(entry: string | undefined, unit: number): void;
 }
 
@@ -27,27 +29,28 @@ export class ValueEdit {
 
   constructor(private readonly screen: Pick<Screen, 'runAfter'>) {}
 
+  /** Opens the dialog. */
   init(request: ValueEditRequest): void {
     Object.assign(this.state, { request, inputVal: request.value ?? '', sliderUnit: request.unitVal ?? 0 });
   }
 
-  type(text: string): void {
-    this.state.inputVal = filterNumberText(text);
+  changeText(text: string): void {
+    this.state.inputVal = filterSignedNumber(text);
   }
 
   submit(): void {
-    this.state.request?.onSubmit(toWireNumber(this.state.inputVal), this.state.sliderUnit);
+    this.state.request?.onSubmit(formatNumberForCommand(this.state.inputVal), this.state.sliderUnit);
   }
 
   close(): void {
     this.state.request = undefined;
   }
 
-  /** A question that has been opened meanwhile stays. */
+  /** Closes the dialog later, unless it was opened for another value meanwhile. */
   closeAfter(ms: number): void {
     const { request } = this.state;
     this.screen.runAfter(ms, () => this.state.request === request && this.close());
   }
 }
 
-export const filterNumberText = (text: string): string => decimalTextFilter(text, { negative: true });
+export const filterSignedNumber = (text: string): string => decimalTextFilter(text, { negative: true });

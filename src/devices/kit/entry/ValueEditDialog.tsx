@@ -1,4 +1,4 @@
-/** Draws a `ValueEdit`. */
+/** The view of a `ValueEdit`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -31,7 +31,7 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
         <NumberField
           label={name}
           value={inputVal}
-          onChangeText={typed => edit.type(typed)}
+          onChangeText={typed => edit.changeText(typed)}
           maxLength={inputMaxLength}
           keyboardType="numeric"
           autoFocus
@@ -54,7 +54,7 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
             value={clamp(Number(inputVal) || 0, sliderLowerLimit, sliderTopLimit)}
             minimumValue={sliderLowerLimit}
             maximumValue={sliderTopLimit}
-            onValueChange={newValue => edit.type(String(newValue))}
+            onValueChange={newValue => edit.changeText(String(newValue))}
           />
         </View>
       ) : null}
@@ -63,7 +63,7 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
   );
 });
 
-/** Lists of ranges have no blanks, so a line may also break behind a comma. */
+/** Lines may also break after a comma, because lists of ranges contain no spaces. */
 export const HelpLine = ({ text }: { text: string }) => (
   <Text style={styles.help}>{text.replace(/,/g, ',\u200b')}</Text>
 );

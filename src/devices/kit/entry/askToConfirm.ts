@@ -1,9 +1,9 @@
-/** The question before a command that should not go out by a slip of the finger. */
+/** Asks for confirmation before a command that must not be sent by an accidental tap. */
 import type { Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 
-/** An alert outlives its screen; its "Ok" then does nothing. */
+/** The alert stays open when its screen closes. Confirming it then does nothing. */
 export function askToConfirm(screen: Screen, question: string, onConfirm: () => void): void {
   alert(t('DIANYUAN提示'), question, [
     { text: t('DIANYUAN取消') },

@@ -6,7 +6,7 @@ import { mockKeyboard, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Keypad, type KeypadRequest } from './Keypad';
 import { PendingEdit } from './PendingEdit';
-import { clampText, parseLeadingNumber, decimalTextFilter, toWireNumber } from './numberText';
+import { clampNumberText, truncateLeadingNumber, decimalTextFilter, formatNumberForCommand } from './numberText';
 
 class Page extends Screen {}
 let page: Page;
@@ -17,7 +17,7 @@ beforeEach(() => {
   page.mount();
 });
 
-test.each<[typed: string, held: string, left: string | undefined, out: string | undefined]>([
+test.each<[typed: string, shown: string, afterTyping: string | undefined, sent: string | undefined]>([
   ['25.0', '25.0', '25.0', '25.0'],
   ['12.345', '12.3', '12.3', '12.3'],
   ['1..5', '1.5', '1.5', '1.5'],
@@ -33,14 +33,14 @@ test.each<[typed: string, held: string, left: string | undefined, out: string | 
   ['-', '-', undefined, undefined],
   ['.', '.', undefined, undefined],
   ['NaN', '', undefined, undefined],
-])('%j while typing, on leaving and on the wire', (typed, ...forms) => {
-  const fieldText = clampText(decimalTextFilter(typed, { decimals: 1, negative: true }), -40, 110);
-  expect([fieldText, parseLeadingNumber(fieldText, 1), toWireNumber(fieldText)]).toEqual(forms);
+])('formats %j while the user types, when the field is left, and for a command', (typed, ...forms) => {
+  const fieldText = clampNumberText(decimalTextFilter(typed, { decimals: 1, negative: true }), -40, 110);
+  expect([fieldText, truncateLeadingNumber(fieldText, 1), formatNumberForCommand(fieldText)]).toEqual(forms);
 });
 
-test('a field of whole numbers keeps those before the point; a free one counts by the number at its start', () => {
+test('a field for whole numbers drops the decimals, and text after a number is ignored', () => {
   expect(decimalTextFilter('-75.5', { decimals: 0 })).toBe('75');
-  expect(parseLeadingNumber('-3.456 V', 2)).toBe('-3.45');
+  expect(truncateLeadingNumber('-3.456 V', 2)).toBe('-3.45');
 });
 
 test.each<[typed: string, more: Partial<KeypadRequest>, sent: string[], toast?: string]>([
@@ -49,24 +49,27 @@ test.each<[typed: string, more: Partial<KeypadRequest>, sent: string[], toast?: 
   ['110.1', {}, [], 'out of range'],
   ['-', {}, [], 'Cannot be empty'],
   ['', { valueWhenEmpty: '0' }, ['0', '']],
-])('the keypad closes on %j, and sends once or refuses', (typed, requestOptions, expected, toast) => {
-  const keypad = new Keypad(page);
-  const sent: string[] = [];
-  const range = { min: -40, max: 110, errorText: 'out of range' };
-  keypad.open({
-    title: 'Set',
-    value: '--',
-    range,
-    send: (number, entry) => sent.push(number, entry.typed),
-    ...requestOptions,
-  });
-  expect(keypad.state.request?.value).toBe('');
-  keypad.handleConfirm(typed);
-  keypad.handleConfirm(typed);
-  expect([sent, toasts.middle?.text, keypad.state.request]).toEqual([expected, toast, undefined]);
-});
+])(
+  'the keypad closes after the entry %j, and sends it once or refuses it',
+  (typed, requestOptions, expected, toast) => {
+    const keypad = new Keypad(page);
+    const sent: string[] = [];
+    const range = { min: -40, max: 110, errorText: 'out of range' };
+    keypad.open({
+      title: 'Set',
+      value: '--',
+      range,
+      send: (number, entry) => sent.push(number, entry.typed),
+      ...requestOptions,
+    });
+    expect(keypad.state.request?.value).toBe('');
+    keypad.handleConfirm(typed);
+    keypad.handleConfirm(typed);
+    expect([sent, toasts.middle?.text, keypad.state.request]).toEqual([expected, toast, undefined]);
+  },
+);
 
-test('what is typed, and nothing else, goes out once, when the keyboard goes or the next field is typed in', () => {
+test('sends a typed text once, when the keyboard closes or the user goes to the next field', () => {
   const hideKeyboard = mockKeyboard();
   const sent: string[] = [];
   const edit = new PendingEdit<'start' | 'stop'>(page, {
@@ -74,23 +77,23 @@ test('what is typed, and nothing else, goes out once, when the keyboard goes or 
     commit: (key, text) => sent.push(`${key} ${text}`),
   });
   edit.open();
-  edit.focus('start', '0.5');
-  edit.type('start', '1');
-  edit.focus('stop', undefined);
-  expect([edit.textFor('start', undefined), edit.textFor('stop', '5.0')]).toEqual(['--', '']);
-  edit.type('stop', '2.55');
+  edit.startEditing('start', '0.5');
+  edit.changeText('start', '1');
+  edit.startEditing('stop', undefined);
+  expect([edit.getFieldText('start', undefined), edit.getFieldText('stop', '5.0')]).toEqual(['--', '']);
+  edit.changeText('stop', '2.55');
   hideKeyboard();
   hideKeyboard();
-  edit.focus('start', '1.0');
-  edit.focus('stop', '2.5');
+  edit.startEditing('start', '1.0');
+  edit.startEditing('stop', '2.5');
   hideKeyboard();
   expect(sent.splice(0)).toEqual(['start 1', 'stop 2.5']);
-  edit.type('start', '3');
+  edit.changeText('start', '3');
   edit.discard('start');
   hideKeyboard();
   expect(sent).toEqual([]);
-  // A finger draws the page back, and the field goes with it.
-  edit.type('start', '4');
+  // While the screen is closing, the text is kept. It is sent when the screen has closed.
+  edit.changeText('start', '4');
   page.navigation.close();
   hideKeyboard();
   edit.onFieldUnmount('start');

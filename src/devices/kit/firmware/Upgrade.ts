@@ -1,123 +1,135 @@
 /**
- * One upgrade, from the command to its end, which the device tells, or its version: one that was older at the command, and
- * has reached the newest since, is a success. A device's page or its settings page shows it; most cover themselves
- * meanwhile, and nobody can lift that.
+ * A firmware upgrade, from the command to its end. Either the device reports the result, or its reported version changes from
+ * an older one to the latest one, which counts as success. Most screens show an overlay meanwhile.
  */
 import { reaction } from 'mobx';
 
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { stopwatch } from '../../../platform/timers';
+import { startStopwatch } from '../../../platform/timers';
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import type { DeviceRecord } from '../../record';
 import type { DeviceLink } from '../link/DeviceLink';
-import { numberOf } from '../readings/numberOf';
-import { isCode } from '../readings/readings';
-import { failureText, hasFailed, olderUpgradeStages, wifiUpgradeResult, wifiUpgradeCommand } from './firmware';
+import { parseNumber } from '../readings/parseNumber';
+import { equalsCode } from '../readings/readings';
+import {
+  upgradeFailureText,
+  isFailureReport,
+  olderUpgradeStages,
+  wifiUpgradeResultText,
+  wifiUpgradeCommand,
+} from './firmware';
 
-/** What an upgrade renews, as its page knows it. */
+/** The firmware that an upgrade replaces. */
 export interface Firmware {
-  /** As last reported; nothing or "--" before that. */
-  version: () => string | undefined;
-  latest: () => string | null | undefined;
-  /** Has the device tell its version. */
+  /** The last reported version. `undefined`, empty or "--" before the first report. */
+  getVersion: () => string | undefined;
+  getLatestVersion: () => string | null | undefined;
+  /** Asks the device to report its version. */
   queryVersion: () => void;
 }
 
-/** A Wi-Fi module tells its version in two ways, and each page listens to one of them at least. */
+/** Sends both queries that a Wi-Fi module answers with its version. Each screen handles at least one of the replies. */
 export function queryModuleVersion(mac: string): void {
   mqttClient.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`, 1, false);
   mqttClient.publish(`ServerProducerToClient${mac}`, `{"method":"version","MAC":"${mac}"}`, 1, false);
 }
 
-/** The module of a device's own page. */
-export const wifiModuleFirmware = (page: {
+/** The firmware of the Wi-Fi module, for the main screen of a device. */
+export const wifiModuleFirmware = (screen: {
   device: { macAddress: string; guJianBanBen?: string };
   state: { guJianVersion: string };
 }): Firmware => ({
-  version: () => page.state.guJianVersion,
-  latest: () => page.device.guJianBanBen,
-  queryVersion: () => queryModuleVersion(page.device.macAddress),
+  getVersion: () => screen.state.guJianVersion,
+  getLatestVersion: () => screen.device.guJianBanBen,
+  queryVersion: () => queryModuleVersion(screen.device.macAddress),
 });
 
+/** In ms: how long a device may be silent during an upgrade. */
 export const wifiUpgradeTimeout = 180_000;
 export const productUpgradeTimeout = 300_000;
-/** In ms. Nothing is loaded and started so quickly: what the device says until then speaks of the firmware that it had. */
+/** In ms. No upgrade is this fast, so earlier reports are still about the old firmware. */
 const minUpgradeTime = 3000;
-/** The last report may be among what an outage has swallowed: the device is asked, and nobody waits the whole time for it. */
-const answerTimeout = 10_000;
-const maxTimeoutAfterOutage = 60_000;
-/** So long a module restarts with its new firmware, in which it would miss a further command. */
+/**
+ * In ms: the range of the timeout after a reconnect. The final report may have been lost while the phone was disconnected, so
+ * the app queries the version and doesn't wait for the full timeout.
+ */
+const minTimeoutAfterReconnect = 10_000;
+const maxTimeoutAfterReconnect = 60_000;
+/** In ms: how long a module needs to restart after an upgrade. It would miss a command during that time. */
 const restartTime = 30_000;
 
-const isKnown = (version: string | undefined): version is string => Boolean(version) && version !== '--';
-/** Only some devices, and only some entries of the back end, begin with a "V". */
-const withoutV = (version: string) => version.replace(/^V/, '');
+const isKnownVersion = (version: string | undefined): version is string => Boolean(version) && version !== '--';
+/** Only some versions start with a "V", both from devices and from the back end. */
+const stripVersionPrefix = (version: string) => version.replace(/^V/, '');
 
 /**
- * "done" and "failed" are the device's own word, or its version's. "silent": it has said nothing for too long, and may still
- * bring the new version. "lost": the command never reached it.
+ * - `done`, `failed`: the device has reported the result, or the new version.
+ * - `silent`: the device has reported no result. The upgrade may still turn out to be done when the new version is reported.
+ * - `lost`: the command didn't reach the device.
  */
 export type UpgradeOutcome = 'done' | 'failed' | 'silent' | 'lost';
 
-export interface UpgradeRequest {
-  /** The command, where it is not the usual one. */
+export interface WifiUpgradeOptions {
+  /** Returns the command. `wifiUpgradeCommand` by default. */
   formatCommand?: (mac: string, url: string) => string;
-  /** Covers the page until the end. A text stands on the cover from the beginning, above the stages that the device reports. */
+  /** Shows an overlay during the upgrade. A text is shown on it from the start, above the stages that the device reports. */
   overlay?: boolean | string;
-  /** Runs as the command goes out. */
+  /** Runs just before the command is sent. */
   onSend?: () => void;
-  /** As in `DeviceLink.command`. */
+  /** Runs instead of the command if the phone had to reconnect to the broker first. See `DeviceLink.sendCommand`. */
   retry?: () => void;
 }
 
 export class Upgrade {
   readonly state = observableState({
-    /** A further command would go into the middle of it. */
-    isUnderWay: false,
+    /** Whether an upgrade, or the restart after it, is in progress. Another command would interrupt it. */
+    isInProgress: false,
+    /** Whether the overlay is shown. */
     isShengJiVisable: false,
+    /** The text on the overlay. */
     shengJiTiShi: '',
-    /** Takes the cover away, while the phone itself has no connection. */
+    /** Hides the overlay. `undefined` while the phone is connected to the broker: the user then can't dismiss the overlay. */
     dismissOverlay: undefined as (() => void) | undefined,
   });
-  /** The version at the command. */
+  /** The reported version when the upgrade started. */
   private versionAtStart: string | undefined;
-  /** In ms: since the upgrade began, and since the device last told of it. */
-  private timeSinceStart = stopwatch();
+  /** Stopwatches in ms, started at the beginning of the upgrade and at the last report about it. */
+  private timeSinceStart = startStopwatch();
   private timeSinceLastReport = this.timeSinceStart;
   private trackingCleanups: (() => void)[] = [];
-  /** For a word of the device, or for its restart. */
+  /** Cancels the timeout for the next report, or the one for the restart of the module. */
   private cancelTimeout?: () => void;
   private readonly dismissOverlay = () => (this.state.isShengJiVisable = false);
 
   constructor(
     private readonly screen: Screen,
     private readonly firmware: Firmware,
-    /** How long the device may stay silent, after the command and after each report. Without it nobody gives up. */
+    /** In ms: how long the device may be silent. 0 means no timeout. */
     private readonly timeout: number | undefined = wifiUpgradeTimeout,
     private readonly onEnd: (outcome: UpgradeOutcome, text?: string) => void = (_, text) => screen.toast(text),
   ) {}
 
-  /** Asks a device to renew its Wi-Fi module. */
-  request(
+  /** Upgrades the Wi-Fi module of a device. */
+  requestWifiUpgrade(
     link: DeviceLink,
     { macAddress, guJianDownLoadUrl: url }: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
-    { formatCommand = wifiUpgradeCommand, overlay, onSend, retry }: UpgradeRequest = {},
+    { formatCommand = wifiUpgradeCommand, overlay, onSend, retry }: WifiUpgradeOptions = {},
   ): void {
-    if (!url) return this.screen.toast(failureText(undefined));
-    link.command(() => {
-      // Asked for more than once while the line was down: it goes out once.
-      if (this.state.isUnderWay) return;
+    if (!url) return this.screen.toast(upgradeFailureText(undefined));
+    link.sendCommand(() => {
+      // Send the command only once if the user has requested several upgrades while disconnected.
+      if (this.state.isInProgress) return;
       onSend?.();
       this.start(() => link.publish(`ServerProducerToClient${macAddress}`, formatCommand(macAddress, url)), overlay);
     }, retry);
   }
 
-  /** `send` gives the command. */
-  start(send: () => void, overlay: UpgradeRequest['overlay'] = false): void {
+  /** Starts an upgrade. `send` must send the command. */
+  start(send: () => void, overlay: WifiUpgradeOptions['overlay'] = false): void {
     const overlayState = {
       isShengJiVisable: overlay !== false,
       shengJiTiShi: typeof overlay === 'string' ? overlay : '',
@@ -125,28 +137,28 @@ export class Upgrade {
     Object.assign(this.state, overlayState);
     this.trackProgress();
     this.startTimeout(this.timeout);
-    rollBackIfLost(() => this.state.isUnderWay && this.finish('lost'), send);
+    rollBackIfLost(() => this.state.isInProgress && this.finish('lost'), send);
   }
 
-  /** Also one that was started elsewhere, and of which the device tells. */
+  /** Tracks an upgrade that has started, possibly from another phone, until it ends. */
   trackProgress(): void {
     this.stopTracking();
-    this.state.isUnderWay = true;
-    this.versionAtStart = this.firmware.version();
-    this.timeSinceStart = this.timeSinceLastReport = stopwatch();
+    this.state.isInProgress = true;
+    this.versionAtStart = this.firmware.getVersion();
+    this.timeSinceStart = this.timeSinceLastReport = startStopwatch();
     let previousVersion: string | undefined;
     const onVersion = (version: string | undefined) => {
-      if (!isKnown(version)) return;
+      if (!isKnownVersion(version)) return;
       const isRenewed =
         previousVersion !== undefined &&
         !this.isLatest(previousVersion) &&
         this.isLatest(version) &&
         !this.hasJustStarted;
       previousVersion = version;
-      if (isRenewed) this.finish('done', wifiUpgradeResult(2));
+      if (isRenewed) this.finish('done', wifiUpgradeResultText(2));
     };
     this.trackingCleanups = [
-      this.screen.addCleanup(reaction(this.firmware.version, onVersion, { fireImmediately: true })),
+      this.screen.addCleanup(reaction(this.firmware.getVersion, onVersion, { fireImmediately: true })),
       this.screen.listen('mqttChongLian', () => this.onReconnected()),
       this.screen.runEvery(
         1000,
@@ -165,71 +177,82 @@ export class Upgrade {
   }
 
   private isLatest(version: string): boolean {
-    const latest = this.firmware.latest() ?? undefined;
-    return isKnown(latest) && withoutV(version) >= withoutV(latest);
+    const latest = this.firmware.getLatestVersion() ?? undefined;
+    return isKnownVersion(latest) && stripVersionPrefix(version) >= stripVersionPrefix(latest);
   }
 
-  /** The command itself may have waited for this connection. */
   private onReconnected(): void {
+    // If the upgrade has just started, its command was waiting for this connection.
     if (this.hasJustStarted) return;
     if (this.timeout)
-      this.startTimeout(clamp(this.timeout - this.timeSinceLastReport(), answerTimeout, maxTimeoutAfterOutage));
+      this.startTimeout(
+        clamp(this.timeout - this.timeSinceLastReport(), minTimeoutAfterReconnect, maxTimeoutAfterReconnect),
+      );
     this.firmware.queryVersion();
   }
 
   private startTimeout(ms: number | undefined): void {
     this.cancelTimeout?.();
-    this.cancelTimeout = ms ? this.screen.timeout(ms, () => this.onTimeout()) : undefined;
+    this.cancelTimeout = ms ? this.screen.startTimeout(ms, () => this.onTimeout()) : undefined;
   }
 
   private onTimeout(): void {
-    if (this.state.isUnderWay) this.finish('silent', t('SC1000168'));
+    if (this.state.isInProgress) this.finish('silent', t('SC1000168'));
   }
 
-  /** The device has told of it: until an outage nobody gives up any more. */
+  /** Call this when the device reports progress. It stops the timeout until the next reconnect. */
   onProgress(): void {
-    this.timeSinceLastReport = stopwatch();
+    this.timeSinceLastReport = startStopwatch();
     this.cancelTimeout?.();
   }
 
   finish(outcome: UpgradeOutcome, text?: string): void {
     if (outcome === 'silent') this.cancelTimeout?.();
     else this.stopTracking();
-    Object.assign(this.state, { isUnderWay: false, isShengJiVisable: false });
+    Object.assign(this.state, { isInProgress: false, isShengJiVisable: false });
     this.onEnd(outcome, text);
   }
 
-  /** How it went, in the number that most Wi-Fi modules have for it. After a success the module restarts. */
-  applyResult(code: unknown): void {
-    const isDone = isCode(code, 2);
-    this.finish(isDone ? 'done' : 'failed', wifiUpgradeResult(code));
+  /** Ends the upgrade with the result code that most Wi-Fi modules report. After a success, the module restarts. */
+  applyResultCode(code: unknown): void {
+    const isDone = equalsCode(code, 2);
+    this.finish(isDone ? 'done' : 'failed', wifiUpgradeResultText(code));
     if (!isDone) return;
-    this.state.isUnderWay = true;
-    this.cancelTimeout = this.screen.timeout(restartTime, () => (this.state.isUnderWay = false));
+    this.state.isInProgress = true;
+    this.cancelTimeout = this.screen.startTimeout(restartTime, () => (this.state.isInProgress = false));
   }
 
-  /** The module is online: back from its restart, unless it has only answered somebody, with the version that it had. */
+  /**
+   * Call this when the module reports that it is online. That means that it has restarted and the upgrade is done, unless it
+   * still reports the old version: then it has only replied to a query.
+   */
   onModuleOnline(): void {
-    const version = this.firmware.version();
-    if (!isKnown(version) || version !== this.versionAtStart) this.finish('done');
+    const version = this.firmware.getVersion();
+    if (!isKnownVersion(version) || version !== this.versionAtStart) this.finish('done');
   }
 
-  /** A module that is silent while it loads speaks again. How it went is for its version to say, if it tells one. */
+  /**
+   * Call this for messages from a module that sends none during an upgrade: the upgrade has ended. If the module reports its
+   * version, that decides about the success. Otherwise, the upgrade counts as successful.
+   */
   onModuleMessage(): void {
-    if (!this.state.isUnderWay || this.hasJustStarted) return;
-    if (isKnown(this.firmware.version())) this.finish('silent');
-    else this.applyResult(2);
+    if (!this.state.isInProgress || this.hasJustStarted) return;
+    if (isKnownVersion(this.firmware.getVersion())) this.finish('silent');
+    else this.applyResultCode(2);
   }
 
-  /** Takes an "iap" report: one more line on the cover, or its end. Tells whether the upgrade is complete. */
-  applyStage(report: Report): boolean {
+  /**
+   * Handles an "iap" report from a product: adds a line to the overlay or ends the upgrade. Returns whether the upgrade is
+   * complete.
+   */
+  applyStageReport(report: Report): boolean {
     const { texts, complete } = olderUpgradeStages;
-    const code = numberOf(report.code);
+    const code = parseNumber(report.code);
     const text = texts[code];
-    const isFailure = hasFailed(report);
-    if (isFailure) this.finish('failed', failureText(report.err));
+    const isFailure = isFailureReport(report);
+    if (isFailure) this.finish('failed', upgradeFailureText(report.err));
     else if (code === complete) this.finish('done');
-    else if (this.state.isUnderWay) {
+    else if (this.state.isInProgress) {
       this.onProgress();
       this.startTimeout(this.timeout);
       if (text) this.state.shengJiTiShi += `\n${t(text)}`;

@@ -1,31 +1,31 @@
-/** How a device gets new firmware: versions, commands, and what it reports until it is done. */
+/** Firmware versions, upgrade commands, and the meaning of what a device reports during an upgrade. */
 import { clamp } from '../../../shell/clamp';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { escapeJson } from '../../../shell/backEnd/rest';
-import { numberOf } from '../readings/numberOf';
-import { textOf } from '../readings/readings';
+import { parseNumber } from '../readings/parseNumber';
+import { toShortText } from '../readings/readings';
 
-/** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */
+/** Compares versions as texts, so "V1.10.0" is older than "V1.9.0". An unknown `current` version is "--". */
 export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
 
-/** The product's firmware, of which a status has the code: 109 is "1.0.9". */
-export function versionFromCode(value: unknown): string | undefined {
-  const code = numberOf(value);
+/** The firmware version of a product, from the code in its status: 109 is "1.0.9". */
+export function formatVersionCode(value: unknown): string | undefined {
+  const code = parseNumber(value);
   if (Number.isNaN(code)) return undefined;
   return code === 1 ? '0.1.1' : String(code).slice(0, 3).split('').join('.');
 }
 
-/** "V1.0.9" as the 109 that the product's chip is told. */
+/** Turns "V1.0.9" into "109", the form that products expect. */
 const toVersionDigits = (version: string): string => version.replace('V', '').replace('.', '').replace('.', '');
 
-/** New firmware for the Wi-Fi module. Some families have another word for it. */
+/** The command that upgrades a Wi-Fi module. Some families need `wifiUploadCommand` instead. */
 export const wifiUpgradeCommand = (mac: string, url: string): string =>
   `{"method":"update","MAC":"${mac}","codeurl":"${escapeJson(url)}"}`;
 export const wifiUploadCommand = (mac: string, url: string): string =>
   `{"method":"upload","MAC":"${mac}","codeurl":"${escapeJson(url)}"}`;
 
-/** New firmware for the controller behind the Wi-Fi module; no text while anything of it is missing. */
+/** The command that upgrades the product behind a Wi-Fi module. `undefined` if a value is missing. */
 export function productUpgradeCommand(
   mac: string | undefined,
   url: string | undefined,
@@ -33,26 +33,27 @@ export function productUpgradeCommand(
   latest: string | undefined,
 ): string | undefined {
   if (!mac || !url || url === '--' || !modelCode || typeof latest !== 'string') return undefined;
-  // Both go out bare, the version with its leading zeros.
+  // Both numbers are sent without quotes. The version keeps its leading zeros.
   const numbers = [String(modelCode), toVersionDigits(latest)];
   if (!numbers.every(digits => /^\d+$/.test(digits))) return undefined;
   return `{"method":"download","MAC":"${mac}","codeurl":"${escapeJson(url)}","param":[${numbers.join(',')}]}`;
 }
 
-/** A report that does not say that all went well says that something failed. */
-export const hasFailed = (report: Report): boolean => numberOf(report.err) !== 0;
-export const failureText = (error: unknown): string => joinTexts(t('SC1000162'), textOf(error) ?? '--');
+/** Whether an upgrade report means a failure: `err` is not 0, or is missing. */
+export const isFailureReport = (report: Report): boolean => parseNumber(report.err) !== 0;
+export const upgradeFailureText = (error: unknown): string => joinTexts(t('SC1000162'), toShortText(error) ?? '--');
 
-/** How the upgrade of a Wi-Fi module went: 2 is success, all else the number of an error. */
-export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 2 ? t('SC1000161') : failureText(code));
+/** The result of a Wi-Fi module's upgrade as text. 2 means success, everything else is an error code. */
+export const wifiUpgradeResultText = (code: unknown): string =>
+  parseNumber(code) === 2 ? t('SC1000161') : upgradeFailureText(code);
 
-/** The codes of a Wi-Fi module's "update" reports. */
+/** The codes in the "update" reports of a Wi-Fi module. */
 export const wifiUpgradeCodes = { downloading: 2, finished: 3, downloadFailed: 4 };
 
-/** Devices count their progress in tenths. */
-export const progressPercent = (report: Report): number => clamp(numberOf(report.percent) * 10 || 0, 0, 100);
+/** Devices report their progress from 0 to 10. */
+export const progressPercent = (report: Report): number => clamp(parseNumber(report.percent) * 10 || 0, 0, 100);
 
-/** What the codes of a product upgrade's "iap" reports mean. Two numberings are in use; each page knows one. */
+/** The meaning of the codes in the "iap" reports of a product. There are two sets of codes, and each screen uses one. */
 interface UpgradeStages {
   texts: Partial<Record<number, TextKey>>;
   complete: number;

@@ -1,29 +1,31 @@
-/** What a history's card shows: the series, the window that the slider lays over it, and cutting and restoring. */
+/** The data of a history chart: the full series, and the part of it that the user selects with a range slider. */
 import { action } from 'mobx';
 
 import { observableState } from '../../../navigation/Screen';
 import { emptySeries, type IndexRange, sliceSeries, type Series } from '../../../widgets/charts/series';
 
-/** The slider's upper bound; an empty series still has a track. */
+/** The highest position of the range slider. It is 1 for an empty series, because a slider needs a range. */
 export const maxSliderValue = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
 
 export interface ChartWindowOptions {
-  /** The sample under the right handle is no part of the window. */
+  /** The sample under the right handle isn't part of the selection. */
   excludesRightEnd?: true;
 }
 
 export class ChartWindow {
   readonly state = observableState({
-    /** What the phone holds is being read, and what the cloud holds. The slider is hidden meanwhile. */
+    /** Whether samples are being read from the phone's storage. */
     loadLocalData: false,
+    /** Whether samples are being loaded from the cloud. */
     loadCloudData: false,
-    /** What the chart draws. */
+    /** The series that the chart draws. */
     chart: emptySeries,
-    /** What the slider works on. */
+    /** The log data that the range slider covers: all samples, or those that remain after cropping. */
     riZhiData: emptySeries,
+    /** The positions of the slider's two handles in `riZhiData`. */
     logMultiSliderValue: [0, 1] as IndexRange,
   });
-  /** What "restore" brings back. */
+  /** The full series, which `restoreFullSeries` brings back. */
   riZhiDataInit = emptySeries;
 
   constructor(private readonly options: ChartWindowOptions = {}) {}
@@ -33,7 +35,7 @@ export class ChartWindow {
     return sliceSeries(this.state.riZhiData, [left, this.options.excludesRightEnd ? right - 1 : right]);
   }
 
-  /** A new whole series for the slider. The chart stays as it is. */
+  /** Replaces the full series and resets the slider. The chart changes only with `setChartOption`. */
   setFullSeries(series: Series): void {
     this.riZhiDataInit = series;
     this.resetSlider(series);
@@ -48,10 +50,10 @@ export class ChartWindow {
     this.setChartOption(this.selectedSeries);
   });
 
-  /** The chart shows that part already. */
+  /** Limits the slider to the selected samples. The chart doesn't change, because `selectRange` has already drawn them. */
   readonly cropToSelection = () => this.resetSlider(this.selectedSeries);
 
-  readonly restore = action(() => {
+  readonly restoreFullSeries = action(() => {
     this.resetSlider(this.riZhiDataInit);
     this.setChartOption(this.riZhiDataInit);
   });

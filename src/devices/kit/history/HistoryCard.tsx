@@ -1,4 +1,4 @@
-/** A history's card: the chart, and under it the range slider between "cut" and "restore". */
+/** A card with a history chart and a range slider, between a button that crops to the selection and one that undoes it. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
@@ -20,12 +20,12 @@ const buttonWidth = 40;
 export interface HistoryCardProps {
   window: ChartWindow;
   title?: string;
-  /** Another chart than the line chart. It should be a component that stays the same, so that its page stays loaded. */
+  /** Draws the chart instead of `LineChartClass`. Pass the same component at every render, or its web view reloads. */
   Chart?: (props: { series: Series; width: number }) => ReactNode;
   withoutSlider?: boolean;
-  /** The slider has no sparkline. */
+  /** Hides the small line chart above the slider's track. */
   withoutSparkline?: boolean;
-  /** Below the slider. */
+  /** Shown below the slider. */
   children?: ReactNode;
 }
 
@@ -44,7 +44,7 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
       <View style={!title && styles.untitled}>
         <Chart series={chart} width={width} />
       </View>
-      {/* In the slider's place, so that nothing below jumps when the loading ends. */}
+      {/* The loading text takes the slider's place, so that nothing below moves when loading ends. */}
       {loadingText ? (
         <View style={[styles.sliderRow, styles.loading]}>
           <ActivityIndicator color={colors.accent} />
@@ -66,7 +66,13 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
             sliderLength={width - 2 * (buttonWidth + sliderMargin)}
             onValuesChange={chartWindow.selectRange}
           />
-          <IconButton icon="restore" label={t('还原')} onPress={chartWindow.restore} size={20} style={styles.button} />
+          <IconButton
+            icon="restore"
+            label={t('还原')}
+            onPress={chartWindow.restoreFullSeries}
+            size={20}
+            style={styles.button}
+          />
         </View>
       )}
       {children}

@@ -1,4 +1,7 @@
-/** The last 72 hours of a device: first what the phone holds, then what the cloud has beyond it, which the phone keeps. */
+/**
+ * A chart of the last 72 hours of a device. It draws the samples in the phone's database first, then loads newer ones from
+ * the cloud and stores them.
+ */
 import { reaction, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
@@ -8,10 +11,11 @@ import { ChartWindow } from './ChartWindow';
 import { getAllLogPages } from './cloudLog';
 import { doSample, parseSamples, toChartSeries } from './samples';
 
+/** 72 hours. */
 const windowSeconds = 259_200;
 
-export interface HistorySources {
-  readLog: typeof getAllLogPages;
+export interface HistoryDependencies {
+  readLogPages: typeof getAllLogPages;
   store: Pick<typeof TemperatureLogDb, 'queryTemperatureByRange' | 'batchInsertTemperature'>;
   /** In ms. */
   now: () => number;
@@ -21,42 +25,44 @@ type HistoryScreen = Pick<Screen, 'isOpen' | 'addCleanup'> & { navigation: { isF
 
 export class SqliteChartHistory {
   readonly window = new ChartWindow();
-  /** The thinned rows behind the whole series. */
+  /** All samples of the chart, thinned by `doSample`. */
   thinnedRows: readonly SampleRow[] = [];
-  /** What is logged after the screen has opened belongs to its next opening. */
+  /** In ms. Later samples are loaded when the screen opens the next time. */
   private readonly endTime: number;
   private runCount = 0;
 
-  /** `inFahrenheit` reads watched state: the series follows it. */
+  /** `usesFahrenheit` must read MobX state, so that the chart is converted when the unit changes. */
   constructor(
     private readonly screen: HistoryScreen,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'>,
     private readonly usesFahrenheit: () => boolean,
-    private readonly sources: HistorySources = {
-      readLog: getAllLogPages,
+    private readonly dependencies: HistoryDependencies = {
+      readLogPages: getAllLogPages,
       store: TemperatureLogDb,
       now: () => Date.now(),
     },
   ) {
-    this.endTime = sources.now();
+    this.endTime = dependencies.now();
   }
 
   /**
-   * One run, which ends an older one. It stops paging once another screen lies on top. True when it has come to its
-   * end; false when a newer run or the screen's closing cut it off. With `keepsLastPage` a run that is stopped so still
-   * stores and draws all that has come. Where the phone's log can't be read or written, the run goes on without it.
+   * Loads and draws the samples, first from the phone, then page by page from the cloud. If the
+   * phone's database fails, the chart shows the samples from the cloud alone.
+   *
+   * No further pages are loaded while another screen covers this one. With `keepsLastPage`, the samples that have arrived by
+   * then are still stored and drawn. Resolves to `false` if a newer call or the closing of the screen ended this one.
    */
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', { keepsLastPage = false } = {}): Promise<boolean> {
-    const { screen, window, sources } = this;
+    const { screen, window, dependencies } = this;
     const { businessId, macAddress: mac } = this.device;
     const runNumber = ++this.runCount;
     const isCurrent = () => runNumber === this.runCount && screen.isOpen;
     if (runNumber === 1) screen.addCleanup(reaction(this.usesFahrenheit, () => this.setRows(this.thinnedRows, 'draw')));
 
     window.state.loadLocalData = true;
-    const date = new Date(sources.now()).toUTCString();
-    const now = Math.floor(sources.now() / 1000);
-    const storedRows = await sources.store.queryTemperatureByRange(businessId, topic, now - windowSeconds, now);
+    const date = new Date(dependencies.now()).toUTCString();
+    const now = Math.floor(dependencies.now() / 1000);
+    const storedRows = await dependencies.store.queryTemperatureByRange(businessId, topic, now - windowSeconds, now);
     if (!isCurrent()) return false;
     runInAction(() => {
       this.setRows(storedRows, 'draw');
@@ -69,15 +75,15 @@ export class SqliteChartHistory {
       const rows = unsavedRows
         .splice(0)
         .map(row => ({ time: row.time, dataValue: row.data_value, timeStemp: row.time_stemp }));
-      // After a failed write, which the store has logged, later pages would be stored behind a hole.
-      canStore &&= await sources.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
+      // Store nothing more after a failed write: later pages would leave a gap in the stored samples.
+      canStore &&= await dependencies.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
       if (isCurrent()) window.setChartOption(window.riZhiDataInit);
     };
     const from = storedRows.at(-1)?.time_stemp ?? now - windowSeconds;
     const to = Math.floor(this.endTime / 1000);
     let pageCount = 0;
-    // Oldest first: wherever the run breaks off, what is stored has no hole, and the next goes on from there.
-    const logEnd = await sources.readLog(
+    // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues from them.
+    const logEnd = await dependencies.readLogPages(
       { store: 'wenshidu', topic, mac, from, to, line: 100, reverse: false, date },
       async records => {
         if (!isCurrent()) return;

@@ -1,16 +1,16 @@
-/** The last days of a device, cached on the phone as one list: the cloud is asked only for what is newer. */
+/** A chart of the last days of a device. The samples are cached on the phone, and only newer ones are loaded from the cloud. */
 import { reaction, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
 import type { DeviceRecord } from '../../record';
-import { numberOf } from '../readings/numberOf';
+import { parseNumber } from '../readings/parseNumber';
 import {
   type ChartCacheEntry,
-  parseEntries,
+  parseCacheEntries,
   getLocalData,
-  midnightBefore,
+  midnightDaysBefore,
   createColourPieces,
-  queryStartTime,
+  getQueryStartTime,
   saveLocalData,
   dropOldEntries,
 } from './chartCache';
@@ -18,36 +18,39 @@ import { ChartWindow, type ChartWindowOptions } from './ChartWindow';
 import { getAllLogPages, type LogQuery, type LogRecord } from './cloudLog';
 import { toChartSeries } from './samples';
 
-export interface ChartCacheOptions extends ChartWindowOptions {
-  /** The history begins at midnight so many days before the screen was opened. */
+export interface StorageChartHistoryOptions extends ChartWindowOptions {
+  /** The chart starts at midnight, this many days before the screen was opened. */
   days: number;
-  /** Reads watched state: the series follows it. Without it the chart is in °C. */
+  /** Must read MobX state, so that the chart is converted when the unit changes. Without it the chart is in °C. */
   usesFahrenheit?: () => boolean;
-  /** The samples keep the device's work state, which colours the line, and their labels keep the year. */
+  /** Colors the line by the device's work state, and shows the year in the labels. */
   colouredByState?: true;
-  /** Told of a page that got no answer, while the screen is open. */
+  /** Runs when a page of the log can't be loaded, unless the screen has closed. */
   onError?: (error: string) => void;
 }
 
 export class StorageChartHistory {
   readonly window: ChartWindow;
-  /** Unix seconds. What is logged after the screen has opened belongs to its next opening. */
+  /** Unix seconds. */
   readonly startTime: number;
+  /** Unix seconds. Later samples are loaded when the screen opens the next time. */
   private readonly endTime: number;
   private entries?: readonly ChartCacheEntry[];
 
   constructor(
     private readonly screen: Pick<Screen, 'isOpen' | 'addCleanup'>,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'>,
-    private readonly options: ChartCacheOptions,
+    private readonly options: StorageChartHistoryOptions,
   ) {
     const now = new Date();
     this.window = new ChartWindow(options);
-    this.startTime = midnightBefore(now, options.days);
+    this.startTime = midnightDaysBefore(now, options.days);
     this.endTime = Math.floor(now.getTime() / 1000);
   }
 
-  /** One run. It goes on to its end and saves, also when the screen closes meanwhile. */
+  /**
+   * Loads the samples, draws them and updates the cache. If the screen closes meanwhile, the cache is still updated.
+   */
   async chaXunShuJu(): Promise<void> {
     const { screen, options, startTime } = this;
     const { state } = this.window;
@@ -57,11 +60,12 @@ export class StorageChartHistory {
     runInAction(() => Object.assign(state, { loadLocalData: false, loadCloudData: true }));
 
     const newEntries: ChartCacheEntry[] = [];
-    const isComplete = await this.readLog('WSD', queryStartTime(cachedEntries, startTime), records =>
-      newEntries.push(...parseEntries(records, options.colouredByState === true)),
+    const isComplete = await this.readLogPages('WSD', getQueryStartTime(cachedEntries, startTime), records =>
+      newEntries.push(...parseCacheEntries(records, options.colouredByState === true)),
     );
     const entries = cachedEntries.concat(newEntries.reverse());
-    // Pages come newest first: behind the part of a broken run the next one would never ask for the rest.
+    // The newest page comes first. Caching an incomplete result would leave a gap, because the next call only loads samples
+    // that are newer than the cache.
     if (isComplete) saveLocalData(businessId, dropOldEntries(entries, startTime));
     if (!screen.isOpen) return;
 
@@ -74,8 +78,8 @@ export class StorageChartHistory {
     });
   }
 
-  /** All pages of a topic up to the screen's opening, newest first. Tells whether none is missing. */
-  async readLog(
+  /** Loads all pages of a topic, newest first, until `endTime`. Resolves to `false` if a page is missing. */
+  async readLogPages(
     topic: LogQuery['topic'],
     from: number,
     onRecords: (records: LogRecord[]) => unknown,
@@ -93,7 +97,7 @@ export class StorageChartHistory {
 
   private drawChart() {
     const { entries = [], options, window } = this;
-    const rows = entries.map(({ time, dataValue }) => ({ time, data_value: numberOf(dataValue) }));
+    const rows = entries.map(({ time, dataValue }) => ({ time, data_value: parseNumber(dataValue) }));
     const series = toChartSeries(rows, options.usesFahrenheit?.() ?? false);
     runInAction(() => {
       window.setFullSeries(

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { wenDuData01Storage } from '../../../shell/storage';
 import { getLocalData, createColourPieces } from './chartCache';
 import { formatLogTime } from './samples';
-import { type ChartCacheOptions, StorageChartHistory } from './StorageChartHistory';
+import { type StorageChartHistoryOptions, StorageChartHistory } from './StorageChartHistory';
 
 const unixTime = (day: number, hours = 0, minutes = 0) => new Date(2024, 2, day, hours, minutes).getTime() / 1000;
 const logRecord = (seconds: number, wd: unknown, wk: unknown = 0) => ({ __time__: String(seconds), wd, wk });
@@ -16,8 +16,8 @@ beforeEach(async () => {
   await saveToCache([]);
 });
 
-/** One opening, whose pages are these; a page that is an error gets no answer. */
-function openHistory(pages: unknown[], options: Partial<ChartCacheOptions> = {}) {
+/** Opens the history of a device whose log has these pages. The request for a page that is an `Error` fails. */
+function openHistory(pages: unknown[], options: Partial<StorageChartHistoryOptions> = {}) {
   const queries: string[] = [];
   vi.stubGlobal('fetch', async (address: string) => {
     const query = new URL(address, 'http://desk').searchParams;
@@ -31,7 +31,7 @@ function openHistory(pages: unknown[], options: Partial<ChartCacheOptions> = {})
   return { screen, queries, window: history.window, done: history.chaXunShuJu() };
 }
 
-test('the first opening asks for the whole window, the second only for what is newer', async () => {
+test('loads the whole period at first, and later only newer samples', async () => {
   const first = openHistory([
     [logRecord(unixTime(9, 10, 5), '21.5'), logRecord(unixTime(9, 10, 2), 'none')],
     [logRecord(unixTime(9, 10), 20)],
@@ -48,8 +48,8 @@ test('the first opening asks for the whole window, the second only for what is n
 test.each([
   ['no answer', new Error('cut'), true, ['Error: cut']],
   ['a refusal', { errorCode: 'SignatureNotMatch' }, true, []],
-  ['no answer behind a closed screen', new Error('cut'), false, []],
-])('a run that ends in %s leaves no hole', async (_, page, isOpen, expectedErrors) => {
+  ['no answer after the screen has closed', new Error('cut'), false, []],
+])('leaves no gap in the cache if loading ends with %s', async (_, page, isOpen, expectedErrors) => {
   const errors: string[] = [];
   const brokenRun = openHistory([[logRecord(unixTime(9), 21)], page], { onError: error => errors.push(error) });
   brokenRun.screen.isOpen = isOpen;
@@ -62,16 +62,16 @@ test.each([
 });
 
 test.each([
-  ['are drawn once more and then dropped', [[logRecord(unixTime(9), 3)]], [1, 2, 3], [3]],
-  ['go, but for the newest', [], [1, 2], [2]],
-])('entries from before the window %s', async (_, pages, expectedChart, expectedCache) => {
+  ['are drawn once more and then removed', [[logRecord(unixTime(9), 3)]], [1, 2, 3], [3]],
+  ['are removed, except the newest', [], [1, 2], [2]],
+])('cached samples from before the period %s', async (_, pages, expectedChart, expectedCache) => {
   await saveToCache([null, ...[1, 2].map(day => ({ time: formatLogTime(unixTime(day)), dataValue: day }))]);
   const { window, done } = openHistory(pages);
   await done;
   expect([window.state.chart.values, await loadCachedValues()]).toEqual([expectedChart, expectedCache]);
 });
 
-test('the chart follows a unit that is told late, and the cache stays in °C', async () => {
+test('converts the chart when the unit is reported late, and keeps the cache in °C', async () => {
   const fahrenheit = observable.box(false);
   const { window, done } = openHistory([[logRecord(unixTime(9), '25')]], { usesFahrenheit: () => fahrenheit.get() });
   await done;
@@ -84,12 +84,12 @@ test.each([
   [[1, 1, 1, 0, 0, 0], '-4 green, 4-6 red'],
   [[1, 1, 1, 0], '-4 green'],
   [[undefined, undefined], ''],
-] as const)('the statuses %j make the ranges %s', (statuses, ranges) => {
+] as const)('the statuses %j give the color ranges %s', (statuses, ranges) => {
   const pieces = createColourPieces(statuses.map(status => ({ status })));
   expect(pieces.map(({ gt = '', lte, color }) => `${gt}-${lte} ${color}`).join(', ')).toBe(ranges);
 });
 
-test('each sample keeps its colour in any window, also after a cut', async () => {
+test('each sample keeps its color in any selection, also after cropping', async () => {
   const records = [0, 0, '0', '1', 1, 1, 1, 1].map((wk, n) => logRecord(unixTime(9, n), n, wk)).reverse();
   const { window, done } = openHistory([records], { colouredByState: true });
   await done;
@@ -105,7 +105,7 @@ test('each sample keeps its colour in any window, also after a cut', async () =>
   expect(colouredValues()).toEqual(['5r', '6r']);
 });
 
-test('a window without its right end drops that sample at a cut', async () => {
+test('cropping removes the sample under the right handle if the selection excludes it', async () => {
   const { window, done } = openHistory([[3, 2, 1].map(n => logRecord(unixTime(9, n), n))], { excludesRightEnd: true });
   await done;
   window.cropToSelection();

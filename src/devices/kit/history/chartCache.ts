@@ -1,25 +1,25 @@
-/** The samples that the phone keeps of a device as one list, oldest first, and what is worked out of that list. */
+/** The cache of `StorageChartHistory`: one list of samples for each device, oldest first. */
 import { noExpiry, wenDuData01Storage } from '../../../shell/storage';
 import type { ChartColourPiece } from '../../../widgets/charts/series';
-import { numberOf } from '../readings/numberOf';
-import { isCode } from '../readings/readings';
+import { parseNumber } from '../readings/parseNumber';
+import { equalsCode } from '../readings/readings';
 import type { LogRecord } from './cloudLog';
 import { formatLogTime } from './samples';
 
 export interface ChartCacheEntry {
-  /** The phone's wall time, as `logTime` writes it. */
+  /** Local time, as `formatLogTime` formats it. */
   time: string;
-  /** In °C, a number or a text as the log gave it. */
+  /** In °C. A number or a string, as in the log. */
   dataValue: unknown;
-  /** 1 at rest, 0 at work. */
+  /** 0 while the device heats or cools, 1 while it is idle. */
   status?: 0 | 1;
 }
 
-/** Local midnight so many calendar days before a moment, in Unix seconds. */
-export const midnightBefore = (date: Date, days: number): number =>
+/** Local midnight, this many calendar days before the date. In Unix seconds. */
+export const midnightDaysBefore = (date: Date, days: number): number =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() - days).getTime() / 1000;
 
-/** The phones' engine can't parse this text itself. */
+/** Parses the format of `formatLogTime`, which `Date` can't parse in the phones' JavaScript engine. In Unix seconds. */
 function parseLogTime(time: string): number {
   const [year = NaN, month = NaN, day = NaN, hours = NaN, minutes = NaN, seconds = NaN] = time
     .split(/[/ :]/)
@@ -27,28 +27,31 @@ function parseLogTime(time: string): number {
   return new Date(year, month - 1, day, hours, minutes, seconds).getTime() / 1000;
 }
 
-/** Where the cloud is asked from. */
-export const queryStartTime = (cachedEntries: readonly ChartCacheEntry[], startTime: number): number =>
+/** The start of the time range to load from the cloud: right after the newest cached sample. In Unix seconds. */
+export const getQueryStartTime = (cachedEntries: readonly ChartCacheEntry[], startTime: number): number =>
   cachedEntries.length ? parseLogTime(cachedEntries.at(-1)!.time) + 1 : startTime;
 
-/** A record without a number or a time is no sample. */
-export const parseEntries = (records: readonly LogRecord[], withStatus: boolean): ChartCacheEntry[] =>
+/** Skips records without a time or a temperature. */
+export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boolean): ChartCacheEntry[] =>
   records.flatMap(({ __time__: timestamp, wd, wk }) =>
-    Number.isFinite(numberOf(timestamp) + numberOf(wd))
+    Number.isFinite(parseNumber(timestamp) + parseNumber(wd))
       ? {
-          time: formatLogTime(numberOf(timestamp)),
+          time: formatLogTime(parseNumber(timestamp)),
           dataValue: wd,
-          ...(withStatus && { status: isCode(wk, 0) ? 1 : 0 }),
+          ...(withStatus && { status: equalsCode(wk, 0) ? 1 : 0 }),
         }
       : [],
   );
 
-/** The newest entry stays however old it is: the next run goes on from it. */
+/** Removes entries from before `startTime`, but never the newest one, because the next query continues from it. */
 export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: number): ChartCacheEntry[] {
   return entries.slice(entries.findIndex(({ time }) => parseLogTime(time) >= startTime));
 }
 
-/** A range ends one sample behind a change of the status, and the last takes the other colour than the one before it. */
+/**
+ * Splits the samples into ranges of one color: red while the device heats or cools, green while it is idle. A range also
+ * includes the first two samples after the change. The last range always has the opposite color of the one before it.
+ */
 export function createColourPieces(entries: readonly Pick<ChartCacheEntry, 'status'>[]): ChartColourPiece[] {
   const pieces: ChartColourPiece[] = [];
   entries.forEach(({ status }, index) => {
@@ -68,13 +71,13 @@ const storageKey = (businessId: string) => `wenDuData01${businessId}`;
 const isEntry = (entry: unknown): entry is ChartCacheEntry =>
   typeof entry === 'object' && entry !== null && 'time' in entry && typeof entry.time === 'string';
 
-/** What can't be read counts as empty. */
+/** Returns an empty list if the cache can't be read. */
 export async function getLocalData(businessId: string): Promise<ChartCacheEntry[]> {
   const key = storageKey(businessId);
   try {
     const stored = await wenDuData01Storage.load({ key });
     const entries = Array.isArray(stored) ? stored.filter(isEntry) : [];
-    return Number.isFinite(queryStartTime(entries, 0)) ? entries : [];
+    return Number.isFinite(getQueryStartTime(entries, 0)) ? entries : [];
   } catch (error) {
     if (error instanceof Error && error.name === 'ExpiredError') void wenDuData01Storage.remove({ key });
     return [];

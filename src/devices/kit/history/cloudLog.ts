@@ -1,4 +1,4 @@
-/** Reads what a device has logged in the cloud: one signed page, or all pages of a range. */
+/** Loads the records that a device has logged in the cloud: one page, or all pages of a time range. */
 import { Base64, HmacSHA1 } from 'crypto-es';
 
 import { startTimeout } from '../../../platform/timers';
@@ -7,34 +7,41 @@ import { settings } from '../../../shell/settings';
 
 export interface LogQuery {
   store: 'wenshidu' | 'dianyuan';
-  /** Temperature, humidity, run states, relay actions; a supply's readings. */
+  /**
+   * "WSD": temperature. "SD": humidity. "YLT": on, off and alarm periods of a thermostat. "JDQ": switching of relays. "dianyuan":
+   * readings of a power supply.
+   */
   topic: 'WSD' | 'SD' | 'YLT' | 'JDQ' | 'dianyuan';
   mac: string;
-  /** One slave on the device's bus. */
+  /** Bus address of a slave, to load only its records. */
   add?: string | number;
   /** Unix seconds. */
   from: number;
   to: number;
-  /** Records on a page. */
+  /** Records per page. */
   line: number;
-  /** Newest first. */
+  /** Whether the newest record comes first. */
   reverse: boolean;
-  /** The request date, where a run keeps one for all its pages; otherwise each page takes the present. */
+  /** The date header, to send the same one with all pages. Without it each request has the current date. */
   date?: string;
 }
 
-/** `__time__` and the topic's fields, as they came. */
+/** `__time__` (Unix seconds) and the fields of the topic. The values are unchecked. */
 export type LogRecord = Record<string, unknown>;
 
-/** Why there are no records: the range has no more, the service said no, or no answer came that can be read. */
+/**
+ * Why a page has no records. "end": the range has no more. "refused": the log service refused the request. "failed": no
+ * readable answer arrived.
+ */
 export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
 export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
 
+/** In ms. */
 const requestTimeout = 20_000;
 
-/** Pages count from 1. A short page is not the end; an empty one is. */
+/** Loads a page, counted from 1. Only an empty page means the end of the range; a short page doesn't. */
 export async function getLogPage(query: LogQuery, page: number): Promise<LogPage> {
-  const { address, headers } = signRequest(query, page);
+  const { address, headers } = createSignedRequest(query, page);
   const abort = new AbortController();
   const cancelTimeout = startTimeout(requestTimeout, () => abort.abort());
   try {
@@ -46,40 +53,42 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
       records: answer.filter((record): record is LogRecord => typeof record === 'object' && record !== null),
     };
   } catch (error) {
-    // Some platforms name the address in their error.
+    // Remove the URL, which some platforms add to their error message.
     return { kind: 'failed', error: String(error).replace(/\S*\/logstores\/\S*/g, '…') };
   } finally {
     cancelTimeout();
   }
 }
 
-/** Devices log once a second at most, and a report that arrived twice stands there twice. */
-const maxPages = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
+/** Devices log at most once per second, but a report that was delivered twice is also logged twice. */
+const maxPageCount = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
 
 /**
- * Hands over page after page. `goOn` is asked before each; only "end" means that the range is whole. A service that never
- * comes to an end has failed, and a sign-out stops every run.
+ * Loads the pages of a range one after another and passes each to `onPage`. `shouldContinue` is called before each page. Stops
+ * when the user signs out, and fails if the service sends more pages than the range can have. Only the result "end" means that
+ * all records were loaded.
  */
 export async function getAllLogPages(
   query: LogQuery,
   onPage: (records: LogRecord[]) => unknown,
   shouldContinue: () => boolean,
 ): Promise<LogEnd | { kind: 'stopped' }> {
-  const { accountChanges } = globals;
+  const { accountChangeCount } = globals;
   const seenPages = new Set<string>();
-  for (let pageNumber = 1; shouldContinue() && accountChanges === globals.accountChanges; pageNumber++) {
+  for (let pageNumber = 1; shouldContinue() && accountChangeCount === globals.accountChangeCount; pageNumber++) {
     const page = await getLogPage(query, pageNumber);
     if (page.kind !== 'records') return page;
     const pageKey = JSON.stringify([page.records[0], page.records.at(-1)]);
-    if (seenPages.has(pageKey) || pageNumber > maxPages(query)) return { kind: 'failed', error: 'the log has no end' };
+    if (seenPages.has(pageKey) || pageNumber > maxPageCount(query))
+      return { kind: 'failed', error: 'the log has no end' };
     seenPages.add(pageKey);
     await onPage(page.records);
   }
   return { kind: 'stopped' };
 }
 
-/** The query is signed as it reads and travels encoded. "Host" is the platform's to add, and browsers drop "Date". */
-function signRequest(
+/** The signature covers the query before it is percent-encoded. Browsers don't send "Date", so "x-log-date" repeats it. */
+function createSignedRequest(
   { store, topic, mac, add, from, to, line, reverse, date = new Date().toUTCString() }: LogQuery,
   page: number,
 ) {

@@ -1,25 +1,28 @@
-/** Logged temperatures on their way to a chart: read, thinned, and put into the device's unit. */
+/** Prepares logged temperatures for a chart: parses them, thins them and converts them to the device's unit. */
 import { DateUtils } from '../../../shell/dates';
 import type { SampleRow } from '../../../shell/temperatureLog';
 import type { Series } from '../../../widgets/charts/series';
-import { numberOf } from '../readings/numberOf';
-import { toFahrenheit } from '../readings/degrees';
+import { parseNumber } from '../readings/parseNumber';
+import { toFahrenheit } from '../readings/temperatureUnits';
 import type { LogRecord } from './cloudLog';
 
-/** The phone's wall time of a log's Unix seconds. */
+/** Formats Unix seconds as local time. */
 export const formatLogTime = (seconds: number): string =>
   DateUtils.formatDate(new Date(seconds * 1000), 'yyyy/M/d hh:mm:ss');
 
-/** A record without a number or a time is no sample. */
+/** Skips records without a time or a temperature. */
 export const parseSamples = (records: readonly LogRecord[]): SampleRow[] =>
   records.flatMap(record => {
-    const [data_value, time_stemp] = [numberOf(record.wd), numberOf(record['__time__'])];
+    const [data_value, time_stemp] = [parseNumber(record.wd), parseNumber(record['__time__'])];
     return Number.isFinite(data_value + time_stemp) ? { time: formatLogTime(time_stemp), data_value, time_stemp } : [];
   });
 
 const bucketSeconds = 20;
 
-/** Keeps the shape of the curve: of a row and those shortly after it, the first lowest and the first highest. */
+/**
+ * Thins the samples but keeps the shape of the curve: of all samples within `bucketSeconds`, only the lowest and the highest
+ * remain.
+ */
 export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   const thinnedRows: SampleRow[] = [];
   for (let first = 0, next = 1; first < rows.length; first = next++) {
@@ -34,13 +37,13 @@ export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   return thinnedRows;
 }
 
-/** A half goes away from zero. */
+/** Converts °C and rounds, halves away from zero. */
 export function toWholeFahrenheit(celsius: number): number {
   const fahrenheit = toFahrenheit(celsius);
   return Math.sign(fahrenheit) * Math.round(Math.abs(fahrenheit)) || 0;
 }
 
-/** Labels go without the year. The log is always in °C. */
+/** Expects temperatures in °C, as they are in the log. The labels have no year. */
 export const toChartSeries = (
   rows: readonly Pick<SampleRow, 'time' | 'data_value'>[],
   usesFahrenheit: boolean,

@@ -8,7 +8,7 @@ import { daoChuShuJu } from './writeCsv';
 test.each([
   ['Lab PSU', 'Lab PSU20240307091505.csv'],
   ['../电源\\b:?\n', '_._电源_b___20240307091505.csv'],
-])('the export of %j is written, then shared', async (nickName, name) => {
+])('writes the export of %j to a file and shares it', async (nickName, name) => {
   vi.useFakeTimers({ now: new Date(2024, 2, 7, 9, 15, 5) });
   const folder = mockFiles();
   await daoChuShuJu(nickName, 'Day,Time,Voltage(V)', [['3-7', '09:15:00', '12.00']], 'ERR00007');
@@ -36,20 +36,20 @@ test.each([
   ['5;"=2+2"', `"5;'""=2+2"""`],
   ['1\r\n=1+1\n', '1 =1+1 '],
   ['\n=1+1', "' =1+1"],
-])('a logged %j stands in the file as %s', async (loggedValue, cell) => {
+])('writes the logged value %j as %s', async (loggedValue, cell) => {
   const folder = mockFiles();
   await daoChuShuJu('Lab PSU', '=', [[loggedValue, 'end']], '');
   expect([...folder.saved.values()][0]!.split('\r\n').slice(1)).toEqual(['=', `${cell},end`, '']);
 });
 
-test('a file that could not be written is not shared', async () => {
+test("shows an alert and shares nothing if the file can't be written", async () => {
   setLanguage('en');
   const folder = Object.assign(mockFiles(), { isWritable: false });
   await daoChuShuJu('Lab PSU', '', [], 'ERR00007');
   expect([alerts.at(-1)?.message, folder.shared]).toEqual(['ERR00007 Export failed', []]);
 });
 
-test('a long export, which is joined in slices, has each row once and in its order', async () => {
+test('writes each row of a long export once and in order', async () => {
   vi.useRealTimers();
   const folder = mockFiles();
   const rows = Array.from({ length: 12_345 }, (_, n) => [n]);

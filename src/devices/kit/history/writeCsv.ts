@@ -1,4 +1,4 @@
-/** What a device measured, as a file for spreadsheets. */
+/** Exports measurements as a CSV file, and shares the file. */
 import { files } from '../../../platform/storage/files';
 import { pause } from '../../../platform/timers';
 import { alert } from '../../../shell/alerts';
@@ -10,19 +10,20 @@ const mimeType = 'text/csv';
 
 const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
 
-/** Whoever shares a device chooses its name: it must not lead out of the folder, hide the file there, nor grow too long. */
+/** The name may come from another user who shares the device, so it must not contain a path, hide the file or be too long. */
 const sanitizeFileName = (nickName: string): string =>
   // oxlint-disable-next-line no-control-regex
   Array.from(nickName.replace(/^\.|[/\\:*?"<>|\0-\x1f]/g, '_'))
     .slice(0, 58)
     .join('');
 
-/** So many lines are joined in one go; between two slices the app answers the finger. */
+/** Lines that are joined without a pause. The pauses keep the app responsive during a long export. */
 const linesPerSlice = 5000;
 
 /**
- * What was logged may be anything. A part of it that a spreadsheet would run gets an apostrophe: also one with a sign as wide
- * as a Chinese character, behind what can't be seen, or behind a separator of another country. No text makes a row of its own.
+ * Puts an apostrophe before text that a spreadsheet would run as a formula, because logged values may contain anything. This
+ * includes formulas with full-width signs, after invisible characters, or after the separators ";" and tab, which some
+ * countries use. Line breaks become spaces, so that a value can't start a new row.
  */
 const escapeFormulas = (value: unknown): string =>
   asText(value)
@@ -31,13 +32,13 @@ const escapeFormulas = (value: unknown): string =>
       asOptionalNumber(content) === undefined ? `${separator}'${content}` : match,
     );
 
-/** All but commas and quotation marks stands bare. */
+/** Adds quotation marks only where the cell contains a comma or a quotation mark. */
 function formatCell(value: unknown): string {
   const cell = escapeFormulas(value);
   return /[",]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
 }
 
-/** Writes the lines, each a fixed text or its cells, and gives the file's address. Fails when the file can't be written. */
+/** Writes the lines, each a text or a list of cells. Resolves to the file's address, and rejects if it can't be written. */
 export async function writeCsv(nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> {
   const name = `${sanitizeFileName(nickName)}${getNowDate()}.csv`;
   let content = '\uFEFF';
@@ -51,10 +52,11 @@ export async function writeCsv(nickName: string, lines: readonly (string | reado
   return files.save(name, content, mimeType);
 }
 
+/** Opens the share sheet for a file. */
 export const fenXiangWenJian = (address: string): void =>
   files.share(address, { title: t('SC1000335'), type: mimeType });
 
-/** The rows that a screen has collected: written and shared at once. The code begins the alert when that fails. */
+/** Exports data: writes the rows to a file and opens the share sheet. If that fails, an alert starts with `errorCode`. */
 export async function daoChuShuJu(
   nickName: string,
   header: string,

@@ -1,36 +1,49 @@
-/** Finds the Bluetooth side of a supply, a master or a generator by its MAC, links it, checks its service and hears it. */
+/**
+ * Connects a screen to a power supply, a master or a PWM generator over Bluetooth. Finds the module by the end of its
+ * MAC address, checks that it is the right device, and receives its reports.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import type { BlePeripheral } from '../../../platform/phoneWire';
+import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import type { Report } from '../../../shell/links/report';
-import { requestBluetoothPermission } from '../phone/permissions';
+import { promptForBluetoothPermission } from '../phone/permissions';
 import { BluetoothLink } from './BluetoothLink';
 
-/** 1 connecting, 2 not connected, 3 connected. */
+/** The state of the Bluetooth connection: 1 is connecting, 2 is disconnected, 3 is connected. */
 export type ConnStat = 1 | 2 | 3;
 
 export interface BluetoothConnectorOptions {
   macAddress: string;
-  /** Written after each discovery. A page without one checks no service and subscribes at once. */
+  /**
+   * The message to write after each discovery of services. Without it, the screen doesn't check the services, and
+   * subscribes to the notifications at once.
+   */
   firstWrite?: string;
-  /** The module has spoken, and not as another device. Until then it may be a neighbour's, and gets no command. */
+  /**
+   * Runs when the first report shows that the module is the right device. Until then, don't send commands: it could be
+   * a neighbour's device.
+   */
   onVerified: () => void;
-  /** There is no link: it was lost, ended, or could not be made. */
+  /** Runs when the connection was lost or ended, or couldn't be made. */
   onDisconnected: () => void;
   onReport: (report: Report) => void;
   onBluetoothSubscribed?: () => void;
-  /** Whose notifications they are, for the console. */
+  /** Names the subscription in console messages. */
   tag?: string;
 }
 
+/** In ms. */
 const retryDelay = 500;
-/** A module that is asked for reports and has not said a word by then is none that this page knows, or a broken one. */
+/** In ms. A module that hasn't sent a report by then is broken, or is of an unknown type. */
 const firstReportTimeout = 15_000;
 
-/** How the name that a module advertises begins. One byte is little: a neighbour's may be the same. */
+/**
+ * The beginning of the name that a module advertises. It contains only the last byte of the MAC address, so another
+ * device nearby may have the same one.
+ */
 const bluetoothNamePrefix = (mac: string): string => `velmorax-${mac.slice(mac.lastIndexOf(':') + 1).toLowerCase()}`;
 
-/** A module's Bluetooth address is two above that of its Wi-Fi. */
+/** Returns a module's Bluetooth address, which is its Wi-Fi address plus two. */
 export const incrementMacAddressLastByte = (mac: string): string =>
   mac.replace(/[\da-f]{1,2}$/i, byte => ((parseInt(byte, 16) + 2) % 256).toString(16).toUpperCase().padStart(2, '0'));
 
@@ -38,10 +51,10 @@ export class BluetoothConnector {
   readonly state = observableState<{ connStat: ConnStat }>({ connStat: 2 });
   readonly bluetoothName: string;
   readonly link: BluetoothLink;
-  /** Modules with the right name that turned out to be another device, or mute. */
+  /** Modules with the right name that turned out to be another device, or that sent no report. */
   private readonly rejectedIds = new Set<string>();
   private hasRequestedPermission = false;
-  /** The link has not brought a word yet. */
+  /** Whether the connected module has yet to send its first report. */
   private isUnverified = false;
 
   constructor(
@@ -52,12 +65,15 @@ export class BluetoothConnector {
     this.link = new BluetoothLink(screen, BleModuleDianYuan, () => this.forgetModule());
   }
 
-  /** One pass: takes a link over that is up, connects to a module that is known, or looks for it by name. */
-  async scan(): Promise<void> {
+  /**
+   * Makes one attempt: uses an existing connection, connects to a module that is already known, or scans for the
+   * module's name.
+   */
+  async connectOrScan(): Promise<void> {
     if (this.link.isConnecting || (this.link.id && this.isUnverified)) return;
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.rejectedIds.has(id)) {
-      // A link or an attempt that was handed over has come to nothing.
+      // The status may come from the screen below, and that screen's connection or attempt may have failed since.
       if (!BleModuleDianYuan.isConnecting) this.state.connStat = 2;
       return this.link.scan(device => this.onDeviceFound(device));
     }
@@ -68,7 +84,7 @@ export class BluetoothConnector {
     await this.connect(id);
   }
 
-  /** Takes a link over that another screen has made meanwhile, and makes none itself. */
+  /** Uses a connection that another screen has made meanwhile, but never makes one. */
   async tryAdoptConnection(): Promise<void> {
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.rejectedIds.has(id) || this.state.connStat !== 2) return;
@@ -80,32 +96,35 @@ export class BluetoothConnector {
   private adoptConnection(id: string): void {
     this.link.stopScan();
     this.link.adoptConnection(id);
-    this.onLinked(id);
+    this.onConnected(id);
   }
 
-  /** Follows the link of the screen beneath, or its attempt at one; `inUse` also hears it. */
-  async joinLink(isInUse: boolean): Promise<void> {
+  /**
+   * Shares the connection of the screen below, or waits until that screen has connected. `isInUse` means that commands
+   * go over Bluetooth. Only then does this page receive reports from the device too.
+   */
+  async shareConnection(isInUse: boolean): Promise<void> {
     if (this.state.connStat === 2 && !isInUse) return;
     if (BleModuleDianYuan.isConnecting && !isInUse)
-      return void this.screen.runAfter(retryDelay, () => void this.joinLink(false));
+      return void this.screen.runAfter(retryDelay, () => void this.shareConnection(false));
     const id = isInUse ? BleModuleDianYuan.peripheralId : BleModuleDianYuan.deviceMap.get(this.bluetoothName);
-    if (id === undefined) return this.onUnlinked();
+    if (id === undefined) return this.onNotConnected();
     this.link.adoptConnection(id);
     if (isInUse) {
-      this.onLinked(id);
-      // Commands take it from now on: an answer may come before the service has been looked at again.
+      this.onConnected(id);
+      // Subscribe now, because a command's reply may arrive before the services are checked again.
       if (this.options.firstWrite !== undefined) this.monitorAfter();
     }
-    // It may have gone while the page was opening.
-    const isConnected = await this.link.whileLinked(BleModuleDianYuan.manager.isConnected(id).catch(() => false));
+    // The connection may have been lost while the page was opening.
+    const isConnected = await this.link.whileConnected(BleModuleDianYuan.manager.isConnected(id).catch(() => false));
     if (isConnected) return void (this.state.connStat = 3);
-    this.link.release();
-    this.onUnlinked();
+    this.link.detach();
+    this.onNotConnected();
   }
 
   private onDeviceFound(device: BlePeripheral | Error): void {
     if (device instanceof Error) {
-      if (!this.hasRequestedPermission) requestBluetoothPermission();
+      if (!this.hasRequestedPermission) promptForBluetoothPermission();
       this.hasRequestedPermission = true;
     } else if (device.name?.startsWith(this.bluetoothName) && !this.rejectedIds.has(device.id))
       void this.connect(device.id);
@@ -115,34 +134,34 @@ export class BluetoothConnector {
     this.link.stopScan();
     if (BleModuleDianYuan.isConnecting) return;
     this.state.connStat = 1;
-    if (await this.link.connect(id, this.bluetoothName)) this.onUnlinked();
-    else this.onLinked(id);
+    if (await this.link.connect(id, this.bluetoothName)) this.onNotConnected();
+    else this.onConnected(id);
   }
 
-  private onLinked(id: string): void {
+  private onConnected(id: string): void {
     this.state.connStat = 3;
     this.isUnverified = true;
     if (this.options.firstWrite === undefined) return this.monitorAfter();
-    this.link.timeout(firstReportTimeout, () => this.isUnverified && this.reject(id, 'says nothing'));
+    this.link.startTimeout(firstReportTimeout, () => this.isUnverified && this.rejectModule(id, 'says nothing'));
     void this.monitor(id);
   }
 
-  /** Not tried again while this page is open. */
-  private reject(id: string, reason: string): void {
+  /** Disconnects from a wrong or silent module, and ignores it as long as the screen is open. */
+  private rejectModule(id: string, reason: string): void {
     console.warn(`${this.bluetoothName} ${reason}`);
     this.rejectedIds.add(id);
     this.disconnect();
   }
 
-  private onUnlinked(): void {
+  private onNotConnected(): void {
     this.state.connStat = 2;
     this.options.onDisconnected();
   }
 
-  /** The next pass looks by name again. */
+  /** Makes the next attempt scan for the module's name again. */
   private forgetModule(): void {
     BleModuleDianYuan.deviceMap.delete(this.bluetoothName);
-    this.onUnlinked();
+    this.onNotConnected();
   }
 
   private disconnect(): void {
@@ -150,12 +169,17 @@ export class BluetoothConnector {
     this.forgetModule();
   }
 
-  /** A module that has just woken may not list its service yet. */
+  /**
+   * Discovers the module's services until they are complete, then subscribes. A module that has just started may not
+   * list them yet.
+   */
   async monitor(id = this.link.id): Promise<void> {
     if (id === undefined) return;
     const { link } = this;
-    const characteristics = await link.whileLinked(BleModuleDianYuan.manager.discover(id)).catch(() => undefined);
-    // Such a link would take every command and never say anything.
+    const characteristics = await link
+      .whileConnected(BleModuleDianYuan.manager.discoverCharacteristics(id))
+      .catch(() => undefined);
+    // Without a discovery, the module would accept commands but never send a report.
     if (!characteristics) return this.disconnect();
     if (this.options.firstWrite !== undefined) void link.write(this.options.firstWrite);
     const { service, characteristic, notify } = BleModuleDianYuan.variant;
@@ -168,12 +192,13 @@ export class BluetoothConnector {
 
   private cancelMonitor = (): void => undefined;
 
+  /** Subscribes to the module's notifications. */
   private monitorAfter(): void {
     const { id } = this.link;
     this.cancelMonitor();
     this.cancelMonitor = this.link.monitorMessages(report => {
       if (report['MAC'] !== undefined && report['MAC'] !== this.options.macAddress)
-        return this.reject(id!, 'is another device');
+        return this.rejectModule(id!, 'is another device');
       if (this.isUnverified) this.options.onVerified();
       this.isUnverified = false;
       this.options.onReport(report);

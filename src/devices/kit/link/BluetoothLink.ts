@@ -1,15 +1,18 @@
-/** A screen's scan and its one Bluetooth link. Both end with the screen, and what was started for a link ends with that link. */
+/**
+ * A screen's Bluetooth scan and its connection to one device. Both end when the screen closes. Timers and subscriptions
+ * that were started for a connection end with that connection.
+ */
 import type { Screen } from '../../../navigation/Screen';
-import type { BlePeripheral } from '../../../platform/phoneWire';
-import { runAfter, startTimeout, neverResolves, delayCommand, startWithCleanup } from '../../../platform/timers';
+import type { BlePeripheral } from '../../../platform/phoneProtocol';
+import { runAfter, startTimeout, waitForever, delayCommand, startTimerWithCleanup } from '../../../platform/timers';
 import type { BleModule, ServiceMap } from '../../../shell/links/BleModule';
 import type { Peripheral } from '../../../shell/links/BleCentral';
 import { asError } from '../../../shell/errors';
-import { currentRollback } from '../../../shell/links/optimistic';
+import { currentRollback } from '../../../shell/links/optimisticUpdates';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
 
-/** One attempt, and the link that comes of it. */
+/** An attempt to connect, and the connection that results from it. */
 interface Session {
   id: string;
   isConnected: boolean;
@@ -24,13 +27,16 @@ export class BluetoothLink {
   constructor(
     screen: Screen,
     readonly module: BleModule<Peripheral | ServiceMap>,
-    /** The link has gone, and not through `disconnect`: with an error when it was lost, with none when another screen ended it. */
+    /**
+     * Runs when the connection ends without a call of `disconnect`: with an error if it was lost, without one if
+     * another screen ended it.
+     */
     private readonly onDisconnect?: (error?: Error) => void,
   ) {
     screen.addCleanup(() => this.close());
   }
 
-  /** The linked device; nothing while there is none. */
+  /** The connected device, or `undefined` while there is none. */
   get id(): string | undefined {
     return this.session?.isConnected ? this.session.id : undefined;
   }
@@ -39,7 +45,7 @@ export class BluetoothLink {
     return this.session?.isConnected === false;
   }
 
-  /** Tells of every sighting until it is stopped or tells of an error. It takes the place of any other scan. */
+  /** Calls `onDevice` each time a device is seen, until `stopScan` or an error. Replaces any other scan of the app. */
   scan(onDevice: (device: BlePeripheral | Error) => void): void {
     if (!this.isClosed) this.scanSubscription = this.module.manager.scan(onDevice);
   }
@@ -49,26 +55,26 @@ export class BluetoothLink {
   }
 
   /**
-   * Takes the place of the link before. Gives the failure, or nothing once the link is up. After `disconnect` or the end of
-   * the screen it never answers, and a link that still comes up is dropped.
+   * Ends the previous connection and connects to this device. Resolves to `undefined` when connected, or to the error.
+   * Never resolves if `disconnect` is called or the screen closes meanwhile.
    */
   async connect(id: string, name?: string): Promise<Error | undefined> {
-    if (this.isClosed) return neverResolves();
+    if (this.isClosed) return waitForever();
     if (this.session?.id !== id) this.disconnect();
     const session = this.startSession(id);
     const failure = await this.module.connect(id, name).then(() => undefined, asError);
     if (this.session !== session) {
-      if (!failure && this.session?.id !== id) this.cancel(id);
-      return neverResolves();
+      if (!failure && this.session?.id !== id) this.disconnectDevice(id);
+      return waitForever();
     }
     if (!failure) return void this.onConnected(session);
-    this.release();
-    // A failed discovery leaves the link up.
-    this.cancel(id);
+    this.detach();
+    // If only the discovery has failed, the device is still connected.
+    this.disconnectDevice(id);
     return failure;
   }
 
-  /** Makes a link that is up already this screen's own. */
+  /** Uses a connection that already exists, as if this screen had made it. */
   adoptConnection(id: string): void {
     if (this.isClosed) return;
     this.module.peripheralId = id;
@@ -76,20 +82,20 @@ export class BluetoothLink {
   }
 
   private startSession(id: string): Session {
-    this.release();
+    this.detach();
     return (this.session = { id, isConnected: false, cleanups: new Set() });
   }
 
   private onConnected(session: Session): void {
     session.isConnected = true;
     const subscription = this.module.manager.onDisconnected(session.id, error => {
-      this.release();
+      this.detach();
       this.onDisconnect?.(error);
     });
     this.addCleanup(() => subscription.remove());
   }
 
-  /** Ends with the link, at once where there is none. Gives a function that ends it earlier. */
+  /** Runs `cleanup` when the connection ends, or at once if there is none. Returns a function that runs it earlier. */
   addCleanup(cleanup: () => void): () => void {
     const cleanups = this.session?.cleanups;
     if (cleanups) cleanups.add(cleanup);
@@ -97,25 +103,28 @@ export class BluetoothLink {
     return () => void (cleanups?.delete(cleanup) && cleanup());
   }
 
-  /** These three as a screen's. */
+  /** These three timers work like those of `Screen`, but also end with the connection. */
   runAfter(ms: number, callback: () => void): () => void {
-    return startWithCleanup(this, runAfter, ms, callback);
+    return startTimerWithCleanup(this, runAfter, ms, callback);
   }
   delayCommand(ms: number, callback: () => void): () => void {
-    return startWithCleanup(this, delayCommand, ms, callback);
+    return startTimerWithCleanup(this, delayCommand, ms, callback);
   }
-  timeout(ms: number, onTimeout: () => void): () => void {
-    return startWithCleanup(this, startTimeout, ms, onTimeout);
+  startTimeout(ms: number, onTimeout: () => void): () => void {
+    return startTimerWithCleanup(this, startTimeout, ms, onTimeout);
   }
 
-  /** A read, a write or a discovery. Once its link has ended, the steps behind an `await` of it do not run. */
-  async whileLinked<T>(operation: Promise<T>): Promise<T> {
+  /**
+   * Waits for a read, a write or a discovery. If the connection ends meanwhile, this never resolves, so the code after
+   * `await` doesn't run.
+   */
+  async whileConnected<T>(operation: Promise<T>): Promise<T> {
     const { session } = this;
     await operation.catch(() => undefined);
-    return session && session === this.session ? operation : neverResolves();
+    return session && session === this.session ? operation : waitForever();
   }
 
-  /** The values that a characteristic of the module's service notifies, as Base64 texts. */
+  /** Calls the listener with each value that the device notifies, as Base64 text. */
   monitor(listener: (value: string | Error) => void, tag?: string, notify = this.module.variant.notify): () => void {
     if (!this.id) return () => undefined;
     const { service } = this.module.variant;
@@ -123,14 +132,17 @@ export class BluetoothLink {
     return this.addCleanup(() => subscription.remove());
   }
 
-  /** The same for devices that notify JSON texts. */
+  /** Like `monitor`, for devices that notify JSON messages. */
   monitorMessages(listener: (message: Report) => void, tag?: string): () => void {
     if (!this.id) return () => undefined;
     const subscription = this.module.monitorMessages(listener, tag);
     return this.addCleanup(() => subscription.remove());
   }
 
-  /** Tells whether the device took it. Without a link of this screen nothing goes out, also not to another's. */
+  /**
+   * Resolves to whether the device has accepted the text. Sends nothing while this screen isn't connected, even if
+   * another screen is.
+   */
   async write(text?: string): Promise<boolean> {
     const rollBack = currentRollback();
     const isWritten =
@@ -143,37 +155,42 @@ export class BluetoothLink {
     return isWritten;
   }
 
-  /** Bytes as they are, given as Base64 text. It fails as the write does, and never answers without this screen's link. */
-  writeValue(value: string): Promise<void> {
-    if (!this.id) return neverResolves();
+  /**
+   * Writes bytes, given as Base64 text. Rejects if the write fails. Never resolves while this screen isn't connected.
+   */
+  writeBase64(value: string): Promise<void> {
+    if (!this.id) return waitForever();
     const { service, characteristic } = this.module.variant;
-    return this.whileLinked(this.module.manager.write(this.id, service, characteristic, value));
+    return this.whileConnected(this.module.manager.write(this.id, service, characteristic, value));
   }
 
-  /** The module's characteristic as hex text, or nothing after its alert. Once the link has ended neither comes. */
+  /**
+   * Resolves to the device's value as hex digits, or to `undefined` after an alert if the read fails. Never resolves if
+   * the connection ends.
+   */
   read(): Promise<string | undefined> {
     const { session } = this;
-    if (!this.id) return neverResolves();
-    return this.whileLinked(this.module.read(() => this.session === session).catch(() => undefined));
+    if (!this.id) return waitForever();
+    return this.whileConnected(this.module.read(() => this.session === session).catch(() => undefined));
   }
 
-  /** Ends all that was started for the link, and leaves the link itself to the screen beneath. */
-  release(): void {
+  /** Ends everything that was started for the connection, but leaves the connection itself to the screen below. */
+  detach(): void {
     const cleanups = this.session?.cleanups ?? new Set();
     this.session = undefined;
     for (const cleanup of cleanups) if (cleanups.delete(cleanup)) cleanup();
   }
 
-  /** Ends the link, or the attempt at it. */
+  /** Ends the connection, or the attempt to connect. */
   disconnect(): void {
     const { session } = this;
-    this.release();
-    if (session?.isConnected) this.cancel(session.id);
+    this.detach();
+    if (session?.isConnected) this.disconnectDevice(session.id);
     else if (session) this.module.disconnect().catch(() => undefined);
   }
 
-  private cancel(id: string): void {
-    this.module.manager.cancel(id).catch(() => undefined);
+  private disconnectDevice(id: string): void {
+    this.module.manager.disconnect(id).catch(() => undefined);
   }
 
   close(): void {

@@ -1,4 +1,4 @@
-/** A screen's line to a device that reports over the broker and the LAN, and takes its commands from the broker alone. */
+/** Connects a screen to a device that reports over the broker and the LAN, but takes commands only from the broker. */
 import type { Screen } from '../../../navigation/Screen';
 import { type LanFamily, LanLink } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
@@ -7,19 +7,19 @@ import { DeviceLink, type DeviceLinkOptions } from './DeviceLink';
 interface BrokerAndLanLinkOptions extends DeviceLinkOptions {
   macAddress: string;
   lan: LanFamily;
-  /** The device's status, as it came in a datagram. */
+  /** Runs for each status that arrives in a datagram. */
   onLanReport: (status: Report) => void;
 }
 
 export class BrokerAndLanLink extends DeviceLink {
   readonly lan: LanLink;
 
-  /** The set-up asks with "findport" and `lan.findText()` where the device is, and subscribes "returnport". */
+  /** `connectQjMqtt` must subscribe to "returnport" and send `lan.formatFindPortQuery()` to "findport". */
   constructor(screen: Screen, { macAddress, lan, onLanReport, ...brokerOptions }: BrokerAndLanLinkOptions) {
     const { connectQjMqtt, reportHandlers } = brokerOptions;
     super(screen, {
       ...brokerOptions,
-      reportHandlers: { ...reportHandlers, [`returnport${macAddress}`]: report => this.lan.returnPort(report) },
+      reportHandlers: { ...reportHandlers, [`returnport${macAddress}`]: report => this.lan.handleReturnPort(report) },
     });
     this.lan = new LanLink(lan, { macAddress, connectQjMqtt, onStatus: onLanReport });
   }
@@ -30,7 +30,7 @@ export class BrokerAndLanLink extends DeviceLink {
     this.screen.addCleanup(() => this.lan.close());
   }
 
-  /** For a page above. */
+  /** Route parameters for a subpage. */
   get lanAddress() {
     const { realIp, realPort, remoteIP, remotePort } = this.lan.toRouteParams();
     return { realIp, realPort, remoteIP, remotePort };

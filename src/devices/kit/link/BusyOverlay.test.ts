@@ -8,7 +8,7 @@ import { toasts } from '../../../widgets/overlay/overlays';
 import { BusyOverlay, type BusyOverlayOptions } from './BusyOverlay';
 
 class Page extends Screen {}
-const open = () => {
+const openPage = () => {
   vi.useFakeTimers();
   setLanguage('en');
   toasts.middle = undefined;
@@ -17,28 +17,34 @@ const open = () => {
   return page;
 };
 
-/** At which second the cover of a second command, given at second 8, goes by itself. */
+/** The second command is sent at second 8. `hiddenAt` is the second at which its overlay disappears without a reply. */
 test.each<[string, BusyOverlayOptions, answered: boolean, until: number, toast?: string]>([
-  ['the first time-out ends it too', {}, true, 10],
-  ['a reply has cancelled the first time-out', { singleTimeout: true }, true, 18],
-  ['without a reply the first time-out ends it', { singleTimeout: true, toast: true }, false, 10, 'Operation timeout'],
-  ['each command has its own time', { singleTimeout: 'anew' }, false, 18],
-])('busy: %s', (_, options, answered, until, toast) => {
-  const busy = new BusyOverlay(open(), options);
+  ['the timeout of the first command also hides it', {}, true, 10],
+  ['a reply to the first command cancels that timeout', { singleTimeout: true }, true, 18],
+  [
+    'without a reply, the timeout of the first command hides it',
+    { singleTimeout: true, toastOnTimeout: true },
+    false,
+    10,
+    'Operation timeout',
+  ],
+  ['each command has its full ten seconds', { singleTimeout: 'restart' }, false, 18],
+])('the overlay of a second command: %s', (_, options, isAnswered, hiddenAt, toast) => {
+  const busy = new BusyOverlay(openPage(), options);
   busy.caoZuoZhongEnable();
   vi.advanceTimersByTime(1000);
-  if (answered) busy.hide();
+  if (isAnswered) busy.hide();
   vi.advanceTimersByTime(7000);
   busy.caoZuoZhongEnable();
-  vi.advanceTimersByTime((until - 8) * 1000 - 1);
+  vi.advanceTimersByTime((hiddenAt - 8) * 1000 - 1);
   expect(busy.state.kaiGuanZheZhao).toBe(true);
   vi.advanceTimersByTime(1);
   expect(busy.state.kaiGuanZheZhao).toBe(false);
   expect(toasts.middle?.text).toBe(toast);
 });
 
-test('busy without a time-out: only an answer or the user ends it', () => {
-  const busy = new BusyOverlay(open());
+test('without a timeout, the overlay stays until it is hidden', () => {
+  const busy = new BusyOverlay(openPage());
   busy.showWithoutTimeout();
   vi.advanceTimersByTime(600_000);
   expect(busy.state.kaiGuanZheZhao).toBe(true);
@@ -46,27 +52,30 @@ test('busy without a time-out: only an answer or the user ends it', () => {
   expect(busy.state.kaiGuanZheZhao).toBe(false);
 });
 
-test.each(phoneKinds)('%s: after a return the cover waits for the line, and an order takes no further step', phone => {
-  const busy = new BusyOverlay(open());
-  const now = () => [busy.state.kaiGuanZheZhao, busy.isUserWaiting];
-  busy.caoZuoZhongEnable();
-  vi.advanceTimersByTime(1000);
-  expect(now()).toEqual([true, true]);
-  leaveAppFor(phone, 60_000);
-  expect(now()).toEqual([true, false]);
-  vi.advanceTimersByTime(10_000);
-  expect(now()).toEqual([false, false]);
-});
+test.each(phoneKinds)(
+  '%s: after a return to the foreground, the overlay waits for a reply, but an operation takes no further steps',
+  phone => {
+    const busy = new BusyOverlay(openPage());
+    const getState = () => [busy.state.kaiGuanZheZhao, busy.isUserWaiting];
+    busy.caoZuoZhongEnable();
+    vi.advanceTimersByTime(1000);
+    expect(getState()).toEqual([true, true]);
+    leaveAppFor(phone, 60_000);
+    expect(getState()).toEqual([true, false]);
+    vi.advanceTimersByTime(10_000);
+    expect(getState()).toEqual([false, false]);
+  },
+);
 
-test('after a silence the device is asked how things stand, but not in the middle of an upgrade', () => {
-  const page = open();
+test('queries the device if there was no reply, but not during an upgrade', () => {
+  const page = openPage();
   const busy = new BusyOverlay(page);
-  const asked = vi.fn<() => void>();
-  page.listen('unanswered', asked);
+  const onUnanswered = vi.fn<() => void>();
+  page.listen('unanswered', onUnanswered);
   busy.caoZuoZhongEnable('upgrade');
   vi.advanceTimersByTime(10_000);
-  expect([busy.state.kaiGuanZheZhao, asked.mock.calls.length]).toEqual([false, 0]);
+  expect([busy.state.kaiGuanZheZhao, onUnanswered.mock.calls.length]).toEqual([false, 0]);
   busy.showWithoutTimeout();
-  busy.giveUp();
-  expect(asked).toHaveBeenCalledOnce();
+  busy.stopWaiting();
+  expect(onUnanswered).toHaveBeenCalledOnce();
 });

@@ -1,37 +1,45 @@
-/** The cover over a device screen while a command is under way. */
+/** The overlay that blocks a device's screen while a command runs. */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { stopwatch } from '../../../platform/timers';
+import { startStopwatch } from '../../../platform/timers';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import type { DeviceLink } from './DeviceLink';
 
-const answerTimeout = 10_000;
-/** In ms: so long the opposite of what was just switched may be tapped. Slow lines have brought the answer by then. */
+/** In ms. */
+const replyTimeout = 10_000;
+/**
+ * In ms. After a tap on a switch, the overlay stays hidden for this long, because the user may want to switch back at
+ * once. Usually the reply arrives before that.
+ */
 const switchOverlayDelay = 1500;
 
 export interface BusyOverlayOptions {
   /**
-   * A reply cancels the time-out that was started last, and so does one that runs out. Otherwise none is ever cancelled.
-   * "anew": the next command cancels it too, and so has ten seconds of its own.
+   * By default, each command starts a timeout that is never cancelled, so the timeout of one command can also hide the
+   * overlay of the next. With `true`, a reply or a timeout cancels the timeout that was started last. With "restart", a
+   * new command cancels it too, so each command has its full ten seconds.
    */
-  singleTimeout?: true | 'anew';
-  /** Tells the user when the device stays silent. */
-  toast?: true;
+  singleTimeout?: true | 'restart';
+  /** Shows a toast if the device doesn't reply in time. */
+  toastOnTimeout?: true;
 }
 
-/** In most families the time-out of one command also ends the cover of the next. */
 export class BusyOverlay {
   readonly state = observableState({
+    /** "Switch overlay": whether the overlay blocks the screen. */
     kaiGuanZheZhao: false,
-    /** It waits for a switch. Right "now" its user may want the opposite, and no cover keeps the hand away. */
+    /**
+     * Set if the overlay belongs to a tap on a switch. The overlay is invisible during "now", which lasts for
+     * `switchOverlayDelay`.
+     */
     lastSwitched: undefined as 'now' | 'before' | undefined,
   });
   private cancelTimeout?: () => void;
   private cancelDelay?: () => void;
   private isRequerying = false;
-  /** The order under the cover takes longer than that: nobody asks in the middle of it. */
+  /** The present command is a firmware upgrade, which takes longer than the timeout. Queries would disturb it. */
   private isUpgrade = false;
-  /** In ms since the order. */
+  /** In ms since the overlay was shown. */
   private elapsed = () => 0;
 
   constructor(
@@ -44,57 +52,64 @@ export class BusyOverlay {
     });
   }
 
-  /** Up until the device answers, the user goes back, or 10 seconds have gone. "upgrade": it goes on after those. */
+  /**
+   * "Enable 'operation in progress'": shows the overlay until the device replies, the user closes it, or ten seconds
+   * have passed. An "upgrade" continues after that time.
+   */
   caoZuoZhongEnable(operation?: 'upgrade'): void {
     this.showWithoutTimeout();
     this.isUpgrade = operation === 'upgrade';
-    if (this.options.singleTimeout === 'anew') this.cancelTimeout?.();
-    this.cancelTimeout = this.screen.timeout(answerTimeout, () => {
+    if (this.options.singleTimeout === 'restart') this.cancelTimeout?.();
+    this.cancelTimeout = this.screen.startTimeout(replyTimeout, () => {
       if (!this.state.kaiGuanZheZhao) return this.hide();
-      if (this.options.toast && !this.isUpgrade) this.screen.toast(t('SC1000168'));
-      this.giveUp();
+      if (this.options.toastOnTimeout && !this.isUpgrade) this.screen.toast(t('SC1000168'));
+      this.stopWaiting();
     });
   }
 
   /**
-   * Gives an order under the cover, from the tap on, and anew when it has had to wait for the broker. Right for what must not be
-   * ordered twice.
+   * Shows the overlay at once and sends the command. If the command has to wait for the broker, the overlay's ten
+   * seconds start again when it is sent. Use this for commands that must not be sent twice.
    */
-  command(link: Pick<DeviceLink, 'command'>, action: () => void): void {
+  showThenSendCommand(link: Pick<DeviceLink, 'sendCommand'>, send: () => void): void {
     this.caoZuoZhongEnable();
-    link.command(action, () => this.command(link, action));
+    link.sendCommand(send, () => this.showThenSendCommand(link, send));
   }
 
-  /** Covers the page only once the order goes out. Right for what may be changed again while the broker is away. */
-  commandThenShow(link: Pick<DeviceLink, 'command'>, action: () => void): void {
-    link.command(() => {
+  /**
+   * Shows the overlay only when the command is sent. Use this for values that the user may change again while the
+   * broker is disconnected.
+   */
+  showWhenCommandIsSent(link: Pick<DeviceLink, 'sendCommand'>, send: () => void): void {
+    link.sendCommand(() => {
       this.caoZuoZhongEnable();
-      action();
+      send();
     });
   }
 
-  /** After an order whose user may want the opposite at once. */
+  /** Hides the overlay for a moment after a tap on a switch. */
   delayShowing(): void {
     this.state.lastSwitched = 'now';
     this.cancelDelay?.();
     this.cancelDelay = this.screen.runAfter(switchOverlayDelay, () => (this.state.lastSwitched = 'before'));
   }
 
-  /** Up until the device answers or the user goes back, however long it takes. */
+  /** Shows the overlay until the device replies or the user closes it, however long that takes. */
   showWithoutTimeout(): void {
-    // What is asked after a silence is asked behind the user's back: a silent device would be waited for without end.
+    // Queries that are repeated after a timeout run in the background. With an overlay, a silent device would block the
+    // screen forever.
     if (this.isRequerying) return;
     Object.assign(this.state, { kaiGuanZheZhao: true, lastSwitched: undefined });
     this.isUpgrade = false;
-    this.elapsed = stopwatch();
+    this.elapsed = startStopwatch();
   }
 
   /**
-   * Whether an order may still go on with its next step once a question is answered. After a return the cover waits for the
-   * line, but nobody expects any more that what they ordered before does something.
+   * Whether an operation of several steps may continue after a reply. After a return to the foreground, the overlay may
+   * still be visible, but the user no longer expects that an earlier command has an effect.
    */
   get isUserWaiting(): boolean {
-    return this.state.kaiGuanZheZhao && this.elapsed() <= answerTimeout;
+    return this.state.kaiGuanZheZhao && this.elapsed() <= replyTimeout;
   }
 
   hide(): void {
@@ -103,10 +118,10 @@ export class BusyOverlay {
   }
 
   /**
-   * The cover goes without an answer. Either the device has missed the command or the app has missed the answer, so the
-   * screen's line asks the device how things stand.
+   * Hides the overlay although there was no reply. The command or the reply may be lost, so the event "unanswered"
+   * makes the screen's link query the device's status.
    */
-  giveUp(): void {
+  stopWaiting(): void {
     this.hide();
     if (this.isUpgrade) return;
     this.isRequerying = true;

@@ -1,4 +1,4 @@
-/** Covers a device's page while a command or an upgrade is under way. */
+/** The overlays that block a device's screen while a command or an upgrade runs. */
 import { observer } from 'mobx-react-lite';
 import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
 
@@ -7,43 +7,46 @@ import { CloseButton } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
-import { FadeIn } from '../../../widgets/FadeIn';
+import { DelayedFadeIn } from '../../../widgets/DelayedFadeIn';
 import type { BusyOverlay } from './BusyOverlay';
 import type { Upgrade } from '../firmware/Upgrade';
 
 interface LoadingOverlayProps {
   visible: boolean;
   text: string;
-  /** Without it nothing but its owner takes the cover away. */
+  /** Runs when the user closes the overlay. Without it, the user can't close the overlay. */
   onBack?: () => void;
-  /** A tap anywhere counts as "back". */
+  /** A tap anywhere closes the overlay. */
   closesOnTap?: boolean;
-  /** In ms, so that what is over at once never flashes up. It takes the taps from the start. */
-  after?: number;
+  /**
+   * In ms. The overlay becomes visible after this delay, so that it doesn't flash during short operations. It blocks
+   * taps from the start.
+   */
+  delay?: number;
 }
 
-export const LoadingOverlay = ({ visible, text, onBack, closesOnTap, after = 250 }: LoadingOverlayProps) => (
-  <Overlay visible={visible} layer="cover" onBack={onBack}>
-    <FadeIn delay={after} style={styles.shade}>
+export const LoadingOverlay = ({ visible, text, onBack, closesOnTap, delay = 250 }: LoadingOverlayProps) => (
+  <Overlay visible={visible} layer="waiting" onBack={onBack}>
+    <DelayedFadeIn delay={delay} style={styles.shade}>
       <View role="status" style={styles.box} testID="busy">
         <ActivityIndicator size={44} color={colors.card} />
         <Text style={styles.text}>{text}</Text>
         {onBack ? <CloseButton onPress={onBack} testID="busy-close" /> : null}
       </View>
       {closesOnTap ? <Pressable aria-hidden tabIndex={-1} onPress={onBack} style={StyleSheet.absoluteFill} /> : null}
-    </FadeIn>
+    </DelayedFadeIn>
   </Overlay>
 );
 
-/** A `firm` cover goes only with the device's answer or the time-out. */
+/** With `notDismissible`, only a reply or the timeout hides the overlay. */
 export const BusyOverlayView = observer(({ busy, notDismissible }: { busy: BusyOverlay; notDismissible?: boolean }) => {
   const { kaiGuanZheZhao, lastSwitched } = busy.state;
   return (
     <LoadingOverlay
       visible={kaiGuanZheZhao && lastSwitched !== 'now'}
       text={t('SC100090')}
-      onBack={notDismissible ? undefined : () => busy.giveUp()}
-      after={lastSwitched && 0}
+      onBack={notDismissible ? undefined : () => busy.stopWaiting()}
+      delay={lastSwitched && 0}
     />
   );
 });

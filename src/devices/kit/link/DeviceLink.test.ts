@@ -4,18 +4,18 @@ import { Screen } from '../../../navigation/Screen';
 import { userInput } from '../../../platform/input/userInput';
 import { alerts } from '../../../shell/alerts';
 import { setLanguage } from '../../../shell/i18n';
-import { showOptimistically } from '../../../shell/links/optimistic';
+import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { mockBackEnd, mockBroker, mockNavigation } from '../../../testing/mocks';
 import { BusyOverlay } from './BusyOverlay';
-import { DeviceLink, type DeviceLinkOptions, presenceHandler } from './DeviceLink';
+import { DeviceLink, type DeviceLinkOptions, onlineReportHandler } from './DeviceLink';
 
 class Page extends Screen {}
-let opened = 0;
-function open(plan: Partial<DeviceLinkOptions> = {}) {
+let pageCount = 0;
+function openLink(options: Partial<DeviceLinkOptions> = {}) {
   const broker = mockBroker();
-  const page = new Page({ ...mockNavigation(), key: `page ${++opened}` });
-  const link = new DeviceLink(page, { connectQjMqtt() {}, reportHandlers: {}, ...plan });
+  const page = new Page({ ...mockNavigation(), key: `page ${++pageCount}` });
+  const link = new DeviceLink(page, { connectQjMqtt() {}, reportHandlers: {}, ...options });
   page.mount();
   link.open();
   onTestFinished(() => page.unmount());
@@ -31,141 +31,144 @@ test.each<[topic: string, text: string, taken: string[]]>([
   ['plain', 'null', ['readable']],
   ['plain', '{param:[1,', ['unreadable']],
   ['toString', '{}', ['readable']],
-])('on %s, %s finds its way', (topic, text, expected) => {
-  const taken: string[] = [];
-  const failed = vi.spyOn(console, 'error');
-  const { broker } = open({
-    onMessage: (_, said) => taken.push(said === undefined ? 'unreadable' : 'readable'),
+])('on the topic %s, %s runs the right handlers', (topic, text, expected) => {
+  const calls: string[] = [];
+  const consoleError = vi.spyOn(console, 'error');
+  const { broker } = openLink({
+    onMessage: (_, content) => calls.push(content === undefined ? 'unreadable' : 'readable'),
     reportHandlers: {
-      plain: () => taken.push('plain'),
+      plain: () => calls.push('plain'),
       methods: {
-        front: ({ param }, { retained }) => taken.push(`front ${String(param)} ${retained ? 'retained' : ''}`),
+        front: ({ param }, { retained }) => calls.push(`front ${String(param)} ${retained ? 'retained' : ''}`),
       },
     },
-    listHandlers: { methods: list => taken.push(`list ${list.join()}`) },
+    listHandlers: { methods: list => calls.push(`list ${list.join()}`) },
   });
   broker.deliver(topic, text, true);
-  expect(taken).toEqual(expected);
-  expect(failed).not.toHaveBeenCalled();
+  expect(calls).toEqual(expected);
+  expect(consoleError).not.toHaveBeenCalled();
 });
 
-test('what a screen started ends with it, but for the steps that are meant to outlive it', async () => {
+test('after the screen has closed, only commands and delayed writes are still sent, and only late successes are handled', async () => {
   vi.useFakeTimers();
-  const { broker, page, link } = open();
+  const { broker, page, link } = openLink();
   mockBackEnd({ '/api/saved': {}, '/api/refused': { success: false } });
-  const done: string[] = [];
-  broker.isUp = false;
-  link.command(() => link.publish('ordered', ''));
-  page.runAfter(1500, () => done.push('dropped'));
-  page.delayCommandEvenIfClosed(1500, () => done.push('delayed write'));
+  const steps: string[] = [];
+  broker.isConnected = false;
+  link.sendCommand(() => link.publish('ordered', ''));
+  page.runAfter(1500, () => steps.push('dropped'));
+  page.delayCommandEvenIfClosed(1500, () => steps.push('delayed write'));
   for (const path of ['/api/saved', '/api/refused'])
-    void page.requestOrShowRefusal({ path }, {}, () => done.push(path)).then(() => done.push('went on'));
+    void page.requestOrShowError({ path }, {}, () => steps.push(path)).then(() => steps.push('went on'));
   page.unmount();
   await vi.advanceTimersByTimeAsync(5000);
   expect(broker.sentMessages.map(({ topic }) => topic)).toEqual(['ordered']);
-  await vi.waitFor(() => expect(done.sort()).toEqual(['/api/saved', 'delayed write']));
+  await vi.waitFor(() => expect(steps.sort()).toEqual(['/api/saved', 'delayed write']));
 });
 
 test.each([
-  ['waits in vain for the broker', false, 'off'],
-  ['waits for the broker', true, 'out'],
-])('what shows before a report goes back when its command is lost: it %s', async (_, reachable, expected) => {
-  vi.useFakeTimers();
-  const { broker, link } = open();
-  Object.assign(broker, { isUp: false, isReachable: reachable });
-  const state = { output: 'off', lamp: 'off' };
-  const set = (output: string) =>
-    showOptimistically(state, { output }, () => link.command(() => link.publish('set', output)));
-  showOptimistically(state, { lamp: 'on' }, () => link.publish('now or never', ''));
-  // Each shows over the one before it.
-  set('on');
-  set('out');
-  expect(state).toEqual({ output: 'out', lamp: 'off' });
-  await vi.advanceTimersByTimeAsync(0);
-  expect(state.output).toBe(expected);
-});
+  ['the broker stays disconnected', false, 'off'],
+  ['the broker reconnects', true, 'out'],
+])(
+  'rolls back optimistic updates whose commands are lost; for commands that can wait, %s',
+  async (_, isReachable, expected) => {
+    vi.useFakeTimers();
+    const { broker, link } = openLink();
+    Object.assign(broker, { isConnected: false, isReachable: isReachable });
+    const state = { output: 'off', lamp: 'off' };
+    const setOutput = (output: string) =>
+      showOptimistically(state, { output }, () => link.sendCommand(() => link.publish('set', output)));
+    showOptimistically(state, { lamp: 'on' }, () => link.publish('now or never', ''));
+    // The second update replaces the value of the first.
+    setOutput('on');
+    setOutput('out');
+    expect(state).toEqual({ output: 'out', lamp: 'off' });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(state.output).toBe(expected);
+  },
+);
 
-test('whoever has tapped without a connection hears of it once, and no cover waits for the answer', async () => {
+test('without a connection, a tap shows one alert, and the overlay disappears', async () => {
   vi.useFakeTimers();
   setLanguage('en');
-  const { broker, page, link } = open();
+  const { broker, page, link } = openLink();
   const busy = new BusyOverlay(page);
-  Object.assign(broker, { isUp: false, isReachable: false });
-  const order = async () => {
+  Object.assign(broker, { isConnected: false, isReachable: false });
+  const sendTwoCommands = async () => {
     busy.caoZuoZhongEnable();
-    for (let taps = 0; taps < 2; taps++) link.command(() => link.publish('lost', ''));
+    for (let taps = 0; taps < 2; taps++) link.sendCommand(() => link.publish('lost', ''));
     await vi.advanceTimersByTimeAsync(0);
     return [busy.state.kaiGuanZheZhao, ...alerts.splice(0).map(({ message }) => message)];
   };
-  expect(await order()).toEqual([false]);
-  userInput.onInput();
-  expect(await order()).toEqual([false, 'Failed to send command, please check network connection']);
+  expect(await sendTwoCommands()).toEqual([false]);
+  userInput.handleInput();
+  expect(await sendTwoCommands()).toEqual([false, 'Failed to send command, please check network connection']);
 });
 
 test.each([
-  ['nobody has tapped', () => undefined],
-  ['a tap has waited in vain', (link: DeviceLink) => link.command(() => link.publish('lost', ''))],
-])('after an outage in which %s the page asks how things stand, once', async (_, during) => {
+  ['without a command', () => undefined],
+  ['with a lost command', (link: DeviceLink) => link.sendCommand(() => link.publish('lost', ''))],
+])('after a reconnect %s, the screen queries its device once', async (_, whileDisconnected) => {
   vi.useFakeTimers();
-  const asked: string[] = [];
-  const { broker, link } = open({ connectQjMqtt: () => asked.push('set-up') });
-  asked.length = 0;
-  Object.assign(broker, { isUp: false, isReachable: false });
-  during(link);
+  const queries: string[] = [];
+  const { broker, link } = openLink({ connectQjMqtt: () => queries.push('set-up') });
+  queries.length = 0;
+  Object.assign(broker, { isConnected: false, isReachable: false });
+  whileDisconnected(link);
   await vi.advanceTimersByTimeAsync(100);
   broker.isReachable = true;
   mqttInit();
   await vi.advanceTimersByTimeAsync(100);
-  expect(asked).toEqual(['set-up']);
+  expect(queries).toEqual(['set-up']);
 });
 
 test.each([
-  ['runs out', () => vi.advanceTimersByTime(10_000)],
-  ['is taken away', (busy: BusyOverlay) => busy.giveUp()],
-])('a cover that %s without an answer has the page ask once more what it asked first, and covers nothing', (_, end) => {
+  ['times out', () => vi.advanceTimersByTime(10_000)],
+  ['is closed by the user', (busy: BusyOverlay) => busy.stopWaiting()],
+])('when an overlay %s, the screen repeats its first queries once, without an overlay', (_, endWaiting) => {
   vi.useFakeTimers();
-  const asked: string[] = [];
-  const ask = (what: string) => {
+  const queries: string[] = [];
+  const queryWithOverlay = (name: string) => {
     busy.caoZuoZhongEnable();
-    asked.push(what);
+    queries.push(name);
   };
-  const { page, link } = open({ connectQjMqtt: () => asked.push('set-up') });
-  const other = open({ connectQjMqtt: () => asked.push('another page') });
+  const { page, link } = openLink({ connectQjMqtt: () => queries.push('set-up') });
+  const other = openLink({ connectQjMqtt: () => queries.push('another page') });
   const busy = new BusyOverlay(page);
-  link.onConnected(() => ask('first read'));
+  link.queryOnConnect(() => queryWithOverlay('first read'));
   busy.hide();
-  asked.length = 0;
+  queries.length = 0;
   busy.caoZuoZhongEnable();
-  end(busy);
-  expect([asked, busy.state.kaiGuanZheZhao]).toEqual([['set-up', 'first read'], false]);
+  endWaiting(busy);
+  expect([queries, busy.state.kaiGuanZheZhao]).toEqual([['set-up', 'first read'], false]);
   vi.advanceTimersByTime(60_000);
-  expect(asked).toHaveLength(2);
+  expect(queries).toHaveLength(2);
   other.page.unmount();
 });
 
-test('a device that was away when it was asked is asked again when it comes online, until it has answered', () => {
+test('repeats unanswered queries when the device comes online', () => {
   vi.useFakeTimers();
-  const asked: string[] = [];
-  const page = { isTold: false, isFilled: false };
-  const { broker, link } = open({
-    connectQjMqtt: () => asked.push('set-up'),
-    needsData: () => !page.isTold,
-    reportHandlers: presenceHandler('relay'),
+  const queries: string[] = [];
+  const page = { hasStatus: false, hasFormData: false };
+  const { broker, link } = openLink({
+    connectQjMqtt: () => queries.push('set-up'),
+    needsData: () => !page.hasStatus,
+    reportHandlers: onlineReportHandler('relay'),
   });
-  link.onConnected(() => asked.push('form'), { needsData: () => !page.isFilled });
-  const online = (after: number) => {
-    vi.advanceTimersByTime(after);
+  link.queryOnConnect(() => queries.push('form'), { needsData: () => !page.hasFormData });
+  const takeQueriesOnOnline = (ms: number) => {
+    vi.advanceTimersByTime(ms);
     broker.deliver('returnisonlinerelay', '{"isOnLine":true}');
-    return asked.splice(0);
+    return queries.splice(0);
   };
-  // What the broker keeps comes with each subscription.
-  expect(online(500)).toEqual(['set-up', 'form']);
-  // But it may have come just now, and have missed the question.
+  // The broker stores the "online" message, and delivers it after each subscription.
+  expect(takeQueriesOnOnline(500)).toEqual(['set-up', 'form']);
+  // The device may have come online just after the first queries, so they are repeated once.
   vi.advanceTimersByTime(500);
-  expect(asked.splice(0)).toEqual(['set-up', 'form']);
-  page.isFilled = true;
-  // On a line that is slower than that the page does not ask in a circle.
-  expect([online(1100), online(1100)]).toEqual([[], ['set-up']]);
-  page.isTold = true;
-  expect(online(60_000)).toEqual([]);
+  expect(queries.splice(0)).toEqual(['set-up', 'form']);
+  page.hasFormData = true;
+  // On a slow connection, the delay doubles, so that the screen doesn't query endlessly.
+  expect([takeQueriesOnOnline(1100), takeQueriesOnOnline(1100)]).toEqual([[], ['set-up']]);
+  page.hasStatus = true;
+  expect(takeQueriesOnOnline(60_000)).toEqual([]);
 });

@@ -1,8 +1,8 @@
-/** A device screen's line to its device over the broker. */
+/** Connects a screen to its device over the broker: subscribes, queries, passes on reports and sends commands. */
 import type { Screen } from '../../../navigation/Screen';
 import { userInput } from '../../../platform/input/userInput';
 import { emit, type EventName } from '../../../shell/events';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import type { Message } from '../../../shell/links/MqttConnection';
 import { parseRelaxedJson } from '../../../shell/links/parseRelaxedJson';
@@ -12,46 +12,63 @@ import { alertIfLost } from './alertIfLost';
 
 type ReportHandler = (report: Report, message: Message) => void;
 
-/** An answer that is not there by then was lost, or the device was away. */
-const answerTimeout = 1000;
+/** In ms. If there is no reply by then, the message was lost or the device is offline. */
+const replyTimeout = 1000;
 
-interface FirstRead {
+interface InitialQuery {
   query: () => void;
-  /** It goes another way than the broker's, and waits for none. */
+  /** The query goes over Bluetooth or the LAN, so it doesn't wait for the broker. */
   overOtherTransport?: boolean;
+  /** Whether the reply is still missing. Without this function, the query is repeated after each reconnect. */
   needsData?: () => boolean;
 }
 
 export interface DeviceLinkOptions {
   /**
-   * Subscriptions and first queries, in the order that the family needs; no orders. Runs again whenever the link is renewed,
-   * and when the device says that it is online while the page still `lacks` the answer.
+   * Subscribes to the device's topics and sends the first queries, in the order that the family needs. It must not send
+   * commands, because it runs again after each reconnect, on the events in `refreshOn`, and when the device comes
+   * online while data is missing.
    */
   connectQjMqtt: () => void;
+  /** Whether the screen still lacks data that `connectQjMqtt` queries. */
   needsData?: () => boolean;
   /**
-   * Full topics, and what each report does: one thing, or one for each `method`. Other devices' reports arrive here too
-   * and find nothing. Whatever says `isOnLine` on one of these topics speaks of the page's device.
+   * By full topic: the handler for all reports on it, or a handler for each `method`. Other messages are ignored. A
+   * report that says `isOnLine` on one of these topics must come from the screen's own device, because the link then
+   * repeats queries.
    */
   reportHandlers: Record<string, ReportHandler | Record<string, ReportHandler>>;
-  /** The same for topics on which a device answers with a bare list. */
+  /** By full topic: handlers for messages that are a list instead of an object. */
   listHandlers?: Record<string, (list: unknown[], message: Message) => void>;
-  /** Before these: every message of every topic, with what it says; nothing where it can't be read. */
+  /**
+   * Runs before these handlers, for every message on every topic. `content` is `undefined` if the message can't be
+   * parsed.
+   */
   onMessage?: (message: Message, content: unknown) => void;
-  /** Events that renew the link. After an outage it asks anew in any case. */
-  reconnectOn?: EventName[];
-  /** Its devices may answer at once: after an outage the set-up goes out before a command that waited, not behind it. */
+  /** Events that make the link subscribe and query again. It always does so after a reconnect. */
+  refreshOn?: EventName[];
+  /**
+   * After a reconnect, `connectQjMqtt` runs before a command that waited for the connection. This is for devices that
+   * may reply at once.
+   */
   subscribesFirst?: true;
 }
 
 export class DeviceLink {
-  private hasBeenSetUp = false;
-  /** By a set-up that has waited for this connection. */
-  private isSetUpForConnection = false;
-  private readonly firstReads: FirstRead[] = [];
-  private lastSetUpAt = -Infinity;
-  /** In ms. Each subscription brings the "online" again that the broker keeps: on a slow line a page would ask in a circle. */
-  private retryDelay = answerTimeout;
+  private hasSubscribed = false;
+  /**
+   * Whether the link has already subscribed and queried on the new connection, so that "mqttChongLian" doesn't repeat
+   * this.
+   */
+  private hasSubscribedOnConnection = false;
+  private readonly initialQueries: InitialQuery[] = [];
+  private lastQueriedAt = -Infinity;
+  /**
+   * In ms. When the device comes online, queries are repeated only after this delay, which doubles each time. Otherwise
+   * a page on a slow connection would query endlessly, because each subscription delivers the stored "online" message
+   * again.
+   */
+  private retryDelay = replyTimeout;
 
   constructor(
     protected readonly screen: Screen,
@@ -64,85 +81,97 @@ export class DeviceLink {
       mqttClient.removeListener('messageReceived', this.onMessageReceived);
       mqttClient.releaseSubscriptions(this);
     });
-    for (const event of this.options.reconnectOn ?? []) this.screen.listen(event, () => this.connect());
-    // All that the page has asked when it opened, also what was answered.
-    this.screen.listen('unanswered', key => key === this.screen.navigation.key && this.connect(true));
-    // What the page shows may be hours old, if the phone was put away.
+    for (const event of this.options.refreshOn ?? [])
+      this.screen.listen(event, () => this.subscribeAndQueryWhenConnected());
+    // A command got no reply, so the screen may show outdated values. Repeat all queries, even those that were
+    // answered.
+    this.screen.listen(
+      'unanswered',
+      key => key === this.screen.navigation.key && this.subscribeAndQueryWhenConnected(true),
+    );
+    // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
-      this.retryDelay = answerTimeout;
-      if (!this.isSetUpForConnection) this.connect();
-      this.isSetUpForConnection = false;
+      this.retryDelay = replyTimeout;
+      if (!this.hasSubscribedOnConnection) this.subscribeAndQueryWhenConnected();
+      this.hasSubscribedOnConnection = false;
     });
-    this.connect();
+    this.subscribeAndQueryWhenConnected();
   }
 
-  /** At once, or when the client has connected; never for a screen that has closed meanwhile. */
-  private connect(rereadAll = false): void {
+  /** Subscribes and queries now, or once the client is connected if the screen is still open by then. */
+  private subscribeAndQueryWhenConnected(repeatAllQueries = false): void {
     const wasDisconnected = !mqttClient.isConnected();
     mqttInit(() => {
       if (!this.screen.isOpen) return;
-      this.isSetUpForConnection = wasDisconnected;
-      this.setUp(rereadAll);
+      this.hasSubscribedOnConnection = wasDisconnected;
+      this.subscribeAndQuery(repeatAllQueries);
     });
   }
 
-  private setUp(rereadAll = false): void {
-    this.lastSetUpAt = performance.now();
+  private subscribeAndQuery(repeatAllQueries = false): void {
+    this.lastQueriedAt = performance.now();
     this.options.connectQjMqtt();
-    this.hasBeenSetUp = true;
-    for (const { query, needsData } of this.firstReads) if (rereadAll || (needsData?.() ?? true)) query();
+    this.hasSubscribed = true;
+    for (const { query, needsData } of this.initialQueries) if (repeatAllQueries || (needsData?.() ?? true)) query();
   }
 
   /**
-   * A first read that is no part of the set-up, and follows it. A form says whether it still `lacks` the answer, and is left
-   * alone once it has it; what only shows something is read after each outage.
+   * Adds a query that is sent after `connectQjMqtt`, now and after each reconnect. With `needsData`, it is repeated
+   * only while the reply is missing. Use this for forms, which should not be filled in again while the user edits them.
    */
-  onConnected(query: () => void, readOptions?: Omit<FirstRead, 'query'>): void {
-    this.firstReads.push({ query, ...readOptions });
-    if (this.hasBeenSetUp || readOptions?.overOtherTransport) query();
+  queryOnConnect(query: () => void, options?: Omit<InitialQuery, 'query'>): void {
+    this.initialQueries.push({ query, ...options });
+    if (this.hasSubscribed || options?.overOtherTransport) query();
   }
 
-  /** It says that it is online, and may have been away when the page asked. */
+  /**
+   * The device reports that it is online. It may have been offline when the screen queried it, so repeat unanswered
+   * queries.
+   */
   private onDeviceOnline(): void {
-    const isDataMissing = [this.options, ...this.firstReads].some(({ needsData }) => needsData?.());
+    const isDataMissing = [this.options, ...this.initialQueries].some(({ needsData }) => needsData?.());
     if (!isDataMissing) return;
-    const remainingDelay = this.lastSetUpAt + this.retryDelay - performance.now();
+    const remainingDelay = this.lastQueriedAt + this.retryDelay - performance.now();
     if (remainingDelay <= 0) {
       this.retryDelay *= 2;
-      return this.setUp();
+      return this.subscribeAndQuery();
     }
-    // It may have come just now, and missed the question. Once only, or a silent device would be asked without end.
-    if (this.retryDelay === answerTimeout)
+    // The device may have come online just after the last query. Retry only once, because a device that never replies
+    // would be queried endlessly.
+    if (this.retryDelay === replyTimeout)
       this.screen.runAfter(remainingDelay, () => mqttClient.isConnected() && this.onDeviceOnline());
   }
 
   /**
-   * Sends a command now, or once the client has connected again, also when the screen has closed by then. On an open one
-   * everything in it is made afresh: `again` is the whole operation where that begins earlier, with a question. It goes out
-   * once or never, and its user hears of the latter, if it has come of a tap: pages also ask by themselves. `of` may send it
-   * another way meanwhile.
+   * Runs `send` now, or after a reconnect within five seconds. In the second case, a screen that is still open runs
+   * `sendAfterReconnect` instead. Use that to repeat a whole operation, for example one that begins with a query.
+   *
+   * If the command is lost, the event "orderLost" tells the screen not to wait for a reply. The user also sees an
+   * alert, but only if the command was caused by the user's input and not by the screen itself.
+   *
+   * With a `sender`, `runWaitingCommands` can send the command over Bluetooth or the LAN while it waits for the broker.
    */
-  command(action: () => void, actionAfterReconnect = action, sender?: object): void {
+  sendCommand(send: () => void, sendAfterReconnect = send, sender?: object): void {
     const onLost = () => emit('orderLost', this.screen.navigation.key);
     const sendOrReportLoss = () =>
-      rollBackIfLost(onLost, () => this.sendWhenConnected(action, actionAfterReconnect, sender));
+      rollBackIfLost(onLost, () => this.sendWhenConnected(send, sendAfterReconnect, sender));
     if (userInput.isBeingHandled) alertIfLost(sendOrReportLoss);
     else sendOrReportLoss();
   }
 
-  private sendWhenConnected(action: () => void, actionAfterReconnect: () => void, sender?: object): void {
-    if (mqttClient.isConnected()) return action();
+  private sendWhenConnected(send: () => void, sendAfterReconnect: () => void, sender?: object): void {
+    if (mqttClient.isConnected()) return send();
     mqttInit(() => {
-      if (!this.screen.isOpen) return action();
-      if (this.options.subscribesFirst && !this.isSetUpForConnection && mqttClient.isConnected()) {
-        this.isSetUpForConnection = true;
-        this.setUp();
+      if (!this.screen.isOpen) return send();
+      if (this.options.subscribesFirst && !this.hasSubscribedOnConnection && mqttClient.isConnected()) {
+        this.hasSubscribedOnConnection = true;
+        this.subscribeAndQuery();
       }
-      actionAfterReconnect();
+      sendAfterReconnect();
     }, sender);
   }
 
-  /** Tells whether the text went out. While the client is down it is lost. */
+  /** Returns whether the message was sent. While disconnected, it is lost. */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
     return mqttClient.publish(topic, text, qos, retained);
   }
@@ -151,7 +180,7 @@ export class DeviceLink {
     mqttClient.subscribe(topic, qos, this);
   }
 
-  /** A topic that the screen beneath has subscribed: it is renewed after an outage like this screen's own. */
+  /** Renews a subscription of the screen below after each reconnect, as long as this screen is open. */
   keepSubscribed(topic: string, qos: 0 | 1): void {
     mqttClient.keepSubscribed(topic, qos, this);
   }
@@ -159,26 +188,26 @@ export class DeviceLink {
   private readonly onMessageReceived = (message: Message): void => {
     const { reportHandlers, listHandlers, onMessage } = this.options;
     const topic = message.destinationName;
-    const handler = ownEntry(reportHandlers, topic);
-    const listHandler = ownEntry(listHandlers, topic);
+    const handler = findOwnEntry(reportHandlers, topic);
+    const listHandler = findOwnEntry(listHandlers, topic);
     if (!handler && !listHandler && !onMessage) return;
     const content = parseMessage(message);
     onMessage?.(message, content);
     if (Array.isArray(content)) return listHandler?.(content, message);
     if (typeof content !== 'object' || content === null) return;
     const report = content as Report;
-    (typeof handler === 'function' ? handler : ownEntry(handler, report['method']))?.(report, message);
+    (typeof handler === 'function' ? handler : findOwnEntry(handler, report['method']))?.(report, message);
     if (handler && report['isOnLine'] === true) this.onDeviceOnline();
-    else if (handler && report['isOnLine'] === false) this.retryDelay = answerTimeout;
+    else if (handler && report['isOnLine'] === false) this.retryDelay = replyTimeout;
   };
 }
 
-/** Whatever a device names, it finds rows only, not what every object inherits. */
-const ownEntry = <T>(table: Record<string, T> | undefined, key: unknown): T | undefined =>
+/** Ignores inherited properties, because a device could send a method like "constructor". */
+const findOwnEntry = <T>(table: Record<string, T> | undefined, key: unknown): T | undefined =>
   table && typeof key === 'string' && Object.hasOwn(table, key) ? table[key] : undefined;
 
 function parseMessage({ destinationName, payloadString }: Message): unknown {
-  // An empty text only clears what the broker kept.
+  // An empty message only deletes the one that the broker has stored.
   if (!payloadString) return undefined;
   try {
     return parseRelaxedJson(payloadString);
@@ -188,7 +217,10 @@ function parseMessage({ destinationName, payloadString }: Message): unknown {
   }
 }
 
-/** For a page that needs to know of its device's presence only to ask it again. The screen beneath has subscribed the topic. */
-export const presenceHandler = (mac: string): DeviceLinkOptions['reportHandlers'] => ({
+/**
+ * Makes a link repeat unanswered queries when the device comes online, for screens that don't use the online reports
+ * otherwise. The topic must be subscribed, for example by the screen below.
+ */
+export const onlineReportHandler = (mac: string): DeviceLinkOptions['reportHandlers'] => ({
   [`returnisonline${wifiModuleMac(mac)}`]: () => {},
 });

@@ -1,22 +1,22 @@
-/** A screen's line to a device that can be reached over the broker, Bluetooth and the LAN. It finds its way by itself. */
+/** Connects a screen to its device over the broker, Bluetooth and the LAN, and chooses the transport for commands. */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { stopwatch } from '../../../platform/timers';
+import { startStopwatch } from '../../../platform/timers';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
 import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/LanLink';
-import { sendOverOtherTransport } from '../../../shell/links/mqtt';
+import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
-import { DeviceLink, type DeviceLinkOptions, presenceHandler } from './DeviceLink';
+import { DeviceLink, type DeviceLinkOptions, onlineReportHandler } from './DeviceLink';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface Family {
-  /** When the broker's reports count. */
+  /** Whether reports from the broker are used now. */
   acceptsBrokerReports: (link: MultiTransportLink) => boolean;
-  /** The device's LAN address is such a report too; otherwise it is always read. */
+  /** Also ignores the device's LAN address while reports from the broker aren't used. */
   filtersLanAddress?: true;
   firstWrite: string;
 }
 
-/** In ms. */
+/** In ms. The longest delay to expect for a report over the broker. */
 const maxBrokerDelay = 3000;
 
 const families = {
@@ -35,7 +35,7 @@ const families = {
   },
 } satisfies Record<string, Family>;
 
-/** A link as it was when a page opened above its screen. */
+/** The state of a link when it is passed to a subpage. */
 export interface LinkRouteParams extends LanEndpoint {
   connType: ConnType;
   connStat: ConnStat;
@@ -43,18 +43,27 @@ export interface LinkRouteParams extends LanEndpoint {
 
 export interface MultiTransportLinkOptions extends Pick<
   DeviceLinkOptions,
-  'connectQjMqtt' | 'needsData' | 'reconnectOn'
+  'connectQjMqtt' | 'needsData' | 'refreshOn'
 > {
   macAddress: string;
-  /** The bus address of a supply behind a master. */
+  /** The address of a supply on the bus of a master. */
   addr?: () => number | null;
-  /** A page that takes the link of the screen beneath over starts from these, and learns no other LAN address. */
-  from?: Partial<LinkRouteParams>;
-  /** What the device says on "PROWT", in a notification or in a datagram, where that way counts. */
+  /**
+   * For a subpage that takes over the link of the screen below: the state of that link. The subpage then ignores other
+   * LAN addresses that the device reports.
+   */
+  inheritedLink?: Partial<LinkRouteParams>;
+  /**
+   * Runs for each report on "PROWT", in a Bluetooth notification or in a datagram, if reports of that transport are
+   * used now.
+   */
   onReport: (report: Report, transport: ConnType) => void;
-  /** The broker's other topics, in full. */
+  /** By full topic: handlers for reports on other topics of the broker. */
   reportHandlers?: Record<string, (report: Report) => void>;
-  /** Notifications are on. What it starts with `nearby.link.later` ends with that Bluetooth link. */
+  /**
+   * Runs when the screen has subscribed to Bluetooth notifications. Timers that it starts with `bluetooth.link` end
+   * with that connection.
+   */
   onBluetoothSubscribed?: () => void;
   onTransportChange?: (to: ConnType, from: ConnType) => void;
 }
@@ -65,30 +74,30 @@ export class MultiTransportLink {
   readonly bluetooth: BluetoothConnector;
   readonly lan: LanLink;
   private isClosed = false;
-  /** In ms since a text went out directly. */
+  /** In ms since the last message over Bluetooth or the LAN. */
   private timeSinceDirectCommand = () => Infinity;
 
   constructor(
     private readonly screen: Screen,
-    name: keyof typeof families,
+    familyName: keyof typeof families,
     private readonly options: MultiTransportLinkOptions,
   ) {
-    const family: Family = families[name];
-    const { macAddress, addr, connectQjMqtt, needsData, reconnectOn, onReport, onBluetoothSubscribed } = options;
+    const family: Family = families[familyName];
+    const { macAddress, addr, connectQjMqtt, needsData, refreshOn, onReport, onBluetoothSubscribed } = options;
     const ifAccepted = (handler: (report: Report) => void) => (report: Report) =>
       family.acceptsBrokerReports(this) && handler(report);
-    const returnPort = (report: Report) => options.from || this.lan.returnPort(report);
+    const handleReturnPort = (report: Report) => options.inheritedLink || this.lan.handleReturnPort(report);
     this.broker = new DeviceLink(screen, {
       connectQjMqtt,
       needsData,
-      reconnectOn,
+      refreshOn,
       reportHandlers: {
-        ...presenceHandler(macAddress),
+        ...onlineReportHandler(macAddress),
         ...Object.fromEntries(
           Object.entries(options.reportHandlers ?? {}).map(([topic, handler]) => [topic, ifAccepted(handler)]),
         ),
         [`PROWT${macAddress}`]: ifAccepted(report => onReport(report, 1)),
-        [`returnport${macAddress}`]: family.filtersLanAddress ? ifAccepted(returnPort) : returnPort,
+        [`returnport${macAddress}`]: family.filtersLanAddress ? ifAccepted(handleReturnPort) : handleReturnPort,
       },
     });
     this.bluetooth = new BluetoothConnector(screen, {
@@ -99,7 +108,7 @@ export class MultiTransportLink {
       onReport: report => this.connType === 2 && onReport(report, 2),
       onBluetoothSubscribed,
     });
-    this.lan = new LanLink(name, {
+    this.lan = new LanLink(familyName, {
       macAddress,
       addr,
       connectQjMqtt,
@@ -108,17 +117,20 @@ export class MultiTransportLink {
     });
   }
 
-  /** The way that commands take now. A view that reads it is drawn again when it changes. */
+  /** The transport for commands. It is observable, so views that read it update when it changes. */
   get connType(): ConnType {
     return this.state.connType;
   }
 
-  /** What the broker says now may be about the order before, and older than the device's own answer. */
+  /**
+   * Whether a command was sent over Bluetooth or the LAN a moment ago. A report from the broker may then be older than
+   * the command.
+   */
   get hasRecentDirectCommand(): boolean {
     return this.connType !== 1 && this.timeSinceDirectCommand() < maxBrokerDelay;
   }
 
-  /** The page has not been told yet what only the broker is asked for. */
+  /** Whether the screen still lacks data that it queries over the broker. */
   get needsData(): boolean {
     return Boolean(this.options.needsData?.());
   }
@@ -127,64 +139,72 @@ export class MultiTransportLink {
     const from = this.connType;
     if (to === from || this.isClosed) return;
     this.state.connType = to;
-    sendOverOtherTransport(this);
+    runWaitingCommands(this);
     this.options.onTransportChange?.(to, from);
   };
 
   open(): void {
     this.screen.addCleanup(() => this.close());
-    const { from } = this.options;
-    if (from) this.startFrom(from);
-    // The link that is in use can take a write at once; a look would only begin it anew.
-    if (this.connType === 2) void this.bluetooth.joinLink(true);
+    const { inheritedLink } = this.options;
+    if (inheritedLink) this.takeOverLink(inheritedLink);
+    // If Bluetooth is in use, continue with that connection. Commands can use it at once, and a new attempt would
+    // interrupt it.
+    if (this.connType === 2) void this.bluetooth.shareConnection(true);
     else this.scanBluetoothSoon();
-    this.screen.runEvery(5000, () => this.connType === 1 && void this.bluetooth.scan());
+    this.screen.runEvery(5000, () => this.connType === 1 && void this.bluetooth.connectOrScan());
     this.broker.open();
     this.lan.open();
   }
 
-  private startFrom({ connType = 1, connStat = 2, ...endpoint }: Partial<LinkRouteParams>): void {
+  private takeOverLink({ connType = 1, connStat = 2, ...endpoint }: Partial<LinkRouteParams>): void {
     this.bluetooth.state.connStat = connStat;
     if (connType === 2) this.changeConnType(2);
-    this.lan.startFrom(endpoint, connType === 3);
+    this.lan.takeOverAddresses(endpoint, connType === 3);
   }
 
-  /** One look over Bluetooth, whatever the way in use. With `lan.open` it takes the link back from a page that has closed. */
+  /**
+   * Tries to connect over Bluetooth in half a second, whatever transport is in use. When a subpage with its own link
+   * has closed, call this and `lan.open()` to take the link back.
+   */
   scanBluetoothSoon(): void {
-    this.screen.runAfter(500, () => void this.bluetooth.scan());
+    this.screen.runAfter(500, () => void this.bluetooth.connectOrScan());
   }
 
-  /** At once over Bluetooth and the LAN; over the broker as `DeviceLink.command` has it. `act` sends with `send`. */
-  command(action: () => void, actionAfterReconnect = action): void {
-    if (this.connType === 1) this.broker.command(action, actionAfterReconnect, this);
-    else action();
+  /** Like `DeviceLink.sendCommand`, but runs `send` at once if Bluetooth or the LAN is in use. */
+  sendCommand(send: () => void, sendAfterReconnect = send): void {
+    if (this.connType === 1) this.broker.sendCommand(send, sendAfterReconnect, this);
+    else send();
   }
 
-  /** One text over the way in use. Tells whether it left; nobody learns whether it arrived. */
+  /** Sends a message over the transport in use. Returns whether it was sent, not whether it arrived. */
   send(text: string): boolean {
     if (this.connType === 1) return this.broker.publish(`APPWT${this.options.macAddress}`, text);
-    this.timeSinceDirectCommand = stopwatch();
+    this.timeSinceDirectCommand = startStopwatch();
     if (this.connType === 2) void this.bluetooth.link.write(text);
     else this.lan.sendUdpMessage(text);
     return true;
   }
 
-  /** Route parameters for a page above. */
+  /** Route parameters for a subpage. */
   toRouteParams() {
     return { ...this.lan.toRouteParams(), connStat: this.bluetooth.state.connStat };
   }
 
-  /** The end of the screen does this too. A screen calls it first where its closing event makes another take the link. */
+  /**
+   * Runs when the screen closes. Call it earlier if the screen emits an event that makes another screen take over the
+   * connections.
+   */
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;
-    // For what is still to be said.
+    // Messages that the screen sends while it closes go over the broker.
     this.state.connType = 1;
     this.lan.close();
     const knownId = BleModuleDianYuan.deviceMap.get(this.bluetooth.bluetoothName);
     const linkedId = this.bluetooth.link.id;
     this.bluetooth.link.close();
-    // A page above may have made a link that this screen never took over.
-    if (knownId !== undefined && knownId !== linkedId) BleModuleDianYuan.manager.cancel(knownId).catch(() => undefined);
+    // A subpage may have made a connection that this screen hasn't noticed.
+    if (knownId !== undefined && knownId !== linkedId)
+      BleModuleDianYuan.manager.disconnect(knownId).catch(() => undefined);
   }
 }

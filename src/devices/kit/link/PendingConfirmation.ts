@@ -1,13 +1,14 @@
 /**
- * A setting that the device may have missed without a cover telling: none was raised, or another report has lowered it. So
- * the setting is asked for when nothing has told it in time, and again until something has.
+ * Queries a setting until a report confirms it. This is for settings where `BusyOverlay` can't notice that the device
+ * missed the command, because no overlay is shown or a different report may hide it.
  */
 import type { Screen } from '../../../navigation/Screen';
 
-const answerTimeout = 10_000;
+/** In ms. */
+const replyTimeout = 10_000;
 
 export class PendingConfirmation {
-  /** The device has been asked: whatever it tells now is how things stand. */
+  /** The device was queried again, so its next report shows the present value, whatever was sent before. */
   hasTimedOut = false;
   private cancelTimeout?: () => void;
 
@@ -27,7 +28,7 @@ export class PendingConfirmation {
   }
 
   private startTimeout(): void {
-    this.cancelTimeout = this.screen.timeout(answerTimeout, () => {
+    this.cancelTimeout = this.screen.startTimeout(replyTimeout, () => {
       this.hasTimedOut = true;
       this.startTimeout();
       this.query();

@@ -1,84 +1,87 @@
 /**
- * Reads a record whose answers name neither it nor who has asked, while every phone hears what any of them has asked for. So an
- * answer counts only after an own question. If another one comes soon after it, nobody knows which was meant: the record is not
- * read, and is asked for again after a moment that differs too, or two phones would go on for ever. Then what came both times
- * is the answer, however busy the other phone is.
+ * Finds the right reply to a query for a record. This is hard because the replies don't say which record they contain,
+ * and because every phone also receives the replies to the queries of other phones.
+ *
+ * A reply counts only after a query from this phone. If a different reply follows soon, either could be the right one.
+ * Then the record counts as unknown, and the query is repeated. The delay is random, because two phones could otherwise
+ * disturb each other forever. A reply that arrives both times is the right one.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import type { ConnType } from '../../../shell/links/LanLink';
 
-/** In ms: nobody waits longer for an answer. */
-const answerTimeout = 5000;
-/** So long after an answer another one may turn out to be the right one. */
+/** In ms. Without a reply by then, the query is repeated. */
+const replyTimeout = 5000;
+/** In ms. A different reply that arrives this soon after the first one could be the right one. */
 const ambiguityTimeout = 3000;
-/** After the last answer, where none was the right one. */
+/** In ms. If all messages were answered, but not with the right record, the query is repeated after this delay. */
 const lateReplyTimeout = 500;
 
 export class ReplyMatcher {
-  readonly state = observableState({ isRead: false });
-  /** Since the last question: all that may be its answer. */
+  readonly state = observableState({ isRecordKnown: false });
+  /** The different replies since the last query. */
   private candidates: readonly string[] = [];
-  private isExpected?: (answer: string) => boolean;
-  /** Stands for the record that is meant. */
+  private isExpected?: (reply: string) => boolean;
+  /** Stands for the record that is needed now. */
   private subject: object = this;
-  /** What the own texts were about that have no answer yet, in the order in which they have left. */
-  private unanswered: readonly object[] = [];
-  /** Nothing while no answer is meant for this page. */
+  /** The subject of each message that has no reply yet, in the order of sending. */
+  private pendingSubjects: readonly object[] = [];
+  /** `undefined` while no reply is expected. */
   private stopListening?: () => void;
-  /** A device may answer on two: the first counts. */
+  /** The transport of the first reply. The device may send the same reply over a second one. */
   private transport?: ConnType;
 
   constructor(
     private readonly screen: Screen,
-    /** Sends the question, with `send`. */
+    /** Sends the query with `sendExpectingReply`. */
     private readonly query: () => void,
   ) {}
 
-  /** Asks until the record is there. */
-  read(subject?: object): void {
-    this.state.isRead = false;
+  /** Repeats the query until the record is known. Pass a new `subject` to get another record than before. */
+  queryUntilAnswered(subject?: object): void {
+    this.state.isRecordKnown = false;
     this.expectReply(subject);
     this.query();
   }
 
-  /** After a write it is known which answer `fits`. */
-  expectReply(subject = this.subject, isExpected?: (answer: string) => boolean): void {
+  /** Starts to match replies. After a write, the content is known, so `isExpected` can recognise the right reply. */
+  expectReply(subject = this.subject, isExpected?: (reply: string) => boolean): void {
     Object.assign(this, { subject, isExpected, candidates: [] });
-    this.listen(answerTimeout);
+    this.listenForReplies(replyTimeout);
   }
 
-  /** A text that will be answered. */
-  send(sendText: () => void): void {
-    this.unanswered = [...this.unanswered, this.subject];
-    rollBackIfLost(() => (this.unanswered = []), sendText);
+  /** Call `send` through this method if the device replies to the message. */
+  sendExpectingReply(send: () => void): void {
+    this.pendingSubjects = [...this.pendingSubjects, this.subject];
+    rollBackIfLost(() => (this.pendingSubjects = []), send);
   }
 
-  private listen(ms: number): void {
+  private listenForReplies(ms: number): void {
     this.stopListening?.();
-    this.stopListening = this.screen.timeout(ms, () => {
+    this.stopListening = this.screen.startTimeout(ms, () => {
       const { candidates } = this;
       this.stopListening = this.transport = undefined;
-      this.unanswered = [];
+      this.pendingSubjects = [];
       if (candidates.length === 1) return;
-      this.read();
-      if (candidates.length) this.isExpected = answer => candidates.includes(answer);
+      this.queryUntilAnswered();
+      if (candidates.length) this.isExpected = reply => candidates.includes(reply);
     });
   }
 
-  /** Whether the page shows it. */
-  acceptAnswer(answer: string, transport: ConnType): boolean {
+  /** Call this for each reply. Returns whether the screen should show it. */
+  acceptReply(reply: string, transport: ConnType): boolean {
     if (!this.stopListening || transport !== (this.transport ??= transport)) return false;
-    const [answeredSubject = this.subject, ...unanswered] = this.unanswered;
-    this.unanswered = unanswered;
+    const [repliedSubject = this.subject, ...pendingSubjects] = this.pendingSubjects;
+    this.pendingSubjects = pendingSubjects;
     const isNew =
-      answeredSubject === this.subject && !this.candidates.includes(answer) && (this.isExpected?.(answer) ?? true);
-    if (isNew) this.candidates = [...this.candidates, answer];
+      repliedSubject === this.subject && !this.candidates.includes(reply) && (this.isExpected?.(reply) ?? true);
+    if (isNew) this.candidates = [...this.candidates, reply];
     const { length } = this.candidates;
-    this.state.isRead = length === 1;
-    if (!length) this.listen((unanswered.length ? ambiguityTimeout : lateReplyTimeout) * (1 + Math.random()));
-    // Others may come without end.
-    else if (isNew && length < 3) this.listen(ambiguityTimeout * (length === 1 ? 1 : 1 + Math.random()));
-    return length === 1 && this.candidates.includes(answer);
+    this.state.isRecordKnown = length === 1;
+    if (!length)
+      this.listenForReplies((pendingSubjects.length ? ambiguityTimeout : lateReplyTimeout) * (1 + Math.random()));
+    // Other phones could cause new replies all the time, so only the first two extend the wait.
+    else if (isNew && length < 3) this.listenForReplies(ambiguityTimeout * (length === 1 ? 1 : 1 + Math.random()));
+    return length === 1 && this.candidates.includes(reply);
   }
 }

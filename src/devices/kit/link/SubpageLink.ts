@@ -1,42 +1,54 @@
-/** The line of a page that lies above a `ThreeWayLink`: it borrows that screen's way, listens beside it and closes nothing. */
+/**
+ * Connects a subpage to its device through the link of the screen below, a `MultiTransportLink`. It sends over that
+ * link's transport, receives the device's reports too, and never closes that link's connections.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/BleModule';
-import { currentRollback } from '../../../shell/links/optimistic';
+import { currentRollback } from '../../../shell/links/optimisticUpdates';
 import { type ConnType, LanLink } from '../../../shell/links/LanLink';
-import { sendOverOtherTransport } from '../../../shell/links/mqtt';
+import { runWaitingCommands } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
-import { requestBluetoothPermission } from '../phone/permissions';
-import { DeviceLink, type DeviceLinkOptions, presenceHandler } from './DeviceLink';
-import { findCommand } from './commandTexts';
+import { promptForBluetoothPermission } from '../phone/permissions';
+import { DeviceLink, type DeviceLinkOptions, onlineReportHandler } from './DeviceLink';
+import { formatFindQuery } from './commandTexts';
 import { type ConnStat, BluetoothConnector } from './BluetoothConnector';
 
 interface SubpageKind {
-  /** Besides the broker. A page that was opened on another way sends over the broker. */
+  /**
+   * The transports that commands can use besides the broker. If another one was in use when the page opened, commands
+   * go over the broker.
+   */
   commandTransports: readonly ConnType[];
-  /** It notices when its way is gone, and can make a Bluetooth link. The others stay on the way that they opened with. */
+  /**
+   * The page notices when its transport is disconnected, and can connect over Bluetooth. Other pages keep the transport
+   * that was in use when they opened.
+   */
   tracksConnection?: true;
-  /** As in `LinkPlan`. */
+  /** See `DeviceLinkOptions`. */
   subscribesFirst?: true;
-  /** Its texts say for which supply behind a master they are. */
+  /** The page's messages contain the bus address of the supply. */
   hasAddressInTexts?: true;
 }
 
-/** All hear the broker always, and Bluetooth when they were opened on it. */
+/**
+ * All subpages receive reports over the broker. They also receive them over Bluetooth if that was in use when they
+ * opened.
+ */
 const subpageKinds = {
   settings: { commandTransports: [2, 3], tracksConnection: true, subscribesFirst: true, hasAddressInTexts: true },
   dataGroups: { commandTransports: [] },
-  /** Battery, MPPT, programs. */
+  /** Battery, MPPT and programs. */
   sidePage: { commandTransports: [2] },
 } satisfies Record<string, SubpageKind>;
 
-/** What `ThreeWayLink.handOver` gives, as far as a guest reads it. */
+/** The route parameters that describe the device and the link of the screen below. */
 export interface SubpageParams {
   macAddress: string;
-  /** The supply's place on a master's bus. */
+  /** The supply's address on the bus of a master. */
   addr?: number | null;
   connType: ConnType;
   connStat?: ConnStat;
-  /** Without it a page on the LAN sends datagrams and hears none. */
+  /** Without it, a page that uses the LAN can send datagrams but not receive any. */
   socket?: LanLink | null;
 }
 
@@ -44,13 +56,16 @@ export interface SubpageLinkOptions
   extends
     Pick<DeviceLinkOptions, 'connectQjMqtt' | 'needsData'>,
     Partial<Pick<DeviceLinkOptions, 'reportHandlers' | 'onMessage'>> {
-  /** Whose notifications they are, for the console. */
+  /** Names the Bluetooth subscription in console messages. */
   tag: string;
-  /** What the device says on "PROWT", in a notification or in a datagram. */
+  /** Runs for each report on "PROWT", in a Bluetooth notification or in a datagram. */
   onReport: (report: Report, transport: ConnType) => void;
-  /** A bare list on "PROWT" or in a notification. */
+  /** Runs for each message on "PROWT" or in a notification that is a list. */
   onList?: (list: unknown[]) => void;
-  /** The page was opened on Bluetooth and hears it now; the broker's set-up comes after this. */
+  /**
+   * Runs if Bluetooth was in use when the page opened, as soon as the page receives notifications and before
+   * `connectQjMqtt`.
+   */
   onBluetoothSubscribed?: () => void;
 }
 
@@ -70,26 +85,27 @@ export class SubpageLink {
     const { macAddress = '', connType = 1, connStat, socket } = screen.params;
     this.kind = subpageKinds[kind];
     this.state = observableState({ connType });
-    this.lan = socket ?? LanLink.holder;
+    this.lan = socket ?? LanLink.socketHolder;
     this.broker = new DeviceLink(screen, {
       ...options,
       subscribesFirst: this.kind.subscribesFirst,
       reportHandlers: {
-        ...presenceHandler(macAddress),
+        ...onlineReportHandler(macAddress),
         [`PROWT${macAddress}`]: report => options.onReport(report, 1),
         ...options.reportHandlers,
       },
       listHandlers: { [`PROWT${macAddress}`]: list => options.onList?.(list) },
     });
     if (!this.kind.tracksConnection) return;
-    // Before the finder's own end, which would take the link away from the screen beneath.
-    screen.addCleanup(() => this.bluetooth?.link.release());
+    // This must run before the cleanup of `BluetoothConnector`, which would otherwise end the connection of the screen
+    // below.
+    screen.addCleanup(() => this.bluetooth?.link.detach());
     this.bluetooth = new BluetoothConnector(screen, {
       macAddress,
       tag: options.tag,
       onVerified: () => {
         this.state.connType = 2;
-        sendOverOtherTransport(this);
+        runWaitingCommands(this);
       },
       onDisconnected: () => (this.state.connType === 2 || this.hasScanned) && (this.state.connType = 1),
       onReport: report => this.connType === 2 && options.onReport(report, 2),
@@ -97,7 +113,7 @@ export class SubpageLink {
     this.bluetooth.state.connStat = connStat ?? (connType === 2 ? 3 : 2);
   }
 
-  /** The way that the page's texts take now. */
+  /** The transport that the page's messages use now. */
   get connType(): ConnType {
     const { connType } = this.state;
     if (!this.kind.commandTransports.includes(connType)) return 1;
@@ -111,7 +127,7 @@ export class SubpageLink {
   open(): void {
     const { screen, options, bluetooth } = this;
     const { connType, socket } = screen.params;
-    if (bluetooth) void bluetooth.joinLink(connType === 2);
+    if (bluetooth) void bluetooth.shareConnection(connType === 2);
     else if (connType === 2) {
       const subscription = BleModuleDianYuan.monitorMessages(
         report => options.onReport(report, 2),
@@ -121,49 +137,53 @@ export class SubpageLink {
       screen.addCleanup(() => subscription.remove());
     }
     if (socket && this.kind.commandTransports.includes(3)) {
-      const subscription = socket.listen(report => this.connType === 3 && options.onReport(report, 3));
+      const subscription = socket.addReportListener(report => this.connType === 3 && options.onReport(report, 3));
       screen.addCleanup(() => subscription.remove());
     }
     if (connType === 2) options.onBluetoothSubscribed?.();
     this.broker.open();
   }
 
-  /** The user asks for a Bluetooth link. One that comes of it is left to the screen beneath. */
+  /** Connects over Bluetooth when the user asks for it. When the page closes, the screen below keeps the connection. */
   scan(): void {
     if (!this.bluetooth) return;
-    // The screen beneath looks too, and the phone has one scan: it may be the one that finds the module.
+    // The screen below scans too, and the phone has only one scan. So the screen below may be the one that connects.
     if (!this.hasScanned) this.screen.runEvery(500, () => void this.bluetooth?.tryAdoptConnection());
     this.hasScanned = true;
-    if (!BleModuleDianYuan.deviceMap.has(this.bluetooth.bluetoothName)) requestBluetoothPermission();
-    void this.bluetooth.scan();
+    if (!BleModuleDianYuan.deviceMap.has(this.bluetooth.bluetoothName)) promptForBluetoothPermission();
+    void this.bluetooth.connectOrScan();
   }
 
-  /** A page's first read: at once, or when the outage is over. Like the next two it sends with `send`. */
-  onConnected(query: () => void, readOptions?: { needsData: () => boolean }): void {
-    this.broker.onConnected(query, { overOtherTransport: this.connType !== 1, ...readOptions });
+  /** Like `DeviceLink.queryOnConnect`, but doesn't wait for the broker if the page uses another transport. */
+  queryOnConnect(query: () => void, options?: { needsData: () => boolean }): void {
+    this.broker.queryOnConnect(query, { overOtherTransport: this.connType !== 1, ...options });
   }
 
-  command(action: () => void, actionAfterReconnect = action): void {
-    if (this.connType !== 1) action();
-    else this.broker.command(action, actionAfterReconnect, this);
-  }
-
-  /** One text over the page's way, also after the page has closed. Tells whether it left; nobody learns whether it arrived. */
-  send(text: string): boolean {
-    if (!this.kind.hasAddressInTexts) this.selectSupply();
-    return this.transmit(text);
+  /** Like `DeviceLink.sendCommand`, but runs `send` at once if the page uses Bluetooth or the LAN. */
+  sendCommand(send: () => void, sendAfterReconnect = send): void {
+    if (this.connType !== 1) send();
+    else this.broker.sendCommand(send, sendAfterReconnect, this);
   }
 
   /**
-   * Goes before a text that bears no address: a master hands that to the slave that was named last, and another phone may
-   * have named one since.
+   * Sends a message over the page's transport, even after the page has closed. Returns whether it was sent, not whether
+   * it arrived.
+   */
+  send(text: string): boolean {
+    if (!this.kind.hasAddressInTexts) this.selectSupply();
+    return this.sendOverTransport(text);
+  }
+
+  /**
+   * Call this before sending a message without a bus address. A master passes such a message to the supply that was
+   * addressed last, and another phone may have addressed a different one.
    */
   selectSupply(): void {
     const { addr } = this.screen.params;
-    if (addr) this.transmit(findCommand(addr));
+    if (addr) this.sendOverTransport(formatFindQuery(addr));
   }
 
-  private transmit(text: string): boolean {
+  private sendOverTransport(text: string): boolean {
     if (this.connType === 1) return this.broker.publish(`APPWT${this.screen.params.macAddress}`, text);
     const rollBack = currentRollback();
     if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => rollBack?.());

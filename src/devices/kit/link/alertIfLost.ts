@@ -1,19 +1,25 @@
-/** For an order that shows nothing until its device reports: without a connection the tap would do nothing at all. */
-import { stopwatch } from '../../../platform/timers';
+/**
+ * Alerts about lost commands. They are for commands that change nothing on the screen until the device reports: without
+ * an alert, it would look as if the tap had done nothing.
+ */
+import { startStopwatch } from '../../../platform/timers';
 import { alert, alerts } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 
-/** Several orders that were lost together are told of once. */
-export function alertCommandLost(): void {
+/** Shows only one alert if several commands are lost together. */
+export function showCommandLostAlert(): void {
   const message = t('发送命令失败请检查网络连接');
   if (alerts.every(shown => shown.message !== message)) alert(t('错误'), message);
 }
 
-/** In ms. Whoever was away since then sees how things stand; and what was lost may only have been the broker's receipt. */
+/**
+ * In ms. There is no alert about older commands, because the user has been away from the app and now sees the device's
+ * present state. The command may also have arrived, and only the broker's acknowledgement was lost.
+ */
 const maxAlertAge = 20_000;
 
 export function alertIfLost(send: () => void): void {
-  const age = stopwatch();
-  rollBackIfLost(() => age() < maxAlertAge && alertCommandLost(), send);
+  const age = startStopwatch();
+  rollBackIfLost(() => age() < maxAlertAge && showCommandLostAlert(), send);
 }

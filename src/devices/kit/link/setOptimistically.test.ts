@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { userInput } from '../../../platform/input/userInput';
-import { currentRollback } from '../../../shell/links/optimistic';
+import { currentRollback } from '../../../shell/links/optimisticUpdates';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { DeviceLink } from './DeviceLink';
@@ -13,81 +13,81 @@ class Page extends Screen {}
 test.each([
   [0, 1],
   [false, true],
-])('each tap on a switch means the opposite of what shows, whatever older reports say: %s', async (off, on) => {
+])('each tap switches to the opposite of the shown value, even if older reports arrive: %s', async (off, on) => {
   vi.useFakeTimers();
   const broker = mockBroker();
   const page = new Page(mockNavigation());
   page.mount();
-  const ask = vi.fn();
-  const link = new DeviceLink(page, { connectQjMqtt: ask, reportHandlers: {} });
+  const query = vi.fn();
+  const link = new DeviceLink(page, { connectQjMqtt: query, reportHandlers: {} });
   link.open();
-  const shown = observableState<{ output?: typeof on }>({ output: undefined });
+  const state = observableState<{ output?: typeof on }>({ output: undefined });
   const sent: number[] = [];
-  const tap = () => toggleOptimistically(page, shown, 'output', to => link.command(() => sent.push(to)));
-  const reports = (output: typeof on) => (applyReport(shown, { output }), shown.output);
+  const tap = () => toggleOptimistically(page, state, 'output', to => link.sendCommand(() => sent.push(to)));
+  const report = (output: typeof on) => (applyReport(state, { output }), state.output);
   tap();
-  expect([reports(off), sent]).toEqual([off, []]);
+  expect([report(off), sent]).toEqual([off, []]);
   tap();
-  expect([shown.output, reports(off)]).toEqual([on, on]);
+  expect([state.output, report(off)]).toEqual([on, on]);
   tap();
-  // The last one that is older than the first tap, and the answers to both.
-  expect([reports(off), reports(on), reports(off), sent]).toEqual([off, off, off, [1, 0]]);
+  // One report from before the first tap, then the replies to both taps.
+  expect([report(off), report(on), report(off), sent]).toEqual([off, off, off, [1, 0]]);
 
-  // One that is refused, or acts later, shows as it is as soon as the device can have answered.
+  // The device doesn't switch. After the timeout, the switch shows the reported value again.
   tap();
-  ask.mockClear();
-  reports(off);
+  query.mockClear();
+  report(off);
   vi.advanceTimersByTime(3000);
-  expect([ask.mock.calls.length, shown.output]).toEqual([1, off]);
+  expect([query.mock.calls.length, state.output]).toEqual([1, off]);
 
-  Object.assign(broker, { isUp: false, isReachable: false });
+  Object.assign(broker, { isConnected: false, isReachable: false });
   tap();
   await vi.advanceTimersByTimeAsync(0);
-  expect([shown.output, sent]).toEqual([off, [1, 0, 1]]);
+  expect([state.output, sent]).toEqual([off, [1, 0, 1]]);
 
-  // A tap that was lost leaves what the one before it has done.
-  broker.isUp = true;
+  // If the second of two commands is lost, the switch shows the value of the first.
+  broker.isConnected = true;
   tap();
-  broker.isUp = false;
+  broker.isConnected = false;
   tap();
   await vi.advanceTimersByTimeAsync(0);
-  expect([shown.output, sent]).toEqual([on, [1, 0, 1, 1]]);
+  expect([state.output, sent]).toEqual([on, [1, 0, 1, 1]]);
   vi.advanceTimersByTime(3000);
-  expect(shown.output).toBe(off);
+  expect(state.output).toBe(off);
 
-  // Both were lost, and Bluetooth tells of the first one first.
-  const lost: (() => void)[] = [];
-  for (let n = 0; n < 2; n++) toggleOptimistically(page, shown, 'output', () => lost.push(currentRollback()!));
-  for (const takeBack of lost) takeBack();
-  expect(shown.output).toBe(off);
+  // Both commands are lost, and the loss of the first one is noticed first.
+  const rollbacks: (() => void)[] = [];
+  for (let n = 0; n < 2; n++) toggleOptimistically(page, state, 'output', () => rollbacks.push(currentRollback()!));
+  for (const rollBack of rollbacks) rollBack();
+  expect(state.output).toBe(off);
 });
 
-test('what waits for the line stands until it has left; a finger that meets a switch as it turns was meant for its old state', async () => {
+test('keeps a value while its command waits for the broker, and ignores a tap just after a reported change', async () => {
   vi.useFakeTimers();
   const broker = mockBroker();
   const page = new Page(mockNavigation());
   page.mount();
   const link = new DeviceLink(page, { connectQjMqtt() {}, reportHandlers: {} });
   link.open();
-  const shown = observableState({ saw: 0 });
+  const state = observableState({ saw: 0 });
   const sent: number[] = [];
-  const tap = () => (toggleOptimistically(page, shown, 'saw', to => link.command(() => sent.push(to))), shown.saw);
-  let connected!: () => void;
-  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (connected = resolve)));
-  broker.isUp = false;
+  const tap = () => (toggleOptimistically(page, state, 'saw', to => link.sendCommand(() => sent.push(to))), state.saw);
+  let acceptConnect!: () => void;
+  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (acceptConnect = resolve)));
+  broker.isConnected = false;
   tap();
   vi.advanceTimersByTime(4000);
-  expect([shown.saw, sent]).toEqual([1, []]);
-  broker.isUp = true;
-  connected();
+  expect([state.saw, sent]).toEqual([1, []]);
+  broker.isConnected = true;
+  acceptConnect();
   await vi.advanceTimersByTimeAsync(2900);
-  expect([shown.saw, sent]).toEqual([1, [1]]);
+  expect([state.saw, sent]).toEqual([1, [1]]);
   vi.advanceTimersByTime(100);
-  expect(shown.saw).toBe(0);
+  expect(state.saw).toBe(0);
 
-  const touch = () => (userInput.onInput(), tap());
-  applyReport(shown, { saw: 1 });
-  expect(touch()).toBe(1);
+  const tapByUser = () => (userInput.handleInput(), tap());
+  applyReport(state, { saw: 1 });
+  expect(tapByUser()).toBe(1);
   vi.advanceTimersByTime(250);
-  expect(touch()).toBe(0);
+  expect(tapByUser()).toBe(0);
 });

@@ -1,41 +1,63 @@
 /**
- * Switches, whose next tap means the opposite of what they show. So a tap shows at once, and stands against reports that were
- * under way before it. If nothing has confirmed it in time, the last report shows again and the device is asked.
+ * Optimistic updates for switches and other settings that the user may change again at once. A tapped value shows
+ * immediately, and reports that are older than the tap don't replace it. If no report confirms the value in time, the
+ * last reported value returns, and the screen queries the device.
  */
 import { compareStructural, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
-import { swallowAccidentalTap } from '../../../widgets/overlay/shield';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
+import { ignoreQuickSecondTap } from '../../../widgets/overlay/shield';
 import { userInput } from '../../../platform/input/userInput';
-import { stopwatch } from '../../../platform/timers';
+import { startStopwatch } from '../../../platform/timers';
 import { isOn } from '../readings/readings';
 
-type PendingTap = { value: unknown; reported: unknown; isRepeated: boolean; isLost?: true; cancelTimeout?: () => void };
+interface PendingTap {
+  value: unknown;
+  /** The last reported value, which returns after a rollback. */
+  reported: unknown;
+  /** An earlier tap on the same field was not confirmed yet either. */
+  isRepeated: boolean;
+  /** The command was lost. */
+  isLost?: true;
+  cancelTimeout?: () => void;
+}
 
-/** An answer needs no longer, also on a slow line. What the device refuses, or does later, may not be hidden for long. */
-const answerTimeout = 3000;
-/** In ms: two taps that lie no further apart are one of a clumsy hand. Nobody decides so soon to stop what they have started. */
+/**
+ * In ms. Replies arrive sooner even over a slow connection. With a longer timeout, the screen would show a value for
+ * too long that the device has refused or will only apply later.
+ */
+const replyTimeout = 3000;
+/** In ms. A second tap this soon is ignored, because it is an accidental double tap. */
 const doubleTapWindow = 200;
-/** In ms: nobody sees so soon that a switch has turned by itself. A finger that comes down then was meant for what it showed. */
+/**
+ * In ms. Users need at least this long to notice that a report has changed a switch. An earlier tap was meant for the
+ * old value.
+ */
 const minReactionTime = 250;
-/** By the watched record that shows it, and by name: how long ago a report has turned it. */
+/** By state object and field: the time in ms since a report changed the value. */
 const timeSinceReportedChange = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
-/** By the same: what was tapped. */
+/** By state object and field: the tapped value that no report has confirmed yet. */
 const pendingTaps = new WeakMap<object, Record<PropertyKey, PendingTap | undefined>>();
-/** In ms since a tap: what turns soon after it may be its own doing, and surprises nobody. */
+/**
+ * In ms since the user's last tap on any of these settings. A change that is reported soon afterwards may result from
+ * the tap, so it doesn't surprise the user.
+ */
 let timeSinceTap = () => Infinity;
 
-/** Shows what was tapped, and gives the command for it. It falls back in any case if the record's reports don't go through `takeIn`. */
+/**
+ * Shows the tapped value and sends the command. The device's reports must go through `applyReport`. Otherwise nothing
+ * confirms the value, and it is always rolled back.
+ */
 export function setOptimistically<T extends object, N extends keyof T>(
-  page: Screen,
+  screen: Screen,
   state: T,
   name: N,
   value: T[N],
   send: () => void,
 ) {
-  timeSinceTap = stopwatch();
+  timeSinceTap = startStopwatch();
   const taps = pendingTaps.get(state) ?? {};
   pendingTaps.set(state, taps);
   const previousTap = taps[name];
@@ -50,36 +72,40 @@ export function setOptimistically<T extends object, N extends keyof T>(
     taps[name] = pending;
     state[name] = pending.value as T[N];
     pending.cancelTimeout?.();
-    pending.cancelTimeout = page.timeout(
-      answerTimeout,
-      () => rollBack(pending) && emit('unanswered', page.navigation.key),
+    pending.cancelTimeout = screen.startTimeout(
+      replyTimeout,
+      () => rollBack(pending) && emit('unanswered', screen.navigation.key),
     );
   };
   const onLost = () => {
     tap.isLost = true;
     if (taps[name] !== tap) return;
     rollBack(tap);
-    // The tap before it may have arrived.
+    // The command of the previous tap may have arrived, so show its value again.
     if (previousTap && !previousTap.isLost) showTap(Object.assign(previousTap, { reported: tap.reported }));
   };
-  // Nobody can answer what has not left yet.
+  // While the command waits for the connection, there can't be a reply, so the timeout starts again when the command is
+  // sent.
   const onWaiting = (isWaiting: boolean) => (isWaiting ? tap.cancelTimeout?.() : taps[name] === tap && showTap(tap));
-  // The order goes out before the tap is drawn.
+  // In one action, so that the command is sent before the views update.
   runInAction(() => {
     showTap(tap);
     rollBackIfLost(onLost, send, onWaiting);
   });
-  emit('turned', page.navigation.key);
-  swallowAccidentalTap(doubleTapWindow);
+  emit('turned', screen.navigation.key);
+  ignoreQuickSecondTap(doubleTapWindow);
 }
 
-/** Whether a finger that taps for the opposite of what shows comes too early to mean it so. */
+/** Whether the user taps so soon after a reported change that the tap was meant for the old value. */
 export const hasJustChanged = <T extends object>(state: T, name: keyof T): boolean =>
   userInput.isBeingHandled && (timeSinceReportedChange.get(state)?.[name]?.() ?? minReactionTime) < minReactionTime;
 
-/** The same for the opposite of what shows. Nothing is the opposite of a state that nobody knows. */
+/**
+ * Like `setOptimistically`, for the opposite of the present value. Does nothing if the value is unknown or has just
+ * changed.
+ */
 export function toggleOptimistically<T extends object>(
-  page: Screen,
+  screen: Screen,
   state: T,
   name: keyof T,
   send: (newValue: 0 | 1) => void,
@@ -87,26 +113,27 @@ export function toggleOptimistically<T extends object>(
   const wasOn = isOn(Number(state[name]));
   if (wasOn === undefined || hasJustChanged(state, name)) return;
   const newValue = wasOn ? 0 : 1;
-  setOptimistically(page, state, name, (typeof state[name] === 'boolean' ? !wasOn : newValue) as T[keyof T], () =>
+  setOptimistically(screen, state, name, (typeof state[name] === 'boolean' ? !wasOn : newValue) as T[keyof T], () =>
     send(newValue),
   );
 }
 
 /**
- * A report on the record, or on a part of it; where it `isSure`, it is no older than the last tap. Only what differs is written,
- * and drawn again.
+ * Updates the state from a report. After a tap, a field keeps the tapped value until a report confirms it. With
+ * `isCurrent`, the report is newer than the last tap, so its values always count. Only values that differ are written,
+ * so that other views don't update.
  */
 export function applyReport<T extends object>(state: T, report: Partial<T>, isCurrent = false) {
   const taps = pendingTaps.get(state) ?? {};
   for (const name of Object.keys(report) as (keyof T)[]) {
     const tap = taps[name];
     if (tap) tap.reported = report[name];
-    // What confirms a quick second tap may be older than the first.
+    // After two quick taps, a report with the right value may still be older than the first tap.
     if (tap && !isCurrent && (tap.isRepeated || tap.value !== report[name])) continue;
     taps[name] = undefined;
     if (compareStructural(state[name], report[name])) continue;
-    if (state[name] !== undefined && timeSinceTap() > answerTimeout)
-      timeSinceReportedChange.set(state, { ...timeSinceReportedChange.get(state), [name]: stopwatch() });
+    if (state[name] !== undefined && timeSinceTap() > replyTimeout)
+      timeSinceReportedChange.set(state, { ...timeSinceReportedChange.get(state), [name]: startStopwatch() });
     state[name] = report[name]!;
   }
 }

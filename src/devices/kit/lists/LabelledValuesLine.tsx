@@ -1,38 +1,38 @@
-/** A line on the card of a timer or a program: names with their values, which wrap and go grey when it is switched off. */
+/** A line on the card of a timer or program. It shows labelled values, in grey if the timer or program is switched off. */
 import { StyleSheet, View } from 'react-native';
 
-import { Pill } from '../../../widgets/marks/Pill';
+import { Pill } from '../../../widgets/indicators/Pill';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { keepDayNamesWhole } from '../../../widgets/wheels/week';
 
 export interface LabelledValue {
-  /** With its colon. */
+  /** Including the colon. */
   label?: string;
   value: string;
-  /** Says that it has run. */
+  /** The text of a green badge behind the value. */
   badgeText?: string;
 }
 
-/** `head` is a card's first line. Taps pass through it to the card. */
+/** `isFirstLine` selects the larger style for the first line of a card. The line ignores taps, so that they reach the card. */
 export const LabelledValuesLine = ({
-  phrases,
+  values,
   on,
-  head,
+  isFirstLine,
 }: {
-  phrases: readonly LabelledValue[];
+  values: readonly LabelledValue[];
   on: boolean;
-  head?: boolean;
+  isFirstLine?: boolean;
 }) => (
   <View style={styles.line}>
-    {phrases.map(({ label, value, badgeText }, n) => (
-      // oxlint-disable-next-line react/no-array-index-key -- two may read alike, and none moves
-      <View key={n} style={styles.phrase}>
+    {values.map(({ label, value, badgeText }, n) => (
+      // oxlint-disable-next-line react/no-array-index-key -- texts may repeat, and the order never changes
+      <View key={n} style={styles.labelledValue}>
         {label ? <Text style={labelledValueStyles.label}>{label}</Text> : null}
         <Text
           style={[
             labelledValueStyles.value,
-            head && (label ? styles.plain : styles.title),
+            isFirstLine && (label ? styles.plain : styles.title),
             !on && labelledValueStyles.off,
           ]}
         >
@@ -44,7 +44,7 @@ export const LabelledValuesLine = ({
   </View>
 );
 
-/** For what else a card says in the same type. */
+/** The styles of labels and values, for other texts on the same card. */
 export const labelledValueStyles = StyleSheet.create({
   label: { fontSize: font.small, color: colors.quiet },
   value: {
@@ -59,7 +59,7 @@ export const labelledValueStyles = StyleSheet.create({
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 6, pointerEvents: 'none' },
-  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 4 },
+  labelledValue: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 4 },
   title: { fontSize: font.text, color: colors.text },
   plain: { color: colors.text },
 });

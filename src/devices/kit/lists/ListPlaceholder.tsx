@@ -1,4 +1,4 @@
-/** Stands where a list's rows would: while they come, when they were lost on the way, and where there are none. */
+/** Shown in place of the rows while a list is loading, if loading has failed, or if the list is empty. */
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -7,23 +7,29 @@ import type { IconName } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { FadeIn } from '../../../widgets/FadeIn';
+import { DelayedFadeIn } from '../../../widgets/DelayedFadeIn';
 import { LoadingIndicator } from './PagedListView';
 
 export interface ListPlaceholderProps {
-  /** Nothing until it has been told: only then is an empty one known to be empty. */
+  /** `undefined` until the list was loaded. */
   list: readonly unknown[] | undefined;
-  /** The last request for it brought nothing. Not for a list that goes on asking by itself below another one. */
-  isLost?: boolean;
+  /** Whether the last request has failed. Shows a message that the user can tap to try again. */
+  hasLoadingFailed?: boolean;
   onRetry?: () => void;
   icon?: IconName;
-  /** Of an empty list. */
+  /** The message for an empty list. Without it, nothing is shown. */
   emptyTexts?: readonly string[];
 }
 
-export function ListPlaceholder({ list, isLost, onRetry, icon = 'warning', emptyTexts }: ListPlaceholderProps) {
-  // Also above an older list, which may no longer be so.
-  if (isLost)
+export function ListPlaceholder({
+  list,
+  hasLoadingFailed,
+  onRetry,
+  icon = 'warning',
+  emptyTexts,
+}: ListPlaceholderProps) {
+  // Also shown above an older version of the list, which may be outdated.
+  if (hasLoadingFailed)
     return (
       <Touch onPress={onRetry} style={styles.retry} testID="list-retry">
         <Text style={styles.text}>{t('WODESHEBEI网络错误点击重试')}</Text>
@@ -31,9 +37,9 @@ export function ListPlaceholder({ list, isLost, onRetry, icon = 'warning', empty
     );
   if (list) return list.length || !emptyTexts ? null : <EmptyState icon={icon} lines={emptyTexts} />;
   return (
-    <FadeIn delay={500}>
+    <DelayedFadeIn delay={500}>
       <LoadingIndicator />
-    </FadeIn>
+    </DelayedFadeIn>
   );
 }
 

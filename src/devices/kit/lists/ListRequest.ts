@@ -1,31 +1,35 @@
-/** The wait for a list that the device itself keeps: who has not answered in time is away, or the answer was lost. */
+/** Waits for a list that a device stores. If the device does not reply in time, the screen shows a way to try again. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 
 const answerTimeout = 10_000;
 
 export class ListRequest {
-  readonly state = observableState({ isLost: false });
+  readonly state = observableState({
+    /** Whether the device has not replied in time. */
+    hasLoadingFailed: false,
+  });
   private cancelTimeout?: () => void;
 
   constructor(
     private readonly screen: Screen,
-    /** Asks the device once more. */
+    /** Queries the list again. */
     private readonly sendQuery: () => void,
   ) {}
 
-  start(): void {
-    this.finish();
-    this.cancelTimeout = this.screen.timeout(answerTimeout, () => (this.state.isLost = true));
+  /** Starts the timeout. The caller sends the first query. */
+  startWaiting(): void {
+    this.stopWaiting();
+    this.cancelTimeout = this.screen.startTimeout(answerTimeout, () => (this.state.hasLoadingFailed = true));
   }
 
-  /** The list is there. */
-  finish(): void {
+  /** Call this when the list has arrived. */
+  stopWaiting(): void {
     this.cancelTimeout?.();
-    this.state.isLost = false;
+    this.state.hasLoadingFailed = false;
   }
 
   retry(): void {
-    this.start();
+    this.startWaiting();
     this.sendQuery();
   }
 }

@@ -15,7 +15,7 @@ function setUp() {
   return { screen, list, answer, activeFlags, pages: () => requests.map(({ page }) => page) };
 }
 
-test('it grows by a tap, a short page is not the end, and a reload begins anew', async () => {
+test('loads one more page at a time until a page is empty, and starts again after a reload', async () => {
   const { list, answer, activeFlags, pages } = setUp();
   expect(activeFlags()).toEqual(['chuShiHuaJiaZai']);
   await answer(['a']);
@@ -34,28 +34,28 @@ test('it grows by a tap, a short page is not the end, and a reload begins anew',
   expect([activeFlags(), pages()]).toEqual([['wuShuJu'], [1, 2, 3, 1]]);
 });
 
-test('a refusal is told and is neither "no data" nor the end; without an answer the spinner stays', async () => {
+test('shows a refusal and does not take it for an empty page; without an answer, the spinner stays', async () => {
   const { list, answer, activeFlags } = setUp();
-  const tellRefusal = vi.fn<() => void>();
-  await answer({ tellRefusal });
-  expect([activeFlags(), tellRefusal.mock.calls.length]).toEqual([[], 1]);
+  const showError = vi.fn<() => void>();
+  await answer({ showError });
+  expect([activeFlags(), showError.mock.calls.length]).toEqual([[], 1]);
   list.loadMore();
   await answer(undefined);
   expect([activeFlags(), list.state.page]).toEqual([['isRefreshing'], 2]);
 });
 
-test('nothing is heard that was asked before a reload, or comes after the closing', async () => {
+test('ignores answers to requests from before a reload, and answers after the screen has closed', async () => {
   const { screen, list, answer, activeFlags } = setUp();
-  const tellRefusal = vi.fn<() => void>();
+  const showError = vi.fn<() => void>();
   list.reload();
   list.reload();
   await answer(['old'], 0);
-  await answer({ tellRefusal }, 1);
+  await answer({ showError }, 1);
   expect(activeFlags()).toContain('chuShiHuaJiaZai');
   await answer(['new']);
   list.loadMore();
   screen.isOpen = false;
-  await answer({ tellRefusal });
+  await answer({ showError });
   expect(list.state.list).toEqual(['new']);
-  expect(tellRefusal).not.toHaveBeenCalled();
+  expect(showError).not.toHaveBeenCalled();
 });

@@ -1,20 +1,21 @@
-/** A list that grows by one page at each tap, until a page comes back empty. */
+/** A list that loads one more page at each tap, until a page is empty. */
 import { runInAction } from 'mobx';
 
 import { observableState } from '../../../navigation/Screen';
 
-/** The entries of a page; a refusal, with what tells the user of it; or nothing when no answer came. */
-export type PageResult<T> = readonly T[] | { tellRefusal: () => void } | undefined;
+/** The entries of a page, or a function that tells the user why the request was refused. `undefined` without an answer. */
+export type PageResult<T> = readonly T[] | { showError: () => void } | undefined;
 
 const initialState = {
-  /** The last page that was asked for. */
+  /** The last page that was requested. */
   page: 1,
-  /** The first page is under way. */
+  /** Whether the first page is loading. */
   chuShiHuaJiaZai: true,
-  /** The first page was empty. */
+  /** Whether the first page was empty, so that there is no data. */
   wuShuJu: false,
-  /** A later page was empty. */
+  /** Whether a later page was empty, so that all entries are loaded. */
   isJiaZaiWanCheng: false,
+  /** Whether a reload or a later page is loading. */
   isRefreshing: false,
 };
 
@@ -23,20 +24,20 @@ export class PagedList<T> {
   readonly state = observableState({ ...initialState, list: [] as readonly T[] });
   private reloadCount = 0;
 
-  /** `load` reads range, unit and filter when it is called. */
+  /** `loadPage` must use the current filters each time it runs. */
   constructor(
     private readonly screen: { readonly isOpen: boolean },
     private readonly loadPage: (page: number, size: number) => Promise<PageResult<T>>,
   ) {}
 
-  /** Without an answer the spinner stays until the next reload. */
+  /** Loads the page with the number `state.page`. Without an answer, the spinner stays until the next reload. */
   async getLogs(): Promise<void> {
     const { state, reloadCount } = this;
     const { page } = state;
     const answer = await this.loadPage(page, this.pageSize);
     if (!answer || reloadCount !== this.reloadCount || !this.screen.isOpen) return;
     runInAction(() => {
-      if ('tellRefusal' in answer) answer.tellRefusal();
+      if ('showError' in answer) answer.showError();
       else if (answer.length) state.list = [...state.list, ...answer];
       else state[page === 1 ? 'wuShuJu' : 'isJiaZaiWanCheng'] = true;
       state.chuShiHuaJiaZai = state.isRefreshing = false;
@@ -49,7 +50,7 @@ export class PagedList<T> {
     void this.getLogs();
   }
 
-  /** From the first page again. What was asked before is no longer heard. */
+  /** Starts again from the first page. Answers to earlier requests are ignored. */
   reload(): void {
     this.reloadCount++;
     runInAction(() => Object.assign(this.state, initialState, { list: [], isRefreshing: true }));

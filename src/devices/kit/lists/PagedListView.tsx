@@ -1,4 +1,4 @@
-/** A page that ends in a growing list: a card of rows, with what tells that it loads, is empty or has more. */
+/** A page with a `PagedList` at the end. Below the rows, it shows whether the list is loading, empty or has more entries. */
 import { observer } from 'mobx-react-lite';
 import { memo, type ReactNode, useCallback } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
@@ -36,15 +36,15 @@ const ListFooter = observer(({ list }: { list: Pick<PagedList<unknown>, 'state' 
 
 export interface PagedListViewProps<T> {
   list: PagedList<T>;
-  /** The page's other cards. */
+  /** The cards above the list. */
   pageHeader: ReactNode;
-  /** The first lines of the list's card. */
+  /** The first lines in the card of the list. */
   listHeader: ReactNode;
-  /** Keep it the same function: rows that are there are then not drawn again. */
+  /** Pass the same function at each render. Otherwise, all rows render again. */
   renderRow: (entry: T, index: number) => ReactNode;
-  /** Only the rows scroll; otherwise the whole page does. */
+  /** Whether only the rows scroll. Otherwise, the headers scroll too. */
   stickyHeader?: boolean;
-  /** From edge to edge, without cards. */
+  /** Whether the list takes the full width of the screen, without a card around it. */
   fullWidth?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The head and the rows of a table whose columns share its width. */
+/** The header and the rows of a table. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -6,15 +6,16 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 
 export interface Column {
-  /** Its own width, or its share of what those with one leave. */
+  /** A fixed width. */
   width?: number;
+  /** The share of the width that the columns with a fixed width leave. */
   flex?: number;
   align: 'left' | 'center' | 'right';
 }
 
 interface RowProps {
   columns: readonly Column[];
-  /** A text, or anything else, for each column. */
+  /** A text or an element for each column. */
   cells: readonly ReactNode[];
 }
 
@@ -35,7 +36,7 @@ const TableLine = ({ columns, cells, isHeader }: RowProps & { isHeader?: true })
   </View>
 );
 
-export const TableHead = (props: RowProps) => <TableLine {...props} isHeader />;
+export const TableHeader = (props: RowProps) => <TableLine {...props} isHeader />;
 export const TableRow = (props: RowProps) => <TableLine {...props} />;
 
 const styles = StyleSheet.create({

@@ -1,4 +1,4 @@
-/** One quantity as three quarters of a ring, filled to its share of a limit, above its name and its value. */
+/** A card with a gauge (three quarters of a ring) that shows a value in percent of its limit. Below are its name and value. */
 import { memo } from 'react';
 import { type DimensionValue, StyleSheet, View } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
@@ -9,11 +9,11 @@ import { colors, font, radius } from '../../../widgets/theme';
 import { type FormatName, formats } from '../readings/formats';
 
 export interface ArcProgressCardProps {
-  /** Shown as it is; the ring stops at full. Without one the ring is empty. */
+  /** Shown as given, also above 100. The ring is full from 100 on, and empty without a percentage. */
   percent?: string | number;
-  /** Of 100 that the ring is wide. */
+  /** In percent of the ring's diameter. */
   strokeWidth?: number;
-  /** Of the ring, and of the words unless they have their own. */
+  /** Color of the filled part of the ring. Also the default color of the percentage and the value. */
   ringActiveColor?: string;
   ringBgColor?: string;
   percentTextColor?: string;
@@ -25,9 +25,9 @@ export interface ArcProgressCardProps {
   labelText?: string;
   valueText?: string | number;
   cardBg?: string;
-  /** Of the ring; in percent, of the card. */
+  /** Width of the ring. A percentage refers to the width of the card. */
   svgContainerWidth?: DimensionValue;
-  /** Writes the value; without one it is shown as it is. */
+  /** Formats the value. Without it the value is shown as given. */
   format?: FormatName | '';
   unit?: string;
 }
@@ -38,7 +38,7 @@ interface ArcProps {
   color: string;
 }
 
-/** From the lower left, clockwise. */
+/** Starts at the lower left and runs clockwise. A fraction of 1 gives three quarters of a circle. */
 function Arc({ strokeWidth, filledFraction, color }: ArcProps) {
   const r = (100 - strokeWidth) / 2;
   const circumference = 2 * Math.PI * r;

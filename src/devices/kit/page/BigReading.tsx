@@ -1,4 +1,4 @@
-/** What a sensor measures, and the marks that stand around it. */
+/** The large reading of a sensor, and the icons and buttons around it. */
 import { StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../../platform/display/Pulse';
@@ -13,7 +13,7 @@ interface BigReadingProps {
   value: string | undefined;
   unit?: string;
   small?: boolean;
-  /** It is no measurement. */
+  /** Uses the normal text color, for a value that isn't a measurement. */
   plain?: boolean;
   testID?: string;
 }
@@ -25,6 +25,7 @@ export const BigReading = ({ value = '--', unit, small, plain, testID = 'reading
   </Text>
 );
 
+/** Opens the calibration of the reading beside it. */
 export const CalibrateIconButton = ({ label, onPress }: { label: string; onPress: () => void }) => (
   <Touch label={label} onPress={onPress} hitSlop={6} style={styles.calibrateButton}>
     <Icon name="calibrate" size={18} color={colors.accentDeep} />

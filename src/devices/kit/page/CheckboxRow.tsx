@@ -1,4 +1,4 @@
-/** A row whose tick switches on the value that stands at its end. */
+/** A row with a checkbox, and at its end the value that the checkbox enables. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -6,7 +6,7 @@ import { colors } from '../../../widgets/theme';
 import { Checkbox } from '../../../widgets/entry/Checkbox';
 
 export interface CheckboxRowProps {
-  /** Nothing until the device has told. */
+  /** `undefined` until the device reports it. */
   on: boolean | undefined;
   text: string;
   onPress: () => void;

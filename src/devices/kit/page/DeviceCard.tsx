@@ -1,4 +1,4 @@
-/** The head of a device's page: who it is, whether it is online, and its firmware. */
+/** The first card on a device's screen: its name, whether it is online, and its firmware. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -13,28 +13,33 @@ import type { DeviceBinding } from '../binding/DeviceBinding';
 import { isUpToDate } from '../firmware/firmware';
 import type { Upgrade } from '../firmware/Upgrade';
 import { UpgradeButton } from './UpgradeButton';
-import { useHasTimedOut } from './useHasTimedOut';
+import { useHasReplyTimedOut } from './useHasReplyTimedOut';
 
 export interface DeviceCardProps {
   screen: {
-    /** `fname` is the category. */
+    /** `fname` is the name of the device's category. */
     params: { fname?: string };
     device: Pick<DeviceRecord, 'guJianBanBen'>;
     binding: DeviceBinding;
-    /** `zaiXian` is missing until the broker has told; `guJianVersion` is the firmware of the Wi-Fi module. */
-    state: { zaiXian?: boolean; guJianVersion: string };
+    state: {
+      /** Whether the device is online. `undefined` until the broker reports it. */
+      zaiXian?: boolean;
+      /** The firmware version of the Wi-Fi module. */
+      guJianVersion: string;
+    };
     upgrade: Upgrade;
+    /** Upgrades the firmware of the Wi-Fi module. */
     guJianShengJi(): void;
   };
-  /** Stands in the version's place while there is no newer one. */
+  /** Shown instead of the version if there is no newer one. */
   upToDateText?: string;
 }
 
-/** A tap on the name renames the device. */
+/** A tap on the name opens the rename dialog. */
 export const DeviceCard = observer(({ screen, upToDateText }: DeviceCardProps) => {
   const { fname } = screen.params;
   const { nickName, state } = screen.binding;
-  const hasTimedOut = useHasTimedOut();
+  const hasTimedOut = useHasReplyTimedOut();
   const { zaiXian = hasTimedOut ? false : undefined, guJianVersion } = screen.state;
   const { guJianBanBen } = screen.device;
   const hasLatestFirmware = isUpToDate(guJianVersion, guJianBanBen);
@@ -98,7 +103,7 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.line,
   },
-  // Where both don't fit beside the button, the version goes below its label.
+  // Wraps, so that the version moves below its label if there is too little room beside the upgrade button.
   firmwareVersion: {
     flex: 1,
     flexDirection: 'row',

@@ -1,4 +1,4 @@
-/** Stands where a device's controls are while it is offline. */
+/** Replaces a device's controls while the device is offline. */
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 
@@ -7,20 +7,20 @@ import { Card } from '../../../widgets/Page';
 import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { FadeIn } from '../../../widgets/FadeIn';
+import { DelayedFadeIn } from '../../../widgets/DelayedFadeIn';
 import { LoadingIndicator } from '../lists/PagedListView';
-import { useHasTimedOut } from './useHasTimedOut';
+import { useHasReplyTimedOut } from './useHasReplyTimedOut';
 
 interface OfflineViewProps {
   title?: string;
-  /** False until somebody has said whether the device is there. A page opens before that; one without a line never hears. */
+  /** `false` until the app knows whether the device is online. A loading indicator is shown until then, or until a timeout. */
   isStatusKnown?: boolean;
 }
 
 export const OfflineView = ({ title, isStatusKnown = true }: OfflineViewProps) => {
-  const hasTimedOut = useHasTimedOut();
+  const hasTimedOut = useHasReplyTimedOut();
   return (
-    <FadeIn delay={500}>
+    <DelayedFadeIn delay={500}>
       {isStatusKnown || hasTimedOut ? (
         <Card title={title} style={styles.card}>
           <Icon name="wifiOff" size={64} color={colors.faint} />
@@ -29,26 +29,27 @@ export const OfflineView = ({ title, isStatusKnown = true }: OfflineViewProps) =
       ) : (
         <LoadingIndicator />
       )}
-    </FadeIn>
+    </DelayedFadeIn>
   );
 };
 
 interface WhileOnlineProps {
+  /** `undefined` while it isn't known. */
   isOnline: boolean | undefined;
   title?: string;
   children: ReactNode;
 }
 
-/** The controls, or that in their place. */
+/** Shows the controls (`children`) while the device is online, and `OfflineView` otherwise. */
 export const WhileOnline = ({ isOnline, title, children }: WhileOnlineProps) =>
   isOnline ? children : <OfflineView title={title} isStatusKnown={isOnline !== undefined} />;
 
-/** The same within a card that has more to show. */
+/** Like `OfflineView`, but without a card of its own, for use inside a card or on an empty screen. */
 export const OfflineNote = () => (
-  <FadeIn delay={500} style={styles.note}>
+  <DelayedFadeIn delay={500} style={styles.note}>
     <Icon name="wifiOff" size={48} color={colors.faint} />
     <Text style={styles.text}>{t('SC100089')}</Text>
-  </FadeIn>
+  </DelayedFadeIn>
 );
 
 const styles = StyleSheet.create({

@@ -1,4 +1,4 @@
-/** One of the two buttons that power a controller on and off. It is filled while the device reports its state. */
+/** One of the two buttons that power a controller on and off. The button of the reported state is highlighted. */
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 import { keepChinese } from '../../../shell/i18n';
@@ -8,7 +8,7 @@ import { Touch } from '../../../widgets/Touch';
 
 interface PowerButtonProps {
   text: string;
-  /** What it sends: 1 on, 0 off. */
+  /** Sent by a tap: 1 powers on, 0 powers off. */
   value: 0 | 1;
   reportedValue: number;
   onPress: (value: 0 | 1) => void;
@@ -31,7 +31,7 @@ export function PowerButton({ text, value, reportedValue, onPress, style }: Powe
   );
 }
 
-/** Both, sharing the width of their row. */
+/** Both buttons side by side, each half as wide as the row. */
 export const PowerButtons = (props: Pick<PowerButtonProps, 'reportedValue' | 'onPress'>) => (
   <>
     <PowerButton {...props} text={keepChinese('开机')} value={1} style={styles.halfWidth} />

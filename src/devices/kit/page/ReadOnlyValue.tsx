@@ -1,4 +1,4 @@
-/** A value that is only read, under its name. */
+/** A value that the user can't change, below its name. */
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { Text } from '../../../widgets/Text';
@@ -7,7 +7,7 @@ import { colors, font } from '../../../widgets/theme';
 export interface ReadOnlyValueProps {
   name: string;
   value: string;
-  /** Beside a large reading. */
+  /** For use beside a large reading. */
   small?: boolean;
   style?: StyleProp<ViewStyle>;
 }

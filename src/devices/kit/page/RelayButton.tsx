@@ -1,4 +1,4 @@
-/** The relay itself: one big button that shows what the relay last said. */
+/** A large round button that shows the reported state of a relay and switches it. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -8,14 +8,14 @@ import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 export interface RelayButtonProps {
-  /** Nothing until the device has told. The button waits for it, as it asks for the opposite. */
+  /** `undefined` until the device reports it. Until then the button is disabled, because a tap requests the opposite state. */
   on: boolean | undefined;
   onPress: () => void;
-  /** Beside readings. */
+  /** For use beside readings. */
   small?: boolean;
-  /** Below it, in place of "Open" or "Close"; an empty one takes no room. */
+  /** Replaces the text below the button, which is usually "Open" or "Close". An empty caption takes no space. */
   caption?: string;
-  /** One of several relays: this says what it drives. */
+  /** What the relay controls, such as heating. For devices with several relays. */
   drivenDevice?: { text: string; icon: IconName };
 }
 

@@ -1,4 +1,4 @@
-/** A reading with its whole part large, and beside it the unit above the fraction. */
+/** A reading with a large integer part. The unit and the decimals are smaller and stacked beside it. */
 import { StyleSheet, View } from 'react-native';
 
 import { Text } from '../../../widgets/Text';
@@ -8,8 +8,9 @@ import { splitNumber } from '../readings/readings';
 interface SplitReadingProps {
   value: string | undefined;
   unit: string;
-  /** The two sizes of its type. */
+  /** For the integer part. */
   largeFontSize: number;
+  /** For the unit and the decimals. */
   smallFontSize: number;
   testID?: string;
 }

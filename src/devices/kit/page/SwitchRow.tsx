@@ -1,4 +1,4 @@
-/** A row with a switch, for what a device can turn on and off. */
+/** A row with a switch that turns a function of the device on and off. */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -9,9 +9,9 @@ import { colors } from '../../../widgets/theme';
 
 export interface SwitchRowProps {
   label: string;
-  /** Says in a word how the switch stands. */
+  /** Names the state of the switch, such as "On". */
   stateText?: string;
-  /** Nothing until the device has told: then there is nothing to switch either. */
+  /** `undefined` until the device reports it. Until then "--" is shown instead of the switch. */
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   last?: boolean;
@@ -35,8 +35,8 @@ export const SwitchRow = ({ label, stateText, on, onSwitch, last, testID }: Swit
   />
 );
 
-/** The last of the rows in which a device keeps its settings. Whoever it is shared with gets no notices of it. */
-export const NoticeRow = ({
+/** Turns a device's notices on and off. The last row of a card. Hidden if the device is shared with this user, who gets none. */
+export const NoticeSwitchRow = ({
   isShare,
   ...switchProps
 }: Pick<SwitchRowProps, 'stateText' | 'on' | 'onSwitch'> & { isShare: boolean }) =>

@@ -1,4 +1,4 @@
-/** The ways from a device's page to what belongs to it: a picture, a count, a name. */
+/** Tiles on a device's screen, mostly to open its timers, log or shares. Each has an icon, a badge and a label. */
 import { StyleSheet, View } from 'react-native';
 
 import type { Screen } from '../../../navigation/Screen';
@@ -18,18 +18,18 @@ export interface Tile {
   label: string;
   /** A line below the label. */
   detail?: string;
-  /** For screen readers, where the label only says how something stands. */
+  /** Read out before the label by screen readers. Needed if the label only names a state, such as "On". */
   accessibilityPrefix?: string;
-  /** Shown unless it is 0 or empty. */
+  /** A number on the icon. Hidden if it is 0 or empty. */
   badge?: number | '';
-  /** It switches something: its picture warns while that is `on`. Until somebody knows, it is pale, and no tap counts. */
+  /** The tile is a switch. Its icon is red and pulses while `on` is true, and the tile is disabled while `on` is `undefined`. */
   isSwitch?: true;
   on?: boolean;
   onPress: () => void;
 }
 
-/** A device that somebody shares with this user has no such tile. */
-export const shareTile = (binding: DeviceBinding): Tile[] =>
+/** Empty if the device is shared with this user, because only the owner can share it. */
+export const createShareTiles = (binding: DeviceBinding): Tile[] =>
   binding.isShare
     ? []
     : [
@@ -37,11 +37,11 @@ export const shareTile = (binding: DeviceBinding): Tile[] =>
           icon: 'share',
           label: t('SC100084'),
           badge: binding.state.fenXiangRenShu,
-          onPress: () => binding.openShares(),
+          onPress: () => binding.openShareList(),
         },
       ];
 
-export const timerTiles = (schedules: Schedules): Tile[] => [
+export const createTimerTiles = (schedules: Schedules): Tile[] => [
   {
     icon: 'clock',
     label: t('SC100085'),
@@ -56,14 +56,14 @@ export const timerTiles = (schedules: Schedules): Tile[] => [
   },
 ];
 
-export const loopTile = (schedules: Schedules): Tile => ({
+export const createLoopTile = (schedules: Schedules): Tile => ({
   icon: 'loop',
   label: t('SC100088'),
   badge: schedules.state.xunHuanGeShu,
   onPress: () => void schedules.openLoop(),
 });
 
-export const logTile = ({ navigation, params }: Screen<DeviceParams>): Tile => ({
+export const createLogTile = ({ navigation, params }: Screen<DeviceParams>): Tile => ({
   icon: 'log',
   label: t('SHEBEICAOZUO开关记录'),
   onPress: () =>
@@ -73,7 +73,7 @@ export const logTile = ({ navigation, params }: Screen<DeviceParams>): Tile => (
     }),
 });
 
-/** A lone tile would be lost in its grid. */
+/** A single tile, drawn as a row instead of a grid. */
 const TileRow = ({ icon, label, detail, badge, onPress }: Tile) => (
   <Card>
     <Row last iconTile {...{ icon, label, detail, onPress }} value={badge || undefined} />

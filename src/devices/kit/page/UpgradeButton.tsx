@@ -1,4 +1,7 @@
-/** Beside the version of a Wi-Fi module that has a newer one. While that is loaded it says so: not every page is covered. */
+/**
+ * Upgrades the firmware of a Wi-Fi module. A text replaces the button during the upgrade, because not every screen has an
+ * overlay then.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
@@ -11,12 +14,13 @@ import type { Upgrade } from '../firmware/Upgrade';
 
 interface UpgradableScreen {
   upgrade: Upgrade;
+  /** Upgrades the firmware of the Wi-Fi module. */
   guJianShengJi(): void;
 }
 
 export const UpgradeButton = observer(({ screen }: { screen: UpgradableScreen }) => {
   const { press } = useDebouncedPress(() => screen.guJianShengJi());
-  return screen.upgrade.state.isUnderWay ? (
+  return screen.upgrade.state.isInProgress ? (
     <Text style={styles.progressText} testID="upgrade">
       {t('SC1000160')}
     </Text>

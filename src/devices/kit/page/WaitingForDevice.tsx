@@ -1,11 +1,11 @@
-/** All that a page shows until its device has answered; and after a while, that it does not. */
+/** Fills a screen until its device replies. After a timeout it says that the device is offline. */
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { OfflineNote } from './OfflineView';
-import { useHasTimedOut } from './useHasTimedOut';
+import { useHasReplyTimedOut } from './useHasReplyTimedOut';
 
 export const WaitingForDevice = ({
   text = ` ${t('加载中')}`,
@@ -15,7 +15,7 @@ export const WaitingForDevice = ({
   neverTimesOut?: true;
 }) => (
   <View role="status" style={styles.page} testID="waiting">
-    {useHasTimedOut() && !neverTimesOut ? (
+    {useHasReplyTimedOut() && !neverTimesOut ? (
       <OfflineNote />
     ) : (
       <>

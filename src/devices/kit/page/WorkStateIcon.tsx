@@ -1,4 +1,4 @@
-/** What a thermostat or a channel is doing, as a picture that breathes while it is at work. */
+/** An icon for the work state of a thermostat or channel. It pulses while the device heats, cools or pumps. */
 import { Pulse } from '../../../platform/display/Pulse';
 import { Icon } from '../../../widgets/Icon';
 import { colors } from '../../../widgets/theme';

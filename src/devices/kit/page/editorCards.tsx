@@ -1,4 +1,4 @@
-/** The cards that the editors of timers, schedules and alarms are made of. */
+/** Cards for the editors of timers, schedules and alarms. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -9,7 +9,7 @@ import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { cardPadding } from '../../../widgets/theme';
 import { WeekButtons, type WeekButtonsProps } from '../../../widgets/wheels/WeekButtons';
 
-/** `beside` stands at the right of the title. */
+/** `headerRight` is shown to the right of the title. */
 export const SectionCard = ({
   title,
   headerRight,
@@ -45,8 +45,8 @@ export const WeekdaysCard = (props: WeekButtonsProps) => (
   </SectionCard>
 );
 
-/** A date, a time or a part of one; a tap opens its picker. */
-export const TimeBox = (props: { label: string; value: string; onPress: () => void; testID: string }) => (
+/** Shows a date, a time or a part of it. A tap opens the picker. */
+export const TimeButton = (props: { label: string; value: string; onPress: () => void; testID: string }) => (
   <ValueBox {...props} style={styles.timeBox} />
 );
 

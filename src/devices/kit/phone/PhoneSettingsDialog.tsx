@@ -1,4 +1,4 @@
-/** Says what the phone does not allow yet, and offers its settings. */
+/** The dialog of a `PhoneSettingsPrompt`. */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
@@ -11,8 +11,8 @@ export const PhoneSettingsDialog = observer(({ prompt }: { prompt: PhoneSettings
     title={t('提示信息')}
     button1={t('取消')}
     button2={t('去设置')}
-    onCancel={() => prompt.answer(false)}
-    onConfirm={() => prompt.answer(true)}
+    onCancel={() => prompt.handleAnswer(false)}
+    onConfirm={() => prompt.handleAnswer(true)}
   >
     {prompt.state.scanTiShi}
   </CustomModal>

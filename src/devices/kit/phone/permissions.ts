@@ -1,32 +1,32 @@
-/** What the phone must allow the app: asked for where it is missing, with the way to where the user can give it. */
+/** Asks the user for permissions, and opens the settings where they can be granted. */
 import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
 import { permissions } from '../../../platform/permissions';
 import { phone } from '../../../platform/phone';
 import { position } from '../../../platform/position';
-import type { PermissionName } from '../../../platform/phoneWire';
+import type { PermissionName } from '../../../platform/phoneProtocol';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { bleCentral } from '../../../shell/links/BleCentral';
 
-/** Whether all of them are granted, after asking the user for those that are not yet. */
+/** Asks for the permissions that are missing. Resolves to whether all of them are granted. */
 export const requestPermissions = async (
   permissionNames: readonly PermissionName[],
   explainFirst?: () => Promise<boolean>,
 ): Promise<boolean> =>
   !permissionNames.length ||
-  (await permissions.ask(permissionNames, explainFirst)).every(answer => answer === 'granted');
+  (await permissions.request(permissionNames, explainFirst)).every(answer => answer === 'granted');
 
 let pendingRequest: Promise<unknown> | undefined;
 
-/** For a search that runs anyway: it needs no answer. */
-export function requestBluetoothPermission(): void {
+/** Asks for the Bluetooth permission without waiting for the answer, for a search that runs in any case. */
+export function promptForBluetoothPermission(): void {
   pendingRequest ??= permissions
-    .ask(['bluetooth'], explainBluetooth)
+    .request(['bluetooth'], explainBluetoothPermission)
     .catch(() => undefined)
     .finally(() => (pendingRequest = undefined));
 }
 
-const explainBluetooth = (): Promise<boolean> =>
+const explainBluetoothPermission = (): Promise<boolean> =>
   new Promise(resolve => {
     const requestText = t('LANYAPEIWANG连接蓝牙权限申请');
     alert(requestText, requestText, [
@@ -36,17 +36,20 @@ const explainBluetooth = (): Promise<boolean> =>
     ]);
   });
 
-/** An older Android takes the search for one for the phone's place. */
+/** Whether the phone needs the location permission for a Bluetooth search. Older Android versions do. */
 export const bluetoothNeedsLocation = (requiredPermissions: readonly PermissionName[] = permissions.forBluetooth) =>
   requiredPermissions.includes('location');
 
-/** With the location off, such a phone searches and finds nothing: then the user is told, and this gives false. */
+/**
+ * Phones that need the location permission find no Bluetooth devices while their location is switched off. This function then
+ * asks the user to switch it on, and resolves to `false`.
+ */
 export async function ensureLocationForBluetooth(): Promise<boolean> {
-  if (!bluetoothNeedsLocation() || (await position.available())) return true;
+  if (!bluetoothNeedsLocation() || (await position.isAvailable())) return true;
   if (!(await requestPermissions(['location']))) return false;
-  // A search that began before the user's yes would go on finding nothing.
-  bleCentral.renewScan();
-  if (await position.available()) return true;
+  // A search that started before the permission was granted would still find nothing.
+  bleCentral.restartScan();
+  if (await position.isAvailable()) return true;
   alert(t('WODESHEBEI提醒'), t('请先打开位置信息'), [
     { text: t('WODESHEBEI取消') },
     { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('location') },
@@ -55,4 +58,4 @@ export async function ensureLocationForBluetooth(): Promise<boolean> {
 }
 
 export const openAppSettings = (): void =>
-  void phone.open('app-settings:').catch((error: unknown) => console.log('error', error));
+  void phone.openUrl('app-settings:').catch((error: unknown) => console.log('error', error));

@@ -1,9 +1,9 @@
-/** The Bluetooth speakers that have passed their handshake on this phone. The back end knows nothing of them. */
+/** The Bluetooth speakers that have completed a handshake with this phone. The back end does not know them. */
 import { asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
 import { noExpiry, loadValue, loadStoredList, userBlueDevicesStorageDB } from '../../../shell/storage';
-import { type DeviceRecord, speakerProduct } from '../../record';
+import { type DeviceRecord, speakerProductId } from '../../record';
 
-/** Both ids are the one that Bluetooth knows it by. */
+/** `MAC` and `businessId` both contain the Bluetooth ID. */
 interface SpeakerRecord {
   MAC: string;
   businessId: string;
@@ -30,21 +30,21 @@ const toDeviceRecord = (speaker: SpeakerRecord): DeviceRecord => ({
   productClassifyBusinessId: '',
 });
 
-export async function loadSpeakers(): Promise<DeviceRecord[] | undefined> {
+export async function loadStoredSpeakers(): Promise<DeviceRecord[] | undefined> {
   const stored = await loadValue(userBlueDevicesStorageDB, key);
   return stored && parseSpeakers(stored.value).map(toDeviceRecord);
 }
 
-/** Not over a list that could not be read: the others would be lost. */
+/** Adds a speaker to the stored list. If the list can't be read, nothing is saved, to keep the other speakers. */
 export async function saveBlueDevice(id: string, nickName: string | null): Promise<void> {
   const stored = await loadStoredList(userBlueDevicesStorageDB, key);
   const knownSpeakers = parseSpeakers(stored);
   if (!stored || knownSpeakers.some(({ businessId }) => businessId === id)) return;
-  saveSpeakers([...knownSpeakers, { MAC: id, businessId: id, nickName, productBusinessId: speakerProduct }]);
+  saveSpeakers([...knownSpeakers, { MAC: id, businessId: id, nickName, productBusinessId: speakerProductId }]);
 }
 
-/** Gives those that are left. */
-export async function removeSpeaker(businessId: string): Promise<DeviceRecord[] | undefined> {
+/** Removes a speaker. Resolves to the remaining ones, or to `undefined` if the list can't be read. */
+export async function removeStoredSpeaker(businessId: string): Promise<DeviceRecord[] | undefined> {
   const stored = await loadStoredList(userBlueDevicesStorageDB, key);
   const remainingSpeakers = parseSpeakers(stored).filter(speaker => speaker.businessId !== businessId);
   if (stored?.length) saveSpeakers(remainingSpeakers);

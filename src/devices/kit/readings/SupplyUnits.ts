@@ -1,16 +1,16 @@
-/** The model class and the temperature unit that a page above a supply's screen works in. */
+/** The model and the temperature unit of a power supply, for the screens that are opened from the supply's own screen. */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { readSupply, type SupplyValues } from './registers';
+import { parseSupplyStatus, type SupplyValues } from './registers';
 
 export interface SupplyStatusParams {
-  /** The supply's status when the page opened; placeholders before its first report. */
+  /** The supply's status array when the screen opened. It has placeholders until the supply's first report. */
   powerReadParam: readonly unknown[];
-  /** Only there while the supply has not reported. */
+  /** Resolves to the first reported status. Only set if there was none yet when the screen opened. */
   firstStatus?: Promise<readonly unknown[]>;
 }
 
 function parseUnits(status: unknown): SupplyValues {
-  const { model, 'F-C': fahrenheit } = readSupply(status);
+  const { model, 'F-C': fahrenheit } = parseSupplyStatus(status);
   return { model, 'F-C': fahrenheit };
 }
 
@@ -22,8 +22,11 @@ export class SupplyUnits {
     void firstStatus?.then(status => (this.state.units = parseUnits(status)));
   }
 
-  /** Nothing until the supply has reported, for a guess could set ten times the current. From then on it stays. */
-  get reported(): SupplyValues | undefined {
+  /**
+   * `undefined` until the supply reports. A guess would be dangerous: small and big models scale currents differently, so a
+   * command could set ten times the current.
+   */
+  get reportedUnits(): SupplyValues | undefined {
     return this.state.units;
   }
 }

@@ -13,7 +13,7 @@ test.each<[value: unknown, rounded: string, cut: string, raw: number, shifted: s
   [1200, '1200.00', '1200.00', 120_000, '12'],
   [5e-7, '0.00', '0.00', 0, '0.000000005'],
   ['1.5e3', '1500.00', '1500.00', 150_000, '15'],
-])('%j in hundredths', (value, ...results) => {
+])('rounds, truncates and shifts %j by two decimals', (value, ...results) => {
   expect([
     roundDecimal(value, 2),
     truncateDecimal(value, 2),
@@ -22,7 +22,7 @@ test.each<[value: unknown, rounded: string, cut: string, raw: number, shifted: s
   ]).toEqual(results);
 });
 
-test('a raw number is scaled and rounded in one step', () => {
+test('scales and rounds a raw number in one step', () => {
   expect([
     shiftAndRound(5, 3, 3),
     shiftAndRound('12345', 3, 2),
@@ -32,7 +32,7 @@ test('a raw number is scaled and rounded in one step', () => {
 });
 
 test.each(['', '-', '.', '--', '1.2.3', '0x10', NaN, Infinity, null, undefined, true, [1], {}])(
-  '%j is no number',
+  'returns undefined for %j, which is not a number',
   value => {
     expect(
       [

@@ -1,14 +1,15 @@
 /**
- * Exact decimals: the point moves in the digits, so that no binary fraction comes between. Each takes a number or the text
- * that spells one; of all else comes nothing. No result is a negative zero.
+ * Exact decimal arithmetic: it moves the decimal point within a string of digits, so there are no binary rounding errors. Each
+ * function takes a number, or a string that contains one, and returns `undefined` for anything else. None returns "-0".
  */
+
 interface Digits {
   negative: boolean;
   whole: string;
   fraction: string;
 }
 
-/** The value with its point moved so many places to the left. */
+/** Parses a value and moves its decimal point to the left by `places`. */
 function parseDigits(value: unknown, places: number): Digits | undefined {
   if (typeof value !== 'number' && typeof value !== 'string') return undefined;
   const [, sign, whole = '', fraction = '', exponent = 0] =
@@ -33,28 +34,28 @@ function formatDigits({ negative, whole, fraction }: Digits, decimals: number, s
   return sign + (decimals ? `${digits.slice(0, -decimals)}.${digits.slice(-decimals)}` : digits);
 }
 
-/** A raw number, its point moved so many places to the left, with so many decimals. A half is rounded away from zero. */
+/** Moves the decimal point to the left by `places`, then rounds to exactly `decimals` decimals, halves away from zero. */
 export function shiftAndRound(value: unknown, places: number, decimals: number): string | undefined {
   const digits = parseDigits(value, places);
   return digits && formatDigits(digits, decimals, true);
 }
 
-/** With exactly so many decimals; a half is rounded away from zero. */
+/** Rounds to exactly `decimals` decimals, halves away from zero. */
 export const roundDecimal = (value: unknown, decimals: number): string | undefined => shiftAndRound(value, 0, decimals);
 
-/** With exactly so many decimals; further ones are dropped. */
+/** Returns exactly `decimals` decimals and drops further ones without rounding. */
 export function truncateDecimal(value: unknown, decimals: number): string | undefined {
   const digits = parseDigits(value, 0);
   return digits && formatDigits(digits, decimals, false);
 }
 
-/** The whole number that a device wants: 1.005 in hundredths, two places, is 101. */
+/** Converts a value to the integer that a device expects. With two places, 1.005 becomes 101. */
 export function toRawNumber(value: unknown, places: number): number | undefined {
   const text = shiftAndRound(value, -places, 0);
   return text === undefined ? undefined : Number(text);
 }
 
-/** The point moved so many places to the left, with as many decimals as that takes. */
+/** Moves the decimal point to the left by `places`, without rounding and without zeros at the end. */
 export function shiftDecimalPoint(value: unknown, places: number): string | undefined {
   const digits = parseDigits(value, places);
   return digits && formatDigits(digits, digits.fraction.replace(/0+$/, '').length, false);

@@ -1,45 +1,47 @@
-/** The fixed-width forms in which a supply's readings are shown. Each takes a number or its text; all else reads "--". */
+/** Formats for the readings of a power supply. Each takes a number or a numeric string, and returns "--" for anything else. */
 import { clamp } from '../../../shell/clamp';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftAndRound } from './decimals';
 
-export type Format = (value: unknown) => string;
+export type Formatter = (value: unknown) => string;
 
-/** `write` gets the number, and the sign and the whole digits of its magnitude. */
-const createFormat =
-  (formatMagnitude: (number: number, sign: string, integerDigits: string) => string): Format =>
+/** `formatMagnitude` gets the number, its sign ("-" or empty), and the integer digits of its absolute value. */
+const createFormatter =
+  (formatMagnitude: (number: number, sign: string, integerDigits: string) => string): Formatter =>
   value => {
     const number = typeof value === 'number' || typeof value === 'string' ? Number(value) : NaN;
     const integerDigits = truncateDecimal(Math.abs(number), 0);
     return integerDigits === undefined ? '--' : formatMagnitude(number, number < 0 ? '-' : '', integerDigits);
   };
 
-/** The magnitude, cut, with at least two digits before the point. */
+/** Truncates the absolute value, and pads it to at least two digits before the decimal point. */
 const padMagnitude = (number: number, decimals: number): string =>
   truncateDecimal(Math.abs(number), decimals)!.padStart(decimals ? decimals + 3 : 2, '0');
 
-/** Cut toward minus infinity. */
+/** Rounds down to `decimals` decimals, also below zero: -0.0005 becomes -0.001. */
 function floorDecimal(number: number, decimals: number): string {
   const text = truncateDecimal(number, decimals)!;
   return Number(text) <= number ? text : shiftAndRound(toRawNumber(text, decimals)! - 1, decimals, decimals)!;
 }
 
-export const formatVoltage = createFormat(number => roundDecimal(number, 2)!.padStart(5, '0'));
+export const formatVoltage = createFormatter(number => roundDecimal(number, 2)!.padStart(5, '0'));
 
-export const formatCurrent = createFormat(number => floorDecimal(number, 3));
+export const formatCurrent = createFormatter(number => floorDecimal(number, 3));
 
-export const formatNumber = createFormat((number, sign) => sign + padMagnitude(number, 2));
+export const formatNumber = createFormatter((number, sign) => sign + padMagnitude(number, 2));
 
-export const formatBigCurrent = createFormat((number, sign, integerDigits) =>
+export const formatBigCurrent = createFormatter((number, sign, integerDigits) =>
   integerDigits.length > 3 ? '1000' : formatNumber(number),
 );
 
-export const formatPower = createFormat(
+export const formatPower = createFormatter(
   (number, sign, integerDigits) => sign + padMagnitude(number, clamp(4 - integerDigits.length, 0, 2)),
 );
 
-export const formatBigPower = createFormat((number, sign) => (number === 0 ? '000.0' : sign + padMagnitude(number, 1)));
+export const formatBigPower = createFormatter((number, sign) =>
+  number === 0 ? '000.0' : sign + padMagnitude(number, 1),
+);
 
-/** By name, for widgets that are told in which form to write. */
+/** All formats by name, for components that get the name as a prop. */
 export const formats = {
   formatVoltage,
   formatCurrent,
@@ -50,7 +52,7 @@ export const formats = {
 };
 export type FormatName = keyof typeof formats;
 
-/** Four digits, wherever the point stands: the live chart's form of a current. */
-export const formatChartCurrent = createFormat((number, sign, integerDigits) =>
+/** Formats a current for the live chart, with four digits in total. */
+export const formatChartCurrent = createFormatter((number, sign, integerDigits) =>
   integerDigits.length > 3 ? sign + integerDigits : floorDecimal(number, 4 - integerDigits.length),
 );

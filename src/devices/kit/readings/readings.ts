@@ -1,41 +1,47 @@
-/** What devices report, number by number, as the texts that people read. */
+/** Reads single values of a device's status, and formats some of them for display. */
 import { type TextKey, t } from '../../../shell/i18n';
-import { numberOf } from './numberOf';
+import { parseNumber } from './parseNumber';
 import { shiftAndRound } from './decimals';
 
-/** A status is a list of values, and what is no list holds nothing: any device may say anything. */
+/** The value at a position of a status array. `undefined` if `status` isn't an array, because devices may send anything. */
 export const itemAt = (status: unknown, position: number): unknown =>
   Array.isArray(status) ? (status as unknown[])[position] : undefined;
 
-/** Devices write a code as a number or as the text that spells it. */
-export const isCode = (value: unknown, code: number): boolean => numberOf(value) === code;
+/** Compares a reported value with a code. Devices send codes as numbers or as strings. */
+export const equalsCode = (value: unknown, code: number): boolean => parseNumber(value) === code;
 
-/** How a switch stands that devices write as 1 or 0; nothing where they have not told. */
+/** Parses the state of a switch, which devices report as 1 or 0. `undefined` if the value isn't a number. */
 export function isOn(value: unknown): boolean | undefined {
-  const code = numberOf(value);
+  const code = parseNumber(value);
   return Number.isNaN(code) ? undefined : code === 1;
 }
 
-/** A device has given a code, and it is not 0. */
-export const isSet = (value: unknown): boolean => value !== undefined && value !== null && !isCode(value, 0);
+/** Whether the device has reported a value other than 0. */
+export const isNonZero = (value: unknown): boolean => value !== undefined && value !== null && !equalsCode(value, 0);
 
-/** Longer than any reading; what is longer is none. Names and ids may be: `maybeText` reads them. */
-const maxLength = 12;
-export const textOf = (value: unknown): string | undefined =>
-  typeof value === 'number' || (typeof value === 'string' && value.length <= maxLength) ? String(value) : undefined;
+const maxReadingLength = 12;
 
-/** A number in the device's own spelling; of all else nothing. */
-export const numericText = (value: unknown): string | undefined =>
-  Number.isFinite(numberOf(value)) ? textOf(value) : undefined;
+/**
+ * Converts a reported number or string to text. Strings of more than 12 characters can't be readings and give `undefined`. For
+ * names and ids, which may be longer, use `asOptionalText`.
+ */
+export const toShortText = (value: unknown): string | undefined =>
+  typeof value === 'number' || (typeof value === 'string' && value.length <= maxReadingLength)
+    ? String(value)
+    : undefined;
+
+/** Returns a number as the device wrote it, including zeros at the end. `undefined` if the value isn't a number. */
+export const toNumericText = (value: unknown): string | undefined =>
+  Number.isFinite(parseNumber(value)) ? toShortText(value) : undefined;
 
 export interface SplitNumber {
   integer: string;
   fraction: string;
 }
 
-/** Cuts a reading at its point, to draw the whole part large. */
+/** Splits a reading at the decimal point, so that the integer part can be shown larger. */
 export function splitNumber(value: unknown): SplitNumber {
-  const text = textOf(value);
+  const text = toShortText(value);
   if (text === undefined) return { integer: '--', fraction: '-' };
   const [integer = '', fraction] = text.split('.');
   return { integer, fraction: fraction || '0' };
@@ -45,19 +51,19 @@ export function prependZeroIfTotalLengthIsThree(text: string): string {
   return text.replace('.', '').length === 3 ? `0${text}` : text;
 }
 
-/** A frequency of the PWM generators, which report its range beside the number. */
+/** Formats a PWM generator's frequency for display. `range` is a code that the generator reports with the value. */
 export function xianShiZhi(range: unknown, value: unknown): string {
-  const raw = textOf(value) ?? '--';
-  if (isCode(range, 0)) return `${raw}Hz`;
-  if (isCode(range, 1)) return `${shiftAndRound(value, 2, 2) ?? raw}KHz`;
-  if (isCode(range, 2)) return `${shiftAndRound(value, 1, 1) ?? raw}KHz`;
-  return isCode(range, 3) ? `${raw}KHz` : raw;
+  const raw = toShortText(value) ?? '--';
+  if (equalsCode(range, 0)) return `${raw}Hz`;
+  if (equalsCode(range, 1)) return `${shiftAndRound(value, 2, 2) ?? raw}KHz`;
+  if (equalsCode(range, 2)) return `${shiftAndRound(value, 1, 1) ?? raw}KHz`;
+  return equalsCode(range, 3) ? `${raw}KHz` : raw;
 }
 
 const faultTexts: TextKey[] = ['正常', '传感器异常', '高温报警', '低温报警', '过于潮湿', '过于干燥'];
 
-/** What a thermostat's or a channel's fault code says; unknown codes say nothing. */
+/** The text for the fault code of a thermostat or channel. `undefined` for unknown codes. */
 export function getYiChangZhuangTai(code: unknown): string | undefined {
-  const key = faultTexts[numberOf(code)];
+  const key = faultTexts[parseNumber(code)];
   return key && t(key);
 }

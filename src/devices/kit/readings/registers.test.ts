@@ -2,20 +2,20 @@ import { expect, test } from 'vitest';
 
 import { formatChartCurrent, formats } from './formats';
 import {
-  registerKeypad,
-  readSupply,
+  createRegisterKeypad,
+  parseSupplyStatus,
   type RegisterName,
   formatRegister,
   smallPercent,
   type EditableRegister,
-  registerUnit,
+  getRegisterUnit,
 } from './registers';
 
 const [small, big] = [24_576, 24_577];
 const supplyWith = (model: number, values: Record<number, unknown>) =>
-  readSupply(Object.assign(Array<unknown>(41).fill(0), { 32: model }, values));
+  parseSupplyStatus(Object.assign(Array<unknown>(41).fill(0), { 32: model }, values));
 
-// Register, position, raw, shown on a small and on a big model.
+// Register, position, raw value, displayed text on a small and on a big model.
 test.each<[RegisterName, number, unknown, string, string?]>([
   ['voltage', 0, 500, '05.00V'],
   ['voltage', 0, '1200', '12.00V'],
@@ -31,14 +31,15 @@ test.each<[RegisterName, number, unknown, string, string?]>([
   ['S-OWH', 29, 99_999, '999.99Wh', '9999.9Wh'],
   ['S-OWH', 29, 100_000, '1000.00Wh', '10.0KWh'],
   ['S-OWH', 29, 1_000_000, '10.00KWh', '100.0KWh'],
-])('%s at %i: %s reads %s', (name, at, raw, onSmall, onBig = onSmall) => {
+])('formats %s at position %i: %s as %s', (name, at, raw, onSmall, onBig = onSmall) => {
   const texts = [small, big]
     .map(model => supplyWith(model, { [at]: raw }))
-    .map(s => formatRegister(s, name) + registerUnit(s, name));
+    .map(s => formatRegister(s, name) + getRegisterUnit(s, name));
   expect(texts).toEqual([onSmall, onBig]);
 });
 
-// Register, position, raw in, typed; then for each class: shown, the keypad's text, its digits, raw out.
+// Register, position, reported raw value, typed text. Then for a small and a big model: displayed text, initial text of the
+// keypad, its number of digits, and the raw value that is sent.
 test.each<[EditableRegister, number, number, string, string, string?]>([
   ['V-SET', 12, 500, '-1.15', '5.00 5.00 -3.2 -115'],
   ['I-SET', 13, 150, '1.5', '0.150 0.150 1.3 1500', '01.50 1.50 2.2 150'],
@@ -53,18 +54,21 @@ test.each<[EditableRegister, number, number, string, string, string?]>([
   ['S-OWH', 29, 2_500_000, '2 KWh', '25.00 25.00 5.3 200000', '250.0 250.0 5.3 20000'],
   ['S-OTP', 30, 80, '150', '80 80 3.0 150'],
   ['S-ETP', 36, 60, '70', '60 60 3.0 70'],
-])('%s at %i: %i in, %s typed', (name, at, raw, entry, onSmall, onBig = onSmall) => {
-  const [typed = '', unit = ''] = entry.split(' ');
-  const results = [small, big].map(model => {
-    const supply = supplyWith(model, { [at]: raw });
-    let sent: number | undefined;
-    const row = registerKeypad(supply, name, out => (sent = out));
-    row.send(typed, { typed, unit });
-    const digits = `${row.allowNegative ? '-' : ''}${row.maxIntegerDigits}.${row.decimalPlaces}`;
-    return [formatRegister(supply, name), row.value, digits, sent].join(' ');
-  });
-  expect(results).toEqual([onSmall, onBig]);
-});
+])(
+  'opens the keypad for %s at position %i with %i, and sends the raw value of %s',
+  (name, at, raw, entry, onSmall, onBig = onSmall) => {
+    const [typed = '', unit = ''] = entry.split(' ');
+    const results = [small, big].map(model => {
+      const supply = supplyWith(model, { [at]: raw });
+      let sent: number | undefined;
+      const row = createRegisterKeypad(supply, name, out => (sent = out));
+      row.send(typed, { typed, unit });
+      const digits = `${row.allowNegative ? '-' : ''}${row.maxIntegerDigits}.${row.decimalPlaces}`;
+      return [formatRegister(supply, name), row.value, digits, sent].join(' ');
+    });
+    expect(results).toEqual([onSmall, onBig]);
+  },
+);
 
 test.each([
   [0, 3000, '0.0'],
@@ -73,7 +77,7 @@ test.each([
   [3150, 3000, '105'],
   [1200, 0, undefined],
   [1200, '--', undefined],
-])('%s of %s is %s percent, of volts and of watts in both classes', (raw, limit, percent) => {
+])('%s of %s is %s percent, for voltage and power on small and big models', (raw, limit, percent) => {
   for (const model of [small, big]) {
     const supply = supplyWith(model, { 0: raw, 23: limit, 2: raw * 10, 25: limit });
     expect([smallPercent(supply, 'voltage', 'S-OVP'), smallPercent(supply, 'power', 'S-OPP')]).toEqual([
@@ -83,7 +87,7 @@ test.each([
   }
 });
 
-// Voltage, current, big current, number, power, big power, the chart's current.
+// In the order of `formats`: voltage, current, big current, number, power, big power. Last the chart's current.
 test.each([
   [5, '05.00 5.000 05.00 05.00 05.00 05.0 5.000'],
   ['12.345', '12.35 12.345 12.34 12.34 12.34 12.3 12.34'],
@@ -96,7 +100,7 @@ test.each([
   ['', '00.00 0.000 00.00 00.00 00.00 000.0 0.000'],
   ['abc', '-- -- -- -- -- -- --'],
   [null, '-- -- -- -- -- -- --'],
-])('the formats of %s', (value, texts) => {
+])('formats %s in each format', (value, texts) => {
   const allFormats = [...Object.values(formats), formatChartCurrent];
   expect(allFormats.map(format => format(value)).join(' ')).toBe(texts);
 });

@@ -1,40 +1,45 @@
 /**
- * Where each value stands in the status lists that the device list reads too: a family's own reader and its tile go by the
- * same names. Those of DC supplies are in `registers.ts`.
+ * The position of each value in the status arrays of the device families. Both the device list and the screens of a family use
+ * them. For DC power supplies see `registers.ts`.
  */
 
-/** What thermostats and regulators, which share their classes, have in common. */
+/** Positions that are the same for thermostats and regulators. */
 const common = { mode: 1, reading: 3, unit: 4, direction: 5, fault: 15 } as const;
 
 // prettier-ignore
 export const statusPositions = {
-  /** Of relays that report a list in place of a word. */
+  /** For relays that report an array instead of "open" or "close". */
   relay: { on: 0 },
   motor: { on: 4 },
-  /** `wenDuParam`. From `noticeOn` on, a place means something else in some families. */
+  /** The array `wenDuParam` of a thermostat. From `noticeOn` on, some positions have another meaning on some models. */
   thermostat: {
     ...common, relay: 0, powerOn: 2, setPoint: 6, hysteresis: 7, offset: 8, delay: 9, highAlarmOn: 10, high: 11, lowAlarmOn: 12,
-    low: 13, buzzerOn: 14, stopped: 18, delayOn: 19, noticeOn: 20, ledOff: 21, baudRate: 22, address: 23, model: 24,
+    low: 13, buzzerOn: 14, emergencyStop: 18, delayOn: 19, noticeOn: 20, ledOff: 21, baudRate: 22, address: 23, model: 24,
     firmware: 25,
-    /** With two relays. */
+    /** Only thermostats with one relay for heating and one for cooling. */
     power: 26, heatOn: 29, coolOn: 30,
-    /** With a program. */
+    /** Only thermostats that run a temperature program. */
     preAlarm: 26, segment: 27, minutesLeft: 28,
-    /** With a record of its runs. */
+    /** Only thermostats that log their on, off and alarm periods. */
     panel: { alarmSeconds: 5, setPoint: 6, fluctuation: 7, period: 8, runSeconds: 14 },
-    /** With the settings page of a power supply: the firmware counts only while there is a model other than 0. */
-    likeSupplies: { model: 21, firmware: 33 },
+    /** Only thermostats whose settings page is that of a power supply. Ignore `firmware` if `model` is 0. */
+    supplyLayout: { model: 21, firmware: 33 },
   },
-  /** `wenDuParam` of a single regulator. */
+  /**
+   * The array `wenDuParam` of a regulator with one channel. Depending on `thresholdKind`, the two thresholds are the start
+   * and stop values, or the set point and the hysteresis.
+   */
   regulator: {
-    ...common, output: 0, power: 2, first: 6, second: 7, offset: 8, delayOn: 9, delay: 10, highOn: 11, high: 12, lowOn: 13,
-    low: 14, beep: 16, lock: 17, shutdown: 18, kind: 19, work: 20, powerOn: 21, inching: 22, keepTime: 23,
+    ...common, output: 0, power: 2, firstThreshold: 6, secondThreshold: 7, offset: 8, delayOn: 9, delay: 10, highOn: 11,
+    high: 12, lowOn: 13, low: 14, beep: 16, lock: 17, shutdown: 18, thresholdKind: 19, workState: 20, powerOn: 21,
+    inching: 22, holdTime: 23,
   },
-  /** One channel of a controller with several. */
+  /** One channel of a multi-channel controller. Names as for `regulator`. */
   channel: {
-    reading: 0, unit: 1, output: 2, mode: 3, first: 4, second: 5, direction: 6, power: 7, fault: 8, kind: 10, work: 11,
-    delayOn: 13, delay: 14, powerOn: 15, inching: 16, keepTime: 17, programs: 18,
+    reading: 0, unit: 1, output: 2, mode: 3, firstThreshold: 4, secondThreshold: 5, direction: 6, power: 7, fault: 8,
+    thresholdKind: 10, workState: 11, delayOn: 13, delay: 14, powerOn: 15, inching: 16, holdTime: 17, programs: 18,
   },
+  /** A climate controller for pianos, with a heater and a dehumidifier. */
   piano: {
     mode: 0, unit: 1, stop: 15, sensorMissing: 16,
     heater: { relay: 2, reading: 3, end: 4, offset: 5, alarm: 6, powerOn: 7 },
@@ -45,7 +50,7 @@ export const statusPositions = {
     voltage: 0, current: 1, power: 2, powerFactor: 3, frequency: 4, energy: 5, cost: 6, hours: 7, relay: 8, alarm: 9,
     beep: 10, charge: 11, lock: 12,
   },
-  /** The list shows these; the generators' own pages read all, slot by slot. */
+  /** PWM generators. Only the values that the device list shows; their own screens read the whole array. */
   generator: {
     powered: 0, running: 1,
     channels: [{ range: 4, frequency: 5, duty: 6 }, { range: 13, frequency: 14, duty: 15 }],

@@ -1,12 +1,12 @@
-/** What thermostats and channels are doing, as a picture with its word. */
+/** The work states of thermostats and channels, each with an icon and a text. */
 import type { TextKey } from '../../../shell/i18n';
 import type { IconName } from '../../../widgets/Icon';
-import { numberOf } from './numberOf';
+import { parseNumber } from './parseNumber';
 
 export interface WorkState {
   icon: IconName;
   text: TextKey;
-  /** At work: the picture moves. */
+  /** Set while the device works. The icon then pulses in a warm or cool color. */
   activity?: 'warm' | 'cool';
 }
 
@@ -15,7 +15,7 @@ const heatStopped: WorkState = { icon: 'heatOff', text: 'DUOLU停止加热' };
 const cooling: WorkState = { icon: 'cool', text: 'DUOLU制冷中', activity: 'cool' };
 const coolStopped: WorkState = { icon: 'coolOff', text: 'DUOLU停止制冷' };
 
-/** By the code that the device reports. */
+/** The index is the code that the device reports. */
 const workStates: WorkState[] = [
   heatStopped,
   heating,
@@ -28,10 +28,11 @@ const workStates: WorkState[] = [
 ];
 const standby: WorkState = { icon: 'standby', text: 'INDEXWENDU0待机' };
 
-/** A level controller fills or drains: its relay only works, or rests. */
 const resting: WorkState = { icon: 'standby', text: '停止工作' };
 const working: WorkState = { icon: 'pump', text: '工作中', activity: 'cool' };
-export const levelWorkState = (relay: unknown): WorkState | undefined => [resting, working][numberOf(relay)];
+/** The work state of a liquid level controller, whose relay switches a pump. */
+export const levelControllerWorkState = (relay: unknown): WorkState | undefined =>
+  [resting, working][parseNumber(relay)];
 
 const longTexts: Partial<Record<IconName, TextKey>> = {
   heat: 'INDEXWENDU01加热中',
@@ -40,20 +41,21 @@ const longTexts: Partial<Record<IconName, TextKey>> = {
   coolOff: 'INDEXWENDU01停止制冷',
 };
 
-/** A page that shows one reading has words of its own for heating and cooling. */
-export const longStateText = ({ icon, text }: WorkState): TextKey => longTexts[icon] ?? text;
+/** Screens with a single reading have room for longer texts. */
+export const longWorkStateText = ({ icon, text }: WorkState): TextKey => longTexts[icon] ?? text;
 
-export const huoQuGongZuoZhuangTaiImg = (code: unknown): WorkState | undefined => workStates[numberOf(code)];
+/** Returns the work state for a reported code. */
+export const huoQuGongZuoZhuangTaiImg = (code: unknown): WorkState | undefined => workStates[parseNumber(code)];
 
-/** The same, with standby. */
+/** Like `huoQuGongZuoZhuangTaiImg`, but also knows code 99, which means standby. */
 export const huoQuGongZuoZhuangTaiTuBiao = (code: unknown): WorkState | undefined =>
-  numberOf(code) === 99 ? standby : huoQuGongZuoZhuangTaiImg(code);
+  parseNumber(code) === 99 ? standby : huoQuGongZuoZhuangTaiImg(code);
 
-/** Older devices report their relay, and a letter for what it drives. */
+/** Returns the work state of an older device, which reports its relay and "H" for heating or "C" for cooling. */
 export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay: unknown, letter: unknown): WorkState | undefined {
   const relayStates = letter === 'H' ? [heatStopped, heating] : letter === 'C' ? [coolStopped, cooling] : [];
-  return relayStates[numberOf(relay)];
+  return relayStates[parseNumber(relay)];
 }
 
-/** A thermostat with a relay each for heating and cooling. */
+/** The work state of a thermostat with one relay for heating and one for cooling. */
 export const twoRelayWorkState = (code: number): WorkState | undefined => [standby, heating, cooling][code];

@@ -26,7 +26,7 @@ function openPage(answers: Parameters<typeof mockBackEnd>[0]) {
 }
 const waitForAnswers = () => new Promise(resolve => setTimeout(resolve));
 
-test('counts: asked when the page opens and when a list above it closes', async () => {
+test('loads the counts when the screen opens and when timers, delays or the loop have changed', async () => {
   const loop = { businessId: 'l1', state: '0' };
   const { requests, schedules } = openPage({
     [schedulesPath]: ({ text = '' }) => ({
@@ -52,9 +52,9 @@ test('counts: asked when the page opens and when a list above it closes', async 
 });
 
 test.each([
-  ['none', [], '', '0', undefined],
-  ['one that is off', [{ businessId: 'l1', state: 1 }], '', 'l1', { businessId: 'l1', state: 1 }],
-])('loop: %s', async (_, result, badge, id, xunHuanInfo) => {
+  ['no loop', [], '', '0', undefined],
+  ['a loop that is switched off', [{ businessId: 'l1', state: 1 }], '', 'l1', { businessId: 'l1', state: 1 }],
+])('opens the loop editor for %s, but not without an answer', async (_, result, badge, id, xunHuanInfo) => {
   const answers: Parameters<typeof mockBackEnd>[0] = {};
   const { schedules, navigation } = openPage(answers);
   await schedules.openLoop();
@@ -65,7 +65,7 @@ test.each([
   expect(navigation.openedRoutes).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'b1', xunHuanInfo }]]);
 });
 
-test('a tap on the loop tile finds the loop that another phone has made since, and more taps are none', async () => {
+test('opens the loop that another phone has created meanwhile, and ignores further taps until then', async () => {
   const answers = { [schedulesPath]: { result: [] as object[] } };
   const { requests, schedules, navigation } = openPage(answers);
   await schedules.getAllXunHuan();
@@ -77,7 +77,7 @@ test('a tap on the loop tile finds the loop that another phone has made since, a
   expect(requests).toHaveLength(2);
 });
 
-test('a channel stands in the request as the family writes it, and goes with its class to the screens above', async () => {
+test('sends the channel as a number or text as given, and opens the lists with the channel and the product class', async () => {
   const { requests, navigation } = openPage({ [schedulesPath]: { result: [] } });
   const channel = new Schedules(page, device, { fenLu: 3 });
   await channel.getAllYanShi();
@@ -92,7 +92,7 @@ test('a channel stands in the request as the family writes it, and goes with its
   ]);
 });
 
-test('a refused count is told, an expired sign-in too, and nothing changes', async () => {
+test('shows a refusal as a toast, and stays on the screen even if the sign-in has expired', async () => {
   const { schedules, navigation } = openPage({ [schedulesPath]: { success: false, errorMsg: ['Please login again'] } });
   await schedules.getAllDingShi();
   expect(toasts.middle?.text).toBe('Please login again');

@@ -1,23 +1,26 @@
-/** How many timers, delays and loops the back end keeps for a device, and the doors to them. */
+/** Counts the timers, delays and loops that the back end stores for a device, and opens their screens. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { startTimeout } from '../../../platform/timers';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
-import { numberOf } from '../readings/numberOf';
+import { parseNumber } from '../readings/parseNumber';
 
-/** One timer, delay or loop. Whoever edits them knows the other fields. */
+/** A timer, delay or loop. The other fields are only used by the screens that edit them. */
 export interface DingShiRecord {
   businessId: string;
-  /** 0, also as a text: it is switched on. */
+  /** 0 or "0" means that it is switched on. */
   state: number | string;
   [field: string]: unknown;
 }
 
-/** By device, the last change of a loop. Its screen may be left and opened again before the answer. */
+/** The last change of the loop of each device, by `businessId`. It may still be running when the user opens the loop again. */
 const pendingLoopChanges = new Map<string, Promise<void>>();
 
-/** One after the other. No screen reads this device's loop before they have ended, or are lost: it might not be there yet. */
+/**
+ * Runs the changes of a device's loop one after another. `getAllXunHuan` waits for the last one, for up to 30 s. Otherwise, it
+ * could miss a loop that is just being created.
+ */
 export function queueLoopChange(businessId: string, change: () => Promise<void>): Promise<void> {
   const result = Promise.resolve(pendingLoopChanges.get(businessId)).then(change);
   pendingLoopChanges.set(
@@ -27,25 +30,28 @@ export function queueLoopChange(businessId: string, change: () => Promise<void>)
   return result;
 }
 
-/** Timers, delays and the loop of a device, or of one channel of it. */
+/** The timers, delays and loops of a device or of one of its channels. */
 export class Schedules {
   readonly state = observableState({
+    /** The number of timers. */
     dingShiQiGeShu: 0,
+    /** The number of delays. */
     yanShiGeShu: 0,
-    /** Empty while the loop is switched off. */
+    /** The number of loops. Empty if there is none, or if it is switched off. */
     xunHuanGeShu: 0 as number | '',
-    /** Empty until the back end has answered; "0" when there is no loop. */
+    /** The `businessId` of the loop. Empty until the back end has answered, and "0" if there is no loop. */
     xunHuanBusinessId: '',
+    /** The loop. `undefined` if there is none. */
     xunHuanInfo: undefined as DingShiRecord | undefined,
   });
 
   constructor(
     private readonly screen: Screen,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'> & { productClassifyBusinessId?: string },
-    /** Sent as it stands: some families write the channel as a number, others as a text. */
+    /** The channel, `fenLu`. It is sent unchanged, because some families use a number and others a text. */
     private readonly channel: { fenLu?: number | string } = {},
-    /** Some families hand the channel to the timer and delay lists as it stands. */
-    private readonly routeOptions: { listsGetChannelAsIs?: boolean } = {},
+    /** Whether the screens with the timers and delays get `channel` unchanged, instead of `channelParams`. */
+    private readonly routeOptions: { passesChannelUnchanged?: boolean } = {},
   ) {}
 
   open(): void {
@@ -55,7 +61,7 @@ export class Schedules {
     this.reloadOnChanges();
   }
 
-  /** Asks again whenever one of the lists has changed. */
+  /** Reloads the timers, delays or loop when another screen has changed them. */
   reloadOnChanges(): void {
     this.screen.listen('refDingShiGeShuList', () => void this.getAllDingShi());
     this.screen.listen('refYanShiGeShuList', () => void this.getAllYanShi());
@@ -72,33 +78,35 @@ export class Schedules {
       params: Object.keys(values),
       signInExpiryField: 'never',
     } as const;
-    const answer = await this.screen.loadOrShowRefusal<DingShiRecord[]>(endpoint, values, onNoAnswer);
+    const answer = await this.screen.loadOrShowError<DingShiRecord[]>(endpoint, values, onNoAnswer);
     return answer && (Array.isArray(answer.result) ? answer.result : []);
   }
 
+  /** Loads the number of timers. */
   async getAllDingShi(): Promise<void> {
     const timers = await this.loadRecords({});
     if (timers) this.state.dingShiQiGeShu = timers.length;
   }
 
+  /** Loads the number of delays. */
   async getAllYanShi(): Promise<void> {
     const delays = await this.loadRecords({ type: '2' });
     if (delays) this.state.yanShiGeShu = delays.length;
   }
 
-  /** Tells whether the back end has told it. */
+  /** Loads the loop. Resolves to `false` if the back end refuses. */
   async getAllXunHuan(onNoAnswer?: () => void): Promise<boolean> {
     if (pendingLoopChanges.has(this.device.businessId)) await pendingLoopChanges.get(this.device.businessId);
     const loops = await this.loadRecords({ type: '3' }, onNoAnswer);
     if (!loops) return false;
     const [firstLoop] = loops;
-    this.state.xunHuanGeShu = numberOf(firstLoop?.state) === 0 ? loops.length : '';
+    this.state.xunHuanGeShu = parseNumber(firstLoop?.state) === 0 ? loops.length : '';
     this.state.xunHuanBusinessId = firstLoop?.businessId ?? '0';
     this.state.xunHuanInfo = firstLoop;
     return true;
   }
 
-  /** The screens above know a channel by its text, and by the device's class what it can be told to do. */
+  /** The channel as the next screens expect it. The product class decides which commands they offer for it. */
   private get channelParams() {
     const { fenLu } = this.channel;
     const { productClassifyBusinessId } = this.device;
@@ -107,7 +115,11 @@ export class Schedules {
 
   private get listParams() {
     const { businessId, macAddress } = this.device;
-    return { businessId, macAddress, ...(this.routeOptions.listsGetChannelAsIs ? this.channel : this.channelParams) };
+    return {
+      businessId,
+      macAddress,
+      ...(this.routeOptions.passesChannelUnchanged ? this.channel : this.channelParams),
+    };
   }
 
   openTimers(): void {
@@ -118,7 +130,10 @@ export class Schedules {
     this.screen.navigation.navigate('JiDianQiYanShiScreen', this.listParams);
   }
 
-  /** As it is now: another phone may have made the loop since the page opened, and it must not be offered as a new one. */
+  /**
+   * Loads the loop again and opens its editor. Without the reload, the editor would offer to create a loop that another phone
+   * has already created.
+   */
   openLoop(): Promise<void> {
     return this.screen.runWithOverlay(async isStillWaiting => {
       const isLoaded = await this.getAllXunHuan(() => {

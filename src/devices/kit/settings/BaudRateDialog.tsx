@@ -1,13 +1,13 @@
-/** The choice of the rate at which a Wi-Fi module speaks to its controller. */
+/** A dialog to choose the baud rate between a Wi-Fi module and its controller. */
 import { t } from '../../../shell/i18n';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
-import { numberOf } from '../readings/numberOf';
+import { parseNumber } from '../readings/parseNumber';
 import { baudRates } from './modbus';
 
 export interface BaudRateDialogProps {
   visible: boolean;
   rates?: readonly number[];
-  /** In force, as the device has told it. */
+  /** The current rate, as the device reported it. */
   rate: unknown;
   onChoice: (rate: number) => void;
   onClose: () => void;
@@ -19,6 +19,6 @@ export const BaudRateDialog = ({ rates = baudRates, rate, ...dialog }: BaudRateD
     title={t('INDEXWENDU01选择波特率')}
     closeOnTitlePress
     choices={rates.map(value => ({ label: String(value), value }))}
-    selected={numberOf(rate)}
+    selected={parseNumber(rate)}
   />
 );

@@ -14,7 +14,7 @@ const { mocks, open, deliver } = setUpThermostatSettingsTests();
 
 const channels = ['wechatNotice', 'phoneNotice', 'smsNotice', 'emailNotice'];
 
-test('each channel has its two numbers, and its switch follows the back end', async () => {
+test('each channel sends its own type numbers, and its switch shows the state in the back end', async () => {
   const { navigation, line, tap } = await open('thermostat');
   const { answers, requests } = mocks.backEnd;
   for (const id of ['notice', ...channels]) tap(id, 'icon');
@@ -28,7 +28,7 @@ test('each channel has its two numbers, and its switch follows the back end', as
   answers['/api/userDevice/updateNoticSwitch'] = { success: false, errorMsg: ['Please login again'] };
   for (const id of channels) {
     tap(id);
-    // The second one would be meant for a switch that has not turned yet.
+    // A second tap is ignored until the switch has changed.
     tap(id);
     await waitForAnswers();
   }
@@ -51,7 +51,7 @@ test('each channel has its two numbers, and its switch follows the back end', as
   expect([line('notice'), line('smsNotice')]).toEqual(['Notification=on', undefined]);
 });
 
-test("beside its switch, page 03's notice row turns the Wi-Fi module's flag", async () => {
+test("a tap on the notice row of page 03 changes the Wi-Fi module's notice flag", async () => {
   const { tap } = await open('page03');
   const switchNotice = () => {
     tap('notice', 'label');

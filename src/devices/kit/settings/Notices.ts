@@ -1,15 +1,18 @@
-/** The notice rows of a settings page: the device's own flag, and below it the four channels that the back end keeps. */
+/**
+ * The notice rows of a settings page: a switch for all notices of the device, and below it one for each of the four channels
+ * (phone, SMS, e-mail, WeChat) through which the back end sends them.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import type { Endpoint } from '../../../shell/backEnd/rest';
-import { isCode } from '../readings/readings';
-import { channelRows, type NoticeChannel, type NoticeSwitchType } from './noticeChannels';
+import { equalsCode } from '../readings/readings';
+import { channelsInRowOrder, type NoticeChannel, type NoticeSwitchType } from './noticeChannels';
 import type { SettingsParams } from './params';
-import { gap, type SettingsRows, toggleRow, type ToggleRow } from './rows';
+import { createGap, type SettingsRows, createToggleRow, type ToggleRow } from './rows';
 
 const commonOptions = { signInExpiryField: 'never', alertOnFailure: 'ERR00077' } as const;
-// "deviceBusinaessId" is how the back end spells it.
+// The back end requires the spelling "deviceBusinaessId".
 const noticeEndpoints = {
   getDeviceInfo: { ...commonOptions, path: '/api/userDevice/getDeviceInfo', query: ['deviceBusinaessId'] },
   updateNoticSwitch: {
@@ -20,29 +23,33 @@ const noticeEndpoints = {
 } satisfies Record<string, Endpoint>;
 
 export class Notices {
+  /** Whether each channel is on. Empty until the back end answers. */
   readonly state = observableState<{ deviceInfo: Partial<Record<NoticeChannel['flag'], boolean>> }>({ deviceInfo: {} });
 
   constructor(private readonly screen: Screen<SettingsParams>) {}
 
-  /** Only the owner sets notices, and only of a device that was online when the page opened. */
-  get areOffered(): boolean {
+  /** Only the owner of the device can change notices, and only if the device was online when the page opened. */
+  get canConfigure(): boolean {
     const { zaiXian, isShare } = this.screen.params;
     return zaiXian === true && !isShare;
   }
 
+  /** Loads which channels are on. */
   async getDeviceInfo(): Promise<void> {
     const deviceBusinaessId = this.screen.params.sheBeiBusinessId;
-    const answer = await this.screen.loadOrShowRefusal(noticeEndpoints.getDeviceInfo, { deviceBusinaessId });
+    const answer = await this.screen.loadOrShowError(noticeEndpoints.getDeviceInfo, { deviceBusinaessId });
     if (!answer) return;
     const flags = Object(answer.result) as Record<string, unknown>;
-    this.state.deviceInfo = Object.fromEntries(channelRows.map(({ flag }) => [flag, isCode(flags[flag], 1)]));
+    this.state.deviceInfo = Object.fromEntries(
+      channelsInRowOrder.map(({ flag }) => [flag, equalsCode(flags[flag], 1)]),
+    );
   }
 
-  /** The switch turns when the back end's flags have come again. */
+  /** Turns a channel on or off. Its switch changes after the back end has confirmed the new state. */
   updateNoticSwitch(type: NoticeSwitchType, value: '0' | '1'): Promise<void> {
     return this.screen.runWithOverlay(async () => {
       const deviceBusinaessId = this.screen.params.sheBeiBusinessId;
-      const answer = await this.screen.requestOrShowRefusal(noticeEndpoints.updateNoticSwitch, {
+      const answer = await this.screen.requestOrShowError(noticeEndpoints.updateNoticSwitch, {
         type,
         value,
         deviceBusinaessId,
@@ -53,28 +60,28 @@ export class Notices {
     });
   }
 
-  /** `on` is the device's own flag as it has reported it; `onSwitch` tells the device. */
-  rows(on: boolean | undefined, onSwitch: (on: boolean) => void): SettingsRows {
-    if (!this.areOffered) return [];
-    const notice = toggleRow('notice', '通知', on, onSwitch);
-    // The back end serves these channels for mainland China's numbers alone.
-    if (!globals.curUserPhone.startsWith('+86')) return [gap('notices'), notice];
+  /** `on` is the notice flag that the device reported. `onSwitch` must send a new one to the device. */
+  createRows(on: boolean | undefined, onSwitch: (on: boolean) => void): SettingsRows {
+    if (!this.canConfigure) return [];
+    const notice = createToggleRow('notice', '通知', on, onSwitch);
+    // The back end offers the channels only to users with a phone number from mainland China.
+    if (!globals.curUserPhone.startsWith('+86')) return [createGap('notices'), notice];
     const onPress = () => this.openNoticeScreen('SheBeiCaoZuoNoticeItemsIndexScreen', '1');
     return [
-      gap('notices'),
+      createGap('notices'),
       { ...notice, iconButton: { label: t('通知项维护'), icon: 'settings', onPress } },
-      ...(on ? channelRows.map(channel => this.channelRow(channel)) : []),
+      ...(on ? channelsInRowOrder.map(channel => this.createChannelRow(channel)) : []),
     ];
   }
 
-  private channelRow(channel: NoticeChannel): ToggleRow {
+  private createChannelRow(channel: NoticeChannel): ToggleRow {
     const { flag, texts, switchType, icon } = channel;
     const onSwitch = (on: boolean) => void this.updateNoticSwitch(switchType, on ? '1' : '0');
-    const row = toggleRow(flag, texts.settingsRow, this.state.deviceInfo[flag], onSwitch);
-    return { ...row, icon, iconButton: this.receiversButton(channel) };
+    const row = createToggleRow(flag, texts.settingsRow, this.state.deviceInfo[flag], onSwitch);
+    return { ...row, icon, iconButton: this.createReceiversButton(channel) };
   }
 
-  receiversButton({ texts, receiversType }: NoticeChannel): ToggleRow['iconButton'] {
+  createReceiversButton({ texts, receiversType }: NoticeChannel): ToggleRow['iconButton'] {
     const onPress = () => this.openNoticeScreen('SheBeiCaoZuoDianHuaGaoJingIndexScreen', receiversType);
     return { label: t(texts.receiversTitle), icon: 'users', onPress };
   }

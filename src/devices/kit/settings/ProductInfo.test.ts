@@ -9,7 +9,7 @@ const { mocks, open } = setUpThermostatSettingsTests();
 const renamePath = '/api/userDevice/updateUserDeviceName';
 const deletePath = '/api/userDevice/deleteUserDevice';
 
-test('a model without a name ends the look-ups; lost requests are told', async () => {
+test('requests no firmware for a model without a name, and shows an alert for requests without an answer', async () => {
   await open('page03', { chanPinXingHao: null });
   expect(mocks.backEnd.requests).toMatchObject([{ query: { configKey: 'GUJIANBANBEN--' }, text: '{}' }]);
   mockBackEnd();
@@ -22,7 +22,7 @@ test.each([
   [{ success: false, errorMsg: ['Please login again'] }, 'Kiln', 'Please login again', ['refSheBeiFenLei'], []],
   [() => undefined, 'Kiln', undefined, [], ['TypeError: no answer']],
 ])(
-  'a typed name stands in its row and travels on, unless the back end refuses it: %j',
+  'shows a typed name and passes it to other screens, unless the back end refuses it: %j',
   async (answer, name, expectedToast, expectedEvents, expectedAlerts) => {
     mocks.backEnd.answers[renamePath] = answer;
     const { screen, navigation, tap, line } = await open('thermostat');
@@ -50,22 +50,25 @@ test.each([
   [{ success: false, errorMsg: ['no'] }, 'no', ['refWenDuParam'], 0, []],
   [{ success: false, errorMsg: ['请重新登录'] }, undefined, ['refWenDuParam'], 0, ['SignedOut']],
   [() => undefined, undefined, ['refWenDuParam'], 0, []],
-])('a delete answered with %j', async (answer, expectedToast, expectedEvents, expectedCloseCount, expectedRoutes) => {
-  mocks.backEnd.answers[deletePath] = answer;
-  const { screen, navigation } = await open('thermostat');
-  void screen.info.binding.shanChuSheBei();
-  await waitForAnswers();
-  screen.unmount();
-  expect([takeToast(), mocks.events, navigation.closeCount, alerts.length]).toEqual([
-    expectedToast,
-    expectedEvents,
-    expectedCloseCount,
-    0,
-  ]);
-  expect(navigation.openedRoutes.map(([route]) => route)).toEqual(expectedRoutes);
-});
+])(
+  'closes the page only if the back end has deleted the device: %j',
+  async (answer, expectedToast, expectedEvents, expectedCloseCount, expectedRoutes) => {
+    mocks.backEnd.answers[deletePath] = answer;
+    const { screen, navigation } = await open('thermostat');
+    void screen.info.binding.shanChuSheBei();
+    await waitForAnswers();
+    screen.unmount();
+    expect([takeToast(), mocks.events, navigation.closeCount, alerts.length]).toEqual([
+      expectedToast,
+      expectedEvents,
+      expectedCloseCount,
+      0,
+    ]);
+    expect(navigation.openedRoutes.map(([route]) => route)).toEqual(expectedRoutes);
+  },
+);
 
-test('the list hears of a delete whose page was left before the answer', async () => {
+test('refreshes the device list if the page was closed before the device was deleted', async () => {
   mocks.backEnd.answers[deletePath] = {};
   const { screen, navigation } = await open('page04');
   void screen.info.binding.shanChuSheBei();

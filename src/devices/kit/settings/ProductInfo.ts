@@ -1,33 +1,39 @@
-/** The first block of a settings page: the device's name, its model, its two firmwares, and its removal. */
+/**
+ * The first rows of a settings page: the device's name, its model, and the firmware versions of the Wi-Fi module and of the
+ * product behind it.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
-import { followRenames } from '../binding/deviceOf';
-import { isUpToDate, versionFromCode } from '../firmware/firmware';
+import { followDeviceRenames } from '../binding/deviceFromParams';
+import { isUpToDate, formatVersionCode } from '../firmware/firmware';
 import { wifiModuleMac } from '../link/commandTexts';
-import { numberOf } from '../readings/numberOf';
-import { textOf } from '../readings/readings';
+import { parseNumber } from '../readings/parseNumber';
+import { toShortText } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { SettingsRows, ValueRow } from './rows';
 
 export interface ProductInfoOptions {
   labels: { model: TextKey; firmware: TextKey; wifi?: TextKey };
-  /** "above100": a firmware code of 100 or less is none, and neither is 1.0.0. "every": all are shown, 1 as 0.1.1. */
+  /**
+   * "above100": firmware codes up to 100 and the version 1.0.0 aren't shown. "every": all codes are shown, and 1 means version
+   * 0.1.1.
+   */
   validFirmwareCodes: 'above100' | 'every';
-  /** The model's row shows once its name is known, once its code is, or in any case. */
+  /** Shows the model's row when its name is known ("named"), when its code is known ("coded"), or always. */
   showModelWhen: 'named' | 'coded' | 'always';
-  /** Requests whose loss nobody is told of. */
+  /** Requests that raise no alert if they get no answer. */
   silentRequests?: readonly RequestName[];
-  /** The device is deleted, and the way back to the list has begun. */
+  /** Runs when the device has been deleted and the app returns to the device list. */
   onDeleted?: () => void;
 }
 type RequestName = 'model' | 'latest' | 'rename';
 
-/** Thermostats, and the controllers that call themselves so. */
-export const thermostatProduct: ProductInfoOptions = {
+/** For thermostats, and for other controllers that are labeled as thermostats. */
+export const thermostatProductOptions: ProductInfoOptions = {
   labels: { model: 'WENDU温控器型号', firmware: 'WENDU温控器固件版本' },
   validFirmwareCodes: 'above100',
   showModelWhen: 'named',
@@ -50,50 +56,55 @@ export class ProductInfo {
   ) {
     const { sheBeiBusinessId: businessId = '', nickName = '', isShare: share } = screen.params;
     const { guJianVersion = '', chanPinXingHao, chanPinGuJianVersion } = screen.params;
-    this.binding = new DeviceBinding(screen, followRenames(screen, { businessId, nickName, share }), {
+    this.binding = new DeviceBinding(screen, followDeviceRenames(screen, { businessId, nickName, share }), {
       alertsOnFailure: { rename: this.alertsOnFailure('rename') },
       onRemoved: options.onDeleted,
     });
     this.state = observableState({
-      /** The Wi-Fi module's firmware. */
+      /** The firmware version of the Wi-Fi module. */
       guJianVersion,
-      /** The model's code, and its name. */
-      chanPinXingHao: textOf(chanPinXingHao) ?? '--',
+      /** The code of the product's model. */
+      chanPinXingHao: toShortText(chanPinXingHao) ?? '--',
+      /** The name of the product's model. Empty until it is known. */
       chanPinXingHaoStr: '',
-      /** The product's own firmware, dotted. */
+      /** The firmware version of the product, such as "1.0.9". */
       chanPinGuJianVersion: '--',
-      /** The latest one and where to load it from: nothing until the back end has answered, or where it knows none. */
+      /** The latest firmware version for the product. `undefined` until the back end answers, or if it knows none. */
       lastGuJianBanBen: undefined as string | undefined,
+      /** The download URL of that version. */
       xiaZaiDiZhi: undefined as string | undefined,
     });
     this.applyFirmwareCode(chanPinGuJianVersion);
   }
 
-  /** Takes the code of the product's firmware. What is none changes nothing. */
+  /** Shows the version for a reported firmware code of the product. Ignores invalid codes. */
   applyFirmwareCode(value: unknown): void {
-    const code = numberOf(value);
+    const code = parseNumber(value);
     if (this.options.validFirmwareCodes === 'every' ? code >= 0 : code > 100)
-      this.state.chanPinGuJianVersion = versionFromCode(code) ?? '--';
+      this.state.chanPinGuJianVersion = formatVersionCode(code) ?? '--';
   }
 
-  /** Takes a report of "returnversion". The version stays as it was sent: without its "V" it sorts before all others. */
+  /** Handles a "returnversion" report. Adds no missing "V", so a version without it always counts as outdated. */
   applyVersionReport({ version }: Report): void {
     this.state.guJianVersion = asOptionalText(version) ?? this.state.guJianVersion;
   }
 
-  /** Takes a report of "returnisonline", whose version gets its "V". */
+  /** Handles a "returnisonline" report. Adds a "V" to the version if it is missing. */
   applyOnlineReport({ isOnLine, version }: Report): void {
     const text = asOptionalText(version);
     if (isOnLine === true && text) this.state.guJianVersion = text.startsWith('V') ? text : `V${text}`;
   }
 
-  /** The same key gives a code's name, and a name's latest firmware. */
+  /**
+   * Loads the name of the product's model, then its latest firmware version. In the back end's configuration, the key
+   * "GUJIANBANBEN" + code has the name, and "GUJIANBANBEN" + name the latest version.
+   */
   async getChanPinXingHao(): Promise<void> {
     const name = await this.loadSysConfig('model', `GUJIANBANBEN${this.state.chanPinXingHao}`);
     if (name) this.getXingHaoGuJianInfo(name);
   }
 
-  /** A page that knows the model's name by itself begins here. */
+  /** Loads the latest firmware version of a model and its download URL. Called directly by pages that already know the model's name. */
   getXingHaoGuJianInfo(name: string): void {
     this.state.chanPinXingHaoStr = name;
     const loadInto = async (field: 'lastGuJianBanBen' | 'xiaZaiDiZhi', key: string) => {
@@ -103,10 +114,10 @@ export class ProductInfo {
     void loadInto('xiaZaiDiZhi', 'GJURL');
   }
 
-  /** Whatever the answer says of its success. */
+  /** Uses the answer's `result` even if its `success` is false. */
   private async loadSysConfig(request: RequestName, configKey: string): Promise<string | undefined> {
     const endpoint = { ...getSysConfig, alertOnFailure: this.alertsOnFailure(request) };
-    const { result } = await this.screen.loadAnswer(endpoint, { configKey });
+    const { result } = await this.screen.loadWithRetries(endpoint, { configKey });
     return typeof result === 'string' ? result : undefined;
   }
 
@@ -114,33 +125,33 @@ export class ProductInfo {
     return !this.options.silentRequests?.includes(request);
   }
 
-  /** The name that the screens above this page get: the typed one, but none that the back end has refused. */
+  /** The device's name, for screens that are opened from this page: the last one typed, unless the back end refused it. */
   get nickName(): string {
     const { state, editedName, nickName } = this.binding;
-    return editedName === state.refusedName ? nickName : editedName;
+    return editedName === state.rejectedName ? nickName : editedName;
   }
 
-  /** Follows every key in the rename dialog, and says when that is not the device's name. */
-  nameRow(): ValueRow {
+  /** Shows the name while it is typed in the rename dialog, and marks it as not saved until the device has this name. */
+  createNameRow(): ValueRow {
     const { editedName: value, nickName, state } = this.binding;
     const detail = value === nickName ? undefined : t('未保存');
     const onPress = () => void (state.isShowUpdateName = true);
     return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), detail, value, icon: 'edit', onPress };
   }
 
-  /** The one firmware of the Wi-Fi module that forgets its network when it is replaced. */
-  wifiWarningRow(): SettingsRows[number] {
+  /** Warns that the device goes offline after an upgrade. Only version V1.0.9 of the Wi-Fi module then loses its network. */
+  createWifiWarningRow(): SettingsRows[number] {
     const label = t('DIANYUANWIFI升级后设备会下线');
     return this.state.guJianVersion === 'V1.0.9' && { kind: 'warning', id: 'wifi-warning', label };
   }
 
-  /** Without `upgrade` the row only says which firmware the module has. */
-  wifiRow(startUpgrade: (() => void) | undefined): ValueRow {
+  /** Without `startUpgrade` the row only shows the current version. */
+  createWifiFirmwareRow(startUpgrade: (() => void) | undefined): ValueRow {
     const label = this.options.labels.wifi ?? 'DIANYUANWIFI模组固件版本';
-    return versionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, startUpgrade);
+    return createVersionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, startUpgrade);
   }
 
-  modelRow(): ValueRow | false {
+  createModelRow(): ValueRow | false {
     const { chanPinXingHao: code, chanPinXingHaoStr: value } = this.state;
     const isShown = { named: code !== '--' && value !== '', coded: code !== '--', always: true }[
       this.options.showModelWhen
@@ -148,18 +159,18 @@ export class ProductInfo {
     return isShown && { kind: 'value', id: 'model', label: t(this.options.labels.model), value: value || '--' };
   }
 
-  firmwareRow(startUpgrade: () => void): ValueRow | false {
+  createProductFirmwareRow(startUpgrade: () => void): ValueRow | false {
     const { chanPinGuJianVersion: current, lastGuJianBanBen: latest } = this.state;
     const isShown = current !== '--' && (this.options.validFirmwareCodes === 'every' || current > '1.0.0');
-    return isShown && versionRow('firmware', this.options.labels.firmware, current, latest, startUpgrade);
+    return isShown && createVersionRow('firmware', this.options.labels.firmware, current, latest, startUpgrade);
   }
 
-  ipRow(): ValueRow {
+  createIpRow(): ValueRow {
     const { realIp, remoteIP } = this.screen.params;
     return { kind: 'value', id: 'ip', label: t('IP地址'), value: realIp || remoteIP || '--' };
   }
 
-  /** For a page that leaves this upgrade to the screen that is made for it. */
+  /** Opens the upgrade screen of the Wi-Fi module, for pages that don't run this upgrade themselves. */
   openWifiUpgrade(): void {
     const { macAddress = '', guJianBanBen, guJianDownLoadUrl } = this.screen.params;
     const { nickName } = this;
@@ -169,17 +180,20 @@ export class ProductInfo {
   }
 }
 
-/** Whether a firmware is the latest, and which one is, is only said once somebody has told the latest. */
-function versionRow(
+/**
+ * Shows the current version, and the latest one if it is newer. Only then can the row be tapped. Without `latest` or `onPress`
+ * it shows nothing but the current version.
+ */
+function createVersionRow(
   id: string,
   label: TextKey,
-  detail: string,
+  currentVersion: string,
   latest: string | undefined,
   onPress: (() => void) | undefined,
 ): ValueRow {
-  const row = { kind: 'value', id, label: t(label), detail } as const;
+  const row = { kind: 'value', id, label: t(label), detail: currentVersion } as const;
   if (!latest || !onPress) return row;
-  return isUpToDate(detail, latest)
+  return isUpToDate(currentVersion, latest)
     ? { ...row, value: t('DIANYUAN已是最新') }
     : { ...row, value: joinTexts(t('DIANYUAN最新'), latest), icon: 'upgrade', isHighlighted: true, onPress };
 }

@@ -14,12 +14,12 @@ import {
 
 const { mocks, open, deliver } = setUpThermostatSettingsTests();
 
-describe('the cover', () => {
+describe('the overlay', () => {
   test.each([
     ['PROWT', '{"method":"other"}'],
     ['wifimodulereturn', '{}'],
     ['ClientProducerToServer', '{"method":"upload","param":2}'],
-  ])('falls with %s %s', async (word, text) => {
+  ])('disappears after the report %s %s', async (word, text) => {
     const { screen, tap } = await open('thermostat');
     tap('led');
     expect(screen.link.busy.state.kaiGuanZheZhao).toBe(true);
@@ -27,7 +27,7 @@ describe('the cover', () => {
     expect(screen.link.busy.state.kaiGuanZheZhao).toBe(false);
   });
 
-  test('falls ten seconds after the last setting that stays unanswered', async () => {
+  test("disappears ten seconds after the last command if the device doesn't reply", async () => {
     const { screen, tap } = await open('thermostat');
     const { busy } = screen.link;
     tap('led');
@@ -41,40 +41,40 @@ describe('the cover', () => {
   });
 });
 
-describe('while the broker is away', () => {
-  test('a page links when it is back, and asks again after each outage', async () => {
-    Object.assign(mocks.broker, { isUp: false, isReachable: false });
+describe('while the broker is disconnected', () => {
+  test('a page subscribes when the broker is connected, and sends its queries again after each reconnection', async () => {
+    Object.assign(mocks.broker, { isConnected: false, isReachable: false });
     const { tap } = await open('thermostat');
     tap('led');
     await waitForAnswers();
     mocks.broker.isReachable = true;
     for (const _ of ['first', 'second']) {
-      mocks.broker.isUp = false;
+      mocks.broker.isConnected = false;
       mqttInit();
       await waitForAnswers();
       expect(takeCalls()).toEqual([...linkCalls, findCommand]);
     }
   });
 
-  test('a setting goes out once, also from a page that has closed', async () => {
+  test('a command is sent once after the reconnection, even if its page has closed', async () => {
     const { screen, tap } = await open('regulator');
-    mocks.broker.isUp = false;
+    mocks.broker.isConnected = false;
     tap('zone', 'UTC+8');
     expect(screen.link.busy.state.kaiGuanZheZhao).toBe(false);
     await waitForAnswers();
     expect(takeCalls()).toEqual([commandText('utc', '27'), ...linkCalls, findCommand, commandText('setting', '"0"')]);
 
-    mocks.broker.isUp = false;
+    mocks.broker.isConnected = false;
     tap('beep');
     screen.unmount();
     await waitForAnswers();
     expect(takeCalls()).toEqual([commandText('beep', '1')]);
   });
 
-  test('an upgrade asks its question again', async () => {
+  test('an upgrade asks for confirmation again after the reconnection', async () => {
     const { screen, tap } = await open('thermostat');
     tap('wifi');
-    mocks.broker.isUp = false;
+    mocks.broker.isConnected = false;
     confirmAlert();
     await waitForAnswers();
     expect([takeCalls(), screen.link.upgrades.wifi.state.isShengJiVisable]).toEqual([

@@ -1,10 +1,13 @@
-/** The line of a settings page whose device listens on "APPWT": five topics, the cover, and the blocks that they feed. */
+/**
+ * The broker connection of a settings page, for devices that take commands on the topic "APPWT". It subscribes to five topics,
+ * passes their reports on, and shows an overlay while a command runs.
+ */
 import type { Screen } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
 import { escapeJson } from '../../../shell/backEnd/rest';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { wifiUpgradeResult } from '../firmware/firmware';
-import { commandText, wifiModuleMac } from '../link/commandTexts';
+import { wifiUpgradeResultText } from '../firmware/firmware';
+import { formatCommand, wifiModuleMac } from '../link/commandTexts';
 import { BusyOverlay } from '../link/BusyOverlay';
 import { DeviceLink } from '../link/DeviceLink';
 import type { SettingsParams } from './params';
@@ -12,16 +15,16 @@ import type { ProductInfo } from './ProductInfo';
 import { Upgrades } from './Upgrades';
 import { WifiModule } from './WifiModule';
 
-export interface SettingsLineOptions {
-  /** The first queries; they go out again after a command that had to wait for the broker. */
+export interface SettingsLinkOptions {
+  /** Sends the queries that fill the page. Runs when the page opens and after each reconnection to the broker. */
   requestSettings(): void;
-  /** Whether their answer has not come. */
+  /** Whether the replies to these queries are still missing. They are sent again when the device comes online. */
   needsData(): boolean;
-  /** A message of "PROWT" that carries a list. All of that topic lower the cover. */
+  /** Handles a "PROWT" report whose `param` is an array. Every "PROWT" report hides the overlay. */
   onReport(param: unknown[], method: unknown): void;
-  /** The cover's time-out says nothing. */
+  /** Shows no toast if the device doesn't reply in time. */
   withoutTimeoutToast?: boolean;
-  /** Only its result ends a Wi-Fi upgrade, not the module's being online. */
+  /** An upgrade of the Wi-Fi module ends only when the module reports its result, not when it comes online. */
   waitsForResult?: boolean;
 }
 
@@ -35,13 +38,13 @@ export class SettingsLink {
   constructor(
     screen: Screen<SettingsParams>,
     info: ProductInfo,
-    private readonly options: SettingsLineOptions,
+    private readonly options: SettingsLinkOptions,
   ) {
     const mac = (this.mac = screen.params.macAddress ?? '');
     const onlineTopic = `returnisonline${wifiModuleMac(mac)}`;
     this.busy = new BusyOverlay(
       screen,
-      options.withoutTimeoutToast ? { singleTimeout: 'anew' } : { singleTimeout: 'anew', toast: true },
+      options.withoutTimeoutToast ? { singleTimeout: 'restart' } : { singleTimeout: 'restart', toastOnTimeout: true },
     );
     this.deviceLink = new DeviceLink(screen, {
       connectQjMqtt: () => {
@@ -62,7 +65,7 @@ export class SettingsLink {
           iap: report => this.upgrades.applyProgress(report),
           upload: ({ param }) => {
             this.busy.hide();
-            screen.toast(wifiUpgradeResult(param));
+            screen.toast(wifiUpgradeResultText(param));
           },
         },
         [`wifimodulereturn${mac}`]: report => this.module.applyReport(report),
@@ -82,20 +85,23 @@ export class SettingsLink {
     this.busy.hide();
   }
 
-  /** Now or never, without a cover. A text goes in quotes and a number bare: devices differ in which they take. */
+  /**
+   * Sends a command without an overlay. It is lost if the broker is disconnected. A string is sent with quotes and a number
+   * without, because devices differ in what they accept.
+   */
   publishCommand(method: string, value: string | number): void {
     const param = typeof value === 'string' ? `"${escapeJson(value)}"` : value;
-    this.deviceLink.publish(`APPWT${this.mac}`, commandText(method, param));
+    this.deviceLink.publish(`APPWT${this.mac}`, formatCommand(method, param));
   }
 
-  /** A setting, under the cover from the tap on. */
+  /** Changes a setting of the device. Shows the overlay at once. */
   wenDuSheBeiSet(method: string, value: string | number): void {
     this.busy.caoZuoZhongEnable();
     this.commonSingleMessage(method, value);
   }
 
-  /** A setting, under the cover once it goes out. */
+  /** Changes a setting of the device. Shows the overlay when the command is sent, which may be after a reconnection. */
   commonSingleMessage(method: string, value: string | number): void {
-    this.busy.commandThenShow(this.deviceLink, () => this.publishCommand(method, value));
+    this.busy.showWhenCommandIsSent(this.deviceLink, () => this.publishCommand(method, value));
   }
 }

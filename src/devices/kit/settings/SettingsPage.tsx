@@ -1,28 +1,28 @@
-/** Draws any settings page: its rows in cards, the delete bar below them, and the dialogs of its blocks. */
+/** Draws a settings page: the rows in cards, the delete button below them, and the dialogs. */
 import type { ReactNode } from 'react';
 
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
-import { DeleteConfirm } from '../binding/DeleteConfirm';
+import { ConfirmDeleteDialog } from '../binding/ConfirmDeleteDialog';
 import { RenameDialog } from '../binding/RenameDialog';
 import { BusyOverlayView, UpgradeOverlay } from '../link/BusyOverlayView';
 import type { BusyOverlay } from '../link/BusyOverlay';
 import type { ProductInfo } from './ProductInfo';
-import { RowView } from './RowView';
+import { SettingsRowView } from './SettingsRowView';
 import type { SettingsRows, SettingsRow } from './rows';
 import type { Upgrades } from './Upgrades';
 
 export interface SettingsPageProps {
   rows: SettingsRows;
-  /** The right sides of the rows of the kind "own", by their ids. */
-  ownElements?: Record<string, ReactNode>;
-  /** Brings the rename dialog and, with `deletable`, the delete bar. */
+  /** What to draw at the right of each row of the kind "own", by row id. */
+  customElements?: Record<string, ReactNode>;
+  /** Adds the rename dialog and, with `deletable`, the delete button. */
   info?: ProductInfo;
   deletable?: boolean;
   busy?: BusyOverlay;
   upgrades?: Upgrades;
-  /** Dialogs of the page's own. */
+  /** Further dialogs of the page. */
   children?: ReactNode;
 }
 
@@ -32,13 +32,13 @@ function groupIntoCards(rows: SettingsRows) {
     const card = cards.at(-1)!;
     if (!row) continue;
     if (row.kind !== 'section') card.rows.push(row);
-    // A title whose own rows are all away heads the next ones.
+    // A gap after a title without visible rows starts no new card, so the title applies to the next rows.
     else if (row.label || card.rows.length) cards.push({ id: row.id, title: row.label, rows: [] });
   }
   return cards.filter(card => card.rows.length);
 }
 
-export function SettingsPage({ rows, ownElements, info, deletable, busy, upgrades, children }: SettingsPageProps) {
+export function SettingsPage({ rows, customElements, info, deletable, busy, upgrades, children }: SettingsPageProps) {
   const deleteBar = info && deletable && (
     <Button
       text={t('删除')}
@@ -52,13 +52,18 @@ export function SettingsPage({ rows, ownElements, info, deletable, busy, upgrade
       {groupIntoCards(rows).map(card => (
         <Card key={card.id} title={card.title}>
           {card.rows.map(row => (
-            <RowView key={row.id} row={row} last={row === card.rows.at(-1)} ownElement={ownElements?.[row.id]} />
+            <SettingsRowView
+              key={row.id}
+              row={row}
+              last={row === card.rows.at(-1)}
+              ownElement={customElements?.[row.id]}
+            />
           ))}
         </Card>
       ))}
       {children}
       {info ? <RenameDialog inSettings binding={info.binding} /> : null}
-      {info ? <DeleteConfirm binding={info.binding} /> : null}
+      {info ? <ConfirmDeleteDialog binding={info.binding} /> : null}
       {busy ? <BusyOverlayView busy={busy} /> : null}
       {upgrades ? <UpgradeOverlay upgrade={upgrades.wifi} /> : null}
       {upgrades ? <UpgradeOverlay upgrade={upgrades.product} /> : null}

@@ -50,8 +50,8 @@ test.each<Case>([
     refreshCommand,
   ],
   ['wifi', 'fails', 'thermostat', [() => deliver('returnupdate', '{"update":5}')], false, `${failurePrefix}5`],
-  ['wifi', 'ends with the module online', 'page04', [reportOnline], false],
-  ['wifi', 'outlasts the module online', 'page03', [reportOnline], 'In the request ...'],
+  ['wifi', 'ends when the module comes online', 'page04', [reportOnline], false],
+  ['wifi', 'continues after the module has come online', 'page03', [reportOnline], 'In the request ...'],
   ['wifi', 'times out', 'thermostat', [wait(180_000)], false, 'Operation timeout'],
   [
     'firmware',
@@ -63,7 +63,7 @@ test.each<Case>([
   ['firmware', 'succeeds', 'thermostat', [reportProgress('"code":7,"err":0')], false, undefined, refreshCommand],
   ['firmware', 'fails without a code', 'thermostat', [reportProgress('"code":7')], false, `${failurePrefix}--`],
   ['firmware', 'times out', 'thermostat', [wait(300_000)], false, 'Operation timeout'],
-])('%s %s', async (row, _, page, steps, expectedOverlay, expectedToast, expectedCommand) => {
+])('an upgrade of %s %s', async (row, _, page, steps, expectedOverlay, expectedToast, expectedCommand) => {
   const { screen, tap } = await open(page);
   const { state } = screen.link.upgrades[row === 'wifi' ? 'wifi' : 'product'];
   tap(row);
@@ -78,7 +78,7 @@ test.each<Case>([
   ]);
 });
 
-test('the version goes out with its leading zero, and not to a device that has it by then', async () => {
+test('sends the version with its leading zero, and nothing to a device that already has the latest version', async () => {
   mocks.config['GUJIANBANBENWT 01'] = 'V0.1.1';
   const { tap } = await open('thermostat');
   tap('firmware');
@@ -91,10 +91,10 @@ test('the version goes out with its leading zero, and not to a device that has i
 });
 
 test.each<[string, typeof mocks.config, object]>([
-  ['a lost address', { 'GJURLWT 01': undefined }, {}],
-  ['a version that is more than digits', { 'GUJIANBANBENWT 01': '2.0.0],"x":[1' }, {}],
+  ['an unknown download URL', { 'GJURLWT 01': undefined }, {}],
+  ['a version that contains more than digits', { 'GUJIANBANBENWT 01': '2.0.0],"x":[1' }, {}],
   ['no model code', { 'GUJIANBANBEN--': 'WT 01' }, { chanPinXingHao: null }],
-])('nothing is asked or sent with %s', async (_, keys, params) => {
+])('shows an error instead of starting an upgrade with %s', async (_, keys, params) => {
   Object.assign(mocks.config, keys);
   const { tap } = await open('thermostat', params);
   alerts.clear();

@@ -1,30 +1,33 @@
-/** The two upgrades that a settings page runs by itself: question, command, cover and result. */
+/**
+ * Upgrades the firmware of the Wi-Fi module, or of the product behind it, from a settings page: asks for confirmation, sends
+ * the command, and shows the progress and the result.
+ */
 import type { Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { askToConfirm } from '../entry/askToConfirm';
-import { failureText, isUpToDate, productUpgradeCommand, wifiUpgradeCommand } from '../firmware/firmware';
+import { upgradeFailureText, isUpToDate, productUpgradeCommand, wifiUpgradeCommand } from '../firmware/firmware';
 import {
   queryModuleVersion,
   type Firmware,
   productUpgradeTimeout,
   Upgrade,
-  type UpgradeRequest,
+  type WifiUpgradeOptions,
 } from '../firmware/Upgrade';
 import type { DeviceLink } from '../link/DeviceLink';
-import { refreshCommand } from '../link/commandTexts';
-import { isCode } from '../readings/readings';
+import { formatRefreshQuery } from '../link/commandTexts';
+import { equalsCode } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import type { ValueRow } from './rows';
 
 interface UpgradePlan {
-  /** None while anything of it is missing. */
+  /** `undefined` if the download URL or another part of the command isn't known. */
   command: string | undefined;
   question: TextKey;
   isLatest: () => boolean;
   upgrade: Upgrade;
-  overlay: UpgradeRequest['overlay'];
+  overlay: WifiUpgradeOptions['overlay'];
 }
 
 export class Upgrades {
@@ -35,19 +38,19 @@ export class Upgrades {
   constructor(
     private readonly screen: Screen<SettingsParams>,
     private readonly info: ProductInfo,
-    private readonly link: Pick<DeviceLink, 'command' | 'publish'>,
-    /** Asks for the status that has the product's version, where a refresh does not bring it. */
+    private readonly link: Pick<DeviceLink, 'sendCommand' | 'publish'>,
+    /** Queries the status that contains the product's firmware version. Needed if the refresh command doesn't return it. */
     queryStatus?: () => void,
   ) {
     const mac = (this.mac = screen.params.macAddress ?? '');
     this.wifi = new Upgrade(screen, {
-      version: () => info.state.guJianVersion,
-      latest: () => screen.params.guJianBanBen,
+      getVersion: () => info.state.guJianVersion,
+      getLatestVersion: () => screen.params.guJianBanBen,
       queryVersion: () => queryModuleVersion(mac),
     });
     const product: Firmware = {
-      version: () => info.state.chanPinGuJianVersion,
-      latest: () => info.state.lastGuJianBanBen,
+      getVersion: () => info.state.chanPinGuJianVersion,
+      getLatestVersion: () => info.state.lastGuJianBanBen,
       queryVersion: () => {
         this.requestRefresh();
         queryStatus?.();
@@ -56,17 +59,20 @@ export class Upgrades {
     this.product = new Upgrade(screen, product, productUpgradeTimeout);
   }
 
-  wifiRow(): ValueRow {
-    return this.info.wifiRow(this.screen.params.guJianDownLoadUrl ? () => this.guJianShengJi() : undefined);
+  createWifiFirmwareRow(): ValueRow {
+    return this.info.createWifiFirmwareRow(
+      this.screen.params.guJianDownLoadUrl ? () => this.guJianShengJi() : undefined,
+    );
   }
 
-  firmwareRow(): ValueRow | false {
-    return this.info.firmwareRow(() => this.chanPinGuJianShengJi());
+  createProductFirmwareRow(): ValueRow | false {
+    return this.info.createProductFirmwareRow(() => this.chanPinGuJianShengJi());
   }
 
+  /** Upgrades the firmware of the Wi-Fi module, after asking for confirmation. */
   guJianShengJi(): void {
     const { guJianBanBen, guJianDownLoadUrl: url } = this.screen.params;
-    this.start({
+    this.confirmAndStart({
       command: url && wifiUpgradeCommand(this.mac, url),
       question: 'DIANYUAN确定要升级WIFI固件吗',
       isLatest: () => isUpToDate(this.info.state.guJianVersion, guJianBanBen),
@@ -75,9 +81,10 @@ export class Upgrades {
     });
   }
 
+  /** Upgrades the firmware of the product behind the module, after asking for confirmation. */
   chanPinGuJianShengJi(): void {
     const { state } = this.info;
-    this.start({
+    this.confirmAndStart({
       command: productUpgradeCommand(this.mac, state.xiaZaiDiZhi, state.chanPinXingHao, state.lastGuJianBanBen),
       question: 'DIANYUAN确定要升级产品固件吗',
       isLatest: () => isUpToDate(state.chanPinGuJianVersion, state.lastGuJianBanBen),
@@ -86,31 +93,31 @@ export class Upgrades {
     });
   }
 
-  private start(plan: UpgradePlan): void {
+  private confirmAndStart(plan: UpgradePlan): void {
     const { command, upgrade, overlay } = plan;
-    if (!command) return this.screen.toast(failureText(undefined));
-    if (upgrade.state.isUnderWay) return this.screen.toast(t('SC1000160'));
+    if (!command) return this.screen.toast(upgradeFailureText(undefined));
+    if (upgrade.state.isInProgress) return this.screen.toast(t('SC1000160'));
     const sendCommand = () =>
       upgrade.start(() => this.link.publish(`ServerProducerToClient${this.mac}`, command), overlay);
     askToConfirm(this.screen, t(plan.question), () => {
       if (plan.isLatest()) this.screen.toast(t('SC1000350'));
-      // Whoever has to wait for the broker is asked once more.
-      else this.link.command(sendCommand, () => this.start(plan));
+      // If the broker is disconnected, ask again after the reconnection.
+      else this.link.sendCommand(sendCommand, () => this.confirmAndStart(plan));
     });
   }
 
-  /** Takes a report of "returnupdate". */
+  /** Handles a "returnupdate" report, which has the result of a Wi-Fi module's upgrade. */
   applyWifiResult({ update }: Report): void {
-    this.wifi.applyResult(update);
-    if (isCode(update, 2)) this.requestRefresh();
+    this.wifi.applyResultCode(update);
+    if (equalsCode(update, 2)) this.requestRefresh();
   }
 
-  /** Takes an "iap" report. */
+  /** Handles an "iap" report, which has the progress of a product's upgrade. */
   applyProgress(report: Report): void {
-    if (this.product.applyStage(report)) this.requestRefresh();
+    if (this.product.applyStageReport(report)) this.requestRefresh();
   }
 
   private requestRefresh(): void {
-    this.link.publish(`PowerRefresh${this.mac}`, refreshCommand(this.mac));
+    this.link.publish(`PowerRefresh${this.mac}`, formatRefreshQuery(this.mac));
   }
 }

@@ -1,4 +1,4 @@
-/** What a device's Wi-Fi module keeps by itself, beside the product's own settings. */
+/** The settings that are stored in a device's Wi-Fi module rather than in the product behind it. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { joinTexts, t } from '../../../shell/i18n';
@@ -6,14 +6,14 @@ import type { Report } from '../../../shell/links/report';
 import { askToConfirm } from '../entry/askToConfirm';
 import type { BusyOverlay } from '../link/BusyOverlay';
 import type { DeviceLink } from '../link/DeviceLink';
-import { numberOf } from '../readings/numberOf';
-import { textOf } from '../readings/readings';
+import { parseNumber } from '../readings/parseNumber';
+import { toShortText } from '../readings/readings';
 import type { SettingsParams } from './params';
-import { linkRow, toggleRow, type ToggleRow, type ValueRow } from './rows';
+import { createLinkRow, createToggleRow, type ToggleRow, type ValueRow } from './rows';
 
 /**
- * Asks whether notices by WeChat or e-mail shall be turned the other way. Only a flag of 0 is off, and while nobody knows it
- * they are to be turned on.
+ * Asks whether to turn WeChat and e-mail notices on or off, and sends the new flag. Notices are off if the current flag is 0 or
+ * unknown.
  */
 export function askToSwitchNotice(screen: Screen, wechatValue: number | undefined, send: (flag: 0 | 1) => void): void {
   const isOff = (wechatValue ?? 0) === 0;
@@ -26,15 +26,24 @@ export function askToSwitchNotice(screen: Screen, wechatValue: number | undefine
   askToConfirm(screen, question, () => send(isOff ? 1 : 0));
 }
 
-/** The row and its switch do the same. */
-export const noticeRow = (wechatValue: number | undefined, askToSwitch: () => void): ToggleRow => ({
-  ...toggleRow('notice', 'DIANYUAN微信通知', wechatValue === undefined ? undefined : wechatValue !== 0, askToSwitch),
+/** A tap on the row does the same as a tap on its switch. */
+export const createNoticeRow = (wechatValue: number | undefined, askToSwitch: () => void): ToggleRow => ({
+  ...createToggleRow(
+    'notice',
+    'DIANYUAN微信通知',
+    wechatValue === undefined ? undefined : wechatValue !== 0,
+    askToSwitch,
+  ),
   onPress: askToSwitch,
 });
 
 export class WifiModule {
-  /** Its time zone, and its own flag for notices. */
-  readonly state = observableState({ shiQuValue: '--', wechatValue: undefined as number | undefined });
+  readonly state = observableState({
+    /** The time zone. */
+    shiQuValue: '--',
+    /** The flag for notices, 0 for off. `undefined` until the module reports it. */
+    wechatValue: undefined as number | undefined,
+  });
 
   constructor(
     private readonly screen: Screen<SettingsParams>,
@@ -46,36 +55,37 @@ export class WifiModule {
     this.publish('{"method":"rd"}');
   }
 
-  /** Takes a reply of "wifimodulereturn", which may lack any field. */
+  /** Handles a "wifimodulereturn" report. Any of its fields may be missing. */
   applyReport({ UTC, wechat }: Report): void {
-    this.state.shiQuValue = textOf(UTC) ?? this.state.shiQuValue;
-    if (textOf(wechat) !== undefined) this.state.wechatValue = numberOf(wechat);
+    this.state.shiQuValue = toShortText(UTC) ?? this.state.shiQuValue;
+    if (toShortText(wechat) !== undefined) this.state.wechatValue = parseNumber(wechat);
     this.busy.hide();
   }
 
-  /** Does not wait for the broker: while that is away the cover runs into its time-out. */
+  /** Changes a setting of the module. If the broker is disconnected, the command is lost and the overlay ends with a timeout. */
   setDianYuan(method: string, value: number): void {
     this.busy.caoZuoZhongEnable();
     this.publish(`{"method":"${method}","param":${value}}`);
   }
 
+  /** Turns WeChat notices on or off, after asking for confirmation. */
   weiXinTongZhi(): void {
     askToSwitchNotice(this.screen, this.state.wechatValue, flag => this.setDianYuan('wechat', flag));
   }
 
-  /** In hours, where other pages send a row of `timezones`. */
+  /** Sets the module to the phone's time zone, after asking for confirmation. Sends hours, not an index of `timezones`. */
   tongBuShiQu(): void {
     askToConfirm(this.screen, t('DIANYUAN确定要同步时区到设备吗'), () =>
       this.setDianYuan('UTC', DateUtils.getTimezone()),
     );
   }
 
-  noticeRow(): ToggleRow {
-    return noticeRow(this.state.wechatValue, () => this.weiXinTongZhi());
+  createNoticeRow(): ToggleRow {
+    return createNoticeRow(this.state.wechatValue, () => this.weiXinTongZhi());
   }
 
-  zoneSyncRow(): ValueRow {
-    return { ...linkRow('zone', 'DIANYUAN时区', () => this.tongBuShiQu(), this.state.shiQuValue), icon: 'globe' };
+  createTimezoneSyncRow(): ValueRow {
+    return { ...createLinkRow('zone', 'DIANYUAN时区', () => this.tongBuShiQu(), this.state.shiQuValue), icon: 'globe' };
   }
 
   private publish(text: string): void {

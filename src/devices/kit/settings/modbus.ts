@@ -1,9 +1,9 @@
-/** The serial line between a Wi-Fi module and the controller behind it: its rates and its addresses. */
+/** The serial bus (Modbus) between a Wi-Fi module and its controller: baud rates and bus addresses. */
 import { decimalTextFilter } from '../entry/numberText';
 
 export const baudRates = [9600, 14400, 19200, 38400, 56000, 57600, 115200];
 
-/** What an address field holds after a key: it may be empty. Nothing for what is no address. */
+/** Cleans up the text of an address field, which may be empty. `undefined` if it isn't an address from 1 to 247. */
 export function parseBusAddress(text: string): string | undefined {
   const digits = decimalTextFilter(text, { decimals: 0 });
   const address = Number(digits);

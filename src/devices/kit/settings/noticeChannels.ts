@@ -1,9 +1,9 @@
-/** The four channels over which the back end tells of a device's alarms. Each request numbers them in its own way. */
+/** The four channels through which the back end sends notices of alarms. Each request has its own type numbers for them. */
 import type { RouteName } from '../../../navigation/routes';
 import type { TextKey } from '../../../shell/i18n';
 import type { IconName } from '../../../widgets/Icon';
 
-/** Of a device's properties: "1" to "4" are a channel's receivers, "11" to "14" the notice items that it sends. */
+/** "1" to "4" stand for the receivers of a channel, "11" to "14" for the notice items that it sends. */
 type ReceiverPropertyType = '1' | '2' | '3' | '4' | '11' | '12' | '13' | '14';
 export type NoticeSwitchType = '1' | '2' | '3' | '4';
 
@@ -11,13 +11,14 @@ export interface NoticeChannel {
   receiversType: ReceiverPropertyType;
   noticeItemsType: ReceiverPropertyType;
   switchType: NoticeSwitchType;
-  /** In the device's info; 1 is on. */
+  /** The field in the device's info that says whether the channel is on (1). */
   flag: 'phoneNotice' | 'smsNotice' | 'emailNotice' | 'wechatNotice';
-  /** The kind of its credits, and where they are bought. */
+  /** The type of credits that the channel uses. */
   businessType: number;
+  /** The screen where these credits can be bought. */
   purchaseRoute: RouteName;
   icon: IconName;
-  /** What it is called: on a settings page, above its receivers, beside its credits, above its notice items. */
+  /** The channel's name on a settings page, above its list of receivers, beside its credits, and above its notice items. */
   texts: { settingsRow: TextKey; receiversTitle: TextKey; creditsLabel: TextKey; noticeItemsColumn: TextKey };
 }
 
@@ -86,11 +87,11 @@ export const noticeChannels = {
 
 const { phone, sms, email, wechat } = noticeChannels;
 
-/** From top to bottom on a settings page. */
-export const channelRows: readonly NoticeChannel[] = [wechat, phone, sms, email];
-/** From left to right above the notice items. */
-export const channelColumns: readonly NoticeChannel[] = [phone, sms, wechat, email];
+/** In the order of the rows on a settings page, from top to bottom. */
+export const channelsInRowOrder: readonly NoticeChannel[] = [wechat, phone, sms, email];
+/** In the order of the columns in the table of notice items, from left to right. */
+export const channelsInColumnOrder: readonly NoticeChannel[] = [phone, sms, wechat, email];
 
-/** The channel that the receivers' screen was opened for. */
-export const findChannelByReceivers = (type: unknown): NoticeChannel | undefined =>
-  channelRows.find(({ receiversType }) => receiversType === String(type));
+/** Finds the channel for the `type` parameter of the receivers' screen. */
+export const findChannelByReceiversType = (type: unknown): NoticeChannel | undefined =>
+  channelsInRowOrder.find(({ receiversType }) => receiversType === String(type));

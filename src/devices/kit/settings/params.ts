@@ -1,4 +1,4 @@
-/** What a device's screen hands to its settings page. */
+/** The route parameters that a device's screen passes to its settings page. */
 import { DateUtils } from '../../../shell/dates';
 import type { DeviceRecord } from '../../record';
 
@@ -8,27 +8,32 @@ export interface SettingsParams {
   sheBeiBusinessId: string;
   productBusinessId: string;
   nickName: string;
-  /** The name again: it stays as it is when the device is renamed. */
+  /** The device's name when the page opened. Doesn't change when the device is renamed. */
   title: string;
-  /** As it was when the page opened. */
+  /** Whether the device was online when the page opened. */
   zaiXian?: boolean;
+  /** Whether another account shares the device with this one. */
   isShare: boolean | undefined;
-  /** The Wi-Fi module's firmware: as last reported, the latest, and where to load it from. */
+  /** The last reported firmware version of the Wi-Fi module. */
   guJianVersion: string;
+  /** The latest firmware version for the Wi-Fi module. */
   guJianBanBen: string | undefined;
+  /** The download URL of that version. */
   guJianDownLoadUrl: string | undefined;
-  /** The codes of the model and of its firmware, as the device wrote them; null where it wrote 0. */
+  /** The code of the product's model, as the device reported it. `null` if it reported 0. */
   chanPinXingHao: unknown;
+  /** The code of the product's firmware, as the device reported it. `null` if it reported 0. */
   chanPinGuJianVersion: unknown;
-  /** On the LAN: where the device says it is, and where its datagrams come from. */
+  /** The LAN address that the device reports. */
   remoteIP?: string;
   remotePort?: number | string;
+  /** The LAN address from which the device's datagrams arrive. */
   realIp?: string;
   realPort?: number | string;
 }
 
-/** What every settings page is told of the device's record. */
-export const deviceSettingsParams = (device: DeviceRecord) =>
+/** The parameters that come from the device's record. */
+export const createDeviceSettingsParams = (device: DeviceRecord) =>
   ({
     macAddress: device.macAddress,
     sheBeiBusinessId: device.businessId,
@@ -39,20 +44,21 @@ export const deviceSettingsParams = (device: DeviceRecord) =>
     guJianDownLoadUrl: device.guJianDownLoadUrl,
   }) satisfies Partial<SettingsParams>;
 
-/** A reading that was heard during the visit. */
+/** A reading with its local date and time, as a row of the data export. */
 export type TimestampedReading = [day: string, time: string, reading: string];
 
-export function timestampedReading(reading = ''): TimestampedReading {
+export function createTimestampedReading(reading = ''): TimestampedReading {
   const now = new Date();
   return [DateUtils.formatDate(now, 'M-d'), DateUtils.formatDate(now, 'hh:mm:ss'), reading];
 }
 
 export interface ThermostatSettingsParams extends SettingsParams {
-  /** The last status. */
+  /** The last reported status array. */
   wenDuParam: readonly unknown[];
-  /** Where a status has the code of the controller's firmware. */
-  firmwareAt?: number;
+  /** The position of the controller's firmware code in a status array. */
+  firmwarePosition?: number;
+  /** The readings that can be exported. */
   daoChuData: readonly unknown[];
-  /** The page serves one channel of a multi-channel controller. */
+  /** Whether the page belongs to one channel of a multi-channel controller. */
   isDuoLu?: boolean;
 }

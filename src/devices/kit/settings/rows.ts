@@ -1,11 +1,11 @@
-/** A settings page is a list of these rows: its class says which and in what order, `SettingsPage` draws them. */
+/** The kinds of rows on a settings page. The page's class creates a list of them, and `SettingsPage` draws it. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { IconName } from '../../../widgets/Icon';
 import type { Choice } from '../../../widgets/entry/SegmentedControl';
 import type { SliderProps } from '../../../widgets/slider/Slider';
 
-interface Labelled {
-  /** Tells the row from the others of its page; also its test id. */
+interface LabeledRow {
+  /** Unique on the page. Also used as the test id. */
   id: string;
   label: string;
 }
@@ -16,85 +16,88 @@ interface IconButton {
   onPress: () => void;
 }
 
-/** A label, what it stands at, and where a tap leads. */
-export interface ValueRow extends Labelled {
+/** A row with a label and a value. With `onPress` the row can be tapped. */
+export interface ValueRow extends LabeledRow {
   kind: 'value';
-  /** Belongs to the label: a firmware's version. */
+  /** A second line below the label, such as a firmware version. */
   detail?: string;
   value?: string;
-  /** In place of the arrow. */
+  /** Replaces the arrow at the end of the row. */
   icon?: IconName;
-  /** Something is offered: the value is in the accent's colour. */
+  /** Shows the value in the accent color, for example if an upgrade is available. */
   isHighlighted?: boolean;
-  /** In place of the arrow too, but a button by itself. */
+  /** A button at the end of the row. Also replaces the arrow. */
   iconButton?: IconButton;
   onPress?: () => void;
 }
 
-export interface ToggleRow extends Labelled {
+export interface ToggleRow extends LabeledRow {
   kind: 'switch';
-  /** As it was told. Nothing until then: the switch is pale, and a tap on it still means "on". */
+  /** `undefined` until the device reports it. The switch is pale until then, and a tap turns it on. */
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
-  /** Before the label of a row that belongs to the one above. */
+  /** Shown before the label, for a row that belongs to the row above it. */
   icon?: IconName;
   /** A button before the switch. */
   iconButton?: IconButton;
-  /** A tap beside the controls. */
+  /** Runs when the label is tapped. */
   onPress?: () => void;
 }
 
-interface RowWithChoices extends Labelled {
+interface RowWithChoices extends LabeledRow {
   choices: readonly Choice<string | number>[];
   selected: string | number | undefined;
-  /** Also for the one that is marked. */
+  /** Also runs if the selected choice is tapped. */
   onChoice(value: string | number): void;
 }
 
-/** A few options side by side. */
+/** A row that shows a few choices side by side. */
 export interface OptionsRow extends RowWithChoices {
   kind: 'options';
 }
 
-/** Many options: the row shows `value`, and a tap opens them as a list. */
+/** A row that shows `value`. A tap opens a dialog with the list of choices. */
 export interface ListRow extends RowWithChoices {
   kind: 'list';
   value: string;
-  /** Of the list, where it is not the label. */
+  /** Title of the dialog. The default is `label`. */
   title?: string;
-  /** A tap on the list's title closes it, and the back key does not. */
+  /** The dialog is closed by a tap on its title, but not by the back key. */
   ignoresBackKey?: boolean;
 }
 
-export interface SliderRow extends Labelled, Omit<SliderProps, 'label' | 'testID' | 'thumbOnly' | 'disabled'> {
+export interface SliderRow extends LabeledRow, Omit<SliderProps, 'label' | 'testID' | 'thumbOnly' | 'disabled'> {
   kind: 'slider';
-  /** Beside the slider. */
+  /** Text beside the slider. */
   text?: string;
-  /** The same for a value under the finger. */
+  /** Formats the text while the user moves the slider. Without it `text` stays. */
   formatValue?: (value: number) => string;
-  /** Kept free for that text, so that sliders below each other stand in line. */
+  /** Fixed width of the text, so that the sliders of several rows are aligned. */
   textWidth?: number;
 }
 
 export type SettingsRow =
-  /** Begins a card; one without a title only sets its rows apart. */
+  /** Starts a new card, with a title if there is a `label`. */
   | { kind: 'section'; id: string; label?: string }
-  | (Labelled & { kind: 'warning' })
-  /** Its right side is an element that the page's view hands in under the row's id. */
-  | (Labelled & { kind: 'own' })
+  | (LabeledRow & { kind: 'warning' })
+  /** A row whose right side is drawn by the page itself, with `customElements` of `SettingsPage`. */
+  | (LabeledRow & { kind: 'custom' })
   | ValueRow
   | ToggleRow
   | OptionsRow
   | ListRow
   | SliderRow;
 
-/** A row whose condition fails stands in the list as what the condition gave. */
+/** `false` and `undefined` are skipped, so that a row can be written as `condition && row`. */
 export type SettingsRows = readonly (SettingsRow | false | undefined)[];
 
-export const section = (title: TextKey): SettingsRow => ({ kind: 'section', id: title, label: t(title) });
-export const gap = (id: string): SettingsRow => ({ kind: 'section', id });
+/** Starts a new card with a title. */
+export const createSection = (title: TextKey): SettingsRow => ({ kind: 'section', id: title, label: t(title) });
+/** Starts a new card without a title. */
+export const createGap = (id: string): SettingsRow => ({ kind: 'section', id });
 
-export const linkRow = (id: string, label: TextKey, onPress: () => void, value?: string): ValueRow => ({
+/** A row that opens something when it is tapped. */
+export const createLinkRow = (id: string, label: TextKey, onPress: () => void, value?: string): ValueRow => ({
   kind: 'value',
   id,
   label: t(label),
@@ -102,7 +105,7 @@ export const linkRow = (id: string, label: TextKey, onPress: () => void, value?:
   onPress,
 });
 
-export const toggleRow = (
+export const createToggleRow = (
   id: string,
   label: TextKey,
   on: boolean | undefined,
@@ -115,7 +118,7 @@ export const toggleRow = (
   onSwitch,
 });
 
-export const optionsRow = <T extends string | number>(
+export const createOptionsRow = <T extends string | number>(
   id: string,
   label: TextKey,
   choices: readonly Choice<T>[],

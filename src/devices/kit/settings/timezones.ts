@@ -1,6 +1,6 @@
-/** The time zones that devices store by their place in this list. There is no UTC+12. */
+/** Time zones. Devices store a time zone as its index in this list, which has no UTC+12. */
 import { t, type TextKey } from '../../../shell/i18n';
-import { numberOf } from '../readings/numberOf';
+import { parseNumber } from '../readings/parseNumber';
 
 const zoneList: [label: TextKey, hours: number][] = [
   ['UTC-12', -12],
@@ -42,20 +42,20 @@ const zoneList: [label: TextKey, hours: number][] = [
   ['UTC+14', 14],
 ];
 
-/** For a picker, in the language of the moment. */
+/** All time zones as choices for a picker, in the current language. */
 export const timezones = (): { label: string; value: number }[] =>
   zoneList.map(([key], value) => ({ label: t(key), value }));
 
-export const isTimezone = (index: unknown): boolean => zoneList[numberOf(index)] !== undefined;
+export const isTimezoneIndex = (index: unknown): boolean => zoneList[parseNumber(index)] !== undefined;
 
-/** What a device has reported, as people read it. */
-export function timezoneLabel(index: unknown): string {
-  const zone = zoneList[numberOf(index)];
+/** Returns the name of a time zone for the index that a device reported. */
+export function formatTimezone(index: unknown): string {
+  const zone = zoneList[parseNumber(index)];
   return zone ? t(zone[0]) : '--';
 }
 
-/** The zone nearest to that offset; of two, the eastern. */
-export function nearestTimezone(hours: number): number {
+/** Returns the index of the time zone that is nearest to an offset from UTC. Prefers the eastern one of two. */
+export function findNearestTimezone(hours: number): number {
   const distances = zoneList.map(([, offset]) => Math.abs(offset - hours));
   return distances.lastIndexOf(Math.min(...distances));
 }

@@ -1,5 +1,5 @@
-/** What stands in a tile: chips, readings, lines, states and channels. */
-// oxlint-disable react/no-array-index-key -- a place in a tile stays what it is while its value changes
+/** Draws the values in a tile: chips, readings, lines, states and channels. */
+// oxlint-disable react/no-array-index-key -- the elements of a tile keep their order, only their values change
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -15,7 +15,7 @@ const maxColumns = 3;
 
 const formatReading = ({ integer, fraction, symbol }: Reading) =>
   integer + (fraction === undefined ? '' : `.${fraction}`) + symbol;
-/** What a screen reader says behind the name. */
+/** The texts that a screen reader reads after the device's name. */
 export const describeTile = ({ chips, readings, lines, state, channels }: Tile): string[] => [
   ...chips.flatMap(({ text }) => text ?? []),
   ...readings.map(formatReading),
@@ -29,7 +29,7 @@ export const describeTile = ({ chips, readings, lines, state, channels }: Tile):
   ]),
 ];
 
-export const Content = ({ tile: { readings, lines, icon, state, channels, hasOpenButton } }: { tile: Tile }) => (
+export const TileContent = ({ tile: { readings, lines, icon, state, channels, hasOpenButton } }: { tile: Tile }) => (
   <>
     {readings.map((reading, n) => (
       <ReadingView key={n} {...reading} small={readings.length > 1 || reading.integer.length > 3} />
@@ -42,7 +42,7 @@ export const Content = ({ tile: { readings, lines, icon, state, channels, hasOpe
       </View>
     ) : null}
     {icon ? (
-      <View style={styles.picture}>
+      <View style={styles.centeredIcon}>
         <Icon name={icon} size={40} color={colors.quiet} />
       </View>
     ) : null}
@@ -55,8 +55,8 @@ export const Content = ({ tile: { readings, lines, icon, state, channels, hasOpe
   </>
 );
 
-export const Offline = () => (
-  <View style={styles.picture}>
+export const OfflineIcon = () => (
+  <View style={styles.centeredIcon}>
     <Icon name="wifiOff" size={34} color={colors.faint} />
   </View>
 );
@@ -128,13 +128,13 @@ const StateView = (state: WorkState) => (
   </View>
 );
 
-const ChannelView = ({ name, chip, reading, state, relay, last }: Channel & { last: boolean }) => (
+const ChannelView = ({ name, chip, reading, state, isRelayOn, last }: Channel & { last: boolean }) => (
   <View style={[styles.channel, !last && styles.divided]}>
     {chip ? <ChipView {...chip} /> : null}
     <ReadingView {...reading} small />
     <View style={styles.channelState}>
       {state ? <StateIcon {...state} /> : null}
-      {relay === undefined ? null : <Icon name="radio" size={24} color={relay ? colors.good : colors.bad} />}
+      {isRelayOn === undefined ? null : <Icon name="radio" size={24} color={isRelayOn ? colors.good : colors.bad} />}
     </View>
     <Text numberOfLines={1} style={styles.channelName}>
       {name}
@@ -142,12 +142,12 @@ const ChannelView = ({ name, chip, reading, state, relay, last }: Channel & { la
   </View>
 );
 
-/** Channels that are too many for a column each: two rows of small cells. */
+/** Shows the channels as small cells in two rows. Used if there are too many to give each one a column. */
 function ChannelRows({ channels }: { channels: readonly Channel[] }) {
   const columnCount = Math.ceil(channels.length / 2);
   return (
     <View style={styles.cells}>
-      {channels.map(({ name, chip, reading, state, relay }, n) => (
+      {channels.map(({ name, chip, reading, state, isRelayOn }, n) => (
         <View
           key={n}
           style={[styles.cell, { width: `${100 / columnCount}%` }, (n + 1) % columnCount > 0 && styles.divided]}
@@ -158,7 +158,9 @@ function ChannelRows({ channels }: { channels: readonly Channel[] }) {
           <Text style={styles.cellReading}>{formatReading(reading)}</Text>
           <View style={styles.cellFoot}>
             {state ? <StateIcon {...state} size={14} /> : null}
-            {relay === undefined ? null : <Icon name="radio" size={14} color={relay ? colors.good : colors.bad} />}
+            {isRelayOn === undefined ? null : (
+              <Icon name="radio" size={14} color={isRelayOn ? colors.good : colors.bad} />
+            )}
             <Text numberOfLines={1} style={styles.cellName}>
               {name}
             </Text>
@@ -175,7 +177,7 @@ const usualSizes = StyleSheet.create({
   integerSmall: { fontSize: font.large },
   lineText: { fontSize: font.title },
 });
-/** On the smallest phones the largest readings would run below the switch. */
+/** On narrow phones, large readings would overlap with the button on the tile. */
 const narrowSizes = StyleSheet.create({
   chip: { paddingHorizontal: 4 },
   integer: { fontSize: font.large },
@@ -194,7 +196,7 @@ const styles = StyleSheet.create({
     gap: 3,
     ...center,
   },
-  // Half of it lies on the page, whose ground it would have.
+  // The chip extends beyond the card, where its usual background would look like that of the page.
   quietChip: { backgroundColor: colors.line },
   chipText: { fontSize: font.tiny, lineHeight: 15, fontWeight: '600' },
   reading: { flexDirection: 'row', alignItems: 'center' },
@@ -204,13 +206,13 @@ const styles = StyleSheet.create({
   symbol: { fontSize: font.small, lineHeight: 15, color: colors.quiet },
   fraction: { fontSize: font.text, lineHeight: 18, fontVariant: ['tabular-nums'] },
   lines: { flex: 1, gap: 4 },
-  // On a narrow phone the second value goes below the first.
+  // On narrow phones, the second value moves below the first.
   line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 4 },
   lineText: { fontWeight: '500', fontVariant: ['tabular-nums'] },
   lineFooter: { fontSize: font.text, lineHeight: 20 },
   lineSmall: { fontSize: font.tiny, lineHeight: 18, fontWeight: '600' },
-  picture: { flex: 1, alignItems: 'center' },
-  // Beside a long reading a long word takes two lines.
+  centeredIcon: { flex: 1, alignItems: 'center' },
+  // Next to a long reading, a long text needs two lines.
   state: { flexShrink: 1, alignItems: 'center', gap: 3 },
   stateText: { fontSize: font.tiny, lineHeight: 13, textAlign: 'center', color: colors.quiet },
   channel: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, height: 108 },

@@ -1,4 +1,4 @@
-/** What can be tapped on a tile beside the tile itself. */
+/** The button at the right end of a tile, which switches the device. */
 import { StyleSheet } from 'react-native';
 
 import { Pulse } from '../../../platform/display/Pulse';
@@ -78,7 +78,7 @@ export function TileControl({ control, name, onPress, testID }: ControlProps) {
   );
 }
 
-/** The picture shows what is, the label says what a tap does. */
+/** By `currentState`. The icon shows the present state, and the label says what a tap does. */
 const runButtonStyles = [
   ['power', 'SHEBEICAOZUO开机', colors.page, colors.quiet],
   ['stop', '启动', '#ffe9d1', colors.accentBackground],

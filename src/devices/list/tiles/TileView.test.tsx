@@ -7,17 +7,17 @@ import { settings } from '../../../shell/settings';
 import { openScreen } from '../../../testing/mocks';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
-import { currentRollback } from '../../../shell/links/optimistic';
+import { currentRollback } from '../../../shell/links/optimisticUpdates';
 import { liveDevices } from '../liveDevices';
 import { TileView } from './TileView';
 
 const { products } = settings;
 const classes = Object.entries(products).filter(([role]) => role.endsWith('ClassId'));
-const withVariants = /^(relay|thSensor|thermostat|thermostatV2)(Switch)?ClassId$/;
-/** Every class alone, and those that know products with every product. */
+const classesWithProducts = /^(relay|thSensor|thermostat|thermostatV2)(Switch)?ClassId$/;
+/** Every device class without a product. The classes whose tiles depend on the product are also combined with every product. */
 const devices = classes.flatMap(([role, id]) => [
   [id, ''] as const,
-  ...(withVariants.test(role)
+  ...(classesWithProducts.test(role)
     ? Object.entries(products)
         .filter(([name]) => name.endsWith('ProductId'))
         .map(([, product]) => [id, product] as const)
@@ -35,7 +35,7 @@ const createRecord = (n: number, kind: string, product = ''): DeviceRecord => ({
   isHaveChild: 1,
   childDevices: [{ nickName: 'Bed' }, { nickName: 'Roof' }] as DeviceRecord[],
 });
-const huge = 'x'.repeat(10_000);
+const hugeText = 'x'.repeat(10_000);
 const statuses: [string, unknown][] = [
   ['a word', 'open'],
   ['a number', 7],
@@ -50,7 +50,7 @@ const statuses: [string, unknown][] = [
   ['records in a list', Array.from({ length: 40 }, () => ({ a: 1 }))],
   ['nothing in a list', Array.from({ length: 40 }, () => null)],
   ['text in a list', Array.from({ length: 40 }, () => 'NaN')],
-  ['huge texts', Array.from({ length: 40 }, () => huge)],
+  ['huge texts', Array.from({ length: 40 }, () => hugeText)],
   ['huge numbers', Array.from({ length: 40 }, () => 1e300)],
   ['a huge list', Array.from({ length: 10_000 }, (_, n) => n)],
 ];
@@ -67,19 +67,19 @@ const reportOnline = (mac: string, isOnLine: boolean) =>
     payloadString: JSON.stringify({ MAC: mac, isOnLine }),
     retained: false,
   });
-const list = { openDevice: vi.fn() } as unknown as DeviceList;
+const deviceList = { openDevice: vi.fn() } as unknown as DeviceList;
 
 beforeEach(() => {
   setLanguage('en');
   liveDevices.forgetReports();
 });
 
-test.each(statuses)('%s breaks no tile', (_, status) => {
+test.each(statuses)('all tiles can be rendered if the status is %s', (_, status) => {
   const consoleError = vi.spyOn(console, 'error').mockReturnValue();
   const records = devices.map(([kind, product], n) => createRecord(n, kind, product));
   for (const { macAddress } of records) reportOnline(macAddress, true);
   liveDevices.redrawChanged();
-  render(records.map(one => <TileView key={one.businessId} record={one} screen={list} />));
+  render(records.map(one => <TileView key={one.businessId} record={one} screen={deviceList} />));
   act(() => {
     for (const { macAddress } of records) reportStatus(macAddress, status);
     liveDevices.redrawChanged();
@@ -89,17 +89,17 @@ test.each(statuses)('%s breaks no tile', (_, status) => {
   expect(consoleError).not.toHaveBeenCalled();
 });
 
-test('a tile that can not be drawn stands alone with its fault, until the next report', () => {
+test('a tile that can not be rendered does not affect the others, and recovers with the next report', () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const brokenRecord = createRecord(1, products.thermostatClassId);
   render(
     [brokenRecord, createRecord(2, products.relaySwitchClassId)].map(one => (
-      <TileView key={one.businessId} record={one} screen={list} />
+      <TileView key={one.businessId} record={one} screen={deviceList} />
     )),
   );
   reportOnline('M1', true);
   reportStatus('M1', [0, 'M', 0, 21.5]);
-  // A record that is not what the back end promises.
+  // Make rendering fail.
   Object.defineProperty(brokenRecord, 'productBusinessId', {
     configurable: true,
     get() {
@@ -115,7 +115,7 @@ test('a tile that can not be drawn stands alone with its fault, until the next r
   expect(page.getByTestId('tile-M1').textContent).toContain('22.');
 });
 
-test('one report redraws one tile, at the next draw; a control turns at once, whatever older reports say', () => {
+test('a report only updates the tile of its device, and a tapped control shows its new state despite older reports', () => {
   vi.useFakeTimers();
   const sheBeiSet = vi.fn();
   const generator = createRecord(1, products.pwmGeneratorClassId);

@@ -1,5 +1,5 @@
-/** Draws any tile: the frame that all have, and in it what the model names. */
-// oxlint-disable react/no-array-index-key -- a place in a tile stays what it is while its value changes
+/** The tile of a device. The frame is the same for all devices, and `createTile` defines the content. */
+// oxlint-disable react/no-array-index-key -- the elements of a tile keep their order, only their values change
 import { observer } from 'mobx-react-lite';
 import { Component, memo, type ReactNode, useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -16,7 +16,7 @@ import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
 import { type DeviceState, liveDevices } from '../liveDevices';
 import { type Control, type Tile, createTile } from './tiles';
-import { ChipView, Content, Offline, describeTile } from './TileContent';
+import { ChipView, TileContent, OfflineIcon, describeTile } from './TileContent';
 import { TileControl } from './TileControl';
 
 export const tileHeight = 120;
@@ -27,27 +27,29 @@ interface TileProps {
   screen: DeviceList;
 }
 
-/** Drawn anew when its own device has changed, and only then. */
+/** Renders again only when the state of its own device has changed. */
 export const TileView = memo(function TileView({ record, screen }: TileProps) {
   const mac = record.macAddress;
   const watch = useCallback((redraw: () => void) => liveDevices.watch(mac, redraw), [mac]);
-  const now = useSyncExternalStore(watch, () => liveDevices.stateOf(mac));
+  const deviceState = useSyncExternalStore(watch, () => liveDevices.getState(mac));
   return (
-    <TileErrorBoundary key={mac} now={now} record={record} screen={screen}>
-      <LiveTile now={now} record={record} screen={screen} />
+    <TileErrorBoundary key={mac} deviceState={deviceState} record={record} screen={screen}>
+      <LiveTile deviceState={deviceState} record={record} screen={screen} />
     </TileErrorBoundary>
   );
 });
 
-/** Devices may say anything: what can't be drawn costs one tile its content, until the next report. */
+/** Devices may report anything. A tile that can't be rendered only shows its name and a warning icon until the next report. */
 class TileErrorBoundary extends Component<
-  TileProps & { now: DeviceState; children: ReactNode },
-  { hasError: boolean; now?: DeviceState }
+  TileProps & { deviceState: DeviceState; children: ReactNode },
+  { hasError: boolean; deviceState?: DeviceState }
 > {
-  override state: { hasError: boolean; now?: DeviceState } = { hasError: false };
+  override state: { hasError: boolean; deviceState?: DeviceState } = { hasError: false };
   static getDerivedStateFromError = () => ({ hasError: true });
-  static getDerivedStateFromProps = ({ now }: { now: DeviceState }, state: { now?: DeviceState }) =>
-    now === state.now ? null : { now, hasError: false };
+  static getDerivedStateFromProps = (
+    { deviceState }: { deviceState: DeviceState },
+    state: { deviceState?: DeviceState },
+  ) => (deviceState === state.deviceState ? null : { deviceState, hasError: false });
   override render() {
     const { children, record, screen } = this.props;
     if (!this.state.hasError) return children;
@@ -62,13 +64,14 @@ class TileErrorBoundary extends Component<
   }
 }
 
-/** A control shows at once what a tap has chosen. */
-const LiveTile = observer(({ now, record, screen }: TileProps & { now: DeviceState }) => {
-  const reportedTile = createTile(record, now);
+/** After a tap, the tile's control shows the new state immediately, and rolls it back if the device doesn't confirm it. */
+const LiveTile = observer(({ deviceState, record, screen }: TileProps & { deviceState: DeviceState }) => {
+  const reportedTile = createTile(record, deviceState);
   const currentState = reportedTile?.control?.currentState;
   const [displayed] = useState(() => observableState({ is: currentState }));
-  useLayoutEffect(() => applyReport(displayed, { is: currentState }), [displayed, currentState, now]);
-  const tile = displayed.is === currentState ? reportedTile : createTile(record, { ...now, chosenState: displayed.is });
+  useLayoutEffect(() => applyReport(displayed, { is: currentState }), [displayed, currentState, deviceState]);
+  const tile =
+    displayed.is === currentState ? reportedTile : createTile(record, { ...deviceState, chosenState: displayed.is });
   const pressControl = ({ nextState, onTap }: Control) =>
     nextState === undefined
       ? onTap(screen)
@@ -76,12 +79,12 @@ const LiveTile = observer(({ now, record, screen }: TileProps & { now: DeviceSta
   return tile ? (
     <TileFrame tile={tile} record={record} screen={screen} onControlPress={pressControl} />
   ) : (
-    <EmptyTilePlace />
+    <TilePlaceholder />
   );
 });
 
-/** A place in a row that stays empty. */
-export const EmptyTilePlace = () => <View style={styles.noTile} />;
+/** Fills an empty place in a row. */
+export const TilePlaceholder = () => <View style={styles.noTile} />;
 
 function TileFrame({
   tile,
@@ -117,7 +120,7 @@ function TileFrame({
           </Text>
         </View>
         <View style={[styles.body, control && styles.besideControl, tile.hasOpenButton && styles.aboveFooter]}>
-          {isOffline && !tile.lines.length ? <Offline /> : <Content tile={tile} />}
+          {isOffline && !tile.lines.length ? <OfflineIcon /> : <TileContent tile={tile} />}
         </View>
       </Touch>
       {control ? (
@@ -170,7 +173,7 @@ const styles = StyleSheet.create({
     borderColor: 'transparent',
     backgroundColor: colors.card,
   },
-  // As wide as a card with its frame.
+  // The border makes it as wide as a tile.
   noTile: { flex: 1, borderWidth: 1.5, borderColor: 'transparent' },
   wide: { height: wideTileHeight },
   offline: { backgroundColor: '#fafbfc' },
@@ -181,13 +184,13 @@ const styles = StyleSheet.create({
   barOnline: { backgroundColor: colors.good },
   name: { flex: 1, fontSize: font.small, lineHeight: 20, fontWeight: '600' },
   nameOffline: { color: colors.quiet, fontWeight: '500' },
-  // On the card's edge: the whole line is the name's.
+  // On the upper edge of the card, so that the name can fill the whole first line.
   chips: { position: 'absolute', top: -9, right: 12, flexDirection: 'row', gap: 4 },
   body: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 6 },
   besideControl: { paddingRight: 56 },
   aboveFooter: { paddingBottom: 36 },
   control: { position: 'absolute', right: 11, bottom: 16 },
-  // Beside its buttons the card below takes the tap.
+  // Taps between the buttons reach the card below.
   footer: {
     position: 'absolute',
     left: 6,

@@ -37,7 +37,7 @@ const createStatus = (values: Record<number, unknown>) =>
     values,
   );
 
-/** What a person sees on a tile, as one line. */
+/** Describes in one line what the user sees on a tile. */
 function describeTile({ hasAlarm, background, chips, readings, lines, icon, state, channels, control }: Tile): string {
   const reading = ({ integer, fraction, symbol }: Tile['readings'][number]) =>
     `${integer}${fraction === undefined ? '' : `.${fraction}`}${symbol}`;
@@ -50,8 +50,8 @@ function describeTile({ hasAlarm, background, chips, readings, lines, icon, stat
     icon,
     state && t(state.text),
     ...channels.map(
-      ({ chip, relay, ...c }) =>
-        `| (${chip?.text ?? chip?.icon}) ${reading(c.reading)} ${c.state ? t(c.state.text) : relay} ${c.name}`,
+      ({ chip, isRelayOn, ...c }) =>
+        `| (${chip?.text ?? chip?.icon}) ${reading(c.reading)} ${c.state ? t(c.state.text) : isRelayOn} ${c.name}`,
     ),
     control &&
       (control.kind === 'switch'
@@ -66,7 +66,7 @@ function describeTile({ hasAlarm, background, chips, readings, lines, icon, stat
     .join(' ');
 }
 
-/** What a tap on the control asks of the list. */
+/** Taps the tile's control, and returns which actions of the device list it has called. */
 function tapControl({ control }: Tile): string[] {
   const calls: string[] = [];
   const recordCall =
@@ -74,7 +74,7 @@ function tapControl({ control }: Tile): string[] {
     (...values: unknown[]) =>
       calls.push([name, ...values].join(' '));
   const actions = {
-    send: (verb: string, _: string, text: string) => calls.push(`${verb} ${text}`),
+    sendCommand: (verb: string, _: string, text: string) => calls.push(`${verb} ${text}`),
     ...Object.fromEntries(['kaiGuan', 'sheBeiSet', 'toast'].map(name => [name, recordCall(name)])),
   } as unknown as TileActions;
   control?.onTap(actions);
@@ -179,7 +179,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     'toast Cannot operate when powered off 1500',
   ],
   ['thermostatV2ClassId', undefined, createStatus({ 1: 'M', 2: 1, 18: 1 }), '0.0°F <stopped>', stopMessage],
-  // A regulator says there that an alarm stops its output.
+  // At position 18, regulators report whether an alarm switches off the output. This isn't an emergency stop.
   ['thermostatV2ClassId', undefined, createStatus({ 1: 1, 2: 1, 3: 20, 18: 1 }), '20.0°F <off>', relayMessage(1)],
   ['thermostatV2ClassId', undefined, createStatus({ 1: 0, 2: 1, 3: 20, 18: 1, 20: 1 }), '20.0°F Heating'],
   ['thermostatV2ClassId', undefined, createStatus({ 1: '2', 2: 1, 3: 20, 4: 'C', 20: 5 }), '20.0℃ Humidifying'],
@@ -243,13 +243,16 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   ['timeClockClassId', undefined, 'open', 'chip'],
   ['weatherClockClassId', undefined, undefined, 'weather'],
   ['speaker', undefined, undefined, 'speaker'],
-])('%s %s shows %j as %s', (kind, product, status, sight, ...asked) => {
-  const tile = createTile(createDevice(kind, product), createState(status))!;
-  expect(describeTile(tile)).toBe(sight);
-  expect(tapControl(tile)).toEqual(asked);
-});
+])(
+  'the tile of a %s (product: %s) shows the status %j as "%s"',
+  (kind, product, status, expectedText, ...expectedCalls) => {
+    const tile = createTile(createDevice(kind, product), createState(status))!;
+    expect(describeTile(tile)).toBe(expectedText);
+    expect(tapControl(tile)).toEqual(expectedCalls);
+  },
+);
 
-test('a generator with one channel has one line', () => {
+test('the tile of a generator with one channel has one line', () => {
   const single = createDevice('pwmGeneratorClassId', undefined, {
     controllerURL: 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen',
   });
@@ -259,15 +262,17 @@ test('a generator with one channel has one line', () => {
   expect(tiles).toEqual(['0 0% <run 0>', '500Hz 25.0% <run 0>']);
 });
 
-test('a level controller neither heats nor cools', () => {
-  const tank = createDevice('thermostatV2ClassId', undefined, { controllerURL: 'SheBeiCaoZuoYeWeiDingZhiScreen' });
+test('the tile of a level controller shows whether the controller works, not whether it heats or cools', () => {
+  const levelController = createDevice('thermostatV2ClassId', undefined, {
+    controllerURL: 'SheBeiCaoZuoYeWeiDingZhiScreen',
+  });
   const tiles = [0, 1].map(on =>
-    describeTile(createTile(tank, createState(createStatus({ 0: on, 1: 'A', 3: 40, 4: '%', 5: 'H' })))!),
+    describeTile(createTile(levelController, createState(createStatus({ 0: on, 1: 'A', 3: 40, 4: '%', 5: 'H' })))!),
   );
   expect(tiles).toEqual(['40.0% Stopped', '40.0% Working']);
 });
 
-test('what stands beside the status: channels, bus address, errors of the link, Bluetooth, the lack of a network', () => {
+test('tiles show channels, communication errors, devices in Bluetooth range, and offline devices', () => {
   const channel = (nickName: string) => createDevice('relaySwitchClassId', undefined, { nickName });
   const many = createDevice('multiChannelClassId', undefined, { childDevices: ['Bed', 'Roof', 'Mist'].map(channel) });
   const status = [
@@ -285,8 +290,8 @@ test('what stands beside the status: channels, bus address, errors of the link, 
 
   const slave = createDevice('powerSupplyClassId', undefined, { deviceAddress: 3 });
   expect(tapControl(createTile(slave, createState(createStatus({ 16: 1 })))!)).toEqual(supplyMessages('ONOFF', 0, 3));
-  const near = createState(createStatus({ 0: 500, 15: 1 }), { online: false, inRange: true, comError: true });
-  expect(describeTile(createTile(slave, near)!)).toBe('(bluetooth) (COMERR) 05.00V 0.000A <bad CV OFF>');
+  const inRangeState = createState(createStatus({ 0: 500, 15: 1 }), { online: false, inRange: true, comError: true });
+  expect(describeTile(createTile(slave, inRangeState)!)).toBe('(bluetooth) (COMERR) 05.00V 0.000A <bad CV OFF>');
 
   const [meter, pad] = [
     createDevice('acPowerMeterClassId'),
@@ -298,13 +303,16 @@ test('what stands beside the status: channels, bus address, errors of the link, 
   expect(describeTile(createTile(pad, createState(createStatus({}), { comError: true }))!)).toBe(
     'on accent (Unheated) Cur: 0℃ Set: 0℃',
   );
-  const away = { online: false };
-  expect(describeTile(createTile(meter, createState(createStatus({ 9: 1 }), away))!)).toBe('(Offline)');
-  expect(describeTile(createTile(pad, createState(createStatus({ 0: 30, 20: 1 }), away))!)).toBe(
+  const offlineState = { online: false };
+  expect(describeTile(createTile(meter, createState(createStatus({ 9: 1 }), offlineState))!)).toBe('(Offline)');
+  expect(describeTile(createTile(pad, createState(createStatus({ 0: 30, 20: 1 }), offlineState))!)).toBe(
     '(Offline) Cur: 30℃ Set: 0℃',
   );
-  expect(createTile(pad, createState(undefined, away))!.tools.map(({ icon }) => icon)).toEqual(['move', 'share']);
-  expect(createTile(createDevice('speaker'), createState(undefined, away))).toMatchObject({
+  expect(createTile(pad, createState(undefined, offlineState))!.tools.map(({ icon }) => icon)).toEqual([
+    'move',
+    'share',
+  ]);
+  expect(createTile(createDevice('speaker'), createState(undefined, offlineState))).toMatchObject({
     online: true,
     name: 'Lamp1',
   });
@@ -321,7 +329,7 @@ test.each<[DeviceClass, unknown, boolean, Partial<DeviceState>?]>([
   ['thermostatClassId', createStatus({ 3: 5, 12: 1, 13: 5 }), true],
   ['thermostatClassId', createStatus({ 3: 5, 13: 5 }), false],
   ['thermostatV2ClassId', createStatus({ 1: 'A', 3: '30', 10: 1, 11: 30 }), true],
-  // A delay of one second, and the switch of the high alarm.
+  // For a regulator, these values are a delay of one second and the switch of the high alarm.
   ['thermostatV2ClassId', createStatus({ 1: 0, 3: 30, 10: 1, 11: 1, 12: 40 }), false],
   ['thermostatV2bClassId', createStatus({ 15: 2 }), true],
   ['multiChannelClassId', undefined, false],
@@ -332,18 +340,20 @@ test.each<[DeviceClass, unknown, boolean, Partial<DeviceState>?]>([
   ['acPowerMeterClassId', createStatus({ 9: 3 }), true],
   ['acPowerMeterClassId', createStatus({}), false, { comError: true }],
   ['heatingPadClassId', createStatus({ 20: 1 }), true],
-])('the filter for abnormal devices: %s with %j is %s', (kind, status, abnormal, more) => {
+])('whether a %s with the status %j counts as abnormal: %s', (kind, status, isAbnormal, overrides) => {
   const childDevices = [createDevice('relaySwitchClassId'), createDevice('relaySwitchClassId')];
-  expect(checkDeviceError(createDevice(kind, undefined, { childDevices }), createState(status, more))).toBe(abnormal);
+  expect(checkDeviceError(createDevice(kind, undefined, { childDevices }), createState(status, overrides))).toBe(
+    isAbnormal,
+  );
 });
 
-// The tiles are drawn at a tick, so the walk of broken reports meets them only by chance.
-test('no wrong value at any place of a status takes a tile or the filter down, or shows as nonsense', () => {
+// The browser test with broken reports doesn't cover this reliably, because tiles only show the last report before each redraw.
+test('wrong values in a status never break a tile or the filter, and are never displayed as nonsense', () => {
   const settingNames = Object.keys(settings.products);
   const kinds = settingNames.filter(name => name.endsWith('ClassId')) as DeviceClass[];
   const products = [undefined, ...(settingNames.filter(name => name.endsWith('ProductId')) as ProductSetting[])];
-  const wrongs: unknown[] = [null, true, '', 'constructor', 1e308, [], { a: 1 }, { toString: 1, valueOf: 1 }];
-  const statuses = wrongs.flatMap(wrong => [
+  const wrongValues: unknown[] = [null, true, '', 'constructor', 1e308, [], { a: 1 }, { toString: 1, valueOf: 1 }];
+  const statuses = wrongValues.flatMap(wrong => [
     wrong,
     { temp: wrong, rh: wrong, unit: wrong, ERR: wrong },
     ...createStatus({}).flatMap((_, place) => [

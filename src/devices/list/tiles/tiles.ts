@@ -1,4 +1,4 @@
-/** What a device's tile shows and offers: one function for each class, from the record and the last status to a model. */
+/** The contents of the tiles in the device list. Each device class has a function that creates them from the device's state. */
 import { DateUtils } from '../../../shell/dates';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
@@ -7,50 +7,55 @@ import type { Tone } from '../../../widgets/theme';
 import {
   itemAt,
   getYiChangZhuangTai,
-  isCode,
-  isSet,
+  equalsCode,
+  isNonZero,
   prependZeroIfTotalLengthIsThree,
   type SplitNumber,
   splitNumber,
-  textOf,
+  toShortText,
   xianShiZhi,
 } from '../../kit/readings/readings';
-import { commandText } from '../../kit/link/commandTexts';
+import { formatCommand } from '../../kit/link/commandTexts';
 import { shiftAndRound } from '../../kit/readings/decimals';
-import { unitSymbol } from '../../kit/readings/degrees';
+import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import {
   getDianYuanGongZuoMoShi,
   getDianYuanYiChang,
-  registerValue,
-  readSupply,
+  getRegisterValue,
+  parseSupplyStatus,
   registers,
 } from '../../kit/readings/registers';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import {
   huoQuGongZuoZhuangTaiImg,
   huoQuGongZuoZhuangTaiTuBiao,
   huoQuGongZuoZhuangTaiTuBiaoLaoSheBei,
-  levelWorkState,
+  levelControllerWorkState,
   type WorkState,
 } from '../../kit/readings/workStates';
-import { deviceClassOf, type DeviceClass, type DeviceRecord } from '../../record';
+import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../../record';
 import type { DeviceState } from '../liveDevices';
 
-/** `turned`: the state that a tap on the control has chosen, until the device tells. */
+/** `chosenState` is set after a tap on the tile's control. The tile then shows this state until the device confirms it. */
 type TileState = DeviceState & { chosenState?: number };
 
-/** What a tap on a tile can ask of the list. */
+/** The actions of the device list that tiles can call. */
 export interface TileActions {
-  /** As it stands, on the topic of that verb; lost while the broker is away. */
-  send(topicPrefix: string, mac: string, text: string): void;
-  kaiGuan(mac: string, state: 0 | 1): void;
-  /** Waits for the broker. */
+  /** Publishes a command on the topic `topicPrefix` + `mac`. Without a connection to the broker, the command is lost. */
+  sendCommand(topicPrefix: string, mac: string, text: string): void;
+  /** Switches a relay. `currentState` is its present state: 1 switches it off, 0 switches it on. */
+  kaiGuan(mac: string, currentState: 0 | 1): void;
+  /** Changes a setting of a PWM generator. If necessary, waits for the connection to the broker. */
   sheBeiSet(mac: string, method: string, value: number): void;
   toast(text: string, ms?: number): void;
+  /** Asks for another category, and moves the device there. */
   yiDongSheBei(record: DeviceRecord): void;
+  /** Shows which account shares the device. */
   fenXiangRen(record: DeviceRecord): void;
+  /** Makes a power meter report its voltage and current. */
   chaXunDianLiuDianYa(mac: string): void;
+  /** Removes a Bluetooth speaker from this phone. */
   removeBlueDeviceLocalStorage(businessId: string): void;
 }
 type TapAction = (list: TileActions) => void;
@@ -60,7 +65,7 @@ export interface Chip {
   icon?: IconName;
   tone: Tone;
 }
-/** Number and unit of a reading; the symbol stands above the fraction. Without a fraction it stands alone. */
+/** A number with its unit, `symbol`. The unit is shown above the fraction. */
 export interface Reading {
   integer: string;
   fraction?: string;
@@ -71,26 +76,27 @@ export interface Channel {
   chip?: Chip;
   reading: Reading;
   state?: WorkState;
-  /** Switched by hand: on or off. */
-  relay?: boolean;
+  /** Only set for channels that the user switches manually. */
+  isRelayOn?: boolean;
 }
 export interface TileLine {
   text: string;
-  /** At the line's end. */
+  /** Shown at the right end of the line. */
   endText?: string;
   tone?: Tone;
 }
-/** The one thing that a tap on the tile's right end does. */
+/** The button at the right end of a tile. */
 export type Control = (
   | { kind: 'switch' }
   | { kind: 'emergencyStop' }
   | { kind: 'output'; lines: string[]; tone: Tone }
-  /** A generator is off, ready or running. */
+  /** Starts and stops a PWM generator. */
   | { kind: 'run' }
 ) & {
   onTap: TapAction;
-  /** The state that it shows, and the one that the tap is to bring. */
+  /** The state that the button shows. For a PWM generator, 0 is off, 1 is ready and 2 is running. */
   currentState?: number;
+  /** The state after a tap. Without it, the button doesn't change until the device reports. */
   nextState?: number;
 };
 interface ToolButton {
@@ -102,75 +108,76 @@ interface ToolButton {
 
 export interface Tile {
   online: boolean;
-  /** Neither online nor offline yet. */
+  /** True until the device has reported whether it is online. */
   isOnlineUnknown?: boolean;
   name: string;
-  /** Spans the row. */
+  /** Whether the tile fills a whole row. */
   isWide?: boolean;
-  /** A red frame. */
+  /** Gives the tile a red border. */
   hasAlarm?: boolean;
-  /** Colours the whole card. */
+  /** Colors the whole tile. */
   background?: Tone;
   chips: Chip[];
   readings: Reading[];
-  /** Values in a line each, where a reading would be too much. */
+  /** Values in small text, one per line. */
   lines: TileLine[];
   icon?: IconName;
   state?: WorkState;
   channels: Channel[];
   control?: Control;
-  /** Small buttons along the lower edge. */
+  /** Small buttons at the lower edge. */
   tools: ToolButton[];
-  /** Beside them a button that says what a tap on the tile does anyway: it opens the device. */
+  /** Adds a button that opens the device, next to `tools`. A tap anywhere else on the tile does that too. */
   hasOpenButton?: boolean;
 }
-type TileContent = Partial<Omit<Tile, 'name'>>;
-/** What a class adds to the frame that all tiles have. */
-interface ClassTile extends TileContent {
-  /** What stays while the device is offline: of most nothing. */
-  offline?: TileContent;
+type PartialTile = Partial<Omit<Tile, 'name'>>;
+/** The part of a tile that depends on the device class. */
+interface ClassTile extends PartialTile {
+  /** Shown instead of everything else while the device is offline. Most classes show nothing then. */
+  offline?: PartialTile;
 }
 
 const { products } = settings;
 const timestamp = () => DateUtils.getTimeStamp();
-const createCommand = (mac: string, method: string, param: string | number): TapAction => {
-  return list => list.send('APPWT', mac, commandText(method, param));
+const createCommandAction = (mac: string, method: string, param: string | number): TapAction => {
+  return list => list.sendCommand('APPWT', mac, formatCommand(method, param));
 };
 
-// Makers that several classes share
+// Shared by several classes
 
-/** Of kinds of device that have nothing to show here; a receiver and a fan share their class with the time clock. */
+/** For devices without a value to show, such as time clocks. Remote receivers and fans have the same class as these. */
 const iconOnlyTile: ClassTile = { icon: 'chip' };
 
 const createReading = ({ integer, fraction }: SplitNumber, symbol: string): Reading => ({ integer, fraction, symbol });
-/** Unknown codes have no name, but they are faults all the same. */
-const faultChip = (text: string | undefined): Chip => (text ? { text, tone: 'bad' } : { icon: 'warning', tone: 'bad' });
+/** For unknown fault codes, which have no text, the chip contains a warning icon. */
+const createFaultChip = (text: string | undefined): Chip =>
+  text ? { text, tone: 'bad' } : { icon: 'warning', tone: 'bad' };
 
-/** Off when the position holds 0; on otherwise, also before the first status. */
-const isOn = (status: unknown, position: number): boolean => !isCode(itemAt(status, position), 0);
+/** Only the value 0 means off. Without a status, the device counts as on. */
+const isSwitchedOn = (status: unknown, position: number): boolean => !equalsCode(itemAt(status, position), 0);
 
-const createSwitch = (state: number, onTap: TapAction): Control => ({
+const createSwitchControl = (state: number, onTap: TapAction): Control => ({
   kind: 'switch',
   currentState: state,
   nextState: state ? 0 : 1,
   onTap,
 });
 
-/** With a refusal the tap only says why the device would not take it. */
-function createRelaySwitch(
+/** If there is a `refusalKey`, a tap only shows that text. It says why the device wouldn't accept the command. */
+function createRelayControl(
   mac: string,
-  { status, chosenState = Number(isOn(status, statusPositions.thermostat.relay)) }: TileState,
+  { status, chosenState = Number(isSwitchedOn(status, statusPositions.thermostat.relay)) }: TileState,
   [openParam, closeParam]: readonly (string | number)[],
   refusalKey?: TextKey,
 ): Control {
   if (refusalKey) return { kind: 'switch', currentState: chosenState, onTap: list => list.toast(t(refusalKey), 1500) };
-  return createSwitch(chosenState, createCommand(mac, 'relay', (chosenState ? closeParam : openParam)!));
+  return createSwitchControl(chosenState, createCommandAction(mac, 'relay', (chosenState ? closeParam : openParam)!));
 }
 const openCloseParams = ['"open"', '"close"'] as const;
 
 // Relays, motors, sensors, clocks
 
-const onOffLine = (on: number): ClassTile => ({
+const createOnOffContent = (on: number): ClassTile => ({
   lines: [on ? { text: t('SC1000193') } : { text: t('SC1000194'), tone: 'quiet' }],
 });
 
@@ -179,18 +186,23 @@ function relayTile(
   { status, chosenState }: TileState,
 ): ClassTile {
   if (productBusinessId === products.powerPictureProductId)
-    return { icon: isCode(itemAt(status, statusPositions.relay.on), 1) ? 'computer' : 'computerOff' };
-  // Controllers without a cloud of their own report a list in place of the word.
-  const isReportedOn = Array.isArray(status) ? isCode(itemAt(status, statusPositions.relay.on), 1) : status !== 'close';
+    return { icon: equalsCode(itemAt(status, statusPositions.relay.on), 1) ? 'computer' : 'computerOff' };
+  // Some relays report an array instead of "open" or "close".
+  const isReportedOn = Array.isArray(status)
+    ? equalsCode(itemAt(status, statusPositions.relay.on), 1)
+    : status !== 'close';
   const shownState = chosenState ?? Number(isReportedOn);
-  return { ...onOffLine(shownState), control: createSwitch(shownState, list => list.kaiGuan(mac, shownState ? 1 : 0)) };
+  return {
+    ...createOnOffContent(shownState),
+    control: createSwitchControl(shownState, list => list.kaiGuan(mac, shownState ? 1 : 0)),
+  };
 }
 
 function motorTile({ macAddress: mac }: DeviceRecord, { status, chosenState }: TileState): ClassTile {
-  const shownState = chosenState ?? Number(isOn(status, statusPositions.motor.on));
+  const shownState = chosenState ?? Number(isSwitchedOn(status, statusPositions.motor.on));
   return {
-    ...onOffLine(shownState),
-    control: createSwitch(shownState, createCommand(mac, 'pwm_sw', shownState ? 'close' : 'open')),
+    ...createOnOffContent(shownState),
+    control: createSwitchControl(shownState, createCommandAction(mac, 'pwm_sw', shownState ? 'close' : 'open')),
   };
 }
 
@@ -216,17 +228,17 @@ function sensorTile({ productBusinessId }: DeviceRecord, { status }: DeviceState
 
 // Thermostats
 
-/** They name themselves by their page alone. */
+/** Only the route of its screen distinguishes a level controller from a thermostat. */
 const isLevelController = ({ controllerURL }: DeviceRecord) => controllerURL === 'SheBeiCaoZuoYeWeiDingZhiScreen';
 
 function thermostatReading({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
   const positions = statusPositions.thermostat;
   const fault = itemAt(status, positions.fault);
-  const reading = splitNumber(isCode(fault, 1) ? undefined : itemAt(status, positions.reading));
+  const reading = splitNumber(equalsCode(fault, 1) ? undefined : itemAt(status, positions.reading));
   const isHumidity = productBusinessId === products.humidityProductId;
   return {
-    hasAlarm: isSet(fault),
-    chips: isSet(fault) ? [faultChip(getYiChangZhuangTai(fault))] : [],
+    hasAlarm: isNonZero(fault),
+    chips: isNonZero(fault) ? [createFaultChip(getYiChangZhuangTai(fault))] : [],
     readings: [
       isHumidity
         ? { integer: reading.integer, symbol: '%' }
@@ -235,62 +247,67 @@ function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Devi
   };
 }
 
-const createEmergencyStop = (mac: string): Control => ({ kind: 'emergencyStop', onTap: createCommand(mac, 'stop', 0) });
-const isStopped = (status: unknown) => isCode(itemAt(status, statusPositions.thermostat.stopped), 1);
-function olderWorkState(status: unknown, record: DeviceRecord): WorkState | undefined {
+const createEmergencyStopControl = (mac: string): Control => ({
+  kind: 'emergencyStop',
+  onTap: createCommandAction(mac, 'stop', 0),
+});
+const isEmergencyStopped = (status: unknown) => equalsCode(itemAt(status, statusPositions.thermostat.emergencyStop), 1);
+function workStateFromRelay(status: unknown, record: DeviceRecord): WorkState | undefined {
   const { relay: relayAt, direction } = statusPositions.thermostat;
   const relayState = itemAt(status, relayAt);
   return isLevelController(record)
-    ? levelWorkState(relayState)
+    ? levelControllerWorkState(relayState)
     : huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relayState, itemAt(status, direction));
 }
 
-function thermostatTile(record: DeviceRecord, now: TileState): ClassTile {
+function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
   const { macAddress: mac, productBusinessId: product } = record;
-  const { status } = now;
+  const { status } = state;
   const mode = itemAt(status, statusPositions.thermostat.mode);
   const hasMode = product === products.thermostatModeProductId || product === products.thermostatAutoProductId;
   const createRightSide = (): ClassTile => {
-    if (isStopped(status)) return { control: createEmergencyStop(mac) };
+    if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
     if (product === products.humidityProductId || (hasMode && mode === 'M'))
-      return { control: createRelaySwitch(mac, now, openCloseParams) };
+      return { control: createRelayControl(mac, state, openCloseParams) };
     if (!hasMode || mode !== 'A') return {};
-    if (product === products.thermostatModeProductId) return { state: olderWorkState(status, record) };
+    if (product === products.thermostatModeProductId) return { state: workStateFromRelay(status, record) };
     return {
-      state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(itemAt(status, statusPositions.thermostat.relay))]),
+      state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][parseNumber(itemAt(status, statusPositions.thermostat.relay))]),
     };
   };
-  return { ...thermostatReading(record, now), ...createRightSide() };
+  return { ...thermostatReading(record, state), ...createRightSide() };
 }
 
-function thermostatV2Tile(record: DeviceRecord, now: TileState): ClassTile {
+function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
   const { macAddress: mac, productBusinessId: product } = record;
   if (product === products.thermostatPlainProductId) return iconOnlyTile;
-  const { status } = now;
+  const { status } = state;
   const positions = statusPositions.regulator;
-  const mode = textOf(itemAt(status, positions.mode));
-  const isOff = isCode(itemAt(status, positions.power), 0);
+  const mode = toShortText(itemAt(status, positions.mode));
+  const isOff = equalsCode(itemAt(status, positions.power), 0);
   const createRightSide = (): ClassTile => {
     if (product === products.thermostatPoffProductId && isOff)
       return {
-        control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', onTap: createCommand(mac, 'e_stop', 1) },
+        control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', onTap: createCommandAction(mac, 'e_stop', 1) },
       };
-    // Regulators. Where thermostats have their emergency stop, these say whether an alarm stops the output.
-    if (mode === '0' || mode === '2') return { state: huoQuGongZuoZhuangTaiTuBiao(itemAt(status, positions.work)) };
+    // The modes 0 to 2 are those of regulators. `isEmergencyStopped` doesn't work for them: at that position, they report
+    // whether an alarm switches off the output.
+    if (mode === '0' || mode === '2')
+      return { state: huoQuGongZuoZhuangTaiTuBiao(itemAt(status, positions.workState)) };
     if (mode === '1') {
       const refusalKey =
-        isSet(itemAt(status, positions.shutdown)) && isSet(itemAt(status, positions.fault))
+        isNonZero(itemAt(status, positions.shutdown)) && isNonZero(itemAt(status, positions.fault))
           ? 'INDEXWENDU01处于报警状态'
           : isOff
             ? '关机状态无法操作'
             : undefined;
-      return { control: createRelaySwitch(mac, now, [1, 0], refusalKey) };
+      return { control: createRelayControl(mac, state, [1, 0], refusalKey) };
     }
-    if (isStopped(status)) return { control: createEmergencyStop(mac) };
-    if (mode === 'M') return { control: createRelaySwitch(mac, now, openCloseParams) };
-    return mode === 'A' ? { state: olderWorkState(status, record) } : {};
+    if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
+    if (mode === 'M') return { control: createRelayControl(mac, state, openCloseParams) };
+    return mode === 'A' ? { state: workStateFromRelay(status, record) } : {};
   };
-  return { ...thermostatReading(record, now), ...createRightSide() };
+  return { ...thermostatReading(record, state), ...createRightSide() };
 }
 
 function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceState): ClassTile {
@@ -306,49 +323,49 @@ function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceStat
     ];
     return {
       name: nickName,
-      chip: isCode(fault, 0)
+      chip: equalsCode(fault, 0)
         ? { text: t('正常'), tone: 'good' }
-        : isSet(fault)
-          ? faultChip(getYiChangZhuangTai(fault))
+        : isNonZero(fault)
+          ? createFaultChip(getYiChangZhuangTai(fault))
           : undefined,
       reading: createReading(splitNumber(itemAt(channelStatus, positions.reading)), unitSymbol(unit, '°F', '')),
       state:
-        isCode(mode, 0) || isCode(mode, 2)
-          ? huoQuGongZuoZhuangTaiImg(itemAt(channelStatus, positions.work))
+        equalsCode(mode, 0) || equalsCode(mode, 2)
+          ? huoQuGongZuoZhuangTaiImg(itemAt(channelStatus, positions.workState))
           : undefined,
-      relay: isCode(mode, 1) ? isCode(itemAt(channelStatus, positions.output), 1) : undefined,
+      isRelayOn: equalsCode(mode, 1) ? equalsCode(itemAt(channelStatus, positions.output), 1) : undefined,
     };
   };
   return {
     isWide: true,
     offline,
-    hasAlarm: [0, 1].some(n => isSet(itemAt(itemAt(status, n), positions.fault))),
+    hasAlarm: [0, 1].some(n => isNonZero(itemAt(itemAt(status, n), positions.fault))),
     channels: (childDevices ?? []).map(createChannel),
   };
 }
 
 // Power supplies and meters
 
-/** What is neither on nor off stays as it is. */
+/** Returns unknown codes unchanged. */
 const oppositeOutput = (output: number) => (output === 0 ? 1 : output === 1 ? 0 : output);
 
-function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, now: TileState): ClassTile {
-  const { online, inRange, comError, status } = now;
+function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state: TileState): ClassTile {
+  const { online, inRange, comError, status } = state;
   const formatValue = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
-  const supply = readSupply(status);
-  const code = itemAt(status, registers.alarm.at);
+  const supply = parseSupplyStatus(status);
+  const code = itemAt(status, registers.alarm.position);
   const alarm = getDianYuanYiChang(code);
   const chips: Chip[] = inRange ? [{ icon: 'bluetooth', tone: 'cool' }] : [];
   if (comError) chips.push({ text: t('通讯异常'), tone: 'bad' });
-  else if (isSet(code) && alarm !== '') chips.push(faultChip(alarm));
+  else if (isNonZero(code) && alarm !== '') chips.push(createFaultChip(alarm));
 
-  const output = now.chosenState ?? supply.ONOFF;
+  const output = state.chosenState ?? supply.ONOFF;
   const isPoweredOff = supply.standby === 1;
-  const createPowerCommand = (method: string, param: number): TapAction => {
+  const createPowerAction = (method: string, param: number): TapAction => {
     return list => {
-      list.send('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
+      list.sendCommand('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
       const add = deviceAddress ?? null;
-      list.send('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`);
+      list.sendCommand('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`);
     };
   };
   const mode = getDianYuanGongZuoMoShi(supply.mode);
@@ -358,11 +375,11 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, now: 
     online: online || inRange,
     chips,
     lines: [
-      { text: `${formatValue(registerValue(supply, 'voltage'))}V` },
-      { text: `${formatValue(registerValue(supply, 'current'))}A` },
+      { text: `${formatValue(getRegisterValue(supply, 'voltage'))}V` },
+      { text: `${formatValue(getRegisterValue(supply, 'current'))}A` },
     ],
     control: isPoweredOff
-      ? { kind: 'output', lines: ['POFF'], tone: 'violet', onTap: createPowerCommand('DEVICE', 1) }
+      ? { kind: 'output', lines: ['POFF'], tone: 'violet', onTap: createPowerAction('DEVICE', 1) }
       : output !== undefined
         ? {
             kind: 'output',
@@ -370,22 +387,22 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, now: 
             tone,
             currentState: output,
             nextState: oppositeOutput(output),
-            onTap: createPowerCommand('ONOFF', oppositeOutput(output)),
+            onTap: createPowerAction('ONOFF', oppositeOutput(output)),
           }
         : undefined,
   };
 }
 
-const moveButton = (record: DeviceRecord): ToolButton => ({
+const createMoveButton = (record: DeviceRecord): ToolButton => ({
   icon: 'move',
   label: 'SC1000145',
   onTap: list => list.yiDongSheBei(record),
 });
-const shareButtons = (record: DeviceRecord): ToolButton[] =>
+const createShareButtons = (record: DeviceRecord): ToolButton[] =>
   record.share ? [{ icon: 'share', label: 'SC1000142', onTap: list => list.fenXiangRen(record) }] : [];
 
 function acPowerMeterTile(record: DeviceRecord, { comError, status }: DeviceState): ClassTile {
-  const tools = [moveButton(record), ...shareButtons(record)];
+  const tools = [createMoveButton(record), ...createShareButtons(record)];
   const positions = statusPositions.acMeter;
   const formatValue = (position: number, decimals: number, unit: string) => {
     const text = shiftAndRound(itemAt(status, position), decimals, decimals);
@@ -397,7 +414,7 @@ function acPowerMeterTile(record: DeviceRecord, { comError, status }: DeviceStat
     onTap: list => list.chaXunDianLiuDianYa(record.macAddress),
   };
   return {
-    background: isSet(itemAt(status, positions.alarm)) ? 'bad' : undefined,
+    background: isNonZero(itemAt(status, positions.alarm)) ? 'bad' : undefined,
     lines: comError
       ? [{ text: '----' }, { text: '---- ' }]
       : [formatValue(positions.voltage, 2, 'V'), formatValue(positions.current, 3, 'A')],
@@ -411,16 +428,16 @@ function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState)
   const positions = statusPositions.heatingPad;
   const isHeating = itemAt(status, positions.on) === 1;
   const formatTemperature = (label: TextKey, position: number) => {
-    const degrees = textOf(itemAt(status, position));
+    const degrees = toShortText(itemAt(status, position));
     return { text: joinTexts(t(label), ':', degrees === undefined ? '--' : `${degrees}℃`) };
   };
   const lines = [
     formatTemperature('INDEXWENDU01当前', positions.reading),
     formatTemperature('DIANRETAN设定', positions.setPoint),
   ];
-  const tools = [moveButton(record), ...shareButtons(record)];
+  const tools = [createMoveButton(record), ...createShareButtons(record)];
   return {
-    background: isSet(itemAt(status, positions.fault)) ? 'bad' : comError ? 'accent' : undefined,
+    background: isNonZero(itemAt(status, positions.fault)) ? 'bad' : comError ? 'accent' : undefined,
     chips: [isHeating ? { text: t('DIANRETAN加热中'), tone: 'accent' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
     lines,
     tools,
@@ -437,7 +454,7 @@ function pwmGeneratorTile(
 ): ClassTile {
   const { powered, running, channels } = statusPositions.generator;
   const currentState =
-    chosenState ?? (isCode(itemAt(status, powered), 1) ? 1 + Number(isCode(itemAt(status, running), 1)) : 0);
+    chosenState ?? (equalsCode(itemAt(status, powered), 1) ? 1 + Number(equalsCode(itemAt(status, running), 1)) : 0);
   const formatChannel = ({ range, frequency, duty }: (typeof channels)[number]) => {
     if (!status) return { text: '0', endText: '0%' };
     return {
@@ -447,7 +464,7 @@ function pwmGeneratorTile(
   };
   const firstLine = { ...formatChannel(channels[0]), tone: 'teal' } as const;
   return {
-    // Both kinds share their classes; the single one has its lamps where a second channel would be.
+    // Generators with one channel have the same class as those with two, but other values at the positions of the second.
     lines:
       controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen'
         ? [firstLine]
@@ -455,7 +472,7 @@ function pwmGeneratorTile(
     control: {
       kind: 'run',
       currentState: currentState,
-      // There is no way to switch the generator off from here.
+      // The button can't switch the generator off (0).
       nextState: currentState === 1 ? 2 : 1,
       onTap: list =>
         currentState ? list.sheBeiSet(mac, 'ONOFF', currentState === 1 ? 1 : 0) : list.sheBeiSet(mac, 'DEVICE', 1),
@@ -469,7 +486,7 @@ const speakerTile = ({ businessId }: DeviceRecord): ClassTile => ({
   tools: [{ icon: 'delete', label: '删除', tone: 'bad', onTap: list => list.removeBlueDeviceLocalStorage(businessId) }],
 });
 
-const tilesByClass: Record<DeviceClass, (record: DeviceRecord, live: TileState) => ClassTile> = {
+const tilesByClass: Record<DeviceClass, (record: DeviceRecord, state: TileState) => ClassTile> = {
   relaySwitchClassId: relayTile,
   motorControllerClassId: motorTile,
   thSensorClassId: sensorTile,
@@ -487,15 +504,15 @@ const tilesByClass: Record<DeviceClass, (record: DeviceRecord, live: TileState) 
   speaker: speakerTile,
 };
 
-/** Nothing for a product that this app is too old for. */
-export function createTile(record: DeviceRecord, now: TileState): Tile | undefined {
-  const deviceClass = deviceClassOf(record);
+/** Returns `undefined` for products that this version of the app doesn't know. */
+export function createTile(record: DeviceRecord, state: TileState): Tile | undefined {
+  const deviceClass = findDeviceClass(record);
   if (!deviceClass) return undefined;
-  const { offline, ...content } = tilesByClass[deviceClass](record, now);
-  const online = content.online ?? now.online;
-  const chips: Chip[] = now.isOnlineUnknown ? [] : [{ text: t('离线'), tone: 'quiet' }];
+  const { offline, ...content } = tilesByClass[deviceClass](record, state);
+  const online = content.online ?? state.online;
+  const chips: Chip[] = state.isOnlineUnknown ? [] : [{ text: t('离线'), tone: 'quiet' }];
   const shownContent = online ? content : { chips, ...offline };
-  // The list shows no category beside a speaker, only the number that follows it.
+  // Speakers are listed with a "1" after their name.
   const name = deviceClass === 'speaker' ? `${record.nickName}1` : record.nickName;
   return {
     chips: [],
@@ -505,7 +522,7 @@ export function createTile(record: DeviceRecord, now: TileState): Tile | undefin
     tools: [],
     ...shownContent,
     online,
-    isOnlineUnknown: now.isOnlineUnknown,
+    isOnlineUnknown: state.isOnlineUnknown,
     name,
   };
 }

@@ -1,31 +1,41 @@
-/** How often a device uploads its records, the credits that it takes to change that, and the account's orders. */
+/**
+ * Sets how often a device uploads its readings. This needs credits, so the screen also shows credits and past orders.
+ */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import type { Report } from '../../../shell/links/report';
-import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/counts';
+import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/creditCounts';
 import { createOrderList } from '../../kit/credits/orders';
 import { Draft } from '../../kit/entry/Draft';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { DeviceLink, presenceHandler } from '../../kit/link/DeviceLink';
+import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
-import { itemAt, isCode, textOf } from '../../kit/readings/readings';
+import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
 import type { Dialect } from './dialects';
 
 /** Minutes or seconds. */
 type Unit = 'M' | 'S';
-const wireUnits = { M: 1, S: 0 };
+/** The units in messages to and from the device. */
+const unitCodes = { M: 1, S: 0 };
 
 export type FrequencyParams = CreditParams & { macAddress: string };
 
 export class UploadFrequency extends Screen<FrequencyParams> {
   private readonly mac = this.params.macAddress ?? '';
-  readonly state = observableState({ dangQianShengYuCiShu: undefined as number | '--' | undefined });
-  /** The unit is nothing until the device has told. */
-  readonly form = new Draft({ pinCiDanWei: undefined as Unit | undefined, pinCiValue: '--' });
-  /** Without it there is no page. */
+  readonly state = observableState({
+    /** The credits that are left. `undefined` until the back end responds, and "--" if the response has no number. */
+    dangQianShengYuCiShu: undefined as number | '--' | undefined,
+  });
+  readonly form = new Draft({
+    /** The unit of the interval. `undefined` until the device reports it. */
+    pinCiDanWei: undefined as Unit | undefined,
+    /** The time between two uploads. */
+    pinCiValue: '--',
+  });
+  /** Repeats the query until the device replies. Until then, the screen shows only a loading indicator. */
   private readonly firstReport = new PendingConfirmation(this, () => this.getAlislsMQ());
-  readonly busy = new BusyOverlay(this, { toast: true });
+  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
   readonly orders = createOrderList(this);
   private readonly link: DeviceLink;
 
@@ -37,7 +47,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     this.link = new DeviceLink(this, {
       connectQjMqtt: () => this.link.subscribe(dialect.reportTopic + this.mac, 0),
       reportHandlers: {
-        ...presenceHandler(this.mac),
+        ...onlineReportHandler(this.mac),
         [dialect.reportTopic + this.mac]: report => this.applyReport(report),
       },
     });
@@ -48,33 +58,38 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     void this.orders.getLogs();
     this.firstReport.markSent();
     this.link.open();
-    this.link.onConnected(() => this.getAlislsMQ(), { needsData: () => !this.form.reported.pinCiDanWei });
+    this.link.queryOnConnect(() => this.getAlislsMQ(), { needsData: () => !this.form.reported.pinCiDanWei });
     this.listen('refGouMaiPinCi', () => {
       void this.getCurUserLogSurplusCount();
       this.orders.reload();
     });
   }
 
+  /** Loads the remaining credits. */
   private async getCurUserLogSurplusCount() {
     const count = await getCurUserLogSurplusCount(this, this.params);
     this.state.dangQianShengYuCiShu = count ?? this.state.dangQianShengYuCiShu ?? '--';
   }
 
-  /** At the opening and after a silence, but not with a change that had to wait: the answer would be taken for that to the change. */
+  /**
+   * Queries the interval. Don't send this in `connectQjMqtt`, which also runs after a reconnect. A command that has
+   * waited for the connection is sent at the same time, and the reply to the query would look like the reply to the
+   * command.
+   */
   private getAlislsMQ() {
     const { commandTopic, formatQuery, queryQos } = this.dialect;
     this.link.publish(commandTopic + this.mac, formatQuery(), queryQos);
   }
 
   private applyReport(report: Report) {
-    const { method, listField, valueAt } = this.dialect;
+    const { method, listField, valuePosition } = this.dialect;
     if (method && report['method'] !== method) return;
     const pinCiDanWei = (['M', 'S'] as const).find(unit =>
-      isCode(itemAt(report[listField], valueAt + 1), wireUnits[unit]),
+      equalsCode(itemAt(report[listField], valuePosition + 1), unitCodes[unit]),
     );
     if (!pinCiDanWei) return;
     this.firstReport.markConfirmed();
-    this.form.applyReport({ pinCiDanWei, pinCiValue: textOf(itemAt(report[listField], valueAt)) ?? '--' });
+    this.form.applyReport({ pinCiDanWei, pinCiValue: toShortText(itemAt(report[listField], valuePosition)) ?? '--' });
     this.busy.hide();
   }
 
@@ -82,38 +97,42 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     return Number(this.state.dangQianShengYuCiShu) > 0;
   }
 
+  /** Whether the user can earn credits with a video ad. Only for Chinese phone numbers. */
   get offersVideo(): boolean {
     return globals.isGuangGaoOpen && globals.curUserPhone.startsWith('+86');
   }
 
+  /** In the selected unit. */
   get maxValue(): number {
     return this.form.values.pinCiDanWei === 'M' ? this.dialect.maxMinutes : 60;
   }
 
+  /** Sends the new unit with a default value. */
   chooseUnit(pinCiDanWei: Unit) {
     if (pinCiDanWei === this.form.values.pinCiDanWei) return;
-    this.form.change({ pinCiDanWei });
+    this.form.changeSettings({ pinCiDanWei });
     this.wenDuSheBeiSet(pinCiDanWei === 'M' ? 5 : 60);
   }
 
+  /** Shows the value while the user drags the slider. */
   previewValue(value: number) {
-    this.form.change({ pinCiDanWei: this.form.values.pinCiDanWei, pinCiValue: String(value) });
+    this.form.changeSettings({ pinCiDanWei: this.form.values.pinCiDanWei, pinCiValue: String(value) });
   }
 
-  /** In the unit that is shown. */
+  /** Sends a new interval, in the selected unit. */
   wenDuSheBeiSet(value: number) {
     const { form, link, dialect } = this;
-    const valueAndUnit = `[${value},${wireUnits[form.values.pinCiDanWei!]}]`;
+    const valueAndUnit = `[${value},${unitCodes[form.values.pinCiDanWei!]}]`;
     const send = () =>
-      link.command(() => link.publish(dialect.commandTopic + this.mac, dialect.formatCommand(valueAndUnit)));
+      link.sendCommand(() => link.publish(dialect.commandTopic + this.mac, dialect.formatCommand(valueAndUnit)));
     this.busy.caoZuoZhongEnable();
     rollBackIfLost(
       () => form.clearChanges(),
-      () => form.send(send),
+      () => form.sendChanges(send),
     );
   }
 
-  buy() {
+  buyCredits() {
     const { sheBeiBusinessId, productBusinessId } = this.params;
     this.navigation.navigate('SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId, productBusinessId });
   }

@@ -1,4 +1,4 @@
-/** What the pages of the upload frequency show: in cards, or for the cold store in flat rows. */
+/** The view of `UploadFrequency`. For cold stores, it has a flat layout. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -12,10 +12,10 @@ import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { CreditBalance } from '../../kit/credits/CreditBalance';
-import { renderDottedOrder, OrderHead, renderPlainOrder } from '../../kit/credits/OrderRows';
+import { renderOrderWithStatusDot, OrderTableHeader, renderOrderWithoutDot } from '../../kit/credits/OrderRows';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { ChoiceRow } from '../../kit/page/ChoiceRow';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { LoadingIndicator, PagedListView } from '../../kit/lists/PagedListView';
 import { dialects } from './dialects';
 import { UploadFrequency } from './UploadFrequency';
@@ -25,7 +25,7 @@ interface Props {
   isFlat: boolean;
 }
 
-/** On a lower window the two cards would leave the orders no room. */
+/** In px. In a lower window, the two cards scroll with the orders, because they would leave no space for them. */
 const minStickyHeight = 780;
 
 const Section = ({ title, isFlat, children }: { title: string; isFlat: boolean; children: ReactNode }) => (
@@ -35,19 +35,19 @@ const Section = ({ title, isFlat, children }: { title: string; isFlat: boolean; 
   </Card>
 );
 
-const Credits = observer(({ screen, isFlat }: Props) => (
+const RemainingCredits = observer(({ screen, isFlat }: Props) => (
   <CreditBalance
     label={t('ALISLSINDEX您当前的可用次数为') + (isFlat ? ':' : '')}
     count={String(screen.state.dangQianShengYuCiShu ?? '--')}
     unit={t('ALISLSINDEX次')}
     isOneLine={isFlat}
     buyText={t('ALISLSINDEX立即购买')}
-    onBuy={() => screen.buy()}
+    onBuy={() => screen.buyCredits()}
     onWatchVideo={screen.offersVideo ? () => screen.watchVideo() : undefined}
   />
 ));
 
-const Controls = observer(({ screen, isFlat }: Props) => {
+const FrequencyControls = observer(({ screen, isFlat }: Props) => {
   if (screen.state.dangQianShengYuCiShu === undefined) return <LoadingIndicator />;
   if (!screen.hasCredits)
     return (
@@ -77,7 +77,7 @@ const Controls = observer(({ screen, isFlat }: Props) => {
           <Slider
             key={unit}
             label={t('ALISLSINDEX频次调整')}
-            value={clamp(numberOf(pinCiValue) || 1, 1, maxValue)}
+            value={clamp(parseNumber(pinCiValue) || 1, 1, maxValue)}
             minimumValue={1}
             maximumValue={maxValue}
             onValueChange={value => screen.previewValue(value)}
@@ -91,7 +91,7 @@ const Controls = observer(({ screen, isFlat }: Props) => {
   );
 });
 
-const Content = ({ screen, isFlat }: Props) => (
+const PageContent = ({ screen, isFlat }: Props) => (
   <PagedListView
     list={screen.orders}
     fullWidth={isFlat}
@@ -99,27 +99,27 @@ const Content = ({ screen, isFlat }: Props) => (
     pageHeader={
       <>
         <Section title={t('ALISLSINDEX当前剩余')} isFlat={isFlat}>
-          <Credits screen={screen} isFlat={isFlat} />
+          <RemainingCredits screen={screen} isFlat={isFlat} />
         </Section>
         <Section title={t('ALISLSINDEX频次调整')} isFlat={isFlat}>
-          <Controls screen={screen} isFlat={isFlat} />
+          <FrequencyControls screen={screen} isFlat={isFlat} />
         </Section>
       </>
     }
     listHeader={
       <>
         <CardHeader title={t('ALISLSINDEX历史购买记录')} />
-        <OrderHead />
+        <OrderTableHeader />
       </>
     }
-    renderRow={isFlat ? renderPlainOrder : renderDottedOrder}
+    renderRow={isFlat ? renderOrderWithoutDot : renderOrderWithStatusDot}
   />
 );
 
 const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
   screen.form.reported.pinCiDanWei ? (
     <>
-      <Content screen={screen} isFlat={screen.dialect.layout === 'flat'} />
+      <PageContent screen={screen} isFlat={screen.dialect.layout === 'flat'} />
       <BusyOverlayView busy={screen.busy} notDismissible />
     </>
   ) : (

@@ -1,19 +1,24 @@
-/** How each family is asked for its upload frequency, tells it, and takes a new one. */
+/** The messages with which the device families query, report and change their upload frequency. */
 import { DateUtils } from '../../../shell/dates';
 
 export interface Dialect {
-  /** Topics, without the device's address. */
+  /** The beginning of the topic. The rest is the MAC address of the device. */
   commandTopic: string;
+  /** Like `commandTopic`, for reports. */
   reportTopic: string;
   formatQuery: () => string;
   queryQos: 0 | 1;
-  /** Only replies of this method count; without it all do. */
+  /** The `method` of reports that contain the frequency. Without it, all reports do. */
   method?: string;
-  /** The reply's list, and where in it the value stands. The unit follows it. */
+  /** The field of the report that contains the list of values. */
   listField: 'param' | 'ali';
-  valueAt: number;
+  /** The position of the frequency in this list. Its unit is at the next position. */
+  valuePosition: number;
+  /** `pair` is the new frequency and its unit, such as "[5,1]". */
   formatCommand: (pair: string) => string;
+  /** The longest interval between two uploads. */
   maxMinutes: number;
+  /** "flat" has no rounded cards and less space. */
   layout: 'cards' | 'flat';
 }
 
@@ -25,7 +30,7 @@ const thermostat: Dialect = {
   formatQuery: () => `{"method":"find","param":"", "time":${timestamp()}}`,
   queryQos: 1,
   listField: 'param',
-  valueAt: 16,
+  valuePosition: 16,
   formatCommand: pair => `{"method":"alilog","param":${pair}, "time":${timestamp()}}`,
   maxMinutes: 5,
   layout: 'cards',
@@ -37,21 +42,22 @@ export const dialects = {
     ...thermostat,
     formatQuery: () => `{"method":"setting","param":"", "time":${timestamp()}}`,
     method: 'setting',
-    valueAt: 3,
+    valuePosition: 3,
     layout: 'flat',
   },
-  /** First-generation supplies and the AC meter: their Wi-Fi module keeps it. */
+  /** For first-generation power supplies and the AC meter. Their Wi-Fi module stores the frequency. */
   wifiModule: {
     commandTopic: 'wifimodulewrite',
     reportTopic: 'wifimodulereturn',
     formatQuery: () => '{"method":"rd"}',
     queryQos: 1,
     listField: 'ali',
-    valueAt: 0,
+    valuePosition: 0,
     formatCommand: pair => `{"method":"alilog","param":${pair}}`,
     maxMinutes: 5,
     layout: 'cards',
   },
+  /** For second-generation power supplies. */
   secondGeneration: {
     commandTopic: 'APPWT',
     reportTopic: 'PROWT',
@@ -59,7 +65,7 @@ export const dialects = {
     queryQos: 0,
     method: 'alilog',
     listField: 'param',
-    valueAt: 0,
+    valuePosition: 0,
     formatCommand: pair => `{"method":"walilog","param":${pair}}`,
     maxMinutes: 60,
     layout: 'cards',

@@ -8,7 +8,7 @@ import { dialects } from './dialects';
 import { type FrequencyParams, UploadFrequency } from './UploadFrequency';
 
 const mac = 'A4:0B';
-const count = '/api/userDevice/getCurUserLogSurplusCount';
+const countPath = '/api/userDevice/getCurUserLogSurplusCount';
 let broker: ReturnType<typeof mockBroker>;
 let backEnd: ReturnType<typeof mockBackEnd>;
 let screen: UploadFrequency;
@@ -17,18 +17,18 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_250 });
   setLanguage('en');
   broker = mockBroker();
-  backEnd = mockBackEnd({ [count]: { result: 7 } });
+  backEnd = mockBackEnd({ [countPath]: { result: 7 } });
 });
 afterEach(() => screen.unmount());
 
 const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-function open(family: keyof typeof dialects = 'secondGeneration') {
+function openScreen(family: keyof typeof dialects = 'secondGeneration') {
   const params = { macAddress: mac, sheBeiBusinessId: 'd', productBusinessId: 'p' };
   screen = new UploadFrequency(mockNavigation<FrequencyParams>(params), dialects[family]);
   screen.mount();
 }
-const shownInterval = () => screen.form.values.pinCiValue + screen.form.values.pinCiDanWei;
-const report = (pair: string) => broker.deliver(`PROWT${mac}`, `{"method":"alilog","param":[${pair}]}`);
+const getShownInterval = () => screen.form.values.pinCiValue + screen.form.values.pinCiDanWei;
+const deliverInterval = (pair: string) => broker.deliver(`PROWT${mac}`, `{"method":"alilog","param":[${pair}]}`);
 const zeros = (n: number) => '0,'.repeat(n);
 
 test.each([
@@ -73,50 +73,57 @@ test.each([
     set: 'APPWT 1 {"method":"walilog","param":[5,1]}',
     minutes: 60,
   },
-] as const)('$family', ({ family, from, read, others, reply, set, minutes }) => {
-  open(family);
-  expect(takeBrokerCalls(mac)).toEqual([`+${from} 0`, read]);
-  for (const text of others) broker.deliver(from + mac, text);
-  broker.deliver(`${from}A4:0C`, reply);
-  expect(screen.form.reported.pinCiDanWei).toBeUndefined();
-  broker.deliver(from + mac, reply);
-  expect([shownInterval(), screen.maxValue]).toEqual(['45S', 60]);
-  screen.chooseUnit('S');
-  screen.chooseUnit('M');
-  expect([takeBrokerCalls(mac), shownInterval(), screen.maxValue]).toEqual([[set], '45M', minutes]);
-});
+] as const)(
+  'queries, reads and changes the frequency of a device: $family',
+  ({ family, from, read, others, reply, set, minutes }) => {
+    openScreen(family);
+    expect(takeBrokerCalls(mac)).toEqual([`+${from} 0`, read]);
+    for (const text of others) broker.deliver(from + mac, text);
+    broker.deliver(`${from}A4:0C`, reply);
+    expect(screen.form.reported.pinCiDanWei).toBeUndefined();
+    broker.deliver(from + mac, reply);
+    expect([getShownInterval(), screen.maxValue]).toEqual(['45S', 60]);
+    screen.chooseUnit('S');
+    screen.chooseUnit('M');
+    expect([takeBrokerCalls(mac), getShownInterval(), screen.maxValue]).toEqual([[set], '45M', minutes]);
+  },
+);
 
-test("a moved slider keeps the user's value until the device answers, with whatever value", async () => {
-  open();
-  report('5,1');
+test('the slider keeps the value that the user has set until the device replies, even with another value', async () => {
+  openScreen();
+  deliverInterval('5,1');
   screen.previewValue(2);
-  report('4,1');
-  expect(shownInterval()).toBe('2M');
+  deliverInterval('4,1');
+  expect(getShownInterval()).toBe('2M');
   screen.wenDuSheBeiSet(2);
   expect([broker.sentMessages.at(-1)?.text, screen.busy.state.kaiGuanZheZhao]).toEqual([
     '{"method":"walilog","param":[2,1]}',
     true,
   ]);
   await advanceTime(10_000);
-  expect([takeToast(), screen.busy.state.kaiGuanZheZhao, shownInterval()]).toEqual(['Operation timeout', false, '2M']);
+  expect([takeToast(), screen.busy.state.kaiGuanZheZhao, getShownInterval()]).toEqual([
+    'Operation timeout',
+    false,
+    '2M',
+  ]);
   expect(broker.sentMessages.at(-1)?.text).toContain('ralilog');
-  report('5,1');
-  expect(shownInterval()).toBe('5M');
+  deliverInterval('5,1');
+  expect(getShownInterval()).toBe('5M');
 
   screen.chooseUnit('S');
   expect(broker.sentMessages.at(-1)?.text).toContain('[60,0]');
-  report('60,0');
+  deliverInterval('60,0');
   screen.previewValue(9);
-  report('3,1');
-  expect([screen.busy.state.kaiGuanZheZhao, shownInterval()]).toEqual([false, '9S']);
+  deliverInterval('3,1');
+  expect([screen.busy.state.kaiGuanZheZhao, getShownInterval()]).toEqual([false, '9S']);
 });
 
-test('without the broker: credits and orders at once, one read when it is back, a change once or never', async () => {
-  broker.isUp = broker.isReachable = false;
-  open();
+test('without the broker, loads credits and orders; after a reconnect, sends one query, and a change at most once', async () => {
+  broker.isConnected = broker.isReachable = false;
+  openScreen();
   await advanceTime();
-  expect(backEnd.addresses).toEqual([
-    `POST ${count}?type=1&deviceBusinessId=d&productBusinessId=p`,
+  expect(backEnd.requestLines).toEqual([
+    `POST ${countPath}?type=1&deviceBusinessId=d&productBusinessId=p`,
     'POST /api/wxPay/searchWxpayUniOrders?currentPage=1&pageSize=20',
   ]);
   const reconnect = async () => {
@@ -126,26 +133,26 @@ test('without the broker: credits and orders at once, one read when it is back, 
     return takeBrokerCalls(mac).map(step => /[rw]alilog|^\+/.exec(step)![0]);
   };
   expect(await reconnect()).toEqual(['+', 'ralilog']);
-  report('5,1');
+  deliverInterval('5,1');
 
-  broker.isUp = false;
+  broker.isConnected = false;
   screen.chooseUnit('S');
   expect(screen.busy.state.kaiGuanZheZhao).toBe(true);
   expect((await reconnect()).filter(step => step !== '+')).toEqual(['walilog']);
 
-  broker.isUp = broker.isReachable = false;
+  broker.isConnected = broker.isReachable = false;
   screen.chooseUnit('M');
   await advanceTime();
   expect((await reconnect()).filter(step => step !== '+')).toEqual([]);
 });
 
-test('the controls show only above 0 credits, and an answer without a number changes nothing', async () => {
-  backEnd.answers[count] = { success: false, result: null };
-  open();
+test('shows the controls only with credits, and keeps the known number if a response has none', async () => {
+  backEnd.answers[countPath] = { success: false, result: null };
+  openScreen();
   await advanceTime();
   const seen = [[screen.state.dangQianShengYuCiShu, screen.hasCredits]];
   for (const result of [0, 7, null, -20]) {
-    backEnd.answers[count] = { result };
+    backEnd.answers[countPath] = { result };
     emit('refGouMaiPinCi');
     await advanceTime();
     seen.push([screen.state.dangQianShengYuCiShu, screen.hasCredits]);
@@ -159,12 +166,12 @@ test('the controls show only above 0 credits, and an answer without a number cha
   ]);
 });
 
-test('a question that the device has missed is put again', async () => {
-  open();
+test('repeats the query until the device has replied', async () => {
+  openScreen();
   takeBrokerCalls(mac);
   await advanceTime(10_000);
   expect(takeBrokerCalls(mac)).toEqual([expect.stringContaining('ralilog')]);
-  report('5,1');
+  deliverInterval('5,1');
   await advanceTime(20_000);
   expect(takeBrokerCalls(mac)).toEqual([]);
 });

@@ -1,19 +1,19 @@
-/** The steps that exports are made of; each screen takes them in its own order. */
+/** The steps of an export. Each log screen runs them in its own order. */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { neverResolves } from '../../../platform/timers';
+import { waitForever } from '../../../platform/timers';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
-import { aliCount, getCurUserLogSurplusCount } from '../../kit/credits/counts';
+import { aliCount, getCurUserLogSurplusCount } from '../../kit/credits/creditCounts';
 import { getAllLogPages, type LogRecord } from '../../kit/history/cloudLog';
 import { fenXiangWenJian, writeCsv } from '../../kit/history/writeCsv';
-import { type LogParams, type LogSource, alertRefusal, formatRecordTime } from './logPages';
+import { type LogParams, type LogFilter, alertRefusal, formatRecordTime } from './createLogList';
 
-/** Also over humidity. */
+/** Exports of humidity have this header too. */
 export const temperatureHeader = ['Company:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)'];
 
-/** A record as the cells of a line, its values as they came. */
-export const csvRowOf =
+/** Creates a function that converts a log record to a row: the date, the time, and the given fields unchanged. */
+export const createCsvRowParser =
   (...fields: string[]) =>
   (record: LogRecord): string[] => [
     formatRecordTime(record, 'M/d'),
@@ -21,39 +21,42 @@ export const csvRowOf =
     ...fields.map(name => asText(record[name])),
   ];
 
+/** In ms. */
 const toastDuration = 2000;
 
-/** As with `Screen.ask`, the steps behind an `await` do not run once the screen has closed. */
+/** If the screen closes during a step, its promise never settles, so the code after an `await` doesn't run. */
 export class LogExport {
   readonly state = observableState({
+    /** Whether the waiting dialog and the line with the number of rows are visible. */
     waitModalShow: false,
-    /** Rows gathered so far; the last run's until the first page of the next. */
+    /** The number of rows loaded so far. A new export keeps the old number until its first page has arrived. */
     exportSize: 0,
   });
-  /** The account's log credits, as last answered; nothing before that. */
+  /** The log credits that the account has left. `undefined` until they were loaded. */
   private dangQianShengYuCiShu: number | undefined;
 
   constructor(private readonly screen: Screen<LogParams>) {}
 
-  show(): void {
+  showProgress(): void {
     this.state.waitModalShow = true;
   }
 
-  /** Stops nothing. */
-  hide(): void {
+  /** Only hides the progress. The export continues. */
+  hideProgress(): void {
     this.state.waitModalShow = false;
   }
 
+  /** Loads the remaining credits. If that fails, keeps the last known number. */
   async getCurUserLogSurplusCount(): Promise<void> {
     this.dangQianShengYuCiShu = (await getCurUserLogSurplusCount(this.screen)) ?? this.dangQianShengYuCiShu;
   }
 
-  /** What an export that takes credits begins with. Where nobody tells how many there are it gives up, and says so. */
+  /** Starts an export that needs credits: loads their number. If that fails, shows an alert and returns `false`. */
   async startPaidExport(): Promise<boolean> {
-    this.show();
+    this.showProgress();
     await this.getCurUserLogSurplusCount();
     if (this.dangQianShengYuCiShu !== undefined) return true;
-    this.hide();
+    this.hideProgress();
     alert('', t('SC1000345'));
     return false;
   }
@@ -63,9 +66,9 @@ export class LogExport {
     return credits > 0 && credits >= rowCount;
   }
 
-  /** The alert speaks of 100, whatever is missing. */
+  /** The text of the alert always says that fewer than 100 credits are left, even if there are more. */
   alertTooFewCredits(onBuy: () => void): void {
-    this.hide();
+    this.hideProgress();
     alert(t('WENDURIZHI次数不足2'), t('WENDURIZHI次数提醒'), [
       { text: t('DIANYUAN取消') },
       { text: t('ALISLSINDEX立即购买'), onPress: onBuy },
@@ -73,38 +76,39 @@ export class LogExport {
   }
 
   /**
-   * The whole range, or what came before a refusal; or the error of a page without answer. Records are read page by page,
-   * so that no long task is left for the end.
+   * Loads all records of a time range. If the log service refuses a page, shows an alert and returns the rows before
+   * it. If there is no response, returns an error. Each page is parsed when it arrives, because parsing all records at
+   * the end would block the app.
    */
   async loadRows<T>(
-    source: LogSource,
+    filter: LogFilter,
     parseRecord: (record: LogRecord) => T,
     isStillWanted = () => true,
   ): Promise<T[] | { error: string }> {
     const rows: T[] = [];
     const shouldContinue = () => this.screen.isOpen && isStillWanted();
     const result = await getAllLogPages(
-      { ...source, line: 100, reverse: true, date: new Date().toUTCString() },
+      { ...filter, line: 100, reverse: true, date: new Date().toUTCString() },
       records => shouldContinue() && (this.state.exportSize = rows.push(...records.map(parseRecord))),
       shouldContinue,
     );
-    if (!shouldContinue() || result.kind === 'stopped') return neverResolves();
+    if (!shouldContinue() || result.kind === 'stopped') return waitForever();
     if (result.kind === 'refused') alertRefusal(result.answer);
     if (result.kind !== 'failed') return rows;
-    this.hide();
+    this.hideProgress();
     return result;
   }
 
   /**
-   * Writes the file, says so, shares it and has its rows deducted. From the moment that it is written, closing the screen
-   * sends the deduction at once.
+   * Writes the file and shows a toast. Two seconds later, opens the share sheet and deducts the credits. If the screen
+   * closes in these two seconds, the credits are deducted immediately, because the file exists.
    */
   async saveAndShare(headerLines: string[], rows: string[][]): Promise<'unwritten' | 'deducted' | 'notDeducted'> {
     const { screen } = this;
     const { nickName = '', macAddress = '' } = screen.params;
     const fileAddress = await writeCsv(nickName, [...headerLines, ...rows]).catch(() => undefined);
-    this.hide();
-    if (fileAddress === undefined) return screen.isOpen ? 'unwritten' : neverResolves();
+    this.hideProgress();
+    if (fileAddress === undefined) return screen.isOpen ? 'unwritten' : waitForever();
     const isDeducted = await new Promise<boolean>(resolve => {
       const deduct = screen.addCleanup(() => resolve(aliCount(macAddress, rows.length)));
       if (!screen.isOpen) return;
@@ -114,7 +118,7 @@ export class LogExport {
         deduct();
       });
     });
-    if (!screen.isOpen) return neverResolves();
+    if (!screen.isOpen) return waitForever();
     return isDeducted ? 'deducted' : 'notDeducted';
   }
 }

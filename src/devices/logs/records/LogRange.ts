@@ -1,16 +1,16 @@
-/** The span of time that a log is read for, and the dialogs that change it. */
+/** The time range of a log, and the pickers that change it. */
 import { type Screen, observableState } from '../../../navigation/Screen';
-import { withDay, withTime } from '../../../shell/dates';
+import { withDateOf, withTimeOf } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 
-export type Edge = 'startTime' | 'endTime';
+export type RangeEdge = 'startTime' | 'endTime';
 
 export class LogRange {
   readonly state = observableState({
     startTime: new Date(new Date().setHours(0, 0, 0, 0)),
     endTime: new Date(),
-    /** The open dialog: the day first, then the time. */
-    picker: undefined as { edge: Edge; step: 'date' | 'time' } | undefined,
+    /** The open picker. After the date, it asks for the time. */
+    picker: undefined as { edge: RangeEdge; step: 'date' | 'time' } | undefined,
   });
 
   constructor(private readonly screen: Screen) {}
@@ -20,20 +20,23 @@ export class LogRange {
     return { from: Math.floor(startTime.getTime() / 1000), to: Math.floor(endTime.getTime() / 1000) };
   }
 
-  openPicker(edge: Edge): void {
+  openPicker(edge: RangeEdge): void {
     this.state.picker = { edge, step: 'date' };
   }
 
-  dismiss(): void {
+  closePicker(): void {
     this.state.picker = undefined;
   }
 
-  /** Takes the day, or the hour and minute; all else stays. The time is asked for also after a day that was refused. */
-  confirm(picked: Date): void {
+  /**
+   * Changes the date, or the hour and minute, and keeps the rest. If the end would be before the start, shows a toast
+   * and changes nothing. After the date, the picker for the time opens in any case.
+   */
+  onDateTimePicked(picked: Date): void {
     const { state } = this;
     if (!state.picker) return;
     const { edge, step } = state.picker;
-    const newTime = (step === 'date' ? withDay : withTime)(state[edge], picked);
+    const newTime = (step === 'date' ? withDateOf : withTimeOf)(state[edge], picked);
     if (edge === 'startTime' ? newTime > state.endTime : newTime < state.startTime)
       this.screen.toast(t('WENDURIZHI结束时间不能早于开始时间'));
     else state[edge] = newTime;

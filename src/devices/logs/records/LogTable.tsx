@@ -1,10 +1,10 @@
-/** The page of a log that is listed: the range, perhaps a chart, and the rows under their head. */
+/** The content of a log screen: the time range, an optional chart, and the table. */
 import type { ReactNode } from 'react';
 
 import { type PagedListViewProps, PagedListView } from '../../kit/lists/PagedListView';
 import type { Column } from '../../kit/lists/TableRow';
 import type { LogExport } from './LogExport';
-import { ExportWait, RetentionNote, LogTableHead, RangeBar, RangeDialogs } from './logComponents';
+import { ExportWaitDialog, RetentionNote, LogTableHeader, RangeBar, RangePicker } from './logComponents';
 import type { LogRange } from './LogRange';
 
 interface LogTableProps<T> extends Pick<PagedListViewProps<T>, 'list' | 'renderRow'> {
@@ -12,7 +12,7 @@ interface LogTableProps<T> extends Pick<PagedListViewProps<T>, 'list' | 'renderR
   columns: readonly Column[];
   headers: readonly ReactNode[];
   chart?: ReactNode;
-  /** Of a screen that exports. */
+  /** Only for screens with an export. */
   logExport?: LogExport;
   onExport?: () => void;
 }
@@ -37,10 +37,10 @@ export const LogTable = <T,>({
           <RetentionNote />
         </>
       }
-      listHeader={<LogTableHead columns={columns} cells={headers} />}
+      listHeader={<LogTableHeader columns={columns} cells={headers} />}
       renderRow={renderRow}
     />
-    <RangeDialogs range={range} />
-    {logExport ? <ExportWait logExport={logExport} /> : null}
+    <RangePicker range={range} />
+    {logExport ? <ExportWaitDialog logExport={logExport} /> : null}
   </>
 );

@@ -1,16 +1,17 @@
-/** The two charts of logged samples, as data for the web chart. */
+/** Creates the options of the charts in the log screens, for `ChartWebView`. */
 import type { LineSeriesOption } from 'echarts';
 
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { timeLabelOptions } from '../../../widgets/charts/trendOption';
 import { colors, font } from '../../../widgets/theme';
 
+/** `Sample` describes the fields. */
 interface Point {
   label: string;
   wd: number | undefined;
 }
 
-/** Without a value there is nothing to label. */
+/** The labels are hidden if there are no values. */
 const createAxis = (showsLabels: boolean) => ({
   axisLabel: { show: showsLabels, color: colors.quiet, fontSize: font.axis },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
@@ -34,7 +35,7 @@ const createLineChart = (points: readonly Point[], series: LineSeriesOption): Ch
     yAxis: {
       ...axis,
       type: 'value',
-      // From 0 on, a room's day would be a flat line.
+      // Don't start at 0. Otherwise, the small changes of a room's temperature would look like a flat line.
       scale: true,
       boundaryGap: ['0', '0.3'],
       splitNumber: 3,
@@ -44,12 +45,13 @@ const createLineChart = (points: readonly Point[], series: LineSeriesOption): Ch
   };
 };
 
-export const createListChart = (points: readonly Point[]): ChartOption => ({
+/** A thin line that the user can zoom. */
+export const createPlainChart = (points: readonly Point[]): ChartOption => ({
   ...createLineChart(points, { symbol: 'none', lineStyle: { width: 1, color: colors.accent } }),
   dataZoom: [{ type: 'inside', throttle: 50 }],
 });
 
-/** The colours go by a point's number, not by its value. */
+/** The colour of a section depends on the index of its points, not on the temperature. */
 export const createColouredChart = (points: readonly Point[]): ChartOption => ({
   ...createLineChart(points, { name: 'Series 1', symbol: 'rect', symbolSize: 0 }),
   visualMap: {

@@ -1,4 +1,4 @@
-/** What the log pages are put together from: the range bar, the chart's card, the note and the table's head. */
+/** The components of the log screens. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -12,11 +12,11 @@ import { Card, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font, cardPadding } from '../../../widgets/theme';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { type Column, TableHead } from '../../kit/lists/TableRow';
+import { type Column, TableHeader } from '../../kit/lists/TableRow';
 import type { LogExport } from './LogExport';
-import type { Edge, LogRange } from './LogRange';
+import type { RangeEdge, LogRange } from './LogRange';
 
-const edges: [Edge, TextKey][] = [
+const edges: [RangeEdge, TextKey][] = [
   ['startTime', 'WENDURIZHI开始'],
   ['endTime', 'WENDURIZHI结束'],
 ];
@@ -24,11 +24,13 @@ const edges: [Edge, TextKey][] = [
 interface RangeBarProps {
   range: LogRange;
   onQuery: () => void;
-  /** Of a screen that exports. */
+  /** Only for screens with an export. */
   onExport?: () => void;
+  /** Only for screens with an export. */
   logExport?: LogExport;
 }
 
+/** The card with the start and end of the time range, and the buttons for query and export. */
 export const RangeBar = observer(({ range, onQuery, onExport, logExport }: RangeBarProps) => {
   const { state } = range;
   return (
@@ -54,7 +56,7 @@ export const RangeBar = observer(({ range, onQuery, onExport, logExport }: Range
   );
 });
 
-export const RangeDialogs = observer(({ range }: { range: LogRange }) => {
+export const RangePicker = observer(({ range }: { range: LogRange }) => {
   const { picker } = range.state;
   return picker ? (
     <DateTimePicker
@@ -62,13 +64,13 @@ export const RangeDialogs = observer(({ range }: { range: LogRange }) => {
       mode={picker.step}
       value={range.state[picker.edge]}
       locale={I18n.locale}
-      onChange={picked => range.confirm(picked)}
-      closeEvent={() => range.dismiss()}
+      onChange={picked => range.onDateTimePicked(picked)}
+      closeEvent={() => range.closePicker()}
     />
   ) : null;
 });
 
-/** The only thing that is drawn anew with each page of an export. */
+/** A separate component, so that only this text renders again when the next page of an export arrives. */
 const ExportProgress = observer(({ logExport: { state } }: { logExport: LogExport }) =>
   state.waitModalShow ? (
     <Text style={styles.progress} testID="progress">
@@ -77,8 +79,8 @@ const ExportProgress = observer(({ logExport: { state } }: { logExport: LogExpor
   ) : null,
 );
 
-export const ExportWait = observer(({ logExport }: { logExport: LogExport }) => (
-  <WaitModal modalShow={logExport.state.waitModalShow} onClose={() => logExport.hide()} />
+export const ExportWaitDialog = observer(({ logExport }: { logExport: LogExport }) => (
+  <WaitModal modalShow={logExport.state.waitModalShow} onClose={() => logExport.hideProgress()} />
 ));
 
 export const LogChart = ({ option }: { option: ChartOption }) => (
@@ -87,11 +89,12 @@ export const LogChart = ({ option }: { option: ChartOption }) => (
   </Card>
 );
 
+/** Says that the cloud keeps the records for 15 days. */
 export const RetentionNote = () => <Text style={styles.note}>{t('WENDURIZHI注意云端记录最多保留15天数据')}</Text>;
 
-export const LogTableHead = (props: { columns: readonly Column[]; cells: readonly ReactNode[] }) => (
+export const LogTableHeader = (props: { columns: readonly Column[]; cells: readonly ReactNode[] }) => (
   <View style={styles.head}>
-    <TableHead {...props} />
+    <TableHeader {...props} />
   </View>
 );
 

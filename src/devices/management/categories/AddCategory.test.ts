@@ -9,7 +9,7 @@ import { AddCategory } from './AddCategory';
 
 setUpManagementTests();
 
-test('a new category takes any name but none', async () => {
+test('creates a category with any name except an empty one', async () => {
   const { sentTexts, events, answers } = mockCategories();
   const navigation = mockNavigation<Record<string, unknown>>();
   const screen = new AddCategory(navigation);

@@ -1,4 +1,4 @@
-/** Draws the form for a new category. */
+/** The form for a new category. */
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';

@@ -4,12 +4,12 @@ import { t } from '../../../shell/i18n';
 import { mockNavigation } from '../../../testing/mocks';
 import {
   mockCategories,
-  home,
+  homeCategory,
   advanceTime,
   apiPath,
-  received,
+  receivedCategory,
   refusal,
-  shed,
+  shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
 import { toasts } from '../../../widgets/overlay/overlays';
@@ -17,7 +17,7 @@ import { CategoryList } from './CategoryList';
 
 setUpManagementTests();
 
-test('the order that was dragged is saved, also when the rows were loaded anew meanwhile', async () => {
+test('saves the order after dragging, even if the categories were reloaded meanwhile', async () => {
   const { sentTexts, events } = mockCategories({ [apiPath('batchUpdateSort')]: { successMsg: ['Saved'] } });
   const navigation = mockNavigation<{ navigateCaoZuoPress: () => void }>();
   const screen = new CategoryList(navigation);
@@ -25,50 +25,50 @@ test('the order that was dragged is saved, also when the rows were loaded anew m
   screen.mount();
   await advanceTime();
   navigation.params.navigateCaoZuoPress?.();
-  screen.save();
+  screen.saveOrder();
   expect([state.isCaoZuo, toasts.middle?.text]).toEqual([true, t('排序未发生变化')]);
 
   screen.moveRow('c1', -1);
   expect(state.isShuJuBianGeng).toBe(false);
   screen.moveRow('c1', 1);
-  screen.setOrder(state.sheBeiFenLeiData.toReversed());
+  screen.applyOrder(state.sheBeiFenLeiData.toReversed());
   await screen.getSheBeiFenLei();
-  expect(state.sheBeiFenLeiData).toEqual([received, home, shed]);
-  screen.save();
+  expect(state.sheBeiFenLeiData).toEqual([receivedCategory, homeCategory, shedCategory]);
+  screen.saveOrder();
   await advanceTime();
   expect(sentTexts('batchUpdateSort')).toEqual([
     '[{"businessId":"c3","sort":0},{"businessId":"c1","sort":1},{"businessId":"c2","sort":2}]',
   ]);
   expect(state).toMatchObject({ isCaoZuo: false, isShuJuBianGeng: false });
 
-  screen.edit(received);
-  screen.edit(home);
-  expect(navigation.openedRoutes).toEqual([['FenLeiGuanLiEditAndDeleteScreen', { fenLeiData: home }]]);
+  screen.openEditScreen(receivedCategory);
+  screen.openEditScreen(homeCategory);
+  expect(navigation.openedRoutes).toEqual([['FenLeiGuanLiEditAndDeleteScreen', { fenLeiData: homeCategory }]]);
   screen.unmount();
   expect(events).toEqual(['refGetSheBeiFenLei']);
 });
 
-test('a dragged order outlives the header button and a refusal, but not "cancel"', async () => {
+test('keeps the new order when the user leaves sort mode or the back end refuses, but not after "Cancel"', async () => {
   const { sentTexts } = mockCategories({ [apiPath('batchUpdateSort')]: refusal });
   const screen = new CategoryList(mockNavigation());
   screen.mount();
   await advanceTime();
   const saveCountAndFirstName = () => [sentTexts('batchUpdateSort').length, screen.state.sheBeiFenLeiData[0]?.name];
   screen.navigateCaoZuoPress();
-  screen.setOrder([shed, home, received]);
+  screen.applyOrder([shedCategory, homeCategory, receivedCategory]);
   screen.navigateCaoZuoPress();
   screen.navigateCaoZuoPress();
-  screen.save();
+  screen.saveOrder();
   await advanceTime();
   expect([...saveCountAndFirstName(), toasts.middle?.text]).toEqual([1, 'Shed', 'No']);
   screen.navigateCaoZuoPress();
-  screen.save();
+  screen.saveOrder();
   await advanceTime();
   expect(saveCountAndFirstName()).toEqual([2, 'Shed']);
   screen.navigateCaoZuoPress();
-  screen.cancel();
+  screen.cancelReordering();
   await advanceTime();
   screen.navigateCaoZuoPress();
-  screen.save();
+  screen.saveOrder();
   expect(saveCountAndFirstName()).toEqual([2, 'Home']);
 });

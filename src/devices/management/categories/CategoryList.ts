@@ -1,30 +1,31 @@
-/** The account's categories: their order, and the way to edit one or add another. */
+/** The list of the account's categories, where the user can sort, edit and add them. */
 import {
   parseCategories,
   categoryEndpoints,
-  isSharedWithMe,
+  isSharedWithMeCategory,
   type UserDeviceClassify,
 } from '../../../accounts/categories';
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { readList } from '../../kit/lists/readList';
-import { batchUpdateSort } from '../calls';
+import { loadList } from '../../kit/lists/loadList';
+import { createSortEndpoint } from '../managementEndpoints';
 
 interface Params {
-  /** The header's button. */
+  /** Runs when the user taps the button in the header. */
   navigateCaoZuoPress: () => void;
 }
 
 export class CategoryList extends Screen<Params> {
   state = observableState({
+    /** The categories in the displayed order. */
     sheBeiFenLeiData: [] as UserDeviceClassify[],
-    /** The back end has told them: an account may have none. */
+    /** Whether the categories were loaded. An account may have none. */
     isLoaded: false,
-    isLost: false,
-    /** The rows can be moved, and what is to be saved waits for it. */
+    hasLoadingFailed: false,
+    /** Sort mode: the rows can be dragged, and there are buttons to save or cancel. */
     isCaoZuo: false,
-    /** A row has been moved since the last saving. */
+    /** Whether a row was moved since the order was last saved or loaded. */
     isShuJuBianGeng: false,
   });
 
@@ -38,12 +39,12 @@ export class CategoryList extends Screen<Params> {
     emit('refGetSheBeiFenLei');
   }
 
+  /** Loads the categories. Keeps an order that isn't saved yet. */
   getSheBeiFenLei(): Promise<void> {
-    return readList(this, this.state, categoryEndpoints.getAllUserDeviceClassify, {}, result => {
+    return loadList(this, this.state, categoryEndpoints.getAllUserDeviceClassify, {}, result => {
       const { isShuJuBianGeng, sheBeiFenLeiData } = this.state;
       const loadedCategories = parseCategories(result);
       const reordered = isShuJuBianGeng ? sheBeiFenLeiData : [];
-      // Rows that were moved stay where they were put.
       const inMovedOrder = reordered.flatMap(
         row => loadedCategories.find(({ businessId }) => businessId === row.businessId) ?? [],
       );
@@ -54,30 +55,31 @@ export class CategoryList extends Screen<Params> {
     });
   }
 
+  /** Turns sort mode on or off. */
   navigateCaoZuoPress() {
     this.state.isCaoZuo = !this.state.isCaoZuo;
   }
 
-  /** A row was let go; also one that lies where it lay before counts as moved. */
-  setOrder(sheBeiFenLeiData: UserDeviceClassify[]) {
+  /** Runs when the user drops a row, even if the order is the same as before. */
+  applyOrder(sheBeiFenLeiData: UserDeviceClassify[]) {
     Object.assign(this.state, { sheBeiFenLeiData, isShuJuBianGeng: true });
   }
 
-  /** The same without dragging, one place up (-1) or down (1). */
+  /** Moves a row up (-1) or down (1) by one position, for users who can't drag it. */
   moveRow(businessId: string, offset: -1 | 1) {
     const rows = [...this.state.sheBeiFenLeiData];
     const from = rows.findIndex(row => row.businessId === businessId);
     if (!rows[from] || !rows[from + offset]) return;
     rows.splice(from + offset, 0, ...rows.splice(from, 1));
-    this.setOrder(rows);
+    this.applyOrder(rows);
   }
 
-  cancel() {
+  cancelReordering() {
     Object.assign(this.state, { isCaoZuo: false, isShuJuBianGeng: false });
     void this.getSheBeiFenLei();
   }
 
-  save() {
+  saveOrder() {
     if (!this.state.isShuJuBianGeng) return this.toast(t('排序未发生变化'));
     Object.assign(this.state, { isCaoZuo: false, isShuJuBianGeng: false });
     void this.batchUpdateSort(this.state.sheBeiFenLeiData);
@@ -85,18 +87,19 @@ export class CategoryList extends Screen<Params> {
 
   batchUpdateSort(categories: readonly UserDeviceClassify[]) {
     return this.runWithOverlay(async () => {
-      const answer = await this.changeOrShowRefusal(batchUpdateSort(categories));
+      const answer = await this.submitOrShowError(createSortEndpoint(categories));
       if (!answer) return void (this.state.isShuJuBianGeng = true);
       this.toast(answer.successMsg?.[0]);
       void this.getSheBeiFenLei();
     });
   }
 
-  edit(fenLeiData: UserDeviceClassify) {
-    if (!isSharedWithMe(fenLeiData)) this.navigation.navigate('FenLeiGuanLiEditAndDeleteScreen', { fenLeiData });
+  openEditScreen(fenLeiData: UserDeviceClassify) {
+    if (!isSharedWithMeCategory(fenLeiData))
+      this.navigation.navigate('FenLeiGuanLiEditAndDeleteScreen', { fenLeiData });
   }
 
-  add() {
+  openAddScreen() {
     this.navigation.navigate('FenLeiGuanLiAddScreen');
   }
 }

@@ -1,4 +1,4 @@
-/** Draws the categories, which a handle at their right moves while they are being ordered. */
+/** Shows the categories. In sort mode, each has a handle at its right edge to drag it. */
 import { observer } from 'mobx-react-lite';
 import { useCallback } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -7,7 +7,7 @@ import Animated, { useAnimatedRef, useAnimatedStyle } from 'react-native-reanima
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Sortable, { useItemContext } from 'react-native-sortables';
 
-import { categoryName, isSharedWithMe, type UserDeviceClassify } from '../../../accounts/categories';
+import { categoryName, isSharedWithMeCategory, type UserDeviceClassify } from '../../../accounts/categories';
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
@@ -29,7 +29,7 @@ const CategoryListView = ({ screen }: { screen: CategoryList }) => {
       <Animated.ScrollView ref={scroll} style={styles.page} contentContainerStyle={styles.content}>
         <ListPlaceholder
           list={screen.state.isLoaded ? screen.state.sheBeiFenLeiData : undefined}
-          isLost={screen.state.isLost}
+          hasLoadingFailed={screen.state.hasLoadingFailed}
           onRetry={() => void screen.getSheBeiFenLei()}
         />
         <Sortable.Grid
@@ -41,12 +41,12 @@ const CategoryListView = ({ screen }: { screen: CategoryList }) => {
           scrollableRef={scroll}
           overDrag="vertical"
           enableActiveItemSnap={false}
-          // A handle has nothing to do but to drag: neither a moment nor a still finger is asked for.
+          // Start dragging immediately, without a long press, because the handle has no other function.
           dragActivationDelay={0}
           dragActivationFailOffset={1000}
           activeItemScale={1.02}
           inactiveItemOpacity={1}
-          onDragEnd={({ data }) => screen.setOrder(data)}
+          onDragEnd={({ data }) => screen.applyOrder(data)}
         />
       </Animated.ScrollView>
       <ButtonBar screen={screen} />
@@ -63,25 +63,29 @@ const CategoryRow = observer(({ category, screen }: { category: UserDeviceClassi
   const frameStyle = useAnimatedStyle(() => ({
     borderColor: activationAnimationProgress.value ? colors.accent : colors.card,
   }));
-  const isMovable = screen.state.isCaoZuo && !isSharedWithMe(category);
+  const isMovable = screen.state.isCaoZuo && !isSharedWithMeCategory(category);
   return (
     <Animated.View style={[styles.row, frameStyle]}>
-      <Touch disabled={isSharedWithMe(category)} onPress={() => screen.edit(category)} style={styles.name}>
+      <Touch
+        disabled={isSharedWithMeCategory(category)}
+        onPress={() => screen.openEditScreen(category)}
+        style={styles.name}
+      >
         <View style={styles.dot} />
         <Text numberOfLines={2} style={styles.text}>
           {categoryName(category)}
         </Text>
-        {screen.state.isCaoZuo || isSharedWithMe(category) ? null : (
+        {screen.state.isCaoZuo || isSharedWithMeCategory(category) ? null : (
           <Icon name="forward" size={20} color={colors.faint} />
         )}
       </Touch>
-      {isMovable ? <Handle category={category} screen={screen} /> : null}
+      {isMovable ? <DragHandle category={category} screen={screen} /> : null}
     </Animated.View>
   );
 });
 
-/** Dragged by finger or mouse; the arrow keys and a screen reader move the row by one place. */
-const Handle = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
+/** Dragging the handle moves the row. Arrow keys and screen readers move the row by one position. */
+const DragHandle = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
   const rows = screen.state.sheBeiFenLeiData;
   const moveRow = (offset: -1 | 1) => screen.moveRow(category.businessId, offset);
   return (
@@ -115,11 +119,11 @@ const ButtonBar = observer(({ screen }: { screen: CategoryList }) => (
   <View style={[styles.bar, { paddingBottom: gutter + useSafeAreaInsets().bottom }]}>
     {screen.state.isCaoZuo ? (
       <>
-        <Button text={t('取消')} tone="quiet" onPress={() => screen.cancel()} style={styles.button} />
-        <Button text={t('保存')} onPress={() => screen.save()} style={styles.button} />
+        <Button text={t('取消')} tone="quiet" onPress={() => screen.cancelReordering()} style={styles.button} />
+        <Button text={t('保存')} onPress={() => screen.saveOrder()} style={styles.button} />
       </>
     ) : (
-      <Button text={t('添加新分类')} onPress={() => screen.add()} style={styles.button} />
+      <Button text={t('添加新分类')} onPress={() => screen.openAddScreen()} style={styles.button} />
     )}
   </View>
 ));

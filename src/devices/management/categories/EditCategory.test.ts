@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { mockNavigation } from '../../../testing/mocks';
 import {
   mockCategories,
-  home,
+  homeCategory,
   devicesByCategory,
   advanceTime,
   apiPath,
@@ -14,14 +14,14 @@ import { EditCategory } from './EditCategory';
 
 setUpManagementTests();
 
-test('a category is renamed as typed, filled from others, and deleted with one way back', async () => {
+test('renames a category, reloads its devices after moving some to it, and closes only once after deleting it', async () => {
   const { sentTexts, events, requests } = mockCategories({
     [apiPath('updateUserDeviceClassify')]: {},
     [apiPath('deleteUserDevice')]: {},
     [apiPath('deleteUserDeviceClassify')]: {},
     [apiPath('updateUserDeviceClassifyIdBatch')]: {},
   });
-  const navigation = mockNavigation({ fenLeiData: home });
+  const navigation = mockNavigation({ fenLeiData: homeCategory });
   const screen = new EditCategory(navigation);
   screen.mount();
   await advanceTime();
@@ -30,12 +30,12 @@ test('a category is renamed as typed, filled from others, and deleted with one w
   expect(sentTexts('updateUserDeviceClassify')).toEqual([String.raw`{businessId:"c1",name:"My \"den\"\\"}`]);
   expect(screen.state.fenLeiData.name).toBe('My "den"\\');
 
-  // What was moved here must show when the user comes back.
-  screen.moveDevices();
+  // The screen must show the devices that `MoveDevices` has moved to this category.
+  screen.openMoveScreen();
   const moveDevices = new MoveDevices(mockNavigation(navigation.openedRoutes[0]?.[1]));
   moveDevices.mount();
   await advanceTime();
-  moveDevices.groups.xuanZhongDevice('1', 'Pump');
+  moveDevices.selection.xuanZhongDevice('1', 'Pump');
   devicesByCategory.c1!.push({ businessId: '1', nickName: 'Pump' });
   await moveDevices.yiDongSheBei();
   await advanceTime();
@@ -45,7 +45,7 @@ test('a category is renamed as typed, filled from others, and deleted with one w
   ]);
   expect(screen.state.devices).toHaveLength(3);
 
-  screen.openDeleteDialog(screen.state.devices![1]!);
+  screen.openDeleteDeviceDialog(screen.state.devices![1]!);
   await screen.shanChuSheBei();
   expect(sentTexts('deleteUserDevice')).toEqual(['{businessId:"3"}']);
   expect(requests.at(-1)?.path).toBe(apiPath('getDevicesByClassifyId'));

@@ -1,31 +1,36 @@
-/** One category: its name, the devices in it, and its end. */
+/** The screen of one category. The user can rename or delete it, and add or delete devices. */
 import { categoryEndpoints, type UserDeviceClassify } from '../../../accounts/categories';
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { deviceEndpoints } from '../../kit/binding/deviceCalls';
-import { readList } from '../../kit/lists/readList';
+import { deviceEndpoints } from '../../kit/binding/deviceRequests';
+import { loadList } from '../../kit/lists/loadList';
 import { type DeviceRecord, parseDevices } from '../../record';
-import { managementEndpoints } from '../calls';
+import { managementEndpoints } from '../managementEndpoints';
 import type { MoveDevicesParams } from '../sorting/MoveDevices';
 
 interface Params {
+  /** The category to edit. */
   fenLeiData: UserDeviceClassify;
-  /** The header's bin. */
+  /** Runs when the user taps the delete button in the header. */
   navigateCaoZuoPress: () => void;
 }
 
 export class EditCategory extends Screen<Params> {
   state = observableState({
+    /** The category, with the name that the back end has. */
     fenLeiData: this.params.fenLeiData ?? { businessId: '', name: '' },
-    /** The name as it is being typed. */
+    /** The name in the input field. */
     xiuGaiSheBeiFenLei: this.params.fenLeiData?.name ?? '',
-    /** Missing until the back end has answered for the first time. */
+    /** `undefined` until the devices were loaded. */
     devices: undefined as DeviceRecord[] | undefined,
-    isLost: false,
+    hasLoadingFailed: false,
+    /** Whether the dialog that confirms deleting the category is open. */
     shanChuFenLei: false,
+    /** Whether the dialog that confirms deleting a device is open. */
     shanChuSheBei: false,
-    /** The device that is to be deleted, once that is confirmed. */
+    /** The id of the device in that dialog. */
     deleteSheBeiBusinessId: '',
+    /** The name of that device. */
     deleteSheBeiName: '',
   });
 
@@ -39,37 +44,39 @@ export class EditCategory extends Screen<Params> {
     emit('refSheBeiFenLeiShanChuFenLei');
   }
 
+  /** Loads the devices of this category. */
   getSheBeiByClassiftId(): Promise<void> {
     const classifyId = this.state.fenLeiData.businessId;
-    return readList(this, this.state, categoryEndpoints.getDevicesByClassifyId, { classifyId }, result => {
+    return loadList(this, this.state, categoryEndpoints.getDevicesByClassifyId, { classifyId }, result => {
       this.state.devices = parseDevices(result);
     });
   }
 
-  /** What makes a name is the back end's to judge. */
+  /** Renames the category. The back end checks the name. */
   xiuGaiFenLei() {
     const { businessId } = this.state.fenLeiData;
     const name = this.state.xiuGaiSheBeiFenLei;
     return this.runWithOverlay(async () => {
-      const answer = await this.changeOrShowRefusal(managementEndpoints.updateUserDeviceClassify, { businessId, name });
+      const answer = await this.submitOrShowError(managementEndpoints.updateUserDeviceClassify, { businessId, name });
       if (!answer) return;
       this.state.fenLeiData = { ...this.state.fenLeiData, name };
       this.toast(answer.successMsg?.[0]);
     });
   }
 
+  /** Deletes the category, then closes the screen. */
   shanChuFenLei() {
     this.state.shanChuFenLei = false;
     const { businessId } = this.state.fenLeiData;
     return this.runWithOverlay(async () => {
-      const answer = await this.changeOrShowRefusal(managementEndpoints.deleteUserDeviceClassify, { businessId });
+      const answer = await this.submitOrShowError(managementEndpoints.deleteUserDeviceClassify, { businessId });
       if (!answer) return;
       this.toast(answer.successMsg?.[0]);
       await this.closeAfter(1000);
     });
   }
 
-  openDeleteDialog({ businessId, nickName }: DeviceRecord) {
+  openDeleteDeviceDialog({ businessId, nickName }: DeviceRecord) {
     Object.assign(this.state, {
       deleteSheBeiBusinessId: businessId,
       deleteSheBeiName: nickName,
@@ -77,18 +84,19 @@ export class EditCategory extends Screen<Params> {
     });
   }
 
+  /** Deletes the device from the account. */
   shanChuSheBei() {
     this.state.shanChuSheBei = false;
     const businessId = this.state.deleteSheBeiBusinessId;
     return this.runWithOverlay(async () => {
-      const answer = await this.changeOrShowRefusal(deviceEndpoints.deleteUserDevice, { businessId });
+      const answer = await this.submitOrShowError(deviceEndpoints.deleteUserDevice, { businessId });
       this.toast(answer?.successMsg?.[0]);
-      // Also after a refusal: another phone may have been first.
+      // Reload even if the back end has refused, because another phone may have deleted the device already.
       void this.getSheBeiByClassiftId();
     });
   }
 
-  moveDevices() {
+  openMoveScreen() {
     const params: MoveDevicesParams = {
       fenLeiData: this.state.fenLeiData,
       onMoved: () => void this.getSheBeiByClassiftId(),

@@ -1,4 +1,4 @@
-/** Draws one category with its devices. */
+/** Shows a category's name and its devices. */
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
@@ -28,12 +28,12 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
         onSubmitEditing={() => hasNewName && save()}
       />
       <Card>
-        <Row last icon="move" label={t('从其他分类移动设备')} onPress={() => screen.moveDevices()} />
+        <Row last icon="move" label={t('从其他分类移动设备')} onPress={() => screen.openMoveScreen()} />
       </Card>
       <Card title={t('当前分类下的设备')}>
         <ListPlaceholder
           list={devices}
-          isLost={state.isLost}
+          hasLoadingFailed={state.hasLoadingFailed}
           onRetry={() => void screen.getSheBeiByClassiftId()}
           icon="devices"
           emptyTexts={[t('该分类下暂无设备')]}
@@ -44,7 +44,7 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
               key={device.businessId}
               label={device.nickName}
               last={n === devices.length - 1}
-              onRemove={() => screen.openDeleteDialog(device)}
+              onRemove={() => screen.openDeleteDeviceDialog(device)}
             />
           ))}
         </TapGuardedRows>

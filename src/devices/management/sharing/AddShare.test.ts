@@ -5,7 +5,7 @@ import { t } from '../../../shell/i18n';
 import { mockNavigation } from '../../../testing/mocks';
 import {
   mockCategories,
-  delayAnswer,
+  delayNextAnswer,
   advanceTime,
   apiPath,
   signInExpired,
@@ -16,7 +16,7 @@ import { AddShare } from './AddShare';
 
 setUpManagementTests();
 
-test('a device is shared with a number or an address', async () => {
+test('shares a device with a phone number or an email address', async () => {
   const { sentTexts, events, answers } = mockCategories();
   const navigation = mockNavigation({ nickName: 'Lamp', sheBeiBusinessId: 'd1' });
   const screen = new AddShare(navigation);
@@ -39,7 +39,7 @@ test('a device is shared with a number or an address', async () => {
   await advanceTime();
   expect([events.splice(0), navigation.closeCount]).toEqual([['getSheBeiFenXiangToRen'], 0]);
   Object.assign(state, { textQuHaoInputValue: '+1', phonePad: 'a"b@c.de' });
-  delayAnswer('createDeviceShare', 100);
+  delayNextAnswer('createDeviceShare', 100);
   void screen.xinZengFenXiangRen();
   screen.unmount();
   await advanceTime(100);

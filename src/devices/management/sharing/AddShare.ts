@@ -1,24 +1,29 @@
-/** Shares a device with one more account. */
-import { withoutSpaces, joinAccount, mobileDialCode } from '../../../accounts/account';
-import { countryName } from '../../../accounts/forms/countries';
+/** The screen that shares a device with another account. */
+import { removeWhitespace, joinAccount, mobileDialCode } from '../../../accounts/account';
+import { countryNameForDialCode } from '../../../accounts/forms/countries';
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { request } from '../../../shell/backEnd/rest';
-import { managementEndpoints } from '../calls';
+import { managementEndpoints } from '../managementEndpoints';
 
 interface Params {
+  /** The device's name. */
   nickName: string;
+  /** The device's id. */
   sheBeiBusinessId: string;
 }
 
 export class AddShare extends Screen<Params> {
   state = observableState({
-    /** The number or address as it was typed. */
+    /** The typed phone number or email address. */
     phonePad: '',
+    /** The selected dial code. */
     textQuHaoInputValue: mobileDialCode,
-    textQuHaoInputName: countryName(mobileDialCode) ?? '',
+    /** The country of that dial code. */
+    textQuHaoInputName: countryNameForDialCode(mobileDialCode) ?? '',
+    /** Whether the country picker is open. */
     modalShow: false,
   });
 
@@ -26,10 +31,13 @@ export class AddShare extends Screen<Params> {
     return this.state.textQuHaoInputValue === mobileDialCode;
   }
 
-  /** Whoever leaves before the answer still learns of it, and the list of shares does too. */
+  /**
+   * "Add a recipient": shares the device. If the screen closes before the response arrives, the user still sees the
+   * result, and the list of recipients reloads.
+   */
   xinZengFenXiangRen() {
     const { phonePad, textQuHaoInputValue: dialCode } = this.state;
-    const account = withoutSpaces(phonePad);
+    const account = removeWhitespace(phonePad);
     if (!account) return this.toast(t('SC100034'));
     const values = { businessId: this.params.sheBeiBusinessId, shareUserPhone: joinAccount({ dialCode, account }) };
     return this.runWithOverlay(async () => {
@@ -40,9 +48,10 @@ export class AddShare extends Screen<Params> {
       this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
       if (!answer.success) return;
       emit('getSheBeiFenXiangToRen');
-      // The list, which would tell the device's page, may have closed too.
+      // When the list of recipients closes, it makes the device's screen reload. It may have closed already, so do it
+      // here.
       if (!this.isOpen) emit('refSheBeiFenXiangToRen');
-      // Whoever has taken the cover away may be typing the next account.
+      // Stay open if the user has dismissed the overlay and typed another account.
       if (phonePad === this.state.phonePad) this.navigation.close();
     });
   }

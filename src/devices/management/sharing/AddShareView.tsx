@@ -1,7 +1,7 @@
-/** Draws the form that shares a device. */
+/** The form for the account that the device will be shared with. */
 import { StyleSheet } from 'react-native';
 
-import { CountryRow } from '../../../accounts/forms/CountryRow';
+import { CountryField } from '../../../accounts/forms/CountryField';
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
@@ -22,7 +22,7 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
         {t('FENXIANG分享设备')}: <Text style={styles.name}>{screen.params.nickName}</Text>
       </Text>
       <Card>
-        <CountryRow state={state} last />
+        <CountryField state={state} last />
       </Card>
       <Field
         hideLabel
@@ -31,7 +31,7 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
         value={state.phonePad}
         onChangeText={typed => (state.phonePad = typed)}
         keyboardType={isPhoneNumber ? 'phone-pad' : 'email-address'}
-        // The phone would offer its owner's own account, which is never the one that is meant.
+        // Otherwise the phone would suggest the user's own account.
         autoComplete="off"
         returnKeyType="done"
         onSubmitEditing={submit}

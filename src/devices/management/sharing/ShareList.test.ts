@@ -7,7 +7,7 @@ import { ShareList } from './ShareList';
 
 setUpManagementTests();
 
-test('a share is taken back, and the screens below hear of the end', async () => {
+test('removes a share, and reloads the screens below when it closes', async () => {
   const shares = [{ businessId: 'u1', phone: '+86-138' }];
   const { sentTexts, events, answers } = mockCategories({
     [apiPath('getDeviceShareUsers')]: () => ({ result: shares }),
@@ -16,7 +16,7 @@ test('a share is taken back, and the screens below hear of the end', async () =>
   const screen = new ShareList(mockNavigation({ businessId: 'd1', nickName: 'Lamp' }));
   screen.mount();
   await advanceTime();
-  screen.openRemoveDialog(shares[0]!);
+  screen.openRemoveShareDialog(shares[0]!);
   await screen.quXiaoFenXiang(screen.state.fenXiangRenBusinessId);
   expect([screen.state.fenXiangRen, toasts.middle?.text]).toEqual([shares, 'No']);
   answers[apiPath('deleteDeviceShare')] = () => ({ result: shares.pop() });
@@ -28,14 +28,14 @@ test('a share is taken back, and the screens below hear of the end', async () =>
   expect(events).toEqual(['refSheBeiFenXiangToRen', 'refSheBeiZaiXian']);
 });
 
-test('a list that is lost on its way is not an empty one, and can be asked for again', async () => {
+test('does not show an empty list if there was no response, and can load it again', async () => {
   const { answers } = mockCategories();
   const screen = new ShareList(mockNavigation({ businessId: 'd1' }));
   screen.mount();
-  expect(screen.state).toMatchObject({ fenXiangRen: undefined, isLost: false });
+  expect(screen.state).toMatchObject({ fenXiangRen: undefined, hasLoadingFailed: false });
   await advanceTime();
-  expect(screen.state).toMatchObject({ fenXiangRen: undefined, isLost: true });
+  expect(screen.state).toMatchObject({ fenXiangRen: undefined, hasLoadingFailed: true });
   answers[apiPath('getDeviceShareUsers')] = { result: [null, { businessId: 'u1' }] };
   await screen.getSheBeiFenXiangToRen();
-  expect(screen.state).toMatchObject({ fenXiangRen: [{ businessId: 'u1', phone: '' }], isLost: false });
+  expect(screen.state).toMatchObject({ fenXiangRen: [{ businessId: 'u1', phone: '' }], hasLoadingFailed: false });
 });

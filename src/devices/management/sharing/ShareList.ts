@@ -1,32 +1,34 @@
-/** The accounts that a device is shared with, for its owner to look after. */
+/** The list of accounts that a device is shared with. The owner can add and remove accounts. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { parseRecords, asText } from '../../../shell/backEnd/records';
 import { emit } from '../../../shell/events';
-import { deviceEndpoints } from '../../kit/binding/deviceCalls';
-import { readList } from '../../kit/lists/readList';
-import { managementEndpoints } from '../calls';
+import { deviceEndpoints } from '../../kit/binding/deviceRequests';
+import { loadList } from '../../kit/lists/loadList';
+import { managementEndpoints } from '../managementEndpoints';
 
-/** An account that has the device too. */
+/** An account that the device is shared with. */
 export interface DeviceShareUser {
   businessId: string;
-  /** Dial code, hyphen, number or address. */
+  /** The dial code, a hyphen, and the phone number or email address. */
   phone: string;
 }
 
 interface Params {
-  /** The device's. */
+  /** The device's id. */
   businessId: string;
   nickName: string;
 }
 
 export class ShareList extends Screen<Params> {
   state = observableState({
-    /** Missing until the back end has answered for the first time. */
+    /** The recipients. `undefined` until they were loaded. */
     fenXiangRen: undefined as DeviceShareUser[] | undefined,
-    isLost: false,
-    /** Whose share is to be taken back, once that is confirmed. */
+    hasLoadingFailed: false,
+    /** The id of the recipient in the dialog that confirms the removal. */
     fenXiangRenBusinessId: '',
+    /** The account of that recipient. */
     fenXiangRenPhone: '',
+    /** Whether that dialog is open. */
     quXiaoFenXiangVisable: false,
   });
 
@@ -43,16 +45,17 @@ export class ShareList extends Screen<Params> {
     emit('refSheBeiZaiXian');
   }
 
+  /** Loads the recipients. */
   getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.params;
-    // It is asked for again once somebody has been added.
+    // After the first recipient was added, show that the list is loading instead of "not shared".
     if (!this.state.fenXiangRen?.length) this.state.fenXiangRen = undefined;
-    return readList(this, this.state, deviceEndpoints.getDeviceShareUsers, { businessId }, result => {
+    return loadList(this, this.state, deviceEndpoints.getDeviceShareUsers, { businessId }, result => {
       this.state.fenXiangRen = parseRecords<DeviceShareUser>(result, { businessId: asText, phone: asText });
     });
   }
 
-  openRemoveDialog({ businessId, phone }: DeviceShareUser) {
+  openRemoveShareDialog({ businessId, phone }: DeviceShareUser) {
     Object.assign(this.state, {
       fenXiangRenBusinessId: businessId,
       fenXiangRenPhone: phone,
@@ -60,18 +63,19 @@ export class ShareList extends Screen<Params> {
     });
   }
 
+  /** Stops sharing the device with this account. */
   quXiaoFenXiang(userBusinessId: string) {
     this.state.quXiaoFenXiangVisable = false;
     const values = { businessId: this.params.businessId, userBusinessId };
     return this.runWithOverlay(async () => {
-      const answer = await this.changeOrShowRefusal(managementEndpoints.deleteDeviceShare, values);
+      const answer = await this.submitOrShowError(managementEndpoints.deleteDeviceShare, values);
       this.toast(answer?.successMsg?.[0]);
-      // Also after a refusal: another phone may have been first.
+      // Reload even if the back end has refused, because another phone may have removed the share already.
       void this.getSheBeiFenXiangToRen();
     });
   }
 
-  add() {
+  openAddScreen() {
     const { businessId, nickName } = this.params;
     this.navigation.navigate('TianJiaZhangHaoScreen', { nickName, sheBeiBusinessId: businessId });
   }

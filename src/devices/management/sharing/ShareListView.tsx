@@ -1,4 +1,4 @@
-/** Draws the accounts that a device is shared with. */
+/** Shows the accounts that a device is shared with. */
 import { StyleSheet, View } from 'react-native';
 
 import { splitAccount } from '../../../accounts/account';
@@ -19,7 +19,7 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
   const placeholder = (
     <ListPlaceholder
       list={fenXiangRen}
-      isLost={state.isLost}
+      hasLoadingFailed={state.hasLoadingFailed}
       onRetry={() => void screen.getSheBeiFenXiangToRen()}
       emptyTexts={[t('SC100035'), t('SC100036')]}
     />
@@ -37,17 +37,17 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
                   icon="profile"
                   label={splitAccount(user.phone).account}
                   last={n === fenXiangRen.length - 1}
-                  onRemove={() => screen.openRemoveDialog(user)}
+                  onRemove={() => screen.openRemoveShareDialog(user)}
                 />
               ))}
             </TapGuardedRows>
           </Card>
-          <View style={styles.room} />
+          <View style={styles.spaceForButton} />
         </Page>
       ) : (
         <View style={styles.middle}>{placeholder}</View>
       )}
-      <AddButton onPress={() => screen.add()} />
+      <AddButton onPress={() => screen.openAddScreen()} />
       <ConfirmDialog
         visible={state.quXiaoFenXiangVisable}
         title={t('SC100037')}
@@ -66,6 +66,6 @@ export default createScreen(ShareList, ShareListView);
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   middle: { flex: 1, justifyContent: 'center' },
-  /** Lets the last rows scroll clear of the button. */
-  room: { height: 64 },
+  /** Lets the user scroll the last rows above the floating button. */
+  spaceForButton: { height: 64 },
 });

@@ -3,12 +3,12 @@ import { expect, test } from 'vitest';
 import { mockNavigation } from '../../../testing/mocks';
 import {
   mockCategories,
-  home,
+  homeCategory,
   advanceTime,
   apiPath,
-  received,
+  receivedCategory,
   refusal,
-  shed,
+  shedCategory,
   setUpManagementTests,
 } from '../../../testing/management';
 import { toasts } from '../../../widgets/overlay/overlays';
@@ -16,47 +16,47 @@ import { ManageDevices } from './ManageDevices';
 
 setUpManagementTests();
 
-test('ticked devices are moved and deleted in the order of ticking, and stay ticked while a category is made', async () => {
+test('moves and deletes devices in the order of selection, and keeps the selection when a category is created', async () => {
   const { sentTexts, answers, events } = mockCategories({
     [apiPath('updateUserDeviceClassifyIdBatch')]: refusal,
     [apiPath('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
     [apiPath('createUserDeviceClassify')]: {},
   });
   const screen = new ManageDevices(mockNavigation());
-  const { groups } = screen;
+  const { selection } = screen;
   screen.mount();
   await advanceTime();
-  for (const { businessId } of [home, shed]) await groups.getSheBeiByClassiftId(businessId);
-  groups.xuanZhongDevice('3', 'Fan');
-  groups.xuanZhongDevice('20', 'Lamp');
-  groups.xuanZhongDevice('1', 'Pump');
-  groups.xuanZhongDevice('3', 'Fan');
-  groups.xuanZhongDevice('3', 'Fan');
-  await groups.getSheBeiByClassiftId('c1');
+  for (const { businessId } of [homeCategory, shedCategory]) await selection.getSheBeiByClassiftId(businessId);
+  selection.xuanZhongDevice('3', 'Fan');
+  selection.xuanZhongDevice('20', 'Lamp');
+  selection.xuanZhongDevice('1', 'Pump');
+  selection.xuanZhongDevice('3', 'Fan');
+  selection.xuanZhongDevice('3', 'Fan');
+  await selection.getSheBeiByClassiftId('c1');
 
   const moveSelected = () => {
-    screen.state.devicesToMove = groups.state.xuanZhongDeviceList;
-    return screen.yiDongSheBei(shed);
+    screen.state.devicesToMove = selection.state.xuanZhongDeviceList;
+    return screen.yiDongSheBei(shedCategory);
   };
   await moveSelected();
   expect(toasts.middle?.text).toBe('No');
-  expect(groups.state.xuanZhongDeviceList.size).toBe(3);
+  expect(selection.state.xuanZhongDeviceList.size).toBe(3);
   answers[apiPath('updateUserDeviceClassifyIdBatch')] = {};
   await moveSelected();
   await advanceTime();
   const moveRequest = '{deviceBusinessIds:["20","1","3"],userClassifyBusinessId:"c2"}';
   expect(sentTexts('updateUserDeviceClassifyIdBatch')).toEqual([moveRequest, moveRequest]);
-  expect(groups.state.xuanZhongDeviceList.size).toBe(0);
-  expect(groups.state.sheBeiFenLeiData).toEqual([home, shed, received]);
+  expect(selection.state.xuanZhongDeviceList.size).toBe(0);
+  expect(selection.state.sheBeiFenLeiData).toEqual([homeCategory, shedCategory, receivedCategory]);
 
-  groups.xuanZhongDevice('20', 'Lamp');
+  selection.xuanZhongDevice('20', 'Lamp');
   screen.newCategory.state.xinJianSheBeiMingCheng = 'Den';
   void screen.newCategory.tianJiaXinFenLei();
   expect(screen.state.devicesToMove).toBeUndefined();
   await advanceTime();
   expect([...screen.state.devicesToMove!.keys()]).toEqual(['20']);
 
-  screen.state.devicesToDelete = groups.state.xuanZhongDeviceList;
+  screen.state.devicesToDelete = selection.state.xuanZhongDeviceList;
   await screen.shanChuSheBei();
   expect(sentTexts('deleteUserDeviceBatch')).toEqual(['{deviceBusinessIds:["20"]}']);
   expect(toasts.middle?.text).toBe('Gone');

@@ -1,4 +1,4 @@
-/** Draws the devices of all categories and what can be done with the ticked ones. */
+/** Shows the devices of all categories, with buttons to move or delete the selected ones. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
@@ -6,39 +6,39 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { CategoryDialog } from '../../kit/binding/CategoryDialog';
-import { DeviceGroupCards } from './DeviceGroupCards';
+import { DeviceSelectionCards } from './DeviceSelectionCards';
 import { ManageDevices } from './ManageDevices';
 import { ConfirmDialog } from '../ConfirmDialog';
 
 const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
-  const { groups, state } = screen;
+  const { selection, state } = screen;
   return (
     <Page
       footer={
-        groups.state.xuanZhongDeviceList.size ? (
+        selection.state.xuanZhongDeviceList.size ? (
           <View style={styles.buttons}>
             <Button
               text={t('移动设备')}
               icon="move"
               tone="quiet"
-              onPress={() => (state.devicesToMove = groups.state.xuanZhongDeviceList)}
+              onPress={() => (state.devicesToMove = selection.state.xuanZhongDeviceList)}
               style={styles.button}
             />
             <Button
               text={t('删除设备')}
               icon="delete"
               tone="delete"
-              onPress={() => (state.devicesToDelete = groups.state.xuanZhongDeviceList)}
+              onPress={() => (state.devicesToDelete = selection.state.xuanZhongDeviceList)}
               style={styles.button}
             />
           </View>
         ) : null
       }
     >
-      <DeviceGroupCards groups={groups} />
+      <DeviceSelectionCards selection={selection} />
       <CategoryDialog
         visible={state.devicesToMove !== undefined}
-        categories={groups.state.sheBeiFenLeiData}
+        categories={selection.state.sheBeiFenLeiData}
         onChoice={category => void screen.yiDongSheBei(category)}
         onClose={() => (state.devicesToMove = undefined)}
         newCategory={screen.newCategory}

@@ -1,29 +1,30 @@
-/** Moves devices of any category into the one that is being edited. */
+/** Moves devices from other categories to the category that the user is editing. */
 import type { UserDeviceClassify } from '../../../accounts/categories';
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { DeviceGroups } from './DeviceGroups';
+import { DeviceSelection } from './DeviceSelection';
 
 export interface MoveDevicesParams {
-  /** Where they go. */
+  /** The category that the devices are moved to. */
   fenLeiData: UserDeviceClassify;
-  /** Tells the screen below that its devices are out of date. */
+  /** Makes the screen below reload its devices. */
   onMoved: () => void;
 }
 
 export class MoveDevices extends Screen<MoveDevicesParams> {
-  groups = new DeviceGroups(this, () => {
+  selection = new DeviceSelection(this, () => {
     this.params.onMoved?.();
-    // The category's page may have closed too.
+    // The screen of the category may have closed too, so reload the device list as well.
     emit('refGetSheBeiFenLei');
   });
 
   protected override onOpen() {
-    void this.groups.getSheBeiFenLei();
+    void this.selection.getSheBeiFenLei();
   }
 
+  /** Moves the selected devices. */
   async yiDongSheBei() {
     const { fenLeiData, onMoved } = this.params;
-    if (fenLeiData) await this.groups.yiDongSheBei(this.groups.state.xuanZhongDeviceList, fenLeiData, onMoved);
+    if (fenLeiData) await this.selection.yiDongSheBei(this.selection.state.xuanZhongDeviceList, fenLeiData, onMoved);
   }
 }

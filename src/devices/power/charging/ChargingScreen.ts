@@ -1,30 +1,36 @@
-/** How a supply charges a battery, and how it draws on a solar cell: a short record that is read, changed and saved. */
+/**
+ * The settings of a supply for battery charging, or for solar cells (MPPT). Reads a record of settings from the supply,
+ * lets the user change it, and saves it.
+ */
 import { type ScreenNavigation, Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/numberText';
-import { commandText } from '../../kit/link/commandTexts';
+import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { SubpageLink } from '../../kit/link/SubpageLink';
 import { ReplyMatcher } from '../../kit/link/ReplyMatcher';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { toRawNumber, roundDecimal, shiftAndRound } from '../../kit/readings/decimals';
-import { registerDecimals } from '../../kit/readings/registers';
+import { getRegisterDecimals } from '../../kit/readings/registers';
 import { SupplyUnits } from '../../kit/readings/SupplyUnits';
 import type { SupplySubpageParams } from '../params';
 
-/** A number at its position of the record, and its switch at the next. */
+/**
+ * A number and a switch that belong together. The record contains the number at `position` and the switch right after
+ * it.
+ */
 export interface Setting {
   id: string;
   position: number;
   title?: TextKey;
   label: TextKey;
   unit?: string;
-  /** "current": those of the supply's model class. */
+  /** "current" means as many decimals as the supply's current has. That depends on the model. */
   decimals: number | 'current';
-  /** Stands in for an entry that is empty or refused. */
+  /** Replaces an entry that is empty or out of range. */
   fallback: string;
   range?: { min: number; max: number; errorText: TextKey };
   switchLabel: TextKey;
@@ -36,9 +42,12 @@ interface ChargingMode {
   tag: string;
   methods: { read: string; reply: string; write: string };
   settings: Setting[];
-  /** Over the broker any readable message lowers the cover, not only the reply. */
+  /** Every message from the supply's topic hides the overlay, not only the reply. */
   anyMessageHidesOverlay?: true;
-  /** The record goes back whole, as far as it was not changed; otherwise only what the page shows. */
+  /**
+   * Sends the whole record when saving, even values that the page doesn't show. Otherwise, sends only the values that
+   * it shows.
+   */
   writesWholeRecord?: true;
 }
 
@@ -73,12 +82,16 @@ export const chargingModes = {
   },
 } satisfies Record<string, ChargingMode>;
 
-/** A longer number would not stay whole in the record's units. */
+/** With more digits, the raw value could become too large to be exact. */
 const maxTextLength = 12;
+/** In ms. */
 const errorToastDuration = 1000;
 
 export class ChargingScreen extends Screen<SupplySubpageParams> {
-  /** The supply's record by position, raw; of a field that the user has typed in, its text. */
+  /**
+   * The record by position. The values are raw numbers, except where the user has typed: those stay texts until the
+   * form is saved.
+   */
   readonly form = new Draft<Readonly<Record<number, unknown>>>([]);
   readonly busy = new BusyOverlay(this);
   private readonly units = new SupplyUnits(this);
@@ -106,17 +119,18 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   protected override onOpen() {
     this.busy.showWithoutTimeout();
     this.link.open();
-    this.link.onConnected(() => this.loadRecord(), { needsData: () => !this.isLoaded });
+    this.link.queryOnConnect(() => this.loadRecord(), { needsData: () => !this.isLoaded });
   }
 
+  /** Shows the overlay and queries the record until the supply replies. */
   private loadRecord(): void {
     this.busy.showWithoutTimeout();
-    this.replyMatcher.read();
+    this.replyMatcher.queryUntilAnswered();
   }
 
   private sendQuery(): void {
-    const query = commandText(this.mode.methods.read, '0');
-    this.link.command(() => this.replyMatcher.send(() => this.link.send(query)));
+    const query = formatCommand(this.mode.methods.read, '0');
+    this.link.sendCommand(() => this.replyMatcher.sendExpectingReply(() => this.link.send(query)));
   }
 
   private applyReport({ method, param }: Report, transport: ConnType): void {
@@ -124,38 +138,40 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     if (method !== methods.reply) return;
     this.busy.hide();
     if (!Array.isArray(param)) return;
-    // A master's slaves all answer with one voice.
+    // Without a master, every reply comes from this supply, so replies to other phones' queries are used too. Behind a
+    // master, they could come from another slave.
     if (!this.params.addr) this.replyMatcher.expectReply();
-    if (!this.replyMatcher.acceptAnswer(param.join(), transport)) return;
+    if (!this.replyMatcher.acceptReply(param.join(), transport)) return;
     const parsedValues = param.slice(0, 2 * settings.length).map((value, position) => {
-      const raw = numberOf(value);
+      const raw = parseNumber(value);
       return Number.isSafeInteger(raw) ? (position % 2 && !writesWholeRecord ? Number(raw === 1) : raw) : NaN;
     });
     this.form.applyReport(writesWholeRecord ? [...parsedValues, ...param.slice(parsedValues.length)] : parsedValues);
   }
 
-  /** While the record is in doubt, only what the user has entered. */
+  /** Only the user's changes until the right reply is known. */
   private get shownValues() {
-    return this.replyMatcher.state.isRead ? this.form.values : this.form.changes;
+    return this.replyMatcher.state.isRecordKnown ? this.form.values : this.form.changes;
   }
 
+  /** Whether the record is known and has all values that the page shows. */
   private get isLoaded(): boolean {
     return (
-      this.replyMatcher.state.isRead &&
+      this.replyMatcher.state.isRecordKnown &&
       this.mode.settings.every(({ position }) =>
         [position, position + 1].every(i => Number.isInteger(this.form.reported[i])),
       )
     );
   }
 
-  private decimalsOf({ decimals }: Setting): number | undefined {
-    const { reported } = this.units;
-    return decimals === 'current' ? reported && registerDecimals(reported, 'current') : decimals;
+  private getDecimals({ decimals }: Setting): number | undefined {
+    const { reportedUnits } = this.units;
+    return decimals === 'current' ? reportedUnits && getRegisterDecimals(reportedUnits, 'current') : decimals;
   }
 
-  /** Nothing while the value or its scale is unknown: the field then takes no entry. */
+  /** `undefined` while the value or its number of decimals is unknown. The user can't edit the field then. */
   formatValue(setting: Setting): string | undefined {
-    const decimals = this.decimalsOf(setting);
+    const decimals = this.getDecimals(setting);
     const value = this.shownValues[setting.position];
     if (decimals === undefined) return undefined;
     return typeof value === 'string' ? value : shiftAndRound(value, decimals, decimals);
@@ -166,36 +182,38 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     return Number.isInteger(raw) ? raw === 1 : undefined;
   }
 
-  toggle(setting: Setting): void {
+  toggleSwitch(setting: Setting): void {
     const isOn = this.isOn(setting);
-    if (isOn !== undefined) this.form.change({ [setting.position + 1]: isOn ? 0 : 1 });
+    if (isOn !== undefined) this.form.changeSettings({ [setting.position + 1]: isOn ? 0 : 1 });
   }
 
+  /** Runs after each key in the number field. */
   changeText(setting: Setting, text: string): void {
     if (this.formatValue(setting) === undefined) return;
-    const newText = decimalTextFilter(text, { decimals: this.decimalsOf(setting) }).slice(0, maxTextLength);
-    this.form.change({ [setting.position]: newText });
+    const newText = decimalTextFilter(text, { decimals: this.getDecimals(setting) }).slice(0, maxTextLength);
+    this.form.changeSettings({ [setting.position]: newText });
   }
 
-  /** A field is left. */
+  /** Runs when the number field loses the focus. Rounds the entry, or replaces it if it is invalid. */
   finishEditing(setting: Setting): void {
     const { range, fallback, position } = setting;
     const enteredText = this.form.changes[position];
     if (typeof enteredText !== 'string') return;
-    const isOutOfRange = range && (numberOf(enteredText) < range.min || numberOf(enteredText) > range.max);
+    const isOutOfRange = range && (parseNumber(enteredText) < range.min || parseNumber(enteredText) > range.max);
     if (isOutOfRange) {
       this.lastErrorTime = performance.now();
       this.toast(t(range.errorText), errorToastDuration);
     }
-    this.form.change({
-      [position]: isOutOfRange ? fallback : (roundDecimal(enteredText, this.decimalsOf(setting)!) ?? fallback),
+    this.form.changeSettings({
+      [position]: isOutOfRange ? fallback : (roundDecimal(enteredText, this.getDecimals(setting)!) ?? fallback),
     });
   }
 
   handleSave(): void {
     const { settings, methods } = this.mode;
     for (const setting of settings) this.finishEditing(setting);
-    // Where the tap itself takes the focus away, the refusal has come just before it.
+    // Don't save if an entry was invalid: the user should first see the value that has replaced it. The error may have
+    // been shown before this call, because the tap on Save can take the focus from the field.
     if (!this.isOpen || performance.now() - this.lastErrorTime < errorToastDuration) return;
     if (!this.isLoaded) {
       this.toast(t('SC1000351'));
@@ -204,9 +222,9 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     const record = Object.values(this.form.values);
     for (const setting of settings) {
       const value = record[setting.position];
-      if (typeof value === 'string') record[setting.position] = toRawNumber(value, this.decimalsOf(setting)!);
+      if (typeof value === 'string') record[setting.position] = toRawNumber(value, this.getDecimals(setting)!);
     }
-    this.link.command(() => this.link.send(commandText(methods.write, JSON.stringify(record))));
+    this.link.sendCommand(() => this.link.send(formatCommand(methods.write, JSON.stringify(record))));
     this.unmount();
     this.navigation.close();
   }

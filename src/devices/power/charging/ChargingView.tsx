@@ -1,4 +1,4 @@
-/** The pages for battery charging and for MPPT: a card for each setting, and Save. */
+/** The pages for battery charging and for MPPT, with a card for each setting. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -45,11 +45,11 @@ const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; set
       <Row
         label={`${t(switchLabel)}:`}
         value={isOn === undefined ? '--' : undefined}
-        end={
+        endContent={
           <Switch
             on={isOn}
             label={t(title ?? switchLabel)}
-            onPress={() => screen.toggle(setting)}
+            onPress={() => screen.toggleSwitch(setting)}
             testID={`${id}-switch`}
           />
         }

@@ -1,4 +1,4 @@
-/** The editor of a supply's ten data groups, in both generations. */
+/** Edits the ten data groups of a power supply, for both generations. */
 import { type ScreenNavigation, Screen } from '../../../navigation/Screen';
 import { DataGroupForm, type SupplyGeneration } from '../../kit/dataGroups/DataGroupForm';
 import { SupplyUnits } from '../../kit/readings/SupplyUnits';
@@ -12,7 +12,7 @@ export class DataGroupEditor extends Screen<DataGroupParams> {
     const units = new SupplyUnits(this);
     this.form = new DataGroupForm(this, {
       ...generation,
-      getUnits: () => units.reported,
+      getUnits: () => units.reportedUnits,
       formatQuery: group => `{"ground": ${group}}`,
       formatCommands: (group, record) => [`{"ground": ${group},"param":[${record.join(',')}]}`],
     });

@@ -1,4 +1,4 @@
-/** The editor's screen for each generation. */
+/** The screens that edit data groups, one for each generation of supplies. */
 import { createScreenVariants } from '../../../navigation/createScreen';
 import { supplyGenerations } from '../../kit/dataGroups/DataGroupForm';
 import { DataGroupPage } from '../../kit/dataGroups/DataGroupPage';

@@ -4,15 +4,15 @@ import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
-import { mockConnectedRadio, mac, createStatus, openSupplyBelow } from '../../../testing/supply';
+import { mockConnectedRadio, mac, createStatus, openSupplyScreen } from '../../../testing/supply';
 import { type DataGroupForm, supplyGenerations } from '../../kit/dataGroups/DataGroupForm';
-import { fieldText, fieldUnit, groupFields, type EditableField } from '../../kit/dataGroups/groupRecord';
+import { formatGroupField, groupFieldUnit, groupFields, type EditableField } from '../../kit/dataGroups/groupRecord';
 import type { SupplySubpageParams } from '../params';
 import { DataGroupEditor } from './DataGroupEditor';
 
-const [small, big] = [24_576, 24_577];
+const [smallModel, bigModel] = [24_576, 24_577];
 const stored = [1200, 1500, 1000, 1500, 1600, 1500, 0, 0, 0, 0, 80, 0, 7];
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const formValues = (form: DataGroupForm) => Object.values(form.state.draft.values);
 let broker: ReturnType<typeof mockBroker>;
 
@@ -24,10 +24,10 @@ beforeEach(() => {
   broker = mockBroker();
 });
 
-function open(generation: keyof typeof supplyGenerations, params: Partial<SupplySubpageParams> = {}) {
+function openEditor(generation: keyof typeof supplyGenerations, params: Partial<SupplySubpageParams> = {}) {
   const navigation = mockNavigation<SupplySubpageParams>({
     macAddress: mac,
-    powerReadParam: createStatus(small),
+    powerReadParam: createStatus(smallModel),
     ...params,
   });
   const editor = new DataGroupEditor(navigation, supplyGenerations[generation]);
@@ -40,19 +40,22 @@ function open(generation: keyof typeof supplyGenerations, params: Partial<Supply
   return {
     form,
     reply,
-    shown: (field: EditableField) => fieldText(form.group, field) + fieldUnit(form.group, field),
-    /** The texts of one Submit, once the supply has told the group anew. */
+    formatField: (field: EditableField) => formatGroupField(form.group, field) + groupFieldUnit(form.group, field),
+    /**
+     * Taps Submit and returns the messages that it sends. The supply replies to the first query with `newGroup`, or
+     * else with the values as last reported.
+     */
     async submit(newGroup?: unknown) {
       takeBrokerCalls(mac);
       form.xiuGaiShuJuZu();
       const hasQueried = takeBrokerCalls(mac).length > 0;
       if (hasQueried) reply(newGroup ?? Object.values(form.state.draft.reported));
       if (hasQueried && newGroup) {
-        await pass(3000);
+        await advanceTime(3000);
         takeBrokerCalls(mac);
         reply(newGroup);
       }
-      await pass();
+      await advanceTime();
       return takeBrokerCalls(mac).filter(step => step.includes('ground'));
     },
   };
@@ -61,28 +64,28 @@ function open(generation: keyof typeof supplyGenerations, params: Partial<Supply
 // prettier-ignore
 test.each<[number, EditableField, number, string, string, string, string | undefined, number]>([
   // model, field, raw in, shown, the keypad's start and digits, typed, its unit, raw out
-  [small, 'V-SET', 500, '05.00V', '5.00 3.2', '-5', undefined, -500],
-  [big, 'S-OVP', 6200, '62.00V', '62.00 3.2', '1.15', undefined, 115],
-  [small, 'I-SET', 1234, '1.234A', '1.234 1.3', '5', undefined, 5000],
-  [big, 'I-SET', 234, '02.34A', '2.34 2.2', '5', undefined, 500],
-  [small, 'S-OPP', 5000, '500.0W', '500.0 3.1', '15.5', undefined, 155],
-  [big, 'S-OPP', 5000, '5000.0W', '5000 4.0', '15', undefined, 15],
-  [small, 'S-OAH', 1500, '1.500Ah', '1.500 5.3', '1.235', undefined, 1235],
-  [big, 'S-OAH', 1500, '15.00Ah', '15.00 5.3', '1.235', undefined, 124],
-  [small, 'S-OWH', 1_000_000, '10.00KWh', '10.00 5.3', '10.00', undefined, 1_000_000],
-  [small, 'S-OWH', 999_999, '9999.99Wh', '9999.99 5.3', '12.345', undefined, 1235],
-  [big, 'S-OWH', 100_000, '10.0KWh', '10.0 5.3', '12.345', 'Wh', 123],
-  [big, 'S-OWH', 99_999, '9999.9Wh', '9999.9 5.3', '12.345', 'KWh', 123_450],
-  [small, 'S-OHP_H', 0, '0h', '0 2.0', '0', undefined, 0],
-  [small, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
-  [small, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
-])('model %i, %s: %i reads %s', async (model, field, raw, text, start, typed, unit, out) => {
-  const { form, reply, shown, submit } = open('second', { powerReadParam: createStatus(model) });
+  [smallModel, 'V-SET', 500, '05.00V', '5.00 3.2', '-5', undefined, -500],
+  [bigModel, 'S-OVP', 6200, '62.00V', '62.00 3.2', '1.15', undefined, 115],
+  [smallModel, 'I-SET', 1234, '1.234A', '1.234 1.3', '5', undefined, 5000],
+  [bigModel, 'I-SET', 234, '02.34A', '2.34 2.2', '5', undefined, 500],
+  [smallModel, 'S-OPP', 5000, '500.0W', '500.0 3.1', '15.5', undefined, 155],
+  [bigModel, 'S-OPP', 5000, '5000.0W', '5000 4.0', '15', undefined, 15],
+  [smallModel, 'S-OAH', 1500, '1.500Ah', '1.500 5.3', '1.235', undefined, 1235],
+  [bigModel, 'S-OAH', 1500, '15.00Ah', '15.00 5.3', '1.235', undefined, 124],
+  [smallModel, 'S-OWH', 1_000_000, '10.00KWh', '10.00 5.3', '10.00', undefined, 1_000_000],
+  [smallModel, 'S-OWH', 999_999, '9999.99Wh', '9999.99 5.3', '12.345', undefined, 1235],
+  [bigModel, 'S-OWH', 100_000, '10.0KWh', '10.0 5.3', '12.345', 'Wh', 123],
+  [bigModel, 'S-OWH', 99_999, '9999.9Wh', '9999.9 5.3', '12.345', 'KWh', 123_450],
+  [smallModel, 'S-OHP_H', 0, '0h', '0 2.0', '0', undefined, 0],
+  [smallModel, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
+  [smallModel, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
+])('model %i, %s: shows %i as %s, and writes the typed value', async (model, field, raw, text, start, typed, unit, out) => {
+  const { form, reply, formatField, submit } = openEditor('second', { powerReadParam: createStatus(model) });
   const withValue = (value: number) => Object.assign([...stored], { [groupFields.indexOf(field)]: value });
   reply(withValue(raw));
   form.openKeypad(field);
   const { value, maxIntegerDigits, decimalPlaces } = form.keypad.state.request!;
-  expect([shown(field), `${value} ${maxIntegerDigits}.${decimalPlaces}`]).toEqual([text, start]);
+  expect([formatField(field), `${value} ${maxIntegerDigits}.${decimalPlaces}`]).toEqual([text, start]);
   form.keypad.handleConfirm(typed, unit);
   expect((await submit())[0]).toBe(`APPWT 1 {"ground": 0,"param":[${withValue(out).join(',')}]}`);
 });
@@ -92,12 +95,12 @@ test.each([
   ['classic', 'PowerGDReturn', 'PowerGDRead', 'PowerGDWrite', failure],
   ['second', 'PROWT', 'APPWT', 'APPWT', success],
 ] as const)(
-  '%s: only a group that was read is written, and it is a success when that comes back',
+  '%s: writes only a group that was read before, and reports success only if the supply has stored it',
   async (name, replyTopic, readTopic, writeTopic, failureToast) => {
-    const { form, reply, shown, submit } = open(name);
+    const { form, reply, formatField, submit } = openEditor(name);
     expect(takeBrokerCalls(mac)).toEqual([`+${replyTopic} 1`, `${readTopic} 1 {"ground": 0}`]);
     form.openKeypad('V-SET');
-    expect([shown('V-SET'), form.keypad.state.request, await submit(), takeToast()]).toEqual([
+    expect([formatField('V-SET'), form.keypad.state.request, await submit(), takeToast()]).toEqual([
       '--V',
       undefined,
       [],
@@ -107,14 +110,14 @@ test.each([
     reply(stored);
     form.selectGroup(2);
     expect([takeBrokerCalls(mac), takeToast()]).toEqual([[`${readTopic} 1 {"ground": 2}`], undefined]);
-    expect([shown('V-SET'), await submit(), takeToast()]).toEqual(['12.00V', [], failure]);
+    expect([formatField('V-SET'), await submit(), takeToast()]).toEqual(['12.00V', [], failure]);
     reply(stored);
 
     const sent = stored.with(11, 1);
     for (const [reported, status, result] of [
       [sent, 1, success],
       [sent, 0, failureToast],
-      // It counts in binary fractions; has a limit; has missed the write, also where that was a switch alone.
+      // The supply may report a rounding error. The last two have limited a value, and missed the write.
       [sent.with(0, 1199), 1, success],
       [sent.with(0, 1100), 1, failure],
       [stored, 1, failure],
@@ -131,51 +134,51 @@ test.each([
       ]);
       reply('nothing', 0);
       broker.deliver(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
-      expect([shown('V-SET'), takeToast()]).toEqual(['12.00V', undefined]);
+      expect([formatField('V-SET'), takeToast()]).toEqual(['12.00V', undefined]);
       reply(reported, status);
       reply(reported);
-      await pass(1000);
+      await advanceTime(1000);
       reply(reported);
       expect([takeToast(), formValues(form)]).toEqual([result, reported]);
     }
   },
 );
 
-test('what another phone has saved since stays, and what it reads meanwhile never gets into the group', async () => {
-  const { form, reply, submit } = open('second');
+test('keeps what another phone has saved meanwhile, and never writes the values of a group that the other phone reads', async () => {
+  const { form, reply, submit } = openEditor('second');
   reply(stored);
   form.togglePowerOnState();
   const [lower, other] = [stored.with(3, 850), stored.with(0, 700)];
   expect(await submit(lower)).toEqual([
     `APPWT 1 {"ground": 0,"param":[${lower.with(11, 1).join(',')}]}`,
-    readCommand(0),
+    formatReadQuery(0),
   ]);
   reply(lower.with(11, 1));
   expect(takeToast()).toBe(success);
 
   form.togglePowerOnState();
   form.xiuGaiShuJuZu();
-  // On a slow line the own answer takes its time, and the other phone may ask twice.
+  // On a slow connection, the reply to this phone may arrive after two replies to the other phone.
   for (const param of [other, other, lower.with(11, 1)]) {
     reply(param);
-    await pass(1000);
+    await advanceTime(1000);
   }
-  await pass(5000);
-  expect(takeBrokerCalls(mac)).toEqual([readCommand(0), readCommand(0)]);
+  await advanceTime(5000);
+  expect(takeBrokerCalls(mac)).toEqual([formatReadQuery(0), formatReadQuery(0)]);
   reply(lower.with(11, 1));
-  await pass(1000);
+  await advanceTime(1000);
   expect(takeBrokerCalls(mac)[0]).toBe(`APPWT 1 {"ground": 0,"param":[${lower.join(',')}]}`);
 });
 
-test('a silent supply gets no write later on', async () => {
-  const { form, reply } = open('second');
+test("doesn't write a group later if the supply didn't reply in time", async () => {
+  const { form, reply } = openEditor('second');
   reply(stored);
   form.togglePowerOnState();
   form.xiuGaiShuJuZu();
-  await pass(10_000);
+  await advanceTime(10_000);
   const toast = takeToast();
   reply(stored);
-  await pass(5000);
+  await advanceTime(5000);
   expect([toast, takeBrokerCalls(mac).filter(step => step.includes('param')), formValues(form)[11]]).toEqual([
     'Operation timeout',
     [],
@@ -183,34 +186,37 @@ test('a silent supply gets no write later on', async () => {
   ]);
 });
 
-const readCommand = (group: number) => `APPWT 1 {"ground": ${group}}`;
+const formatReadQuery = (group: number) => `APPWT 1 {"ground": ${group}}`;
 
-test('a quick hand sees the group that it tapped last, and a silent supply is asked until it has told', async () => {
-  const { form, reply, submit } = open('second');
+test('shows the group that was selected last after quick taps, and repeats the query until the supply replies', async () => {
+  const { form, reply, submit } = openEditor('second');
   reply(stored);
   for (const group of [2, 3, 4]) form.selectGroup(group);
   for (const volts of [200, 300]) reply(stored.with(0, volts));
   expect([formValues(form), await submit(), takeToast()]).toEqual([stored, [], failure]);
   reply(stored.with(0, 400));
-  await pass(60_000);
+  await advanceTime(60_000);
   expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([400, []]);
 
   form.selectGroup(5);
   form.selectGroup(6);
   reply(stored.with(0, 600));
-  await pass(6000);
-  expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([400, [readCommand(5), readCommand(6), readCommand(6)]]);
-  await pass(10_000);
+  await advanceTime(6000);
+  expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([
+    400,
+    [formatReadQuery(5), formatReadQuery(6), formatReadQuery(6)],
+  ]);
+  await advanceTime(10_000);
   reply(stored.with(0, 600));
-  expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([600, [readCommand(6), readCommand(6)]]);
+  expect([formValues(form)[0], takeBrokerCalls(mac)]).toEqual([600, [formatReadQuery(6), formatReadQuery(6)]]);
 });
 
-test('two phones: what the other reads is passed over, and at the same time each still gets its own', async () => {
+test('two phones each show and write their own group, even if they use the supply at the same time', async () => {
   let last = 0;
   vi.spyOn(Math, 'random').mockImplementation(() => (last = (last + 0.37) % 1));
-  const phones = [open('second'), open('second')];
+  const phones = [openEditor('second'), openEditor('second')];
   const groups = Array.from({ length: 10 }, (_, group) => stored.with(0, 100 * group));
-  /** Both hear all that the supply says. Gives what they tell their users. */
+  /** Simulates the supply for this time. Both phones receive all its replies. Returns the toasts that they show. */
   async function simulate(ms: number) {
     const toasts: unknown[] = [];
     for (let elapsed = 0; elapsed < ms; elapsed += 100) {
@@ -219,7 +225,7 @@ test('two phones: what the other reads is passed over, and at the same time each
         const answer = JSON.stringify({ method: 'gp_return', param: (groups[ground] = param ?? groups[ground]!) });
         setTimeout(() => broker.deliver(`PROWT${mac}`, answer), 250);
       }
-      await pass(100);
+      await advanceTime(100);
       toasts.push(takeToast());
     }
     return toasts.filter(Boolean);
@@ -244,7 +250,7 @@ test('two phones: what the other reads is passed over, and at the same time each
   for (const { form } of phones) {
     form.togglePowerOnState();
     form.xiuGaiShuJuZu();
-    await pass(100);
+    await advanceTime(100);
   }
   expect(new Set(await simulate(15_000))).toEqual(new Set([success]));
   expect([shownGroups(), groups[4]![11], groups[7]![11]]).toEqual([[4, 7], 1, 1]);
@@ -252,7 +258,7 @@ test('two phones: what the other reads is passed over, and at the same time each
   await simulate(60_000);
   expect(takeBrokerCalls(mac)).toEqual([]);
 
-  // The second one leafs through all groups, again and again.
+  // The second phone selects all groups one after the other, again and again.
   const seconds: string[] = [];
   for (let second = 0; second < 40; second++) {
     phones[1]!.form.selectGroup(second % 10);
@@ -263,12 +269,12 @@ test('two phones: what the other reads is passed over, and at the same time each
   expect(seconds.slice(11)).toEqual(Array(29).fill('M5'));
 });
 
-test('a short record goes back as short; one with a text or a fraction in it does not', async () => {
-  const { form, reply, shown, submit } = open('classic');
+test('writes a short record with its original length, but refuses one that contains a text or a fraction', async () => {
+  const { form, reply, formatField, submit } = openEditor('classic');
   reply([1200, 1500]);
   form.openKeypad('S-OAH');
   form.togglePowerOnState();
-  expect([shown('S-OAH'), form.keypad.state.request, (await submit())[0]]).toEqual([
+  expect([formatField('S-OAH'), form.keypad.state.request, (await submit())[0]]).toEqual([
     '--Ah',
     undefined,
     'PowerGDWrite 1 {"ground": 0,"param":[1200,1500]}',
@@ -281,47 +287,47 @@ test('a short record goes back as short; one with a text or a fraction in it doe
   }
 });
 
-test('opened before the first report, currents and the unit wait for it', async () => {
+test('shows no currents and units before the first status report', async () => {
   mockBluetooth();
   mockLan();
-  const supply = openSupplyBelow();
+  const supply = openSupplyScreen();
   supply.openDataGroups();
-  const { form, reply, shown, submit } = open('second', supply.navigation.openedRoutes[0]![1]);
+  const { form, reply, formatField, submit } = openEditor('second', supply.navigation.openedRoutes[0]![1]);
   reply(stored);
   form.openKeypad('S-OCP');
   const fields = ['V-SET', 'I-SET', 'S-OCP', 'S-OPP', 'S-OAH', 'S-OWH', 'S-OTP'] as const;
-  expect(fields.map(shown).join(' ')).toBe('12.00V --A --A --W --Ah --Wh 80--');
+  expect(fields.map(formatField).join(' ')).toBe('12.00V --A --A --W --Ah --Wh 80--');
   expect([form.keypad.state.request, (await submit())[0]]).toEqual([
     undefined,
     expect.stringContaining(stored.join(',')),
   ]);
 
-  broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createStatus(big) }));
-  await pass();
-  expect(fields.map(shown).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
+  broker.deliver(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: createStatus(bigModel) }));
+  await advanceTime();
+  expect(fields.map(formatField).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
 });
 
-test('an outage: the first read waits, and a write goes out once or never; what was changed then still stands', async () => {
-  Object.assign(broker, { isUp: false, isReachable: false });
-  const { form, reply } = open('classic');
-  await pass();
+test('while disconnected, the first query waits, and a write is sent once or never, but the changes are kept', async () => {
+  Object.assign(broker, { isConnected: false, isReachable: false });
+  const { form, reply } = openEditor('classic');
+  await advanceTime();
   broker.isReachable = true;
   mqttInit();
-  await pass();
+  await advanceTime();
   expect(takeBrokerCalls(mac)).toEqual(['+PowerGDReturn 1', 'PowerGDRead 1 {"ground": 0}']);
   reply(stored);
 
   form.togglePowerOnState();
   const sent = formValues(form);
   for (const reachable of [false, true]) {
-    Object.assign(broker, { isUp: false, isReachable: reachable });
+    Object.assign(broker, { isConnected: false, isReachable: reachable });
     form.xiuGaiShuJuZu();
-    await pass();
+    await advanceTime();
     broker.isReachable = true;
     mqttInit();
-    await pass();
+    await advanceTime();
     if (reachable) reply(stored);
-    await pass(1000);
+    await advanceTime(1000);
     if (reachable) reply(sent);
     const writes = takeBrokerCalls(mac).filter(step => step.startsWith('PowerGDWrite'));
     expect([writes.length, takeToast(), formValues(form)]).toEqual([
@@ -332,20 +338,20 @@ test('an outage: the first read waits, and a write goes out once or never; what 
   }
 });
 
-test('opened on Bluetooth it hears there too, and still sends over the broker; a supply may answer on both', async () => {
+test('also receives replies over Bluetooth if that was in use, but sends only over the broker', async () => {
   const radio = mockConnectedRadio();
-  const { form, reply, shown } = open('second', { connType: 2 });
-  await pass();
+  const { form, reply, formatField } = openEditor('second', { connType: 2 });
+  await advanceTime();
   const replyOverBluetooth = (param: number[]) =>
     radio.sendNotification('id', JSON.stringify({ method: 'gp_return', param }));
   replyOverBluetooth(stored);
-  expect([takeBrokerCalls(mac), radio.writes, shown('V-SET')]).toEqual([
-    [readCommand(0), '+PROWT 1', readCommand(0)],
+  expect([takeBrokerCalls(mac), radio.writes, formatField('V-SET')]).toEqual([
+    [formatReadQuery(0), '+PROWT 1', formatReadQuery(0)],
     [],
     '12.00V',
   ]);
   replyOverBluetooth(stored);
   for (const group of [1, 2]) form.selectGroup(group);
   for (const volts of [100, 200]) for (const deliver of [reply, replyOverBluetooth]) deliver(stored.with(0, volts));
-  expect(shown('V-SET')).toBe('02.00V');
+  expect(formatField('V-SET')).toBe('02.00V');
 });

@@ -1,4 +1,7 @@
-/** The AC power meter: commands over the broker; reports over the broker and the LAN, and each of them counts. */
+/**
+ * The screen of an AC power meter. Commands go over the broker. Reports arrive over the broker and the LAN, and all of
+ * them are recorded.
+ */
 import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
@@ -7,40 +10,47 @@ import { emit } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { daoChuShuJu } from '../../kit/history/writeCsv';
-import { commandText } from '../../kit/link/commandTexts';
+import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { hasJustChanged, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { shiftAndRound } from '../../kit/readings/decimals';
-import { deviceSettingsParams } from '../../kit/settings/params';
+import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { ExportRow } from '../exportRows';
 import type { SettingsPageParams } from '../params';
 import { type ChartPoint, createChartOption, appendPoint } from './meterChart';
-import { type AcMeterRecord, createMeterRow, parseMeterRecord } from './meterRecord';
+import { type AcMeterRecord, createMeterExportRow, parseMeterRecord } from './meterRecord';
 
 type SwitchName = 'relay' | 'beep' | 'charge' | 'lock';
 
 export class AcMeter extends Screen<DeviceParams> {
-  private readonly device = deviceOf(this);
+  private readonly device = deviceFromParams(this);
   private readonly mac = this.device.macAddress;
   readonly state = observableState({
+    /** Whether the meter is online. */
     zaiXian: false,
     record: {} as AcMeterRecord,
-    /** Records since the screen opened. */
+    /** The number of reports since the screen was opened. */
     shangChuanTiaoShu: 0,
     chartOption: undefined as ChartOption | undefined,
   });
   readonly switches = observableState<{ [N in SwitchName]?: number }>({});
+  /** The firmware version of the Wi-Fi module. */
   private guJianVersion = '';
+  /** The voltages in the chart. */
   private dianYaData: readonly ChartPoint[] = [];
+  /** The currents in the chart. */
   private dianLiuData: readonly ChartPoint[] = [];
-  /** Never copied and not watched: a day brings tens of thousands. */
+  /**
+   * The rows for the data export. They aren't observable and are never copied, because a day adds tens of thousands of
+   * them.
+   */
   private readonly daoChuData: ExportRow[] = [];
-  /** No cover is drawn for it, so taps go on while it lasts. */
-  private readonly busy = new BusyOverlay(this, { singleTimeout: 'anew', toast: true });
+  /** Only shows a toast if the meter doesn't reply. The view draws no overlay, so the user can go on tapping. */
+  private readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
 
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
     macAddress: this.mac,
@@ -67,27 +77,30 @@ export class AcMeter extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** Subscribes to the meter's topics and sends the first queries. */
   private connectQjMqtt(): void {
     const { link, mac } = this;
     link.keepSubscribed(`PROWT${mac}`, 1);
     link.subscribe(`returnisonline${mac}`, 0);
     link.subscribe(`returnport${mac}`, link.lan.returnPortQos);
     link.publish(`findisonline${mac}`, '');
-    this.find();
-    link.publish(`findport${mac}`, link.lan.findText());
+    this.queryStatus();
+    link.publish(`findport${mac}`, link.lan.formatFindPortQuery());
   }
 
-  private find(): void {
+  /** Queries the status. The meter replies on "PROWT". */
+  private queryStatus(): void {
     this.link.publish(`APPWT${this.mac}`, `{"method":"find", "time":${DateUtils.getTimeStamp()}}`);
   }
 
+  /** Handles a report: updates the readings, the chart and the rows for the data export. */
   private updateChartData({ MAC, param }: Report): void {
     const record = MAC === this.mac && parseMeterRecord(param);
     if (!record) return;
     const now = new Date();
     this.dianYaData = appendPoint(this.dianYaData, now, shiftAndRound(record.voltage, 2, 2));
     this.dianLiuData = appendPoint(this.dianLiuData, now, shiftAndRound(record.current, 3, 3));
-    this.daoChuData.push(createMeterRow(record, now));
+    this.daoChuData.push(createMeterExportRow(record, now));
     runInAction(() => {
       const { relay, beep, charge, lock } = record;
       applyReport(this.switches, { relay, beep, charge, lock });
@@ -97,7 +110,7 @@ export class AcMeter extends Screen<DeviceParams> {
     });
   }
 
-  /** Its wait begins at the tap, also while the broker is away. */
+  /** Turns the output on or off. The timeout for the reply starts at once, even while the broker is disconnected. */
   onOFF(word: 'open' | 'close'): void {
     if (hasJustChanged(this.switches, 'relay')) return;
     this.busy.caoZuoZhongEnable();
@@ -108,18 +121,23 @@ export class AcMeter extends Screen<DeviceParams> {
     setOptimistically(this, this.switches, name, value, () => this.commonSingleMessage(name, param));
   }
 
+  /** Sends a command with one value. */
   commonSingleMessage(method: string, param: string | number): void {
-    this.busy.commandThenShow(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, param)));
+    this.busy.showWhenCommandIsSent(this.link, () =>
+      this.link.publish(`APPWT${this.mac}`, formatCommand(method, param)),
+    );
   }
 
+  /** Exports the voltages. */
   daoChuShuJu(): Promise<void> {
     const rows = this.daoChuData.map(row => row.slice(0, 3));
     return daoChuShuJu(this.device.nickName, 'Day,Time,Voltage(V)', rows);
   }
 
+  /** "More operations": opens the settings page. */
   gengDuoCaoZuo(): void {
     this.navigation.navigate('SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen', {
-      ...deviceSettingsParams(this.device),
+      ...createDeviceSettingsParams(this.device),
       guJianVersion: this.guJianVersion,
       daoChuData: this.daoChuData,
     } satisfies Partial<SettingsPageParams>);

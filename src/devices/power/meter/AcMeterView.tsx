@@ -1,4 +1,4 @@
-/** The meter's page: its chart, its controls, what it measures and what it has counted. */
+/** The screen of the AC meter: the chart, the controls, the live readings and the totals. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,8 +12,8 @@ import { colors, font, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { CellBar } from '../CellBar';
 import { AcMeter } from './AcMeter';
-import { meterCells } from './meterCells';
-import { liveReadings, type Reading, totals } from './meterRecord';
+import { createMeterCells } from './createMeterCells';
+import { liveReadings, type Reading, totalReadings } from './meterRecord';
 
 interface Props {
   screen: AcMeter;
@@ -52,12 +52,12 @@ const Chart = observer(({ screen }: Props) => (
   </Card>
 ));
 
-const Controls = observer(({ screen }: Props) => <CellBar cells={meterCells(screen)} />);
+const Controls = observer(({ screen }: Props) => <CellBar cells={createMeterCells(screen)} />);
 
 const ReadingValue = observer(({ screen, reading }: Props & { reading: Reading }) => (
   <View style={styles.amount}>
-    <Text style={styles.value}>{reading.value(screen.state.record) ?? '--'}</Text>
-    <Text style={styles.label}>{reading.unit(screen.state.record)}</Text>
+    <Text style={styles.value}>{reading.formatValue(screen.state.record) ?? '--'}</Text>
+    <Text style={styles.label}>{reading.getUnit(screen.state.record)}</Text>
   </View>
 ));
 
@@ -77,16 +77,16 @@ const LiveData = ({ screen }: Props) => (
   </Card>
 );
 
-/** A line each: they only ever grow. */
+/** Each total has a line of its own, because its number gets longer over time. */
 const Totals = ({ screen }: Props) => (
   <Card>
     <CardHeader title={t('DIANLIANG累计数据')} />
-    {totals.map(reading => (
+    {totalReadings.map(reading => (
       <Row
         key={reading.id}
         label={t(reading.label)}
         value={<ReadingValue screen={screen} reading={reading} />}
-        last={reading === totals.at(-1)}
+        last={reading === totalReadings.at(-1)}
         testID={reading.id}
       />
     ))}

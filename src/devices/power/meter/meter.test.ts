@@ -4,19 +4,19 @@ import { alerts, answerAlert } from '../../../shell/alerts';
 import { addListener } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
-import { takeBrokerCalls, openDevicePage, mockBroker, mockFiles, takeToast } from '../../../testing/mocks';
+import { takeBrokerCalls, openDeviceScreen, mockBroker, mockFiles, takeToast } from '../../../testing/mocks';
 import { mockLan } from '../../../testing/radios';
-import { mac, withoutTime } from '../../../testing/supply';
+import { mac, replaceTime } from '../../../testing/supply';
 import type { DeviceParams } from '../../record';
 import { AcMeter } from './AcMeter';
-import { meterCells } from './meterCells';
-import { liveReadings, totals } from './meterRecord';
+import { createMeterCells } from './createMeterCells';
+import { liveReadings, totalReadings } from './meterRecord';
 
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const steps = () => takeBrokerCalls(mac).map(step => withoutTime(step).replace(/"PORT": 5\d{4}/, '"PORT": P'));
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const takeCalls = () => takeBrokerCalls(mac).map(step => replaceTime(step).replace(/"PORT": 5\d{4}/, '"PORT": P'));
 let broker: ReturnType<typeof mockBroker>;
 let network: ReturnType<typeof mockLan>;
-let meter: ReturnType<typeof openDevicePage<AcMeter, DeviceParams>>;
+let meter: ReturnType<typeof openDeviceScreen<AcMeter, DeviceParams>>;
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: new Date(2024, 4, 3, 9, 7, 5) });
@@ -26,22 +26,22 @@ beforeEach(async () => {
   alerts.clear();
   takeToast();
   [broker, network] = [mockBroker(), mockLan()];
-  meter = openDevicePage(AcMeter, { macAddress: mac, nickName: 'Mains' });
-  await pass();
+  meter = openDeviceScreen(AcMeter, { macAddress: mac, nickName: 'Mains' });
+  await advanceTime();
 });
 
 const defaultValues = [23_015, 4150, 90_725, 85, 5000, 128_450, 77_070, 1500, 1, 0, 1, 0, 0];
 const report = (values: object = {}) =>
   JSON.stringify({ MAC: mac, ERR: 3, param: Object.assign([...defaultValues], values) });
 const deliverReport = (text: string) => broker.deliver(`PROWT${mac}`, text);
-const findCell = (id: string) => meterCells(meter).find(one => one.id === id)!;
-const readings = () =>
-  [...liveReadings, ...totals]
-    .map(one => (one.value(meter.state.record) ?? '--') + one.unit(meter.state.record))
+const findCell = (id: string) => createMeterCells(meter).find(cell => cell.id === id)!;
+const getReadingTexts = () =>
+  [...liveReadings, ...totalReadings]
+    .map(reading => (reading.formatValue(meter.state.record) ?? '--') + reading.getUnit(meter.state.record))
     .join(' ');
 
-test('opening, an outage, closing', async () => {
-  expect(steps()).toEqual([
+test('subscribes when the screen opens and after a reconnect, and cleans up when it closes', async () => {
+  expect(takeCalls()).toEqual([
     '+returnisonline 0',
     '+returnport 0',
     'findisonline 1 ',
@@ -52,10 +52,10 @@ test('opening, an outage, closing', async () => {
   broker.deliver(`returnisonline${mac}`, '{isOnLine:1,version:"V1.1.0"}');
   expect(meter.state.zaiXian).toBe(true);
 
-  broker.isUp = false;
+  broker.isConnected = false;
   mqttInit();
-  await pass();
-  expect(steps()).toContain('+PROWT 1');
+  await advanceTime();
+  expect(takeCalls()).toContain('+PROWT 1');
 
   const reloaded = vi.fn();
   const listening = addListener('refSheBeiFenLei', reloaded);
@@ -64,13 +64,13 @@ test('opening, an outage, closing', async () => {
   expect([reloaded.mock.calls.length, network.sockets.size, vi.getTimerCount()]).toEqual([1, 0, 0]);
 });
 
-test('its readings; nothing is known or sent before the first record', () => {
-  expect(readings()).toBe('--V --A --W -- --Hz --Ω --KWh --元 --小时');
-  expect(meterCells(meter).map(({ text, onPress }) => onPress ?? text)).toEqual(Array(5).fill('--'));
+test('shows the reported readings, and dashes that do nothing before the first report', () => {
+  expect(getReadingTexts()).toBe('--V --A --W -- --Hz --Ω --KWh --元 --小时');
+  expect(createMeterCells(meter).map(({ text, onPress }) => onPress ?? text)).toEqual(Array(5).fill('--'));
   deliverReport(report());
-  expect(readings()).toBe('230.2V 4.150A 907.25W 0.85L 50.00Hz 55.46Ω 128.450KWh 77.070元 1.500小时');
+  expect(getReadingTexts()).toBe('230.2V 4.150A 907.25W 0.85L 50.00Hz 55.46Ω 128.450KWh 77.070元 1.500小时');
   deliverReport(report({ 1: 0, 2: 'much', 3: -85 }));
-  expect(readings()).toMatch('230.2V 0.000A --W -0.85C 50.00Hz --Ω');
+  expect(getReadingTexts()).toMatch('230.2V 0.000A --W -0.85C 50.00Hz --Ω');
 });
 
 test.each([
@@ -87,24 +87,24 @@ test.each([
   ['charge', 11, 4, undefined, '0'],
   ['lock', 12, 0, 'unlocked', '1'],
   ['lock', 12, 2, 'lock', '0'],
-])('%s at %i is %i: it shows %s and sends %s', (id, position, raw, face, param) => {
+])('%s, position %i is %i: shows %s, and a tap sends %s', (id, position, raw, face, param) => {
   deliverReport(report({ [position]: raw }));
-  steps();
+  takeCalls();
   const shown = findCell(id).text ?? findCell(id).icon;
   findCell(id).onPress?.();
   expect(alerts.length).toBe(Number(id === 'alarm' && raw !== 0));
   if (alerts[0]) answerAlert(alerts[0].buttons.find(({ text }) => text === 'Confirm'));
   const sent = param ? [`APPWT 1 {"method":"${id}","param":${param},"time":T}`] : [];
-  expect([shown, steps()]).toEqual([face, sent]);
+  expect([shown, takeCalls()]).toEqual([face, sent]);
 });
 
-test('a quick second tap means the opposite of the first, whatever older reports say; a lost one goes back', async () => {
+test('a quick second tap switches back even if older reports arrive meanwhile, and a lost command is rolled back', async () => {
   deliverReport(report());
-  steps();
+  takeCalls();
   const tapRelay = () => {
     findCell('relay').onPress?.();
     deliverReport(report());
-    return [findCell('relay').text, ...steps().flatMap(step => /"(close|open)"/.exec(step)?.[1] ?? [])];
+    return [findCell('relay').text, ...takeCalls().flatMap(step => /"(close|open)"/.exec(step)?.[1] ?? [])];
   };
   expect([tapRelay(), tapRelay(), tapRelay()]).toEqual([
     ['OFF', 'close'],
@@ -112,13 +112,13 @@ test('a quick second tap means the opposite of the first, whatever older reports
     ['OFF', 'close'],
   ]);
   deliverReport(report({ 8: 0 }));
-  Object.assign(broker, { isUp: false, isReachable: false });
+  Object.assign(broker, { isConnected: false, isReachable: false });
   findCell('relay').onPress?.();
-  await pass();
+  await advanceTime();
   expect(findCell('relay').text).toBe('OFF');
 });
 
-test('what is counted, and what ends a wait', async () => {
+test("counts only valid reports of this meter, and stops waiting for a reply after any message on the meter's topic", async () => {
   const otherReport = report().replace(mac, 'other');
   for (const [deliver, counted, toast] of [
     [() => deliverReport(report()), 1, undefined],
@@ -130,12 +130,12 @@ test('what is counted, and what ends a wait', async () => {
     const before = meter.state.shangChuanTiaoShu;
     meter.onOFF('open');
     deliver();
-    await pass(10_000);
+    await advanceTime(10_000);
     expect([meter.state.shangChuanTiaoShu - before, takeToast()]).toEqual([counted, toast]);
   }
 });
 
-test('the chart keeps 21 reports, the export all', async () => {
+test('the chart keeps the last 21 reports, and the data export keeps all', async () => {
   const folder = mockFiles();
   for (let n = 0; n < 22; n++) deliverReport(report({ 0: 23_000 + n, 3: -85 }));
   const { series } = meter.state.chartOption as { series: { data: { value: string[] }[] }[] };
@@ -153,19 +153,19 @@ test('the chart keeps 21 reports, the export all', async () => {
   expect(daoChuData[22]!.join()).toBe('5-3,09:07:05,230.15,4.150,907.25,-0.85');
 });
 
-test('the time axis spans one second while all points lie in it, and then follows them', async () => {
+test('the time axis shows one second while all points are in it, and then ends at the last point', async () => {
   const timeAxisEnd = () => (meter.state.chartOption!.xAxis as { max: unknown }).max;
   for (const ms of [0, 600]) {
-    await pass(ms);
+    await advanceTime(ms);
     deliverReport(report());
     expect(timeAxisEnd()).toBe(new Date(2024, 4, 3, 9, 7, 6).getTime());
   }
-  await pass(600);
+  await advanceTime(600);
   deliverReport(report());
   expect(timeAxisEnd()).toBe('dataMax');
 });
 
-test('a first value lies between whole numbers, which the axes can label', () => {
+test('a single value is between whole numbers on its axis', () => {
   deliverReport(report());
   const axes = meter.state.chartOption!.yAxis as { min: number; max: number }[];
   expect(axes.map(({ min, max }) => [min, max])).toEqual([

@@ -1,10 +1,11 @@
-/** The meter's last reports as the web chart's option: the voltage in black, the current in orange. */
+/** The chart of the AC meter's last reports: the voltage in black, the current in orange. */
 import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { colors, font } from '../../../widgets/theme';
 
 export interface ChartPoint {
+  /** The time as text, without milliseconds. */
   name: string;
   value: [time: string, value: string];
 }
@@ -12,7 +13,7 @@ export interface ChartPoint {
 const maxPoints = 21;
 const black = colors.text;
 
-/** A value that the meter did not give adds no point. */
+/** Adds a point, unless the meter didn't report the value. Drops the oldest points. */
 export const appendPoint = (
   points: readonly ChartPoint[],
   time: Date,
@@ -25,8 +26,8 @@ export const appendPoint = (
         { name: time.toString(), value: [DateUtils.formatDate(time, 'yyyy/M/d hh:mm:ss'), value] },
       ];
 
-/** Without a value there is nothing to label. */
-const commonAxisOptions = (color: string, points: readonly ChartPoint[]) => ({
+/** Hides the labels while there are no points. */
+const createAxisOptions = (color: string, points: readonly ChartPoint[]) => ({
   axisLabel: { show: points.length > 0, color, fontSize: font.axis, hideOverlap: true },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
@@ -34,31 +35,32 @@ const commonAxisOptions = (color: string, points: readonly ChartPoint[]) => ({
 });
 
 /**
- * One value has no span: it stands near the middle, where the axis would begin with it. The bounds are labelled, so they
- * are whole. Merged options need a `null`.
+ * Puts the value in the middle of its axis while all points have the same one. Both ends are whole numbers, because
+ * they are labeled. Otherwise returns `null` for both, which removes earlier ends: the chart merges each option into
+ * the previous one.
  */
-function singleValueBounds(points: readonly ChartPoint[]) {
+function getSingleValueBounds(points: readonly ChartPoint[]) {
   const [firstValue, secondValue] = new Set(points.map(({ value }) => Number(value[1])));
   const middle = firstValue !== undefined && secondValue === undefined ? Math.round(firstValue) : undefined;
   const bounds = middle === undefined ? { min: null, max: null } : { min: middle - 1, max: middle + 1 };
   return bounds as { min?: number; max?: number };
 }
 
-const valueAxis = (name: TextKey, color: string, points: readonly ChartPoint[]) => ({
-  ...commonAxisOptions(color, points),
-  ...singleValueBounds(points),
+const createValueAxis = (name: TextKey, color: string, points: readonly ChartPoint[]) => ({
+  ...createAxisOptions(color, points),
+  ...getSingleValueBounds(points),
   type: 'value' as const,
   name: t(name),
   nameGap: 10,
   nameTextStyle: { color, fontSize: font.tiny },
   boundaryGap: [0, 0.3] as [number, number],
-  // Without it the axis would begin at 0, and the mains voltage be a flat line.
+  // Otherwise, the axis would start at 0, and the mains voltage would be a flat line.
   scale: true,
-  // The chart would write up to eight labels, each upon the next.
+  // Otherwise, there could be up to eight labels, which would overlap.
   splitNumber: 3,
 });
 
-const lineSeries = (points: readonly ChartPoint[], yAxisIndex: number, color: string) => ({
+const createLineSeries = (points: readonly ChartPoint[], yAxisIndex: number, color: string) => ({
   type: 'line' as const,
   data: [...points],
   yAxisIndex,
@@ -67,10 +69,13 @@ const lineSeries = (points: readonly ChartPoint[], yAxisIndex: number, color: st
   lineStyle: { color, width: 1 },
 });
 
-/** Points of one second get that second: the chart would widen a span of nothing to two days. */
-function timeAxisMax(points: readonly ChartPoint[]): number | 'dataMax' {
+/**
+ * The end of the time axis. If all points are from the same second, the axis shows that second, because the chart would
+ * otherwise widen it to two days.
+ */
+function getTimeAxisMax(points: readonly ChartPoint[]): number | 'dataMax' {
   const [firstTime, secondTime] = new Set(points.map(({ name }) => name));
-  // Each option is merged into the last, so the bound has to be taken back by name.
+  // "dataMax" is the default. It must be set to remove an earlier end.
   return firstTime && !secondTime ? Date.parse(firstTime) + 1000 : 'dataMax';
 }
 
@@ -82,18 +87,18 @@ export const createChartOption = (
   backgroundColor: colors.card,
   grid: { left: 30, right: 30, top: 30, bottom: 30 },
   xAxis: {
-    ...commonAxisOptions(colors.quiet, [...dianYaData, ...dianLiuData]),
+    ...createAxisOptions(colors.quiet, [...dianYaData, ...dianLiuData]),
     type: 'time',
     boundaryGap: [0, 0],
     minInterval: 1000,
-    max: timeAxisMax([...dianYaData, ...dianLiuData]),
+    max: getTimeAxisMax([...dianYaData, ...dianLiuData]),
   },
   yAxis: [
     {
-      ...valueAxis('SC1000313', black, dianYaData),
+      ...createValueAxis('SC1000313', black, dianYaData),
       splitLine: { show: true, lineStyle: { color: colors.line } },
     },
-    valueAxis('SC1000314', colors.accentDeep, dianLiuData),
+    createValueAxis('SC1000314', colors.accentDeep, dianLiuData),
   ],
-  series: [lineSeries(dianYaData, 0, black), lineSeries(dianLiuData, 1, colors.accent)],
+  series: [createLineSeries(dianYaData, 0, black), createLineSeries(dianLiuData, 1, colors.accent)],
 });

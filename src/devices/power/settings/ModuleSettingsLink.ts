@@ -1,32 +1,43 @@
-/** The line of the classic supply's and the meter's settings: their Wi-Fi module, and both upgrades run on the page. */
+/**
+ * Connects the settings page of a classic supply or an AC meter to the Wi-Fi module. Both firmware upgrades run on the
+ * page itself.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keepChinese } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import { commandText } from '../../kit/link/commandTexts';
+import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt } from '../../kit/readings/readings';
 import { registers } from '../../kit/readings/registers';
 import type { ProductInfo } from '../../kit/settings/ProductInfo';
-import { isTimezone } from '../../kit/settings/timezones';
+import { isTimezoneIndex } from '../../kit/settings/timezones';
 import { Upgrades } from '../../kit/settings/Upgrades';
 import { WifiModule } from '../../kit/settings/WifiModule';
-import { localizedCityName, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
+import {
+  getLocalizedCityName,
+  createCityRow,
+  getDefaultCityName,
+  createTimezoneRow,
+} from '../../kit/settings/timezoneAndCityRows';
 import type { SettingsPageParams } from '../params';
 
-/** How a page reads its reports. */
+/** The differences between a classic supply and an AC meter. */
 export interface ModuleLinkOptions {
-  /** The module's version is also taken from "returnisonline". */
+  /** Also reads the module's firmware version from "returnisonline". */
   usesOnlineReport?: true;
-  /** Of a report on "ClientProducerToServer": what it says of the product's upgrade, if anything. */
-  parseProgress(report: Report): Report | false;
-  /** The module falls silent while it loads, so its next status is the sign that it is done. */
+  /**
+   * Gets each report on "ClientProducerToServer". Returns the progress of the product's firmware upgrade, or `false` if
+   * the report is about something else.
+   */
+  getProgressReport(report: Report): Report | false;
+  /** The module sends no status during its firmware upgrade, so the next status means that the upgrade has ended. */
   statusEndsUpgrade?: true;
 }
 
 export class ModuleSettingsLink {
-  /** Both move together, and only with a reply that names a city. */
+  /** Both values change only when a reply contains a city. `zone` is an index of `timezones`. */
   readonly state = observableState({ zone: undefined as number | undefined, cityName: keepChinese('暂不支持') });
   readonly busy: BusyOverlay;
   readonly upgrades: Upgrades;
@@ -39,20 +50,20 @@ export class ModuleSettingsLink {
     private readonly options: ModuleLinkOptions,
   ) {
     const mac = (this.mac = page.params.macAddress ?? '');
-    this.busy = new BusyOverlay(page, { singleTimeout: 'anew' });
+    this.busy = new BusyOverlay(page, { singleTimeout: 'restart' });
     this.link = new DeviceLink(page, {
       connectQjMqtt: () => this.connectQjDyMqtt(),
       needsData: () => this.module.state.shiQuValue === '--',
       reportHandlers: {
-        [`PowerRead${mac}`]: report => this.applyStatus(report),
+        [`PowerRead${mac}`]: report => this.applyStatusReport(report),
         [`returnversion${mac}`]: report => page.info.applyVersionReport(report),
         [`returnisonline${mac}`]: report => options.usesOnlineReport && page.info.applyOnlineReport(report),
         [`returnupdate${mac}`]: report => this.upgrades.applyWifiResult(report),
         [`ClientProducerToServer${mac}`]: report => {
-          const progress = options.parseProgress(report);
+          const progress = options.getProgressReport(report);
           if (progress) this.upgrades.applyProgress(progress);
         },
-        [`wifimodulereturn${mac}`]: report => this.applySettings(report),
+        [`wifimodulereturn${mac}`]: report => this.applySettingsReport(report),
       },
     });
     this.upgrades = new Upgrades(page, page.info, this.link);
@@ -63,6 +74,7 @@ export class ModuleSettingsLink {
     this.link.open();
   }
 
+  /** Subscribes to the device's topics and queries the module's settings. */
   private connectQjDyMqtt(): void {
     const onlineTopics = this.options.usesOnlineReport ? ['returnisonline'] : [];
     for (const topic of ['PowerRead', 'returnversion', ...onlineTopics, 'returnupdate', 'ClientProducerToServer'])
@@ -71,30 +83,32 @@ export class ModuleSettingsLink {
     this.module.queryState();
   }
 
-  private applyStatus({ param }: Report): void {
-    this.page.info.applyFirmwareCode(itemAt(param, registers.version.at));
+  private applyStatusReport({ param }: Report): void {
+    this.page.info.applyFirmwareCode(itemAt(param, registers.version.position));
     if (this.options.statusEndsUpgrade) this.upgrades.wifi.onModuleMessage();
   }
 
-  private applySettings(report: Report): void {
+  /** Handles a "wifimodulereturn" report. */
+  private applySettingsReport(report: Report): void {
     const { UTC, wechat, city } = report;
     this.module.applyReport(report);
-    // Here a reply without the flag says "on".
-    this.module.state.wechatValue = numberOf(wechat);
-    if ((itemAt(city, 0) ?? null) === null || !isTimezone(UTC)) return;
-    Object.assign(this.state, { zone: numberOf(UTC), cityName: localizedCityName(city) || defaultCityName() });
+    // Without a flag in the report, notices count as on. `WifiModule` would keep the previous value.
+    this.module.state.wechatValue = parseNumber(wechat);
+    if ((itemAt(city, 0) ?? null) === null || !isTimezoneIndex(UTC)) return;
+    Object.assign(this.state, { zone: parseNumber(UTC), cityName: getLocalizedCityName(city) || getDefaultCityName() });
   }
 
+  /** Changes a setting of the module. Shows the overlay when the command is sent. */
   private commonSingleMessage(method: string, value: number): void {
-    const send = () => this.link.publish(`wifimodulewrite${this.mac}`, commandText(method, value));
-    this.busy.commandThenShow(this.link, send);
+    const send = () => this.link.publish(`wifimodulewrite${this.mac}`, formatCommand(method, value));
+    this.busy.showWhenCommandIsSent(this.link, send);
   }
 
-  zoneRow() {
-    return timezoneRow(this.state.zone, index => this.commonSingleMessage('UTC', index));
+  createTimezoneRow() {
+    return createTimezoneRow(this.state.zone, index => this.commonSingleMessage('UTC', index));
   }
 
-  cityRow() {
-    return cityRow(this.page, this.state.cityName, { topic: 'wifimodulewrite' });
+  createCityRow() {
+    return createCityRow(this.page, this.state.cityName, { topic: 'wifimodulewrite' });
   }
 }

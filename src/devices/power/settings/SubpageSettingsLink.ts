@@ -1,24 +1,33 @@
-/** The line of the second generation's settings pages: a guest on the way of the screen beneath, which reads "front". */
+/**
+ * Connects the settings page of a second-generation supply, or of a master, through the link of the screen below. The
+ * device replies to the query "front" with most of the settings.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import { failureText, hasFailed, upgradeStages } from '../../kit/firmware/firmware';
+import { upgradeFailureText, isFailureReport, upgradeStages } from '../../kit/firmware/firmware';
 import { SubpageLink } from '../../kit/link/SubpageLink';
-import { refreshCommand } from '../../kit/link/commandTexts';
+import { formatRefreshQuery } from '../../kit/link/commandTexts';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { numberOf } from '../../kit/readings/numberOf';
-import { itemAt, isCode } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { itemAt, equalsCode } from '../../kit/readings/readings';
 import { registers } from '../../kit/readings/registers';
-import { bluetoothRow } from '../../kit/settings/bluetoothRow';
+import { createBluetoothRow } from '../../kit/settings/createBluetoothRow';
 import type { ProductInfo } from '../../kit/settings/ProductInfo';
 import type { SliderRow, ValueRow } from '../../kit/settings/rows';
-import { isTimezone } from '../../kit/settings/timezones';
-import { askToSwitchNotice, noticeRow } from '../../kit/settings/WifiModule';
-import { localizedCityName, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
-import { isMaster, type SettingsPageParams } from '../params';
+import { isTimezoneIndex } from '../../kit/settings/timezones';
+import { askToSwitchNotice, createNoticeRow } from '../../kit/settings/WifiModule';
+import {
+  getLocalizedCityName,
+  createCityRow,
+  getDefaultCityName,
+  createTimezoneRow,
+} from '../../kit/settings/timezoneAndCityRows';
+import { isMasterPage, type SettingsPageParams } from '../params';
 
+/** Topics without the MAC address, with their QoS. */
 const subscriptions = [
   ['PROWT', 0],
   ['returnisonline', 0],
@@ -28,7 +37,10 @@ const subscriptions = [
   ['wifimodulereturn', 0],
 ] as const;
 
-/** A reply that ends before a slider's position means its lowest value. */
+/**
+ * The settings with a slider. `position` is the index of the value in a "front" reply. If the reply is too short, the
+ * minimum is shown.
+ */
 const sliders = {
   backlightValue: {
     id: 'backlight',
@@ -51,37 +63,39 @@ type SliderName = keyof typeof sliders;
 
 export class SubpageSettingsLink {
   readonly state = observableState({
+    /** An index of `timezones`. */
     zone: undefined as number | undefined,
     cityName: '--',
+    /** The flag for WeChat and e-mail notices, 0 for off. */
     wechatValue: undefined as number | undefined,
     backlightValue: undefined as number | undefined,
     sleepTimeValue: undefined as number | undefined,
   });
   private readonly link: SubpageLink;
-  /** Null where the supply has no master. */
+  /** The supply's address on the bus of a master, or `null` without a master. */
   private readonly addr: number | null;
 
   constructor(private readonly page: Screen<SettingsPageParams> & { info: ProductInfo }) {
     const { macAddress: mac = '', addr, shebeiValue } = page.params;
-    this.addr = numberOf(addr) || numberOf(shebeiValue?.deviceAddress) || null;
+    this.addr = parseNumber(addr) || parseNumber(shebeiValue?.deviceAddress) || null;
     this.link = new SubpageLink(page, 'settings', {
       tag: 'caozuomonitor',
       connectQjMqtt: () => subscriptions.forEach(([topic, qos]) => this.link.broker.subscribe(topic + mac, qos)),
       needsData: () => this.state.zone === undefined,
       onReport: ({ method, param }) => {
-        if (method === 'front' && Array.isArray(param)) this.applyFront(param);
+        if (method === 'front' && Array.isArray(param)) this.applyFrontReport(param);
         if (method === 'pw_return' && this.isFromThisSupply(param))
-          page.info.applyFirmwareCode(itemAt(param, registers.version.at));
+          page.info.applyFirmwareCode(itemAt(param, registers.version.position));
       },
       reportHandlers: {
         [`returnversion${mac}`]: report => page.info.applyVersionReport(report),
         [`returnisonline${mac}`]: report => page.info.applyOnlineReport(report),
-        [`wifimodulereturn${mac}`]: ({ wechat }) => (this.state.wechatValue = numberOf(wechat)),
+        [`wifimodulereturn${mac}`]: ({ wechat }) => (this.state.wechatValue = parseNumber(wechat)),
         [`ClientProducerToServer${mac}`]: {
           iap: (report: Report) => {
-            if (hasFailed(report)) page.toast(failureText(report.err));
-            if (isCode(report.code, upgradeStages.complete))
-              this.link.broker.publish(`PowerRefresh${mac}`, refreshCommand(mac));
+            if (isFailureReport(report)) page.toast(upgradeFailureText(report.err));
+            if (equalsCode(report.code, upgradeStages.complete))
+              this.link.broker.publish(`PowerRefresh${mac}`, formatRefreshQuery(mac));
           },
         },
       },
@@ -90,52 +104,58 @@ export class SubpageSettingsLink {
 
   open(): void {
     this.link.open();
-    this.link.onConnected(() => this.sendCommand('front'));
+    this.link.queryOnConnect(() => this.sendMessage('front'));
   }
 
-  /** A master passes on what any of its slaves says, and has no such firmware itself. */
+  /**
+   * Whether a status belongs to the supply of this page. A master forwards the status of all its slaves, but has no
+   * status itself.
+   */
   private isFromThisSupply(status: unknown): boolean {
     const { params } = this.page;
-    const slaveAddressIn = (param: unknown) => itemAt(param, registers.SlaveAdd.at);
-    return !isMaster(params) && (!this.addr || slaveAddressIn(status) === slaveAddressIn(params.powerReadParam));
+    const getBusAddress = (param: unknown) => itemAt(param, registers.SlaveAdd.position);
+    return !isMasterPage(params) && (!this.addr || getBusAddress(status) === getBusAddress(params.powerReadParam));
   }
 
-  private applyFront(param: unknown[]): void {
+  /** Handles a "front" reply. Ignores it if it has no valid time zone. */
+  private applyFrontReport(param: unknown[]): void {
     const [chinese, zone, , , , english, wechat] = param;
-    if (!isTimezone(zone)) return;
-    const cityName = localizedCityName([chinese, english]) || defaultCityName();
-    Object.assign(this.state, { zone: numberOf(zone), cityName, wechatValue: numberOf(wechat) });
-    const sliderValue = (name: SliderName) => numberOf(param[sliders[name].position]) || sliders[name].minimumValue;
+    if (!isTimezoneIndex(zone)) return;
+    const cityName = getLocalizedCityName([chinese, english]) || getDefaultCityName();
+    Object.assign(this.state, { zone: parseNumber(zone), cityName, wechatValue: parseNumber(wechat) });
+    const getSliderValue = (name: SliderName) =>
+      parseNumber(param[sliders[name].position]) || sliders[name].minimumValue;
     applyReport(this.state, {
-      backlightValue: sliderValue('backlightValue'),
-      sleepTimeValue: sliderValue('sleepTimeValue'),
+      backlightValue: getSliderValue('backlightValue'),
+      sleepTimeValue: getSliderValue('sleepTimeValue'),
     });
   }
 
-  private sendCommand(method: string, param?: number): void {
+  private sendMessage(method: string, param?: number): void {
     const value = param === undefined ? '' : `"param":${param},`;
     this.link.send(`{"method":"${method}",${value}"add":${this.addr},"time":${DateUtils.getTimeStamp()}}`);
   }
 
+  /** Sends a command or a query, if necessary after a reconnect. */
   private commonSingleMessage(method: string, value?: number): void {
-    this.link.command(() => this.sendCommand(method, value));
+    this.link.sendCommand(() => this.sendMessage(method, value));
   }
 
-  zoneRow() {
-    return timezoneRow(this.state.zone, index => this.commonSingleMessage('utc', index));
+  createTimezoneRow() {
+    return createTimezoneRow(this.state.zone, index => this.commonSingleMessage('utc', index));
   }
 
-  cityRow() {
-    return cityRow(this.page, this.state.cityName, { callback: () => this.commonSingleMessage('front') });
+  createCityRow() {
+    return createCityRow(this.page, this.state.cityName, { callback: () => this.commonSingleMessage('front') });
   }
 
-  noticeRow() {
+  createNoticeRow() {
     const { wechatValue } = this.state;
     const send = (flag: number) => this.commonSingleMessage('wechat', flag);
-    return noticeRow(wechatValue, () => askToSwitchNotice(this.page, wechatValue, send));
+    return createNoticeRow(wechatValue, () => askToSwitchNotice(this.page, wechatValue, send));
   }
 
-  sliderRow(name: SliderName): SliderRow {
+  createSliderRow(name: SliderName): SliderRow {
     const { id, label, method, minimumValue, maximumValue } = sliders[name];
     const value = this.state[name];
     return {
@@ -152,7 +172,7 @@ export class SubpageSettingsLink {
     };
   }
 
-  bluetoothRow(): ValueRow {
-    return bluetoothRow(this.link.connStat, () => this.link.scan());
+  createBluetoothRow(): ValueRow {
+    return createBluetoothRow(this.link.connStat, () => this.link.scan());
   }
 }

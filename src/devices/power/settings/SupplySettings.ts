@@ -1,4 +1,4 @@
-/** The settings page of a supply, of a master or of the AC meter. Its record in `pages.ts` says which. */
+/** The settings page of a power supply, a master or an AC meter. `pages.ts` defines what each of them contains. */
 import { type ScreenNavigation, Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { Schedules } from '../../kit/schedules/Schedules';
@@ -6,7 +6,7 @@ import type { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { ProductInfo, type ProductInfoOptions } from '../../kit/settings/ProductInfo';
 import type { SettingsRows } from '../../kit/settings/rows';
 import type { Upgrades } from '../../kit/settings/Upgrades';
-import { isMaster, type SettingsPageParams } from '../params';
+import { isMasterPage, type SettingsPageParams } from '../params';
 
 export interface SupplySettingsLink {
   open(): void;
@@ -17,13 +17,13 @@ export interface SupplySettingsLink {
 export interface PageDefinition<L extends SupplySettingsLink> {
   infoOptions: ProductInfoOptions;
   createLink(page: SupplySettings<SupplySettingsLink>): L;
-  /** Where the back end is not asked for it. */
-  modelName?(code: string): string;
-  /** It asks how many timers and delays there are. */
+  /** Returns the name of a model. Without this function, the back end is asked for the name. */
+  getModelName?(code: string): string;
+  /** Loads the numbers of timers and delays, which two of the rows show. */
   loadsTimerCounts?: true;
   deletable?: true;
-  rows(page: SupplySettings<L>): SettingsRows;
-  /** Takes this record's place when a list of slaves opens the page. */
+  createRows(page: SupplySettings<L>): SettingsRows;
+  /** Replaces this definition if the page was opened from a master's list of slaves. */
   forMaster?: PageDefinition<L>;
 }
 
@@ -36,7 +36,7 @@ export class SupplySettings<L extends SupplySettingsLink> extends Screen<Setting
   constructor(navigation: ScreenNavigation<SettingsPageParams>, definition: PageDefinition<L>) {
     super(navigation);
     const { sheBeiBusinessId: businessId = '', macAddress = '' } = this.params;
-    this.definition = (isMaster(this.params) && definition.forMaster) || definition;
+    this.definition = (isMasterPage(this.params) && definition.forMaster) || definition;
     this.info = new ProductInfo(this, this.definition.infoOptions);
     this.schedules = new Schedules(this, { businessId, macAddress });
     this.link = this.definition.createLink(this);
@@ -45,7 +45,7 @@ export class SupplySettings<L extends SupplySettingsLink> extends Screen<Setting
   protected override onOpen() {
     const { definition, info, schedules } = this;
     this.link.open();
-    if (definition.modelName) info.getXingHaoGuJianInfo(definition.modelName(info.state.chanPinXingHao));
+    if (definition.getModelName) info.getXingHaoGuJianInfo(definition.getModelName(info.state.chanPinXingHao));
     else void info.getChanPinXingHao();
     if (!definition.loadsTimerCounts) return;
     void schedules.getAllDingShi();
@@ -58,6 +58,6 @@ export class SupplySettings<L extends SupplySettingsLink> extends Screen<Setting
   }
 
   get rows(): SettingsRows {
-    return this.definition.rows(this);
+    return this.definition.createRows(this);
   }
 }

@@ -1,4 +1,4 @@
-/** The screen of each record in `pages.ts`. */
+/** The settings pages that are defined in `pages.ts`. */
 import { createScreenVariants } from '../../../navigation/createScreen';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { pages } from './pages';

@@ -1,9 +1,15 @@
-/** The five settings pages: each is its line, its labels and its rows. */
+/** Defines the settings pages of power supplies, masters and AC meters: how each one is connected, and its rows. */
 import { emit } from '../../../shell/events';
 import { settings } from '../../../shell/settings';
-import { dataExportRow, frequencyRow, operationLogRow, recordsRow, timerRows } from '../../kit/settings/links';
+import {
+  createDataExportRow,
+  createUploadFrequencyRow,
+  createOperationLogRow,
+  createCloudRecordsRow,
+  createTimerRows,
+} from '../../kit/settings/linkRows';
 import type { ProductInfoOptions } from '../../kit/settings/ProductInfo';
-import { type SettingsRows, section } from '../../kit/settings/rows';
+import { type SettingsRows, createSection } from '../../kit/settings/rows';
 import { exportRows } from '../exportRows';
 import { SubpageSettingsLink } from './SubpageSettingsLink';
 import { ModuleSettingsLink } from './ModuleSettingsLink';
@@ -14,22 +20,22 @@ type Page = SupplySettings<SupplySettingsLink>;
 const labels = { model: 'DIANYUAN电源型号', firmware: 'DIANYUAN电源固件版本' } as const;
 const infoOptions: ProductInfoOptions = { labels, validFirmwareCodes: 'every', showModelWhen: 'always' };
 
-const exportDataRow = ({ info, params }: Page) =>
-  dataExportRow(() => void exportRows(info.nickName, params.daoChuData ?? []));
+const createExportDataRow = ({ info, params }: Page) =>
+  createDataExportRow(() => void exportRows(info.nickName, params.daoChuData ?? []));
 
-const logRow = (page: Page, extraParams?: object) =>
-  operationLogRow(page, 'SheBeiCaoZuoJiDianQiRiZhiScreen', extraParams);
-const logRowWithAddress = (page: Page) => logRow(page, { addValue: page.params.addValue ?? null });
+const createLogRow = (page: Page, extraParams?: object) =>
+  createOperationLogRow(page, 'SheBeiCaoZuoJiDianQiRiZhiScreen', extraParams);
+const createLogRowWithAddress = (page: Page) => createLogRow(page, { addValue: page.params.addValue ?? null });
 
-function measurementsRow(page: Page) {
+function createMeasurementsRow(page: Page) {
   const { sheBeiBusinessId, productBusinessId } = page.params;
-  return recordsRow(page, 'SheBeiCaoZuoDianYuanRiZhiScreen', { sheBeiBusinessId, productBusinessId });
+  return createCloudRecordsRow(page, 'SheBeiCaoZuoDianYuanRiZhiScreen', { sheBeiBusinessId, productBusinessId });
 }
 
-// The second generation
+// Second generation
 
-const firmwareScreenRow = ({ info, params, navigation }: Page) =>
-  info.firmwareRow(() => {
+const createFirmwareScreenRow = ({ info, params, navigation }: Page) =>
+  info.createProductFirmwareRow(() => {
     const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi } = info.state;
     const { macAddress, chanPinXingHao } = params;
     const { nickName } = info;
@@ -37,31 +43,34 @@ const firmwareScreenRow = ({ info, params, navigation }: Page) =>
     navigation.navigate('DianYuanFirmwareUpgradeScreen', routeParams);
   });
 
-/** A master measures nothing itself: it has no model, no frequency and no records. */
-function secondGenerationRows(page: SupplySettings<SubpageSettingsLink>, hasMeasurements: boolean): SettingsRows {
+/**
+ * A master has no measurements of its own. So its page has no rows for the model, the upload frequency and the cloud
+ * records.
+ */
+function createSecondGenerationRows(page: SupplySettings<SubpageSettingsLink>, hasMeasurements: boolean): SettingsRows {
   const { info, link } = page;
   return [
-    section('DIANYUAN产品信息'),
-    info.nameRow(),
-    info.wifiRow(() => info.openWifiUpgrade()),
-    hasMeasurements && info.modelRow(),
-    firmwareScreenRow(page),
-    info.ipRow(),
-    section('DIANYUAN产品设置'),
-    link.zoneRow(),
-    link.cityRow(),
-    exportDataRow(page),
-    link.noticeRow(),
-    link.sliderRow('backlightValue'),
-    link.sliderRow('sleepTimeValue'),
-    logRowWithAddress(page),
-    hasMeasurements && frequencyRow(page, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
-    hasMeasurements && measurementsRow(page),
-    link.bluetoothRow(),
+    createSection('DIANYUAN产品信息'),
+    info.createNameRow(),
+    info.createWifiFirmwareRow(() => info.openWifiUpgrade()),
+    hasMeasurements && info.createModelRow(),
+    createFirmwareScreenRow(page),
+    info.createIpRow(),
+    createSection('DIANYUAN产品设置'),
+    link.createTimezoneRow(),
+    link.createCityRow(),
+    createExportDataRow(page),
+    link.createNoticeRow(),
+    link.createSliderRow('backlightValue'),
+    link.createSliderRow('sleepTimeValue'),
+    createLogRowWithAddress(page),
+    hasMeasurements && createUploadFrequencyRow(page, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
+    hasMeasurements && createMeasurementsRow(page),
+    link.createBluetoothRow(),
   ];
 }
 
-const secondInfoOptions: ProductInfoOptions = {
+const secondGenerationInfoOptions: ProductInfoOptions = {
   ...infoOptions,
   silentRequests: ['model'],
   onDeleted: () => emit('refDianYuanParam'),
@@ -69,49 +78,57 @@ const secondInfoOptions: ProductInfoOptions = {
 const createSubpageLink = (page: Page) => new SubpageSettingsLink(page);
 
 const master: PageDefinition<SubpageSettingsLink> = {
-  infoOptions: { ...secondInfoOptions, labels: { ...labels, wifi: '主机固件版本' } },
+  infoOptions: { ...secondGenerationInfoOptions, labels: { ...labels, wifi: '主机固件版本' } },
   createLink: createSubpageLink,
   deletable: true,
-  rows: page => secondGenerationRows(page, false),
+  createRows: page => createSecondGenerationRows(page, false),
 };
 
 const second: PageDefinition<SubpageSettingsLink> = {
-  infoOptions: secondInfoOptions,
+  infoOptions: secondGenerationInfoOptions,
   createLink: createSubpageLink,
   deletable: true,
-  rows: page => secondGenerationRows(page, true),
+  createRows: page => createSecondGenerationRows(page, true),
   forMaster: master,
 };
 
 const slave: PageDefinition<SubpageSettingsLink> = {
-  infoOptions: secondInfoOptions,
+  infoOptions: secondGenerationInfoOptions,
   createLink: createSubpageLink,
   loadsTimerCounts: true,
-  rows: page => [section('DIANYUAN产品信息'), page.info.modelRow(), firmwareScreenRow(page), logRowWithAddress(page)],
+  createRows: page => [
+    createSection('DIANYUAN产品信息'),
+    page.info.createModelRow(),
+    createFirmwareScreenRow(page),
+    createLogRowWithAddress(page),
+  ],
 };
 
-// The first generation's Wi-Fi module
+// First generation and AC meter
 
-const moduleInfoRows = ({ info, link }: SupplySettings<ModuleSettingsLink>): SettingsRows => [
-  section('DIANYUAN产品信息'),
-  info.nameRow(),
-  info.wifiWarningRow(),
-  link.upgrades.wifiRow(),
-  info.modelRow(),
-  link.upgrades.firmwareRow(),
-  section('DIANYUAN产品设置'),
+const createModuleInfoRows = ({ info, link }: SupplySettings<ModuleSettingsLink>): SettingsRows => [
+  createSection('DIANYUAN产品信息'),
+  info.createNameRow(),
+  info.createWifiWarningRow(),
+  link.upgrades.createWifiFirmwareRow(),
+  info.createModelRow(),
+  link.upgrades.createProductFirmwareRow(),
+  createSection('DIANYUAN产品设置'),
 ];
 
-/** An older firmware of the module knows none of these. */
-function cloudRows(page: SupplySettings<ModuleSettingsLink>, rowAfterNotice?: SettingsRows[number]): SettingsRows {
+/** Rows for features that the Wi-Fi module supports from firmware version V1.1.0 on. */
+function createCloudRows(
+  page: SupplySettings<ModuleSettingsLink>,
+  rowAfterNotice?: SettingsRows[number],
+): SettingsRows {
   if (page.info.state.guJianVersion < 'V1.1.0') return [];
   return [
-    page.link.module.noticeRow(),
+    page.link.module.createNoticeRow(),
     rowAfterNotice,
-    logRow(page),
-    frequencyRow(page, 'SheBeiCaoZuoDianYuanAliSlsPinCiScreen'),
-    measurementsRow(page),
-    ...timerRows(page.schedules),
+    createLogRow(page),
+    createUploadFrequencyRow(page, 'SheBeiCaoZuoDianYuanAliSlsPinCiScreen'),
+    createMeasurementsRow(page),
+    ...createTimerRows(page.schedules),
   ];
 }
 
@@ -120,27 +137,31 @@ const classic: PageDefinition<ModuleSettingsLink> = {
   createLink: page =>
     new ModuleSettingsLink(page, {
       usesOnlineReport: true,
-      parseProgress: report => report['method'] === 'iap' && report,
+      getProgressReport: report => report['method'] === 'iap' && report,
       statusEndsUpgrade: true,
     }),
   loadsTimerCounts: true,
   deletable: true,
-  rows: page => [
-    ...moduleInfoRows(page),
-    page.link.zoneRow(),
-    page.link.cityRow(),
-    exportDataRow(page),
-    ...cloudRows(page),
+  createRows: page => [
+    ...createModuleInfoRows(page),
+    page.link.createTimezoneRow(),
+    page.link.createCityRow(),
+    createExportDataRow(page),
+    ...createCloudRows(page),
   ],
 };
 
 const meter: PageDefinition<ModuleSettingsLink> = {
   infoOptions,
   createLink: page =>
-    new ModuleSettingsLink(page, { parseProgress: report => ({ ...report, err: report['err'] ?? 0 }) }),
-  modelName: code => settings.meterModelNames[Number(code)] ?? '',
+    new ModuleSettingsLink(page, { getProgressReport: report => ({ ...report, err: report['err'] ?? 0 }) }),
+  getModelName: code => settings.meterModelNames[Number(code)] ?? '',
   loadsTimerCounts: true,
-  rows: page => [...moduleInfoRows(page), exportDataRow(page), ...cloudRows(page, page.link.module.zoneSyncRow())],
+  createRows: page => [
+    ...createModuleInfoRows(page),
+    createExportDataRow(page),
+    ...createCloudRows(page, page.link.module.createTimezoneSyncRow()),
+  ],
 };
 
 export const pages = { second, slave, classic, meter };

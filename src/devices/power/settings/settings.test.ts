@@ -8,21 +8,21 @@ import { setLanguage } from '../../../shell/i18n';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBackEnd, mockBroker, mockFiles, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockBluetooth, mockLan } from '../../../testing/radios';
-import { rowTester } from '../../../testing/rowTester';
-import { mac, createStatus, openSupplyBelow, withoutTime } from '../../../testing/supply';
+import { createRowTester } from '../../../testing/createRowTester';
+import { mac, createStatus, openSupplyScreen, replaceTime } from '../../../testing/supply';
 import type { SettingsPageParams } from '../params';
 import { pages } from './pages';
 import { type SupplySettingsLink, SupplySettings } from './SupplySettings';
 
 type Name = keyof typeof pages;
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-const steps = () => takeBrokerCalls(mac).map(withoutTime);
-const say = (topic: string, report: object) => broker.deliver(topic + mac, JSON.stringify(report));
+const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const takeCalls = () => takeBrokerCalls(mac).map(replaceTime);
+const deliverReport = (topic: string, report: object) => broker.deliver(topic + mac, JSON.stringify(report));
 const confirmAlert = () => alerts[0] && answerAlert(alerts[0].buttons.at(-1));
 const frontReport = (param: unknown[]) => ({ method: 'front', param });
 const defaultFront = ['深圳', 27, 23, 48, 0, 'Shenzhen', 0, 0, 0, 4, 3];
 const refreshCommand = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":T}`;
-const config: Record<string, string> = { GUJIANBANBEN24577: 'KP', GUJIANBANBENKP: 'V1.2.0', GJURLKP: 'http://fw' };
+const sysConfig: Record<string, string> = { GUJIANBANBEN24577: 'KP', GUJIANBANBENKP: 'V1.2.0', GJURLKP: 'http://fw' };
 
 let broker: ReturnType<typeof mockBroker>;
 let radio: ReturnType<typeof mockBluetooth>;
@@ -37,7 +37,7 @@ beforeEach(() => {
   takeToast();
   [broker, radio, network] = [mockBroker(), mockBluetooth(), mockLan()];
   backEnd = mockBackEnd({
-    '/api/user/getSysConfig': ({ query }) => ({ result: config[query['configKey']!] }),
+    '/api/user/getSysConfig': ({ query }) => ({ result: sysConfig[query['configKey']!] }),
     '/api/device/getAllDingShi': ({ text }) => ({ result: text!.includes('type') ? [] : [{}, {}] }),
     '/api/userDevice/deleteUserDevice': {},
   });
@@ -56,13 +56,13 @@ const routeParams = {
 const pageParams = { classic: { chanPinXingHao: 24_577, chanPinGuJianVersion: 109 }, meter: {} };
 const masterParams = { chanPinLeiXing: 'ChuMoPing', addValue: 255, guJianVersion: undefined, remoteIP: '10.0.0.50' };
 
-async function open(name: Name, params: object = name === 'meter' ? pageParams.meter : pageParams.classic) {
+async function openPage(name: Name, params: object = name === 'meter' ? pageParams.meter : pageParams.classic) {
   const navigation = mockNavigation<SettingsPageParams>({ ...routeParams, ...params });
   const page = new SupplySettings<SupplySettingsLink>(navigation, pages[name]);
   page.mount();
   onTestFinished(() => page.unmount());
-  await pass(10);
-  return { page, navigation, ...rowTester(page) };
+  await advanceTime(10);
+  return { page, navigation, ...createRowTester(page) };
 }
 
 const subpageTopics =
@@ -72,8 +72,8 @@ const moduleTopics = (online: string) =>
 const info = '# Product info|Product name=PSU>|WiFi firmware versionV1.1.0=Last V1.1.2>';
 const model = 'Power model=KP|Power firmware version1.0.9=Last V1.2.0>';
 const notice = 'Wechat or Email notification=off>';
-const unknown = notice.replace('off', '--');
-const display = `# Product settings|Time zone=--|City=-->|Data export>|${unknown}|BACK=1|Sleep=0|Operation log>`;
+const unknownNotice = notice.replace('off', '--');
+const display = `# Product settings|Time zone=--|City=-->|Data export>|${unknownNotice}|BACK=1|Sleep=0|Operation log>`;
 const cloud = 'Operation log>|Upload frequency>|Cloud recording>|Timer=2>|Delay>';
 
 // prettier-ignore
@@ -85,16 +85,16 @@ test.each<[Name, object | undefined, string, string]>([
   ['slave', { ...pageParams.classic, addr: 12 }, `${subpageTopics},APPWT 1 {"method":"front","add":12,"time":T}`,
     `# Product info|${model}|Operation log>`],
   ['classic', undefined, moduleTopics('+returnisonline 1,'),
-    `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknown}|${cloud}`],
+    `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknownNotice}|${cloud}`],
   ['meter', undefined, moduleTopics(''),
-    `${info}|Power model=--|# Product settings|Data export>|${unknown}|Time zone=-->|${cloud}`],
-])('%s %j, opened during an outage: first texts and rows', async (name, params, first, rows) => {
-  Object.assign(broker, { isUp: false, isReachable: false });
-  const { lines } = await open(name, params);
+    `${info}|Power model=--|# Product settings|Data export>|${unknownNotice}|Time zone=-->|${cloud}`],
+])('%s %j: opens while disconnected, and then sends its first queries and shows its rows', async (name, params, first, rows) => {
+  Object.assign(broker, { isConnected: false, isReachable: false });
+  const { lines } = await openPage(name, params);
   broker.isReachable = true;
   mqttInit();
-  await pass();
-  expect([steps().join(), lines().join('|')]).toEqual([first, rows]);
+  await advanceTime();
+  expect([takeCalls().join(), lines().join('|')]).toEqual([first, rows]);
 });
 
 // prettier-ignore
@@ -109,13 +109,13 @@ test.each<[Name, string, string | number | undefined, string | undefined]>([
   ['classic', 'wifi', undefined, `ServerProducerToClient 1 {"method":"update","MAC":"${mac}","codeurl":"http://module"}`],
   ['classic', 'firmware', undefined, `ServerProducerToClient 1 {"method":"download","MAC":"${mac}","codeurl":"http://fw","param":[24577,120]}`],
   ['meter', 'zone', undefined, 'wifimodulewrite 1 {"method":"UTC","param":5.5}'],
-])('%s: %s %s sends %s', async (name, id, what, text) => {
+])('%s: a tap on %s %s sends %s', async (name, id, target, text) => {
   vi.spyOn(DateUtils, 'getTimezone').mockReturnValue(5.5);
-  const { tap } = await open(name);
-  steps();
-  tap(id, what);
+  const { tap } = await openPage(name);
+  takeCalls();
+  tap(id, target);
   confirmAlert();
-  expect(steps()).toEqual(text ? [text] : []);
+  expect(takeCalls()).toEqual(text ? [text] : []);
 });
 
 // prettier-ignore
@@ -123,7 +123,7 @@ test.each<[Name, string, object, string[], string?, string?]>([
   // page, topic, report, rows then, toast, text that goes out
   ['second', 'PROWT', frontReport(defaultFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
   ['second', 'PROWT', frontReport(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
-  ['second', 'PROWT', frontReport(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', unknown]],
+  ['second', 'PROWT', frontReport(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', unknownNotice]],
   ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
   ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
   ['second', 'wifimodulereturn', {}, ['Wechat or Email notification=on>']],
@@ -145,26 +145,30 @@ test.each<[Name, string, object, string[], string?, string?]>([
   ['meter', 'returnisonline', { isOnLine: true, version: 'V1.0.9' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
   ['meter', 'wifimodulereturn', { UTC: 5.5, wechat: 0 }, ['Time zone=5.5>']],
   ['meter', 'PowerRead', { param: Object.assign([], { 33: 12 }) }, ['Power firmware version1.2']],
-])('%s hears %s %j', async (name, topic, report, rows, toast, text) => {
-  const { lines } = await open(name);
-  steps();
-  say(topic, report);
-  expect([lines(), takeToast(), steps()]).toEqual([expect.arrayContaining(rows), toast, text ? [text] : []]);
+])('%s: handles the report %s %j', async (name, topic, report, rows, toast, text) => {
+  const { lines } = await openPage(name);
+  takeCalls();
+  deliverReport(topic, report);
+  expect([lines(), takeToast(), takeCalls()]).toEqual([expect.arrayContaining(rows), toast, text ? [text] : []]);
 });
 
-test('a version without its "V" hides six rows, and one firmware has a warning', async () => {
-  const { lines } = await open('classic');
+test('hides six rows if the version has no "V", and warns about an upgrade of version V1.0.9', async () => {
+  const { lines } = await openPage('classic');
   const all = lines().length;
-  say('returnversion', { version: '1.1.0' });
+  deliverReport('returnversion', { version: '1.1.0' });
   expect(lines()).toHaveLength(all - 6);
-  say('returnisonline', { isOnLine: true, version: '1.1.0' });
+  deliverReport('returnisonline', { isOnLine: true, version: '1.1.0' });
   expect(lines()).toHaveLength(all);
-  say('returnversion', { version: 'V1.0.9' });
+  deliverReport('returnversion', { version: 'V1.0.9' });
   expect(lines()[2]).toMatch(/^Tip: /);
 });
 
-test('the doors', async () => {
-  const [second, master, classic] = [await open('second'), await open('second', masterParams), await open('classic')];
+test('opens other screens with the parameters that they need', async () => {
+  const [second, master, classic] = [
+    await openPage('second'),
+    await openPage('second', masterParams),
+    await openPage('classic'),
+  ];
   const ids = { productBusinessId: 'p1', sheBeiBusinessId: 'b1', macAddress: mac };
   const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.2.0' };
   for (const [{ tap, navigation }, id, route, params] of [
@@ -187,167 +191,170 @@ test('the doors', async () => {
     expect(navigation.openedRoutes.at(-1)).toMatchObject([route, params]);
   }
 
-  steps();
+  takeCalls();
   second.tap('city');
   (second.navigation.openedRoutes.at(-1)![1] as { callback(): void }).callback();
-  expect(steps()).toEqual(['APPWT 1 {"method":"front","add":null,"time":T}']);
+  expect(takeCalls()).toEqual(['APPWT 1 {"method":"front","add":null,"time":T}']);
 
   backEnd.answers['/api/device/getAllDingShi'] = { result: [{}] };
   emit('refYanShiGeShuList');
-  await pass(10);
+  await advanceTime(10);
   expect([classic.line('timers'), classic.line('delays')]).toEqual(['Timer=2>', 'Delay=1>']);
 });
 
-test('what a slider has chosen goes out once after an outage, and is asked for if missed', async () => {
-  const { line, tap } = await open('second');
-  say('PROWT', frontReport(defaultFront));
+test("sends a slider's value once after a reconnect, and queries the settings if the supply doesn't confirm it", async () => {
+  const { line, tap } = await openPage('second');
+  deliverReport('PROWT', frontReport(defaultFront));
   expect([line('sleep'), line('backlight')]).toEqual(['Sleep=3', 'BACK=4']);
-  steps();
-  broker.isUp = false;
+  takeCalls();
+  broker.isConnected = false;
   tap('sleep', 5);
-  await pass();
-  const asked = 'APPWT 1 {"method":"front","add":null,"time":T}';
-  expect(steps().join()).toBe(
-    `${subpageTopics},${asked},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`,
+  await advanceTime();
+  const frontQuery = 'APPWT 1 {"method":"front","add":null,"time":T}';
+  expect(takeCalls().join()).toBe(
+    `${subpageTopics},${frontQuery},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`,
   );
-  const answer = () => (say('PROWT', frontReport(defaultFront)), line('sleep'));
-  expect(answer()).toBe('Sleep=5');
-  await pass(3000);
-  expect([steps().at(-1), line('sleep')]).toEqual([asked, 'Sleep=3']);
+  const replyAndGetLine = () => (deliverReport('PROWT', frontReport(defaultFront)), line('sleep'));
+  expect(replyAndGetLine()).toBe('Sleep=5');
+  await advanceTime(3000);
+  expect([takeCalls().at(-1), line('sleep')]).toEqual([frontQuery, 'Sleep=3']);
 });
 
 test.each([
   ['second', 2],
   ['classic', 1],
-] as const)('%s: a delete tells the screen beneath %i times', async (name, times) => {
-  const { page } = await open(name);
+] as const)('%s: refreshes the screen below %i times after the device is deleted', async (name, times) => {
+  const { page } = await openPage(name);
   const listener = vi.fn();
   const listening = addListener('refDianYuanParam', listener);
   void page.info.binding.shanChuSheBei();
-  await pass(10);
+  await advanceTime(10);
   page.unmount();
   listening.remove();
   expect(listener).toHaveBeenCalledTimes(times);
 });
 
-test('an export without rows has its two lines; one that fails says so alone', async () => {
+test('exports only the two header lines if there are no rows, and shows an alert if the export fails', async () => {
   const folder = mockFiles();
-  const { tap } = await open('second', masterParams);
+  const { tap } = await openPage('second', masterParams);
   tap('export');
-  await pass();
+  await advanceTime();
   expect([...folder.saved.values()]).toEqual([
     '\uFEFFCompany: Velmorax\r\nDay,Time,Voltage(V),Current(A),Power(W),INPUT(V)\r\n',
   ]);
   folder.isWritable = false;
   tap('export');
-  await pass();
+  await advanceTime();
   expect(alerts[0]?.message).toBe('Export failed');
 });
 
-describe('upgrades on the page', () => {
-  const reportNewestVersion = () => say('returnisonline', { isOnLine: true, version: 'V1.1.2' });
+describe('firmware upgrades that run on the page', () => {
+  const reportNewestVersion = () => deliverReport('returnisonline', { isOnLine: true, version: 'V1.1.2' });
   const completedToast = ' Upgrade completed';
   test.each<[Name, version: string, status: number, then: (() => unknown) | undefined, toast: string, second: number]>([
-    // Only the classic module is silent while it loads.
+    // Only the module of a classic supply sends no status during its upgrade.
     ['classic', 'V1.1.0', 10, reportNewestVersion, completedToast, 11],
     ['classic', 'V1.1.0', 1, undefined, 'Operation timeout', 180],
     ['classic', '', 10, undefined, completedToast, 10],
     ['meter', 'V1.1.0', 10, undefined, 'Operation timeout', 180],
   ])(
-    '%s at "%s": a status %i s after the Wi-Fi upgrade began',
-    async (name, guJianVersion, at, then, toast, second) => {
-      const { page, tap } = await open(name, { ...pageParams.classic, guJianVersion });
+    '%s, version "%s": handles a status that arrives %i s after the start of a Wi-Fi upgrade',
+    async (name, guJianVersion, at, afterStatus, toast, second) => {
+      const { page, tap } = await openPage(name, { ...pageParams.classic, guJianVersion });
       const overlay = page.link.upgrades!.wifi.state;
       tap('wifi');
       confirmAlert();
-      await pass(at * 1000);
-      say('PowerRead', { param: [] });
+      await advanceTime(at * 1000);
+      deliverReport('PowerRead', { param: [] });
       expect(overlay.isShengJiVisable).toBe(second > 11);
-      await pass((second - at) * 1000);
-      then?.();
+      await advanceTime((second - at) * 1000);
+      afterStatus?.();
       expect([overlay.isShengJiVisable, takeToast()]).toEqual([false, toast]);
     },
   );
 
-  test("the product's cover rises only with its command, and falls when the supply is silent", async () => {
-    const { page, tap } = await open('classic');
+  test("shows the overlay when the command is sent, and hides it if the supply doesn't reply", async () => {
+    const { page, tap } = await openPage('classic');
     const overlay = page.link.upgrades!.product.state;
     for (const reachable of [false, true]) {
-      Object.assign(broker, { isUp: false, isReachable: reachable });
+      Object.assign(broker, { isConnected: false, isReachable: reachable });
       tap('firmware');
       confirmAlert();
-      await pass();
+      await advanceTime();
       expect([overlay.isShengJiVisable, alerts.length]).toEqual([false, Number(reachable)]);
     }
     confirmAlert();
-    say('ClientProducerToServer', { method: 'iap', code: 1, err: 0 });
+    deliverReport('ClientProducerToServer', { method: 'iap', code: 1, err: 0 });
     expect(overlay).toMatchObject({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware' });
-    await pass(300_000);
+    await advanceTime(300_000);
     expect([overlay.isShengJiVisable, takeToast()]).toEqual([false, 'Operation timeout']);
   });
 });
 
-describe("a guest on the supply's way", () => {
+describe("through the link of the supply's screen below", () => {
   const status = JSON.stringify({ MAC: mac, method: 'pw_return', ERR: 0, param: createStatus(24_577) });
   const countSleepCommands = (texts: string[]) => texts.filter(text => text.includes('power_sleep')).length;
-  /** How many of the page's commands have gone over the broker, Bluetooth and the LAN. */
-  const commandsByTransport = () => [
+  /** The number of "power_sleep" commands that were sent over the broker, Bluetooth and the LAN. */
+  const countCommandsByTransport = () => [
     countSleepCommands(broker.sentMessages.map(({ text }) => text)),
     countSleepCommands(radio.writes.map(([, text]) => text)),
     countSleepCommands(network.sent.map(([, text]) => text)),
   ];
 
   async function openAboveSupply(transport: 'broker' | 'bluetooth' | 'lan', more?: object) {
-    const supply = openSupplyBelow();
-    await pass(500);
+    const supply = openSupplyScreen();
+    await advanceTime(500);
     if (transport === 'bluetooth') radio.advertise('id', 'velmorax-7b');
     if (transport === 'lan') {
-      say('returnport', { IP: '10.0.0.50', PORT: 5000 });
+      deliverReport('returnport', { IP: '10.0.0.50', PORT: 5000 });
       network.deliver(status);
     }
-    await pass(1000);
+    await advanceTime(1000);
     radio.sendNotification('id', status);
     supply.gengDuoCaoZuo();
     const countRows = () => supply.recording.daoChuData.length;
-    return { supply, countRows, ...(await open('second', { ...supply.navigation.openedRoutes[0]![1], ...more })) };
+    return { supply, countRows, ...(await openPage('second', { ...supply.navigation.openedRoutes[0]![1], ...more })) };
   }
 
   test.each([
     ['bluetooth', (text: string) => radio.sendNotification('id', text), [0, 1, 0]],
     ['lan', (text: string) => network.deliver(text), [0, 0, 1]],
-  ] as const)('%s: both hear the supply, also after the page has closed', async (transport, deliver, sent) => {
-    const { page, tap, line, countRows } = await openAboveSupply(transport);
-    const before = countRows();
-    tap('sleep', 5);
-    deliver(JSON.stringify(frontReport(defaultFront)));
-    deliver(status);
-    page.unmount();
-    await pass();
-    deliver(status);
-    expect([commandsByTransport(), line('zone'), countRows() - before]).toEqual([sent, 'Time zone=UTC+8', 2]);
-  });
+  ] as const)(
+    '%s: both screens receive reports, and the one below still does after the page has closed',
+    async (transport, deliver, sent) => {
+      const { page, tap, line, countRows } = await openAboveSupply(transport);
+      const before = countRows();
+      tap('sleep', 5);
+      deliver(JSON.stringify(frontReport(defaultFront)));
+      deliver(status);
+      page.unmount();
+      await advanceTime();
+      deliver(status);
+      expect([countCommandsByTransport(), line('zone'), countRows() - before]).toEqual([sent, 'Time zone=UTC+8', 2]);
+    },
+  );
 
   test.each([
     ['bluetooth', 'connect success', () => radio.disconnect('id')],
-    ['lan', 'Unconnected>', () => pass(15_000)],
-  ] as const)('%s is lost: it goes on over the broker', async (transport, before, disconnect) => {
+    ['lan', 'Unconnected>', () => advanceTime(15_000)],
+  ] as const)('continues over the broker if %s is disconnected', async (transport, before, disconnect) => {
     const { tap, line } = await openAboveSupply(transport);
     expect(line('bluetooth')).toBe(`ble connect=${before}`);
     await disconnect();
     tap('sleep', 5);
-    expect([commandsByTransport(), line('bluetooth')]).toEqual([[1, 0, 0], 'ble connect=Unconnected>']);
+    expect([countCommandsByTransport(), line('bluetooth')]).toEqual([[1, 0, 0], 'ble connect=Unconnected>']);
   });
 
-  test("a master's page sends datagrams, and hears only the broker", async () => {
+  test("a master's page can send over the LAN, but receives reports only over the broker", async () => {
     const { tap, line } = await openAboveSupply('lan', { ...masterParams, socket: undefined, connStat: undefined });
     tap('sleep', 5);
     network.deliver(JSON.stringify(frontReport(defaultFront)));
-    expect([commandsByTransport(), line('zone')]).toEqual([[0, 0, 1], 'Time zone=--']);
-    say('PROWT', frontReport(defaultFront));
+    expect([countCommandsByTransport(), line('zone')]).toEqual([[0, 0, 1], 'Time zone=--']);
+    deliverReport('PROWT', frontReport(defaultFront));
     expect(line('zone')).toBe('Time zone=UTC+8');
   });
 
-  test('its own finder says "connected" only of a link, and leaves that to the screen beneath', async () => {
+  test('shows "connected" only after a successful search, and leaves the connection to the screen below', async () => {
     const { supply, page, tap, line } = await openAboveSupply('broker');
     const states: unknown[] = [];
     BleModuleDianYuan.deviceMap.set('velmorax-7b', 'id');
@@ -359,27 +366,27 @@ describe("a guest on the supply's way", () => {
       Object.assign(BleModuleDianYuan, { isConnecting });
       radio.works.connect = works;
       tap('bluetooth');
-      for (const ms of [0, 200]) states.push(await pass(ms).then(() => line('bluetooth')!.slice(12)));
+      for (const ms of [0, 200]) states.push(await advanceTime(ms).then(() => line('bluetooth')!.slice(12)));
     }
     expect(states.join(' ')).toBe('Unconnected> Unconnected> Connection... Unconnected> Connection... connect success');
     radio.sendNotification('id', status);
     tap('sleep', 5);
     page.unmount();
-    await pass();
-    expect([commandsByTransport(), radio.links.size]).toEqual([[0, 1, 0], 1]);
+    await advanceTime();
+    expect([countCommandsByTransport(), radio.links.size]).toEqual([[0, 1, 0], 1]);
     supply.unmount();
-    await pass();
+    await advanceTime();
     expect(radio.links.size).toBe(0);
   });
 
-  test('its search also ends in "connected" when the screen beneath is the one that finds the module', async () => {
+  test('also shows "connected" if the screen below finds the module during the search', async () => {
     const { tap, line } = await openAboveSupply('broker');
     tap('bluetooth');
-    await pass(5000);
+    await advanceTime(5000);
     radio.advertise('id', 'velmorax-7b');
-    await pass(1000);
+    await advanceTime(1000);
     radio.sendNotification('id', status);
     tap('sleep', 5);
-    expect([line('bluetooth'), commandsByTransport()]).toEqual(['ble connect=connect success', [0, 1, 0]]);
+    expect([line('bluetooth'), countCommandsByTransport()]).toEqual(['ble connect=connect success', [0, 1, 0]]);
   });
 });

@@ -1,4 +1,4 @@
-/** The three rows of small cells on a supply's panel: status, tiles and readings. */
+/** The rows of small cells on the panel of a supply: status, tiles and readings. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -8,14 +8,14 @@ import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { type Cell, CellBar, CellFrame } from '../CellBar';
-import { cells, readingCells } from './cells';
+import { cells, createReadingCells } from './cells';
 import type { SupplyScreen } from './SupplyScreen';
 
 interface Props {
   screen: SupplyScreen;
 }
 
-export const StatusBar = observer(({ screen }: Props) => (
+export const StatusRow = observer(({ screen }: Props) => (
   <CellBar cells={[cells.output(screen), ...screen.statusCells]} />
 ));
 
@@ -50,9 +50,9 @@ export const TileRow = observer(({ screen }: Props) => (
   </View>
 ));
 
-export const Readings = observer(({ screen }: Props) => (
+export const ReadingRows = observer(({ screen }: Props) => (
   <Card style={styles.readings}>
-    {readingCells(screen).map((row, n) => (
+    {createReadingCells(screen).map((row, n) => (
       <View key={row[0]?.id} style={[styles.readingRow, n > 0 && styles.lineAbove]}>
         {row.map(cell => (
           <CellFrame key={cell.id} cell={cell} style={[styles.reading, { minWidth: `${99 / row.length}%` }]}>
@@ -82,7 +82,7 @@ const styles = StyleSheet.create({
   caption: { flexDirection: 'row', alignItems: 'center', gap: 1 },
   label: { color: colors.quiet, fontSize: font.small },
   readings: { paddingHorizontal: 8 },
-  // The counters only ever grow: what no longer fits beside the others goes below them.
+  // The counters get longer over time, so they wrap when they no longer fit side by side.
   readingRow: { flexDirection: 'row', flexWrap: 'wrap' },
   lineAbove: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
   reading: { flexGrow: 1, alignItems: 'center', gap: 4, paddingHorizontal: 3, paddingVertical: 12 },

@@ -1,10 +1,13 @@
-/** The first generation of DC power supplies: commands over the broker, a topic for each kind; reports also over the LAN. */
+/**
+ * The screen of a first-generation power supply. Commands go over the broker, with one topic for each kind. Reports
+ * arrive over the broker and the LAN.
+ */
 import { observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import { commandText } from '../../kit/link/commandTexts';
+import { formatCommand } from '../../kit/link/commandTexts';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
 import { formatRegister } from '../../kit/readings/registers';
@@ -16,31 +19,33 @@ import { type BusSettings, SupplyScreen } from './SupplyScreen';
 
 const getTimeStamp = DateUtils.getTimeStamp;
 const commandTexts = {
-  bare: (method: string, value: number) => `{method: "${method}", param: ${value}, "time":${getTimeStamp()}}`,
-  quoted: commandText,
+  unquotedKeys: (method: string, value: number) => `{method: "${method}", param: ${value}, "time":${getTimeStamp()}}`,
+  quotedKeys: formatCommand,
   refresh: (mac: string) => `{"method":"refresh", "MAC":"${mac}", "time":${getTimeStamp()}}`,
-  /** Its numbers mean nothing. */
-  rd: '{method: "rd", BaudRate: 9600,SlaveAdd:0}',
-  wr: (rate: number, address: number) => `{method: "wr", BaudRate: ${rate}, SlaveAdd: ${address}}`,
+  /** The module ignores the numbers. */
+  readBusSettings: '{method: "rd", BaudRate: 9600,SlaveAdd:0}',
+  writeBusSettings: (rate: number, address: number) => `{method: "wr", BaudRate: ${rate}, SlaveAdd: ${address}}`,
 };
-const quotedMethods = new Set(['LOCK', 'clearTime', 'clearAh', 'clearWh']);
+const methodsWithQuotedKeys = new Set(['LOCK', 'clearTime', 'clearAh', 'clearWh']);
 
 export class ClassicSupply extends SupplyScreen {
   readonly baudRates = baudRates;
   protected readonly placeholderStatus = Array<string>(31).fill('--');
-  readonly presence = observableState({ zaiXian: undefined as boolean | undefined });
+  /** Whether the supply is online. `undefined` until the broker delivers its online status. */
+  readonly onlineState = observableState({ zaiXian: undefined as boolean | undefined });
+  /** The time of the last refresh by `shuaXin`. */
   private dianJiPinLv = -Infinity;
 
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
     macAddress: this.mac,
     lan: 'classicPower',
     onLanReport: report => this.applyReport(report, 3),
-    reconnectOn: ['refDianYuanParam'],
+    refreshOn: ['refDianYuanParam'],
     connectQjMqtt: () => this.connectQjDyMqtt(),
     needsData: () => !this.hasReported,
     reportHandlers: {
       ...this.moduleReportHandlers,
-      [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.presence.zaiXian = isOnLine === true),
+      [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.onlineState.zaiXian = isOnLine === true),
       [`PowerRead${this.mac}`]: report => {
         this.busy.hide();
         this.applyReport(report, 1);
@@ -76,69 +81,81 @@ export class ClassicSupply extends SupplyScreen {
     emit('refSheBeiFenLei');
   }
 
-  /** Nobody is asked whether the supply is online: the broker has kept its word. */
+  /**
+   * Subscribes to the supply's topics and sends the first queries. The online status needs no query, because the broker
+   * stores the last one and delivers it after the subscription.
+   */
   private connectQjDyMqtt(): void {
     const { link, mac } = this;
     link.subscribe(`returnisonline${mac}`, 0);
     for (const topic of ['returnversion', 'returnupdate', 'PowerRead', 'returnport']) link.subscribe(topic + mac, 1);
-    link.publish(`findport${mac}`, link.lan.findText());
+    link.publish(`findport${mac}`, link.lan.formatFindPortQuery());
     link.subscribe(`wifimodulereturn${mac}`, 1);
     this.queryBusSettings();
-    this.refresh();
+    this.requestRefresh();
   }
 
   private applyReport(report: Report, transport: 1 | 3): void {
     this.applyStatus(report, transport, this.link.lan.udpIsConnect);
-    this.alertModbusError(report);
+    this.alertFirstModbusError(report);
   }
 
-  /** Toasts belong to the panel, and there is none while the supply is offline. */
+  /** Shows no toasts while the supply is offline, because its panel is hidden then. */
   override toast(...args: Parameters<SupplyScreen['toast']>): void {
-    if (this.presence.zaiXian) super.toast(...args);
+    if (this.onlineState.zaiXian) super.toast(...args);
   }
 
-  private send(topicPrefix: string, getText: () => string): void {
-    this.busy.command(this.link, () => this.link.publish(topicPrefix + this.mac, getText()));
+  private sendCommand(topicPrefix: string, getText: () => string): void {
+    this.busy.showThenSendCommand(this.link, () => this.link.publish(topicPrefix + this.mac, getText()));
   }
 
   commonSingleMessage(method: string, value: number): void {
-    this.send('PowerWrite', () => commandTexts[quotedMethods.has(method) ? 'quoted' : 'bare'](method, value));
+    this.sendCommand('PowerWrite', () =>
+      commandTexts[methodsWithQuotedKeys.has(method) ? 'quotedKeys' : 'unquotedKeys'](method, value),
+    );
   }
 
-  /** One write carries both, so while one is unknown the module is asked again instead. */
+  /** The command always contains both settings. If one of them is unknown, queries them instead. */
   protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
     this.pendingBusSettings.markSent();
-    this.send('wifimodulewrite', () => {
+    this.sendCommand('wifimodulewrite', () => {
       const { boTeLv, sheBeiDiZhi } = getSettings();
-      return boTeLv === undefined || sheBeiDiZhi === undefined ? commandTexts.rd : commandTexts.wr(boTeLv, sheBeiDiZhi);
+      return boTeLv === undefined || sheBeiDiZhi === undefined
+        ? commandTexts.readBusSettings
+        : commandTexts.writeBusSettings(boTeLv, sheBeiDiZhi);
     });
   }
 
   private readonly pendingBusSettings = new PendingConfirmation(this, () => this.queryBusSettings());
 
   private queryBusSettings(): void {
-    this.link.publish(`wifimodulewrite${this.mac}`, commandTexts.rd);
+    this.link.publish(`wifimodulewrite${this.mac}`, commandTexts.readBusSettings);
   }
 
-  private refresh(): void {
+  private requestRefresh(): void {
     this.link.publish(`PowerRefresh${this.mac}`, commandTexts.refresh(this.mac));
   }
 
+  /** Refreshes the data: queries the status. */
   private shuaXinShuJu(): void {
-    this.link.command(
-      () => this.refresh(),
+    this.link.sendCommand(
+      () => this.requestRefresh(),
       () => this.shuaXin(),
     );
   }
 
+  /**
+   * Like `shuaXinShuJu`, but with an overlay, and at most once in five seconds. Runs instead of it after a reconnect.
+   */
   private shuaXin(): void {
     this.busy.caoZuoZhongEnable();
     const now = performance.now();
     if (now - this.dianJiPinLv <= 5000) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
-    this.refresh();
+    this.requestRefresh();
   }
 
+  /** "More operations": opens the settings page. */
   gengDuoCaoZuo(): void {
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoScreen', {
       ...this.settingsParams,

@@ -1,4 +1,4 @@
-/** The page of a first-generation supply: its panel, while it is online. */
+/** The screen of a first-generation supply. It shows the panel only while the supply is online. */
 import { createScreen } from '../../../navigation/createScreen';
 import { Page } from '../../../widgets/Page';
 import { KeypadView } from '../../kit/entry/KeypadView';
@@ -6,10 +6,10 @@ import { WhileOnline } from '../../kit/page/OfflineView';
 import { ClassicSupply } from './ClassicSupply';
 import { SupplyPanel } from './SupplyPanel';
 
-const IndexDianYuanView = ({ screen }: { screen: ClassicSupply }) => (
+const ClassicSupplyView = ({ screen }: { screen: ClassicSupply }) => (
   <>
     <Page testID="supply">
-      <WhileOnline isOnline={screen.presence.zaiXian}>
+      <WhileOnline isOnline={screen.onlineState.zaiXian}>
         <SupplyPanel screen={screen} />
       </WhileOnline>
     </Page>
@@ -17,4 +17,4 @@ const IndexDianYuanView = ({ screen }: { screen: ClassicSupply }) => (
   </>
 );
 
-export default createScreen(ClassicSupply, IndexDianYuanView);
+export default createScreen(ClassicSupply, ClassicSupplyView);

@@ -1,4 +1,4 @@
-/** The limits at which a supply stops its output, its state at power-up, and its place on the bus. */
+/** The fields for a supply's protection limits, its power-on state, and its baud rate and address on the bus. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -9,15 +9,15 @@ import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { textOf } from '../../kit/readings/readings';
-import { registers, formatRegister, type EditableRegister, registerUnit } from '../../kit/readings/registers';
+import { toShortText } from '../../kit/readings/readings';
+import { registers, formatRegister, type EditableRegister, getRegisterUnit } from '../../kit/readings/registers';
 import type { SupplyScreen } from './SupplyScreen';
 
 interface Props {
   screen: SupplyScreen;
 }
 
-/** Cell by cell, two in a row; a cell may have two boxes. */
+/** The fields from left to right, two in a row. A field with two registers has two boxes, for hours and minutes. */
 const limitFields: [EditableRegister, EditableRegister?][] = [
   ['S-LVP'],
   ['S-OHP_H', 'S-OHP_M'],
@@ -48,13 +48,13 @@ function LimitField({ screen, names: [first, second] }: Props & { names: [Editab
 
 const LimitBox = observer(({ screen, name, hidesUnit }: Props & { name: EditableRegister; hidesUnit: boolean }) => {
   const { supply } = screen.state;
-  const [caption, unit] = [t(registers[name].caption), registerUnit(supply, name)];
+  const [caption, unit] = [t(registers[name].caption), getRegisterUnit(supply, name)];
   return (
     <ValueBox
       label={hidesUnit ? `${caption} (${unit})` : caption}
       value={formatRegister(supply, name)}
       unit={hidesUnit ? undefined : unit}
-      onPress={() => screen.edit(name)}
+      onPress={() => screen.editRegister(name)}
       style={styles.box}
       testID={name}
     />
@@ -62,7 +62,7 @@ const LimitBox = observer(({ screen, name, hidesUnit }: Props & { name: Editable
 });
 
 export const Limits = observer(({ screen }: Props) => {
-  const atPowerUp = screen.switches['S-INI'];
+  const powerOnState = screen.switches['S-INI'];
   const caption = t(registers['S-INI'].caption);
   return (
     <Card style={styles.card}>
@@ -71,19 +71,21 @@ export const Limits = observer(({ screen }: Props) => {
       ))}
       <HalfWidthField caption={caption}>
         <Switch
-          on={atPowerUp === undefined ? undefined : atPowerUp !== 0}
+          on={powerOnState === undefined ? undefined : powerOnState !== 0}
           label={caption}
-          onPress={() => screen.toggle('S-INI')}
+          onPress={() => screen.toggleSwitch('S-INI')}
           testID="S-INI"
         />
-        <Text style={styles.caption}>{atPowerUp === undefined ? '--' : t(atPowerUp ? 'SC1000347' : 'SC1000346')}</Text>
+        <Text style={styles.caption}>
+          {powerOnState === undefined ? '--' : t(powerOnState ? 'SC1000347' : 'SC1000346')}
+        </Text>
       </HalfWidthField>
       {screen.hasProbeLimit ? <LimitField screen={screen} names={['S-ETP']} /> : null}
     </Card>
   );
 });
 
-export const BusRow = observer(({ screen }: Props) => {
+export const BusSettingsFields = observer(({ screen }: Props) => {
   const { state } = screen;
   const fields = [
     ['rate', t('SC1000328'), state.boTeLv, () => (state.selectBoTeLvVisable = true)],
@@ -93,7 +95,7 @@ export const BusRow = observer(({ screen }: Props) => {
     <Card style={styles.card}>
       {fields.map(([id, label, value, onPress]) => (
         <HalfWidthField key={id} caption={`${label}:`}>
-          <ValueBox label={label} value={textOf(value)} onPress={onPress} style={styles.box} testID={id} />
+          <ValueBox label={label} value={toShortText(value)} onPress={onPress} style={styles.box} testID={id} />
         </HalfWidthField>
       ))}
     </Card>

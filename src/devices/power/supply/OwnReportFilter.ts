@@ -1,57 +1,72 @@
 /**
- * Which reports are a supply's own. A master has one voice for all its slaves: it tells the status of the one that was named
- * last, and every phone hears that, whichever of them has named it.
+ * Recognises the reports of one supply behind a master. A master reports the status of the supply that was addressed
+ * last. All phones receive this report, so it may be about a supply that another phone has addressed.
  */
-import { stopwatch } from '../../../platform/timers';
+import { startStopwatch } from '../../../platform/timers';
 import type { Report } from '../../../shell/links/report';
-import { readSupply } from '../../kit/readings/registers';
+import { parseSupplyStatus } from '../../kit/readings/registers';
 
-/** In ms. A master lets less time pass between two reports. */
-const maxSilence = 5000;
+/** In ms. A master reports more often than this. */
+const maxReportInterval = 5000;
 
 export class OwnReportFilter {
+  /** The addresses of other supplies behind the same master. */
   private readonly otherAddresses = new Set<unknown>();
-  /** The address that the page has given the supply, until that is heard there or has stayed where it was. */
+  /** The new address that the user has set. Removed again if the supply still reports the old one after a while. */
   private newAddress?: number;
-  private timeSinceAddressChange = stopwatch();
-  /** Own reports since then. */
+  private timeSinceAddressChange = startStopwatch();
+  /** The number of the supply's reports since the user set a new address. */
   private ownReportCount = 0;
-  /** Since the supply was heard or asked. */
-  private timeSinceContact = stopwatch();
+  /** In ms since the supply's last report or the last query. */
+  private timeSinceContact = startStopwatch();
 
   constructor(
     private addr: number | null,
-    /** A master's list knows the address. A record may keep one that its supply no longer has. */
+    /**
+     * Whether `addr` is certainly right, because it comes from a master's list. An address from a device record may be
+     * outdated.
+     */
     private isAddressCertain: boolean,
     private readonly query: () => void,
   ) {}
 
-  /** No master moves one to where another is. */
-  expectAddress(newAddress: number): void {
+  /**
+   * Call this when the user sets a new address. An address that another supply already has is ignored, because the
+   * master will refuse it.
+   */
+  expectNewAddress(newAddress: number): void {
     this.newAddress = this.otherAddresses.has(newAddress) ? undefined : newAddress;
-    this.timeSinceAddressChange = stopwatch();
+    this.timeSinceAddressChange = startStopwatch();
     this.ownReportCount = 0;
   }
 
-  /** What is opened now would miss the supply. The new rate is answered first; who then still speaks from the old address stays. */
+  /**
+   * Whether the supply may still be moving to its new address. Keep the overlay meanwhile, because a subpage would use
+   * the old address.
+   * The first report after the change may only confirm the new baud rate. If a second one also comes from the old
+   * address, the master has refused the new one.
+   */
   get isChangingAddress(): boolean {
     return (
       this.addr !== null && this.newAddress !== undefined && this.newAddress !== this.addr && this.ownReportCount < 2
     );
   }
 
-  /** Where only others are heard, the supply is asked. */
+  /**
+   * Returns whether the report is about this supply. Queries the supply if there were only reports about others for a
+   * while.
+   */
   acceptReport({ method, param }: Report): boolean {
-    const { SlaveAdd } = readSupply(param);
+    const { SlaveAdd } = parseSupplyStatus(param);
     if (SlaveAdd && SlaveAdd === this.newAddress) this.addr &&= SlaveAdd;
     this.isAddressCertain ||= SlaveAdd === this.addr;
     const isFromOther = this.isAddressCertain && Boolean(SlaveAdd) && SlaveAdd !== this.addr;
     if (isFromOther) this.otherAddresses.add(SlaveAdd);
-    else if (this.timeSinceAddressChange() > maxSilence) this.newAddress = undefined;
+    else if (this.timeSinceAddressChange() > maxReportInterval) this.newAddress = undefined;
     const isOwn = method === 'pw_return' && (this.addr === null || !isFromOther);
-    const isOverdue = !isOwn && this.addr !== null && this.timeSinceContact() > maxSilence;
+    const isOverdue = !isOwn && this.addr !== null && this.timeSinceContact() > maxReportInterval;
     if (isOwn) this.ownReportCount++;
-    if (isOwn || isOverdue) this.timeSinceContact = stopwatch();
+    if (isOwn || isOverdue) this.timeSinceContact = startStopwatch();
     if (isOverdue) this.query();
     return isOwn;
   }

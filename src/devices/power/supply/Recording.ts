@@ -1,26 +1,32 @@
-/** What a visit keeps of a supply's reports: the last samples for the chart, and every row for the export. */
+/**
+ * Records the reports of a supply while its screen is open: the last ones for the chart, and all of them for the data
+ * export.
+ */
 import { observableState } from '../../../navigation/Screen';
 import type { ConnType } from '../../../shell/links/LanLink';
 import { emptyTrace, pushData, type Quantity } from '../../../widgets/charts/live/liveTrace';
-import { registerValue, type SupplyValues } from '../../kit/readings/registers';
+import { getRegisterValue, type SupplyValues } from '../../kit/readings/registers';
 import { type ExportRow, createExportRow } from '../exportRows';
 
-/** The copies of one report that come over two ways are no further apart. */
+/** In ms. If a report arrives over two transports, the second copy arrives within this time. */
 const maxDuplicateDelay = 500;
 
 export class Recording {
   readonly state = observableState({ trace: emptyTrace, visibleLines: { voltage: true, current: true } });
-  /** Never copied and not watched: a day brings tens of thousands. */
+  /**
+   * The rows for the data export. They aren't observable and are never copied, because a day adds tens of thousands of
+   * them.
+   */
   readonly daoChuData: ExportRow[] = [];
   private lastReport?: { transport: ConnType; timestamp: number; supply: SupplyValues };
 
   addReport(supply: SupplyValues, transport: ConnType): void {
-    const [voltage, current] = [registerValue(supply, 'voltage'), registerValue(supply, 'current')];
+    const [voltage, current] = [getRegisterValue(supply, 'voltage'), getRegisterValue(supply, 'current')];
     if (voltage === undefined || current === undefined) return;
     const timestamp = Date.now();
     const { lastReport } = this;
     this.lastReport = { transport, timestamp, supply };
-    // The report that opens a new way has mostly come over the old one a moment before.
+    // After a switch to another transport, the first report usually repeats the last one from the old transport.
     const mayBeDuplicate =
       lastReport && lastReport.transport !== transport && timestamp - lastReport.timestamp < maxDuplicateDelay;
     if (mayBeDuplicate && JSON.stringify(lastReport.supply) === JSON.stringify(supply)) return;

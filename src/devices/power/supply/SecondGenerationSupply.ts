@@ -1,16 +1,16 @@
-/** The second generation of DC power supplies: one form of text, over the broker, Bluetooth or the LAN. */
+/** The screen of a second-generation power supply. The same messages go over the broker, Bluetooth or the LAN. */
 import { observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
-import { findCommand } from '../../kit/link/commandTexts';
+import { formatFindQuery } from '../../kit/link/commandTexts';
 import { incrementMacAddressLastByte } from '../../kit/link/BluetoothConnector';
 import { MultiTransportLink } from '../../kit/link/MultiTransportLink';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { itemAt } from '../../kit/readings/readings';
-import { registerDecimals, registerValue, registers } from '../../kit/readings/registers';
+import { getRegisterDecimals, getRegisterValue, registers } from '../../kit/readings/registers';
 import { baudRates } from '../../kit/settings/modbus';
 import type { Cell } from '../CellBar';
 import type { SecondGenerationSettingsParams, SupplySubpageParams } from '../params';
@@ -30,17 +30,18 @@ const commandTexts = {
 export class SecondGenerationSupply extends SupplyScreen {
   readonly baudRates = [...baudRates, 2400, 4800];
   protected readonly placeholderStatus = [...Array<string>(36).fill('--'), 0, 0];
-  /** Of the supply's own program: 0 while none runs. */
+  /** The status of the program that the supply runs by itself, for example a sequence. 0 if none is running. */
   readonly program = observableState({ status: 0 });
+  /** Whether the user has changed the baud rate or the device address. */
   private hasChangedBusSettings = false;
-  /** The supply's place on a master's bus. */
+  /** The supply's address on the bus of a master, or `null` without a master. */
   private get addr(): Address {
-    return numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
+    return parseNumber(this.params.addr) || parseNumber(this.device.deviceAddress) || null;
   }
   private readonly reportFilter = new OwnReportFilter(this.addr, Boolean(this.params.addr), () => {
-    this.link.send(findCommand(this.addr));
+    this.link.send(formatFindQuery(this.addr));
   });
-  readonly hasWeather =
+  readonly hasWeatherDisplay =
     this.device.productBusinessId === settings.products.displayPowerSupplyProductId && !this.params.fromQunKong;
 
   private readonly link: MultiTransportLink = new MultiTransportLink(this, 'power', {
@@ -53,34 +54,39 @@ export class SecondGenerationSupply extends SupplyScreen {
     onBluetoothSubscribed: () => {
       const { link } = this.link.bluetooth;
       link.runAfter(1000, () => {
-        void link.write(findCommand(this.addr));
+        void link.write(formatFindQuery(this.addr));
         void link.write(commandTexts.command('AutoRsp', 1, this.addr));
       });
     },
   });
 
   get statusCells(): Cell[] {
-    return [cells.battery(this, () => this.openBattery()), cells.alarm(this), cells.buzzer(this), cells.lock(this)];
+    return [
+      cells.battery(this, () => this.openBatteryCharging()),
+      cells.alarm(this),
+      cells.buzzer(this),
+      cells.lock(this),
+    ];
   }
   get tiles(): Cell[] {
     return [
       cells.input(this),
-      cells.mppt(this, () => this.openMppt()),
+      cells.mppt(this, () => this.openMpptSettings()),
       cells.ai(this.program.status !== 0, () => this.openPrograms()),
       cells.group(this),
     ];
   }
   get currentSetpointText() {
-    return registerValue(this.state.supply, 'I-SET') ?? '--';
+    return getRegisterValue(this.state.supply, 'I-SET') ?? '--';
   }
-  /** An older firmware's array ends before it. */
+  /** Older firmware sends a status array that is too short for this register. */
   get hasProbeLimit() {
-    return this.powerReadParam.length > registers['S-ETP'].at;
+    return this.powerReadParam.length > registers['S-ETP'].position;
   }
 
   protected override onOpen() {
     this.busy.caoZuoZhongEnable();
-    this.listen('refDianYuanParam', () => this.find());
+    this.listen('refDianYuanParam', () => this.queryStatus());
     this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.link.open();
   }
@@ -90,60 +96,62 @@ export class SecondGenerationSupply extends SupplyScreen {
     emit(this.addr === null ? 'refSheBeiFenLei' : 'refChuMoPingLieBiao');
   }
 
+  /** Subscribes to the supply's topics and sends the first queries. */
   private connectQjDyMqtt(): void {
     const { mac, addr } = this;
     const { broker, lan } = this.link;
     broker.subscribe(`PROWT${mac}`, 0);
-    broker.publish(`APPWT${mac}`, findCommand(addr), 0);
+    broker.publish(`APPWT${mac}`, formatFindQuery(addr), 0);
     broker.subscribe(`returnisonline${mac}`, 0);
     for (const topic of ['returnversion', 'returnupdate', 'PowerRead', 'returnport']) broker.subscribe(topic + mac, 1);
-    broker.publish(`findport${mac}`, lan.findText());
+    broker.publish(`findport${mac}`, lan.formatFindPortQuery());
     broker.subscribe(`wifimodulereturn${mac}`, 1);
     broker.publish(`APPWT${mac}`, commandTexts.AiStatus(mac, addr), 0);
   }
 
   private applyReport(report: Report, transport: ConnType): void {
     const { method, param } = report;
-    const status = numberOf(itemAt(param, 0));
+    const status = parseNumber(itemAt(param, 0));
     if (method === 'AiStatus' && transport === 1 && !Number.isNaN(status)) this.program.status = status;
     if (!this.reportFilter.acceptReport(report)) return;
     const supply = this.applyStatus(report, transport, this.link.lan.udpIsConnect);
     if (!this.reportFilter.isChangingAddress) this.busy.hide();
     const { SlaveAdd } = supply ?? {};
     const { addr, title } = this.params;
-    // This page has given the slave another address, and from now on its master reaches it there.
+    // The user has changed the address of this slave. The next commands must contain the new address.
     if (addr && SlaveAdd && SlaveAdd !== addr)
       this.navigation.setParams({ addr: SlaveAdd, title: title?.replace(/\d+/, String(SlaveAdd).padStart(3, '0')) });
-    // Over the LAN only the supply's word on a change is wanted: it may have missed it.
+    // Over the LAN, the reported bus settings are used only after a change, to show whether the supply has accepted it.
     if (transport !== 3 || this.hasChangedBusSettings) this.applyBusSettings(supply?.BaudRate, supply?.SlaveAdd);
-    if (this.alertModbusError(report) && transport === 3) this.link.changeConnType(1);
+    if (this.alertFirstModbusError(report) && transport === 3) this.link.changeConnType(1);
   }
 
-  private send(getText: () => string): void {
-    this.busy.command(this.link, () => this.link.send(getText()));
+  private sendCommand(getText: () => string): void {
+    this.busy.showThenSendCommand(this.link, () => this.link.send(getText()));
   }
 
   commonSingleMessage(method: string, value: number): void {
-    this.send(() => commandTexts.command(method, value, this.addr));
+    this.sendCommand(() => commandTexts.command(method, value, this.addr));
   }
 
-  private find(): void {
-    this.send(() => findCommand(this.addr));
+  private queryStatus(): void {
+    this.sendCommand(() => formatFindQuery(this.addr));
   }
 
-  /** They wait for the broker, whichever way they then take. */
+  /** Waits for the broker, even if the commands then go over Bluetooth or the LAN. */
   protected saveBoTeLvDiZhi(getSettings: () => BusSettings): void {
     this.hasChangedBusSettings = true;
     this.busy.caoZuoZhongEnable();
-    this.link.broker.command(() => {
+    this.link.broker.sendCommand(() => {
       const { boTeLv, sheBeiDiZhi } = getSettings();
       if (boTeLv !== undefined) this.commonSingleMessage('BaudRate', boTeLv);
       if (sheBeiDiZhi === undefined) return;
-      this.reportFilter.expectAddress(sheBeiDiZhi);
+      this.reportFilter.expectNewAddress(sheBeiDiZhi);
       this.commonSingleMessage('SlaveAdd', sheBeiDiZhi);
     });
   }
 
+  /** "More operations": opens the settings page. */
   gengDuoCaoZuo(): void {
     const { link, addr } = this;
     const route =
@@ -165,16 +173,16 @@ export class SecondGenerationSupply extends SupplyScreen {
     return { macAddress: mac, addr, ...statusParams, connType: link.connType, bleName: link.bluetooth.bluetoothName };
   }
 
-  openBattery(): void {
+  openBatteryCharging(): void {
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen', this.subpageParams);
   }
 
-  openMppt(): void {
+  openMpptSettings(): void {
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen', this.subpageParams);
   }
 
   openPrograms(): void {
-    const fixNumber = 10 ** registerDecimals(this.state.supply, 'current');
+    const fixNumber = 10 ** getRegisterDecimals(this.state.supply, 'current');
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen', { ...this.subpageParams, fixNumber });
   }
 

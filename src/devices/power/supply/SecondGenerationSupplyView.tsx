@@ -1,4 +1,7 @@
-/** The page of a second-generation supply: its panel, and for one with a clock display the way to that clock. */
+/**
+ * The screen of a second-generation supply. Supplies with a weather display have a button that opens the screen for
+ * that display.
+ */
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
@@ -8,15 +11,16 @@ import { KeypadView } from '../../kit/entry/KeypadView';
 import { SecondGenerationSupply } from './SecondGenerationSupply';
 import { SupplyPanel } from './SupplyPanel';
 
-function IndexDianYuan02View({ screen }: { screen: SecondGenerationSupply }) {
-  // Between power and set current, where it covers no number. The chart above them grows with the page.
+function SecondGenerationSupplyView({ screen }: { screen: SecondGenerationSupply }) {
+  // Places the button between the gauges and the set points, where it covers no number. The chart above them gets
+  // higher on wider pages.
   const initialY = 0.4 * usePageSize().width + 187;
   return (
     <>
       <Page testID="supply">
         <SupplyPanel screen={screen} />
       </Page>
-      {screen.hasWeather ? (
+      {screen.hasWeatherDisplay ? (
         <FloatingButton
           icon="weather"
           label={t('WEATHER实时天气')}
@@ -29,4 +33,4 @@ function IndexDianYuan02View({ screen }: { screen: SecondGenerationSupply }) {
   );
 }
 
-export default createScreen(SecondGenerationSupply, IndexDianYuan02View);
+export default createScreen(SecondGenerationSupply, SecondGenerationSupplyView);

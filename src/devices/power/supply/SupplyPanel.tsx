@@ -1,4 +1,4 @@
-/** What a supply's page shows in both generations, from top to bottom, and the dialogs that lie over it. */
+/** The panel on the screen of a power supply, for both generations, and the dialogs above it. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -16,9 +16,9 @@ import { TileGrid } from '../../kit/page/TileGrid';
 import { formatChartCurrent, formatVoltage } from '../../kit/readings/formats';
 import { registers, formatRegister, smallPercent } from '../../kit/readings/registers';
 import { BaudRateDialog } from '../../kit/settings/BaudRateDialog';
-import { Readings, StatusBar, TileRow } from './CellRows';
+import { ReadingRows, StatusRow, TileRow } from './CellRows';
 import { formatWithUnit } from './cells';
-import { BusRow, Limits } from './Limits';
+import { BusSettingsFields, Limits } from './Limits';
 import { sliders, type SupplyScreen } from './SupplyScreen';
 
 interface Props {
@@ -30,15 +30,15 @@ export const SupplyPanel = ({ screen }: Props) => (
     <Chart screen={screen} />
     <Gauges screen={screen} />
     <SetPoints screen={screen} />
-    <StatusBar screen={screen} />
+    <StatusRow screen={screen} />
     <TileRow screen={screen} />
-    <Readings screen={screen} />
+    <ReadingRows screen={screen} />
     <Limits screen={screen} />
-    <BusRow screen={screen} />
+    <BusSettingsFields screen={screen} />
     <TileGrid
       columns={2}
       tiles={[
-        { icon: 'share', label: t('SC1000332'), onPress: () => screen.openShares() },
+        { icon: 'share', label: t('SC1000332'), onPress: () => screen.openShareList() },
         { icon: 'dataGroup', label: t('SC1000334'), onPress: () => screen.openDataGroups() },
       ]}
     />
@@ -67,7 +67,9 @@ const Chart = observer(({ screen }: Props) => {
   );
 });
 
-/** Each reading against the limit that stops the output; a tap sets that limit. */
+/**
+ * Each gauge shows a reading in percent of the limit at which the supply turns its output off. A tap edits this limit.
+ */
 const gauges = [
   { name: 'voltage', limit: 'S-OVP', label: 'SC1000315', color: colors.good },
   { name: 'current', limit: 'S-OCP', label: 'SC1000316', color: colors.cool },
@@ -79,7 +81,7 @@ const Gauges = observer(({ screen }: Props) => {
   return (
     <Card style={styles.gauges}>
       {gauges.map(({ name, limit, label, color }) => (
-        <Touch key={name} onPress={() => screen.edit(limit)} style={styles.gauge} testID={name}>
+        <Touch key={name} onPress={() => screen.editRegister(limit)} style={styles.gauge} testID={name}>
           <ArcProgressCard
             percent={smallPercent(supply, name, limit)}
             labelText={t(label)}
@@ -100,7 +102,7 @@ const SetPoints = observer(({ screen }: Props) => {
   return (
     <View style={styles.points}>
       {points.map(([name, text, color]) => (
-        <Touch key={name} onPress={() => screen.edit(name)} style={styles.point} testID={name}>
+        <Touch key={name} onPress={() => screen.editRegister(name)} style={styles.point} testID={name}>
           <Text style={styles.caption}>{t(registers[name].caption)}</Text>
           <Text numberOfLines={1} style={[styles.pointValue, { color }]}>
             {text}

@@ -1,27 +1,27 @@
-/** The screen of a DC power supply, as far as both generations are alike: what is read, what is asked, what is set. */
+/** The part of a power supply's screen that is the same for both generations. */
 import { runInAction, when } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { joinTexts, t, type TextKey } from '../../../shell/i18n';
-import { rollBackIfLost, showOptimistically } from '../../../shell/links/optimistic';
+import { rollBackIfLost, showOptimistically } from '../../../shell/links/optimisticUpdates';
 import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { Keypad } from '../../kit/entry/Keypad';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { hasJustChanged, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { numberOf } from '../../kit/readings/numberOf';
-import { isCode, textOf } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { equalsCode, toShortText } from '../../kit/readings/readings';
 import {
-  registerKeypad,
-  readSupply,
+  createRegisterKeypad,
+  parseSupplyStatus,
   registers,
   type SupplyValues,
   type EditableRegister,
 } from '../../kit/readings/registers';
 import type { SupplyStatusParams } from '../../kit/readings/SupplyUnits';
-import { deviceSettingsParams } from '../../kit/settings/params';
+import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { Cell } from '../CellBar';
 import { exportRows } from '../exportRows';
 import type { SupplyParams, SupplySettingsParams } from '../params';
@@ -41,7 +41,7 @@ const clearConfirmation = {
   value: 0,
 } as const;
 
-/** Commands that ask first, by their method. */
+/** Commands that the user has to confirm, by their method. */
 const confirmations = {
   DEVICE: {
     title: 'DIANYUAN提示',
@@ -55,7 +55,7 @@ const confirmations = {
   clearWh: { ...clearConfirmation, message: 'DIANYUAN是否清空Wh数据' },
 } satisfies Record<string, Confirmation>;
 
-/** Registers that are set in a dialog with a slider. */
+/** Registers that the user changes in a dialog with a slider. */
 export const sliders = {
   SLEEP: { title: 'SC1000337', max: 9, formatValue: (value: string) => `${value}m` },
   'B-LED': { title: 'SC1000338', max: 5, formatValue: (value: string) => value },
@@ -63,47 +63,65 @@ export const sliders = {
 } as const;
 export type SliderName = keyof typeof sliders;
 
+/** The settings of the supply's Modbus interface. `undefined` until they are reported. */
 export interface BusSettings {
+  /** The baud rate. */
   boTeLv: number | undefined;
+  /** The device address. */
   sheBeiDiZhi: number | undefined;
 }
 
 type SwitchName = 'ONOFF' | 'LOCK' | 'BUZZER' | 'S-INI';
 
 export abstract class SupplyScreen extends Screen<SupplyParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   readonly state = observableState({
-    /** As it came, for the pages above. */
+    /** The last reported status array, for the pages that open from here. `supply` has the parsed values. */
     powerReadParam: undefined as readonly unknown[] | undefined,
     supply: {} as SupplyValues,
+    /** See `BusSettings`. */
     boTeLv: undefined as number | undefined,
+    /** See `BusSettings`. */
     sheBeiDiZhi: undefined as number | undefined,
+    /** Whether the dialog for the baud rate is open. */
     selectBoTeLvVisable: false,
+    /** The register whose slider dialog is open. */
     slider: undefined as SliderName | undefined,
-    /** The slider that was moved last, and where to. It outlasts its dialog, until something else is edited. */
+    /**
+     * "Item being edited": the slider that was moved last, and its value. The value stays when the dialog closes, until
+     * the user edits something else.
+     */
     dangQianBianJiXiang: undefined as { name: SliderName; value: number } | undefined,
   });
   readonly switches = observableState<{ [N in SwitchName]?: number }>({});
-  readonly busy = new BusyOverlay(this, { singleTimeout: 'anew', toast: true });
+  readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
   readonly keypad = new Keypad(this);
   readonly recording = new Recording();
+  /** The firmware version of the Wi-Fi module. */
   private guJianVersion = '';
+  /** Whether the alert about a Modbus error was shown. */
   private modbusError = false;
 
   abstract readonly baudRates: readonly number[];
-  /** What the pages above get before the first report. */
+  /** The status array for other pages before the first report. */
   protected abstract readonly placeholderStatus: readonly unknown[];
-  /** Beside the output button, and in the row below it. */
+  /** The small cells beside the output button. */
   abstract get statusCells(): Cell[];
+  /** The cells in the row below `statusCells`. */
   abstract get tiles(): Cell[];
   abstract get currentSetpointText(): string;
+  /** Whether the supply has a temperature limit for its probe. */
   abstract get hasProbeLimit(): boolean;
 
-  /** One command under the cover. */
+  /** Sends a command with one value, and shows the overlay until the supply replies. */
   abstract commonSingleMessage(method: string, value: number): void;
-  /** `bus` is read as the command goes out. */
+  /**
+   * Sends the baud rate and the device address. `getSettings` is called when the command is sent, which may be after a
+   * reconnect.
+   */
   protected abstract saveBoTeLvDiZhi(getSettings: () => BusSettings): void;
+  /** "More operations": opens the settings page. */
   abstract gengDuoCaoZuo(): void;
   abstract openDataGroups(): void;
 
@@ -111,69 +129,76 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     return this.state.powerReadParam ?? this.placeholderStatus;
   }
 
-  /** Before that, nothing that belongs to the supply itself can be set. */
+  /** Whether the supply has reported its status. Until then, its settings can't be changed. */
   protected get hasReported(): boolean {
     return this.state.powerReadParam !== undefined;
   }
 
   // Reports
 
-  /** While the LAN is heard, every report comes over it too. Gives what the array said, if there was one. */
+  /**
+   * Shows a reported status, and returns its values. Returns `undefined` if the report has none. While the LAN is
+   * connected, every report also arrives there, so only those are recorded.
+   */
   protected applyStatus({ param }: Report, transport: ConnType, isLanConnected: boolean): SupplyValues | undefined {
     if (!Array.isArray(param)) return undefined;
-    const supply = readSupply(param);
-    const { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp } = supply;
-    // A protection may have stopped the output as soon as it was on.
+    const supply = parseSupplyStatus(param);
+    const { ONOFF, LOCK, BUZZER, 'S-INI': powerOnState } = supply;
+    // A new alarm: a protection has turned the output off, perhaps just after the user turned it on. So this report is
+    // newer than the tap, and replaces the value that the tap has set.
     const hasTripped = Boolean(supply.alarm) && supply.alarm !== this.state.supply.alarm;
     runInAction(() => {
       Object.assign(this.state, { powerReadParam: param, supply });
-      applyReport(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp }, hasTripped);
+      applyReport(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': powerOnState }, hasTripped);
       if (transport === 3 || !isLanConnected) this.recording.addReport(supply, transport);
     });
     return supply;
   }
 
-  /** Alerts once a visit, and tells whether that was now. */
-  protected alertModbusError({ ERR }: Report): boolean {
-    if (isCode(ERR, 0) || this.modbusError) return false;
+  /** Shows an alert for the first Modbus error after the screen was opened. Returns whether it was shown now. */
+  protected alertFirstModbusError({ ERR }: Report): boolean {
+    if (equalsCode(ERR, 0) || this.modbusError) return false;
     alert('', t('DIANYUANModbus通讯异常'));
     return (this.modbusError = true);
   }
 
-  /** What is not said stays as it was. */
+  /** Missing or invalid values change nothing. */
   protected applyBusSettings(baudRate: unknown, address: unknown): void {
-    if (Number.isSafeInteger(numberOf(baudRate))) this.state.boTeLv = numberOf(baudRate);
-    if (Number.isSafeInteger(numberOf(address))) this.state.sheBeiDiZhi = numberOf(address);
+    if (Number.isSafeInteger(parseNumber(baudRate))) this.state.boTeLv = parseNumber(baudRate);
+    if (Number.isSafeInteger(parseNumber(address))) this.state.sheBeiDiZhi = parseNumber(address);
   }
 
-  /** What the Wi-Fi module says of its firmware, by topic. */
+  /** Handlers for reports about the firmware of the Wi-Fi module, by topic. */
   protected readonly moduleReportHandlers = {
     [`returnversion${this.mac}`]: ({ version }: Report) => {
-      this.guJianVersion = textOf(version) ?? this.guJianVersion;
+      this.guJianVersion = toShortText(version) ?? this.guJianVersion;
       this.busy.hide();
     },
     [`returnupdate${this.mac}`]: ({ update }: Report) => {
       this.busy.hide();
-      this.toast(isCode(update, 2) ? t('SC1000161') : joinTexts(t('SC1000162'), textOf(update) ?? ''));
+      this.toast(equalsCode(update, 2) ? t('SC1000161') : joinTexts(t('SC1000162'), toShortText(update) ?? ''));
     },
   };
 
   // Controls
 
-  toggle(name: SwitchName): void {
+  toggleSwitch(name: SwitchName): void {
     const value = this.switches[name];
     const newValue = value === 0 ? 1 : 0;
     if (value === undefined || hasJustChanged(this.switches, name)) return;
     setOptimistically(this, this.switches, name, newValue, () => this.commonSingleMessage(name, newValue));
   }
 
-  /** It doesn't show at once: the readings would stand beside the wrong unit until the supply has told them anew. */
+  /**
+   * Switches the temperature unit. Doesn't show the new unit until the supply reports it, because the present readings
+   * are still in the old one.
+   */
   qieHuanWenDuDanWei(): void {
     const unit = this.state.supply['F-C'];
     if (unit !== undefined) this.commonSingleMessage('F-C', unit === 0 ? 1 : 0);
   }
 
-  askToConfirm(method: keyof typeof confirmations): void {
+  confirmAndSendCommand(method: keyof typeof confirmations): void {
     if (!this.hasReported) return;
     const { title, message, confirmText, cancelText, value }: Confirmation = confirmations[method];
     alert(t(title), t(message), [
@@ -182,13 +207,16 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     ]);
   }
 
-  edit(name: EditableRegister): void {
+  editRegister(name: EditableRegister): void {
     if (!this.hasReported) return;
     this.state.dangQianBianJiXiang = undefined;
-    this.keypad.open(registerKeypad(this.state.supply, name, raw => this.sBaoHu(name, raw)));
+    this.keypad.open(createRegisterKeypad(this.state.supply, name, raw => this.sBaoHu(name, raw)));
   }
 
-  /** The value shows at once; the next report says what the supply took. */
+  /**
+   * Sets a protection limit or a set point. Shows the new value at once, until the next report shows the value that the
+   * supply has accepted.
+   */
   private sBaoHu(name: EditableRegister, raw: number): void {
     const supply = { ...this.state.supply, [name]: raw };
     showOptimistically(this.state, { supply }, () => this.commonSingleMessage(name, raw));
@@ -209,7 +237,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     return edit?.name === slider ? edit?.value : undefined;
   }
 
-  /** An untouched slider follows the supply. */
+  /** The position of the slider in the open dialog: the reported value until the user moves it. */
   get sliderValue(): number | undefined {
     const { slider, supply } = this.state;
     return this.movedSliderValue ?? (slider && supply[slider]);
@@ -234,30 +262,35 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     this.state.dangQianBianJiXiang = undefined;
     this.keypad.open({
       title: t('SC1000329'),
-      value: textOf(this.state.sheBeiDiZhi),
+      value: toShortText(this.state.sheBeiDiZhi),
       decimalPlaces: 0,
       maxIntegerDigits: 8,
       send: typed => this.changeBusSettings({ sheBeiDiZhi: Number(typed) }),
     });
   }
 
-  /** Both go out together, so one that was lost before must not be in there any more. */
+  /**
+   * The command contains both settings. The one that isn't changed is read only when the command is sent: if an earlier
+   * change was lost, it has been rolled back by then.
+   */
   private changeBusSettings(change: Partial<BusSettings>): void {
     const getSettings = () => ({ boTeLv: this.state.boTeLv, sheBeiDiZhi: this.state.sheBeiDiZhi, ...change });
     showOptimistically(this.state, change, () => this.saveBoTeLvDiZhi(getSettings));
   }
 
+  /** Exports the recorded reports. */
   daoChuShuJu(): Promise<void> {
     return exportRows(this.device.nickName, this.recording.daoChuData, 'ERR00007');
   }
 
-  // Ways to other screens
+  // Navigation
 
-  openShares(): void {
+  openShareList(): void {
     const { businessId, nickName } = this.device;
     this.navigation.navigate('SheBeiFenXiangScreen', { businessId, nickName });
   }
 
+  /** Before the first status report, the opened page gets a promise for it. */
   protected get statusParams(): SupplyStatusParams {
     const { powerReadParam } = this;
     if (this.hasReported) return { powerReadParam };
@@ -266,10 +299,10 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   protected get settingsParams() {
     return {
-      ...deviceSettingsParams(this.device),
+      ...createDeviceSettingsParams(this.device),
       guJianVersion: this.guJianVersion,
-      chanPinGuJianVersion: this.powerReadParam[registers.version.at],
-      chanPinXingHao: this.powerReadParam[registers.model.at],
+      chanPinGuJianVersion: this.powerReadParam[registers.version.position],
+      chanPinXingHao: this.powerReadParam[registers.model.position],
       daoChuData: this.recording.daoChuData,
     } satisfies Partial<SupplySettingsParams>;
   }

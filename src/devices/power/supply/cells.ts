@@ -1,4 +1,4 @@
-/** The small cells of a supply's panel: what each shows of the status, and what a tap on it does. */
+/** The small cells on the panel of a supply: what each one shows, and what a tap on it does. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { IconName } from '../../../widgets/Icon';
 import {
@@ -6,16 +6,23 @@ import {
   type RegisterName,
   formatRegister,
   type SupplyValues,
-  registerUnit,
+  getRegisterUnit,
 } from '../../kit/readings/registers';
 import type { Cell } from '../CellBar';
-import { alarmContent, buzzerContent, contentOrDashes, lockContent, outputContent } from '../statusCells';
+import {
+  createAlarmContent,
+  createBuzzerContent,
+  createContentOrDashes,
+  createLockContent,
+  createOutputContent,
+} from '../statusCells';
 import { type SliderName, sliders, type SupplyScreen } from './SupplyScreen';
 
 export const formatWithUnit = (supply: SupplyValues, name: RegisterName): string =>
-  formatRegister(supply, name) + registerUnit(supply, name);
+  formatRegister(supply, name) + getRegisterUnit(supply, name);
 
-const sliderCell = (screen: SupplyScreen, name: SliderName, label: TextKey, icon?: IconName): Cell => ({
+/** A cell that opens a dialog with a slider. */
+const createSliderCell = (screen: SupplyScreen, name: SliderName, label: TextKey, icon?: IconName): Cell => ({
   id: name,
   label: t(label),
   text: sliders[name].formatValue(formatRegister(screen.state.supply, name)),
@@ -27,25 +34,28 @@ export const cells = {
   output(screen: SupplyScreen): Cell {
     const { standby } = screen.state.supply;
     const cell = { id: 'output', label: t('输出') };
-    if (standby) return { ...cell, text: 'Power OFF', tone: 'violet', onPress: () => screen.askToConfirm('DEVICE') };
+    if (standby)
+      return { ...cell, text: 'Power OFF', tone: 'violet', onPress: () => screen.confirmAndSendCommand('DEVICE') };
     return {
       ...cell,
-      ...contentOrDashes(screen.switches.ONOFF, raw => outputContent(raw, () => screen.toggle('ONOFF'))),
+      ...createContentOrDashes(screen.switches.ONOFF, raw =>
+        createOutputContent(raw, () => screen.toggleSwitch('ONOFF')),
+      ),
     };
   },
 
   alarm: (screen: SupplyScreen): Cell => ({
     id: 'alarm',
     label: t('报警码'),
-    ...contentOrDashes(screen.state.supply.alarm, code =>
-      alarmContent(code, screen, () => screen.commonSingleMessage('PROTECT', 0)),
+    ...createContentOrDashes(screen.state.supply.alarm, code =>
+      createAlarmContent(code, screen, () => screen.commonSingleMessage('PROTECT', 0)),
     ),
   }),
 
   mode: ({ state: { supply } }: SupplyScreen): Cell => ({
     id: 'mode',
     label: t('WENDU工作模式'),
-    ...contentOrDashes(supply.mode, mode => ({
+    ...createContentOrDashes(supply.mode, mode => ({
       text: getDianYuanGongZuoMoShi(mode) || '--',
       tone: mode === 0 ? 'good' : 'cool',
     })),
@@ -54,13 +64,15 @@ export const cells = {
   buzzer: (screen: SupplyScreen): Cell => ({
     id: 'buzzer',
     label: t('DIANLIANG蜂鸣器'),
-    ...contentOrDashes(screen.switches.BUZZER, raw => buzzerContent(raw, () => screen.toggle('BUZZER'))),
+    ...createContentOrDashes(screen.switches.BUZZER, raw =>
+      createBuzzerContent(raw, () => screen.toggleSwitch('BUZZER')),
+    ),
   }),
 
   lock: (screen: SupplyScreen): Cell => ({
     id: 'lock',
     label: t('按键锁'),
-    ...contentOrDashes(screen.switches.LOCK, raw => lockContent(raw, () => screen.toggle('LOCK'))),
+    ...createContentOrDashes(screen.switches.LOCK, raw => createLockContent(raw, () => screen.toggleSwitch('LOCK'))),
   }),
 
   battery({ state }: SupplyScreen, onPress: () => void): Cell {
@@ -78,11 +90,11 @@ export const cells = {
     text: formatWithUnit(state.supply, 'input'),
     icon: 'flash',
   }),
-  sleep: (screen: SupplyScreen) => sliderCell(screen, 'SLEEP', 'SC1000322', 'sleep'),
-  backlight: (screen: SupplyScreen) => sliderCell(screen, 'B-LED', 'DIANYUAN背光', 'backlight'),
-  group: (screen: SupplyScreen) => sliderCell(screen, 'EXTRACT-M', 'DIANYUAN数据组调出'),
+  sleep: (screen: SupplyScreen) => createSliderCell(screen, 'SLEEP', 'SC1000322', 'sleep'),
+  backlight: (screen: SupplyScreen) => createSliderCell(screen, 'B-LED', 'DIANYUAN背光', 'backlight'),
+  group: (screen: SupplyScreen) => createSliderCell(screen, 'EXTRACT-M', 'DIANYUAN数据组调出'),
 
-  /** The supplies use one position for their bus address and for this. */
+  /** The icon is gray if MPPT is off. Supplies report this as 0 at the position of the bus address. */
   mppt: ({ state }: SupplyScreen, onPress: () => void): Cell => ({
     id: 'mppt',
     label: 'MPTT',
@@ -99,10 +111,13 @@ export const cells = {
   }),
 };
 
-/** The two temperatures, and the three counters. */
-export function readingCells(screen: SupplyScreen): Cell[][] {
+/**
+ * The readings in two rows: the two temperatures, and the counters for time, charge and energy. A tap on a temperature
+ * changes the unit, and a tap on a counter resets it.
+ */
+export function createReadingCells(screen: SupplyScreen): Cell[][] {
   const { supply } = screen.state;
-  const readingCell = (id: RegisterName, label: TextKey, onPress: () => void): Cell => ({
+  const createReadingCell = (id: RegisterName, label: TextKey, onPress: () => void): Cell => ({
     id,
     label: t(label),
     text: formatWithUnit(supply, id),
@@ -112,13 +127,13 @@ export function readingCells(screen: SupplyScreen): Cell[][] {
   const outputTime = (['hours', 'minutes', 'seconds'] as const).map(name => formatRegister(supply, name)).join(':');
   return [
     [
-      readingCell('temperature', 'SC1000323', qieHuanWenDuDanWei),
-      readingCell('probe', 'SC1000324', qieHuanWenDuDanWei),
+      createReadingCell('temperature', 'SC1000323', qieHuanWenDuDanWei),
+      createReadingCell('probe', 'SC1000324', qieHuanWenDuDanWei),
     ],
     [
-      { ...readingCell('hours', 'SC1000325', () => screen.askToConfirm('clearTime')), text: outputTime },
-      readingCell('capacity', 'SC1000326', () => screen.askToConfirm('clearAh')),
-      readingCell('energy', 'SC1000327', () => screen.askToConfirm('clearWh')),
+      { ...createReadingCell('hours', 'SC1000325', () => screen.confirmAndSendCommand('clearTime')), text: outputTime },
+      createReadingCell('capacity', 'SC1000326', () => screen.confirmAndSendCommand('clearAh')),
+      createReadingCell('energy', 'SC1000327', () => screen.confirmAndSendCommand('clearWh')),
     ],
   ];
 }

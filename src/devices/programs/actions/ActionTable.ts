@@ -1,54 +1,57 @@
-/** The rows that sequences play, each of two values and a duration. They are edited in place and stored one by one. */
+/**
+ * The action table. Each row is one step of a sequence: two values and a duration. The user edits the values in the table and
+ * saves each row separately.
+ */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
-import { stopwatch } from '../../../platform/timers';
+import { startStopwatch } from '../../../platform/timers';
 import { joinTexts, t } from '../../../shell/i18n';
 import { askToConfirm } from '../../kit/entry/askToConfirm';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { numberOf } from '../../kit/readings/numberOf';
-import { itemAt, isCode, textOf } from '../../kit/readings/readings';
-import { AiListType } from '../../kit/readings/counts';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
+import { AiListType } from '../../kit/readings/entryCounts';
 import type { NumberFieldSpec } from '../kinds/ProgramKind';
 import { ProgramUnits } from '../ProgramUnits';
-import { Editing, Entry } from '../numbers/Entry';
-import { minutesAction, rawAction, tenthsAction } from '../numbers/rules';
+import { NumberFieldEditing, NumberDraft } from '../numbers/NumberDraft';
+import { minutesActionRule, createRawActionRule, tenthsActionRule } from '../numbers/rules';
 import { type Message, ProgramLink } from '../ProgramLink';
-import { power, type ProgramParams, type DeviceFamily, thermostat } from '../deviceFamily';
+import { supplyFamily, type ProgramParams, type DeviceFamily, regulatorFamily } from '../deviceFamily';
 
 interface TableKind {
   family: DeviceFamily;
   columns(units: ProgramUnits): NumberFieldSpec[];
-  /** When the counts are asked for, besides after a delete. */
+  /** When to query the entry counts. They are also queried after a row is deleted. */
   reloadsCounts: 'afterStoring' | 'onClosing';
-  /** The reply to a write or a delete of any other list lowers the cover too. */
+  /** The overlay also disappears after replies that belong to other lists. */
   anyReplyHidesOverlay?: true;
   hidesAddWhenFull?: true;
 }
 
 export const tables = {
-  power: {
-    family: power,
+  supply: {
+    family: supplyFamily,
     columns: ({ currentDecimals }) => [
-      { label: `${t('SC1000313')} (V)`, rule: rawAction(2) },
-      { label: `${t('SC1000314')} (A)`, rule: rawAction(currentDecimals) },
-      { label: `${t('SC1000342')} (S)`, rule: rawAction(0) },
+      { label: `${t('SC1000313')} (V)`, rule: createRawActionRule(2) },
+      { label: `${t('SC1000314')} (A)`, rule: createRawActionRule(currentDecimals) },
+      { label: `${t('SC1000342')} (S)`, rule: createRawActionRule(0) },
     ],
     reloadsCounts: 'afterStoring',
   },
-  thermostat: {
-    family: thermostat,
+  regulator: {
+    family: regulatorFamily,
     columns(units) {
       const { unit } = units.state;
       const mark = unit === 'C' || unit === 'F' ? units.unitSymbol : '%';
       return [
         {
           label: joinTexts(units.quantityLabel('INDEXWENDU01启动温度', 'DUOLU开始湿度'), `(${mark})`),
-          rule: tenthsAction,
+          rule: tenthsActionRule,
         },
         {
           label: joinTexts(units.quantityLabel('WENDUAI结束温度', 'WENDUAI结束湿度'), `(${mark})`),
-          rule: tenthsAction,
+          rule: tenthsActionRule,
         },
-        { label: `${t('SC1000342')} (${t('分钟')})`, rule: minutesAction },
+        { label: `${t('SC1000342')} (${t('分钟')})`, rule: minutesActionRule },
       ];
     },
     reloadsCounts: 'onClosing',
@@ -60,49 +63,54 @@ export const tables = {
 const listType = AiListType.actions;
 const listQuery: Message = ['rAiList', [listType]];
 const maxRows = 20;
-/** In ms. Nobody expects any more that an older order does something. */
+/** In ms. Older commands are dropped, because the user no longer expects that they have an effect. */
 const commandTimeout = 10_000;
 
-/** Its number is its position in the table, from 1. */
+/** A row of the table. Messages identify it by its position, which starts at 1. */
 export interface Action {
   key: number;
-  cells: readonly Entry[];
-  /** What the device holds there; nothing until it has stored one that was added here. */
+  cells: readonly NumberDraft[];
+  /** The values that the device has stored, as a text. `undefined` until a new row is stored. */
   reported?: string;
 }
 
-/** A tick or a cross that was tapped. */
+/** A command from the save or the delete button of a row, until the device replies. */
 interface PendingCommand {
   key: number;
-  /** As they stood there then; without them the row is deleted. */
+  /** The values to save. `undefined` to delete the row. */
   values?: readonly (number | undefined)[];
+  /** In ms since the tap. */
   age: () => number;
-  /** Where it has gone. */
+  /** The row's position in the command that was sent. `undefined` until then. */
   sentPosition?: number;
 }
 
 export class ActionTable extends Screen<ProgramParams> {
-  /** Nothing until the device has listed them; and the key of the row that has the tick in place of its cross. */
-  readonly state = observableState<{ actions: readonly Action[] | undefined; unsavedKey: number | undefined }>({
+  readonly state = observableState<{
+    /** `undefined` until the device has sent its list. */
+    actions: readonly Action[] | undefined;
+    /** The row that has a save button instead of a delete button. */
+    unsavedKey: number | undefined;
+  }>({
     actions: undefined,
     unsavedKey: undefined,
   });
-  readonly busy = new BusyOverlay(this, { singleTimeout: 'anew', toast: true });
-  readonly editing = new Editing(this, entry => {
-    this.state.unsavedKey = this.actions.find(({ cells }) => cells.includes(entry))?.key;
+  readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
+  readonly editing = new NumberFieldEditing(this, draft => {
+    this.state.unsavedKey = this.actions.find(({ cells }) => cells.includes(draft))?.key;
   });
   private readonly units = new ProgramUnits(this);
   private readonly link: ProgramLink;
   private lastKey = 0;
-  /** Only the first is under way: it may move the rows of the others. */
+  /** Sent one after the other, because each can change the positions of the other rows. */
   private pendingCommands: readonly PendingCommand[] = [];
 
   constructor(
     navigation: ScreenNavigation<ProgramParams>,
-    private readonly table: TableKind,
+    private readonly tableKind: TableKind,
   ) {
     super(navigation);
-    this.link = new ProgramLink(this, table.family, {
+    this.link = new ProgramLink(this, tableKind.family, {
       tag: 'action table',
       queries: [listQuery],
       queriesBeforeSubscribing: true,
@@ -119,12 +127,12 @@ export class ActionTable extends Screen<ProgramParams> {
     return this.state.actions ?? [];
   }
   get columns(): NumberFieldSpec[] {
-    return this.table.columns(this.units);
+    return this.tableKind.columns(this.units);
   }
-  get showsAdd(): boolean {
-    return !this.table.hidesAddWhenFull || this.actions.length < maxRows;
+  get showsAddButton(): boolean {
+    return !this.tableKind.hidesAddWhenFull || this.actions.length < maxRows;
   }
-  /** Before the device's list a new row would be written over its first. */
+  /** False until the device has sent its list, because a new row would otherwise overwrite the first one. */
   get canAdd(): boolean {
     const { actions } = this.state;
     return actions !== undefined && actions.length < maxRows && actions.every(({ reported }) => reported);
@@ -136,27 +144,27 @@ export class ActionTable extends Screen<ProgramParams> {
     this.link.open();
   }
 
-  /** Who leaves before the list has come has ordered it all the same. */
+  /** Sends a command that is still waiting for the device's list. */
   protected override onClose() {
     this.sendNextCommand();
-    if (this.table.reloadsCounts === 'onClosing') this.link.query(['rAiTotal']);
+    if (this.tableKind.reloadsCounts === 'onClosing') this.link.query(['rAiTotal']);
   }
 
   private createAction(values: readonly number[], reported?: string): Action {
-    const cells = values.map((value, n) => new Entry(value, () => this.columns[n]?.rule));
+    const cells = values.map((value, n) => new NumberDraft(value, () => this.columns[n]?.rule));
     return { key: ++this.lastKey, cells, reported };
   }
 
   private applyList([header, ...rows]: unknown[]): void {
-    if (!isCode(itemAt(header, 0), listType)) return;
+    if (!equalsCode(itemAt(header, 0), listType)) return;
     const stored = rows
-      .map(row => [2, 3, 4].map(slot => numberOf(itemAt(row, slot))))
+      .map(row => [2, 3, 4].map(slot => parseNumber(itemAt(row, slot))))
       .filter(values => values.every(Number.isFinite));
-    // An answer may be lost, and what is listed tells the same.
+    // If the reply to a save is lost, the list confirms it too.
     const [command, ...others] = this.pendingCommands;
     if (command?.sentPosition && command.values && String(stored[command.sentPosition - 1]) === String(command.values))
       this.applyCommand(command);
-    // A row that reads as before is the same one, also where others have gone, and keeps what is typed there.
+    // A row with the same values as before keeps what the user has typed, even if rows above it were deleted.
     const before = this.actions.filter(({ reported }) => reported);
     let removedCount = before.length - stored.length;
     const listed = stored.map(values => {
@@ -172,53 +180,58 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   private handleReply([replyType, position, code]: unknown[], isStoreReply: boolean): void {
-    if (isCode(replyType, listType) || this.table.anyReplyHidesOverlay) this.busy.hide();
-    if (!isCode(replyType, listType)) return;
+    if (equalsCode(replyType, listType) || this.tableKind.anyReplyHidesOverlay) this.busy.hide();
+    if (!equalsCode(replyType, listType)) return;
     const [command, ...others] = this.pendingCommands;
-    // Somebody else's phone has changed the table.
-    if (!command?.sentPosition || !isCode(position, command.sentPosition) || isStoreReply !== Boolean(command.values))
+    // The reply doesn't belong to a command of this screen, so another phone has changed the table.
+    if (
+      !command?.sentPosition ||
+      !equalsCode(position, command.sentPosition) ||
+      isStoreReply !== Boolean(command.values)
+    )
       return this.link.query(listQuery);
     this.pendingCommands = others;
-    this.startNextCommand();
-    if (!isCode(code, 0)) return this.toast(`error code:${textOf(code) ?? '--'}`);
+    this.queryBeforeNextCommand();
+    if (!equalsCode(code, 0)) return this.toast(`error code:${toShortText(code) ?? '--'}`);
     this.applyCommand(command);
-    if (!isStoreReply || this.table.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
+    if (!isStoreReply || this.tableKind.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
   }
 
-  /** The device has done it. Until then a row keeps its tick. */
+  /** Updates the row after the device has executed a command. Until then, the row keeps its save button. */
   private applyCommand({ key, values }: PendingCommand): void {
     if (this.state.unsavedKey === key) this.state.unsavedKey = undefined;
-    const changed = (row: Action) => (values ? { ...row, reported: String(values) } : []);
-    this.state.actions = this.actions.flatMap(row => (row.key === key ? changed(row) : row));
+    const updateRow = (row: Action) => (values ? { ...row, reported: String(values) } : []);
+    this.state.actions = this.actions.flatMap(row => (row.key === key ? updateRow(row) : row));
   }
 
   addNewAction(): void {
     if (this.canAdd) this.state.actions = [...this.actions, this.createAction([NaN, NaN, NaN])];
   }
 
-  store({ key, cells }: Action): void {
-    this.editing.finish();
+  saveAction({ key, cells }: Action): void {
+    this.editing.finishEditing();
     const values = cells.map(({ value }) => value);
-    if (this.editing.checkComplete(cells)) this.queueCommand(key, values);
+    if (this.editing.checkAllHaveValues(cells)) this.queueCommand(key, values);
   }
 
-  remove({ key }: Action): void {
+  removeAction({ key }: Action): void {
     askToConfirm(this, t('WODE子账号管理确认删除数据吗'), () => this.queueCommand(key));
   }
 
   private queueCommand(key: number, values?: PendingCommand['values']): void {
     const others = this.pendingCommands.filter(other => other.key !== key && other.age() <= commandTimeout);
-    this.pendingCommands = [...others, { key, values, age: stopwatch() }];
-    this.startNextCommand();
+    this.pendingCommands = [...others, { key, values, age: startStopwatch() }];
+    this.queryBeforeNextCommand();
   }
 
-  /** The list comes first: rows may have gone since the tap, or come. */
-  private startNextCommand(): void {
+  /** Queries the list first, because the positions of the rows may have changed. `applyList` then sends the command. */
+  private queryBeforeNextCommand(): void {
     if (!this.pendingCommands.length) return;
     this.busy.caoZuoZhongEnable();
     this.link.queryOrAlert(listQuery);
   }
 
+  /** Drops the command if it is too old or if its row no longer exists. */
   private sendNextCommand(): void {
     const [command, ...others] = this.pendingCommands;
     if (!command || command.sentPosition) return;

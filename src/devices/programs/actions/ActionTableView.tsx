@@ -1,4 +1,4 @@
-/** The page of the action table. */
+/** The view of the action table. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,47 +12,54 @@ import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { useDebouncedPress } from '../../../widgets/useDebouncedPress';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
-import { type Column, TableHead, TableRow } from '../../kit/lists/TableRow';
-import { EntryField } from '../numbers/EntryField';
+import { type Column, TableHeader, TableRow } from '../../kit/lists/TableRow';
+import { NumberDraftField } from '../numbers/NumberDraftField';
 import { type Action, ActionTable, tables } from './ActionTable';
 
-const value: Column = { flex: 1, align: 'center' };
-const layout: Column[] = [{ width: 18, align: 'center' }, value, value, value, { width: 34, align: 'right' }];
+const valueColumn: Column = { flex: 1, align: 'center' };
+const columns: Column[] = [
+  { width: 18, align: 'center' },
+  valueColumn,
+  valueColumn,
+  valueColumn,
+  { width: 34, align: 'right' },
+];
 
 const buttons = {
-  tick: { label: 'SC100019', picture: 'check', color: colors.good, ground: colors.goodSoft, act: 'store' },
-  cross: { label: '删除', picture: 'close', color: colors.bad, ground: colors.badSoft, act: 'remove' },
+  save: { label: 'SC100019', icon: 'check', color: colors.good, background: colors.goodSoft, method: 'saveAction' },
+  delete: { label: '删除', icon: 'close', color: colors.bad, background: colors.badSoft, method: 'removeAction' },
 } as const;
 
 const ActionRow = observer(
   ({ screen, action, position }: { screen: ActionTable; action: Action; position: number }) => {
-    const { label, picture, color, ground, act } = buttons[screen.state.unsavedKey === action.key ? 'tick' : 'cross'];
+    const { label, icon, color, background, method } =
+      buttons[screen.state.unsavedKey === action.key ? 'save' : 'delete'];
     const fields = screen.columns.map((column, n) => (
-      <EntryField
+      <NumberDraftField
         key={column.label}
         label={`${position} ${column.label}`}
-        entry={action.cells[n]!}
+        draft={action.cells[n]!}
         editing={screen.editing}
         style={styles.field}
       />
     ));
-    // The second tap on "save" must not ask for the deletion.
-    const { press } = useDebouncedPress(() => screen[act](action));
-    // Its own key: a press that began on the one must not end on the other.
+    // The second tap of a double tap on "save" must not hit the delete button, which appears in the same place.
+    const { press } = useDebouncedPress(() => screen[method](action));
+    // With a key for each button, a press that starts on one of them can't end on the other.
     const button = (
       <Touch
-        key={act}
+        key={method}
         label={`${t(label)} ${position}`}
         onPress={press}
         hitSlop={6}
-        style={[styles.button, { backgroundColor: ground }]}
+        style={[styles.button, { backgroundColor: background }]}
       >
-        <Icon name={picture} size={20} color={color} />
+        <Icon name={icon} size={20} color={color} />
       </Touch>
     );
     return (
       <View testID="action">
-        <TableRow columns={layout} cells={[String(position), ...fields, button]} />
+        <TableRow columns={columns} cells={[String(position), ...fields, button]} />
       </View>
     );
   },
@@ -61,14 +68,14 @@ const ActionRow = observer(
 const ActionTableView = ({ screen }: { screen: ActionTable }) => (
   <Page testID="actions">
     <Card style={styles.card}>
-      <TableHead columns={layout} cells={['#', ...screen.columns.map(({ label }) => label), '']} />
+      <TableHeader columns={columns} cells={['#', ...screen.columns.map(({ label }) => label), '']} />
       <TapGuardedRows>
         {screen.actions.map((action, n) => (
           <ActionRow key={action.key} screen={screen} action={action} position={n + 1} />
         ))}
       </TapGuardedRows>
     </Card>
-    {screen.showsAdd ? (
+    {screen.showsAddButton ? (
       <Button text={`+ ${t('DIANYUANAI新增动作')}`} disabled={!screen.canAdd} onPress={() => screen.addNewAction()} />
     ) : null}
     <BusyOverlayView busy={screen.busy} />

@@ -1,4 +1,4 @@
-/** The part of the form that holds a curve's segments. */
+/** The segments of a curve in the editor. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -9,11 +9,11 @@ import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { EntryField } from '../numbers/EntryField';
-import { type Curve, maxSegments, type SegmentDraft } from './Curve';
+import { NumberDraftField } from '../numbers/NumberDraftField';
+import { type CurveDraft, maxSegments, type SegmentDraft } from './CurveDraft';
 import type { ProgramEditor } from './ProgramEditor';
 
-export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEditor; curve: Curve }) => (
+export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEditor; curve: CurveDraft }) => (
   <>
     {curve.state.segments.map((segment, n) => (
       <SegmentCard
@@ -21,7 +21,7 @@ export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEdito
         screen={screen}
         segment={segment}
         title={keepChinese(`第${n + 1}段`)}
-        onRemove={() => curve.remove(segment)}
+        onRemove={() => curve.removeSegment(segment)}
       />
     ))}
     {curve.isFull ? null : (
@@ -29,7 +29,7 @@ export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEdito
         text={`${t('WENDUAI新增曲线')} (${curve.state.segments.length}/${maxSegments})`}
         icon="add"
         tone="quiet"
-        onPress={() => curve.add()}
+        onPress={() => curve.addSegment()}
       />
     )}
   </>
@@ -47,27 +47,27 @@ const SegmentCard = observer(({ screen: { editing, units }, segment, title, onRe
   const duration = { placeholder: '00', style: styles.field };
   return (
     <View role="group" aria-label={title} style={styles.segment}>
-      <View style={styles.words}>
+      <View style={styles.group}>
         <Text style={styles.title}>{title}</Text>
         <Touch label={t('删除')} onPress={onRemove} hitSlop={12}>
           <Icon name="close" size={20} color={colors.quiet} />
         </Touch>
       </View>
       <View style={styles.line}>
-        <View style={styles.words}>
+        <View style={styles.group}>
           <Text style={styles.text}>{t('ALISLSINDEX每')}</Text>
-          <EntryField label={t('ALISLSINDEX每')} entry={segment.period} editing={editing} style={styles.field} />
+          <NumberDraftField label={t('ALISLSINDEX每')} draft={segment.period} editing={editing} style={styles.field} />
           <Text style={styles.text}>{t('SC100051')}，</Text>
         </View>
-        <View style={styles.words}>
+        <View style={styles.group}>
           <Text style={styles.text}>{change}</Text>
-          <EntryField label={change} entry={segment.change} editing={editing} style={styles.field} />
+          <NumberDraftField label={change} draft={segment.change} editing={editing} style={styles.field} />
           <Text style={styles.text}>{units.unitSymbol}</Text>
         </View>
       </View>
       <View style={styles.line}>
         <Text style={styles.text}>{t('WENDUAI工作时长')}：</Text>
-        <View style={styles.words}>
+        <View style={styles.group}>
           <NumberField
             {...duration}
             label={t('SC100050')}
@@ -94,7 +94,7 @@ const styles = StyleSheet.create({
   segment: { padding: 12, gap: 10, borderRadius: radius.field, borderWidth: 1, borderColor: colors.line },
   title: { flex: 1, fontWeight: '600', color: colors.accentDeep },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', rowGap: 8 },
-  words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  group: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   text: { fontSize: font.small },
   field: { minWidth: 0, width: 58, paddingHorizontal: 6 },
 });

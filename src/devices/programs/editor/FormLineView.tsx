@@ -1,4 +1,4 @@
-/** Draws each sort of line that a kind's form may name. */
+/** One line of the program editor. The kind of program determines which lines there are. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -14,25 +14,25 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
 import { WeekButtons } from '../../../widgets/wheels/WeekButtons';
-import { formatCount } from '../../kit/readings/counts';
+import { formatEntryCount } from '../../kit/readings/entryCounts';
 import type { FormCell, FormLine } from '../kinds/ProgramKind';
 import { formatTimeOfDay } from '../kinds/programTexts';
 import type { NumberSlot } from '../kinds/program';
-import { EntryField } from '../numbers/EntryField';
+import { NumberDraftField } from '../numbers/NumberDraftField';
 import { CurveSegments } from './CurveSegments';
 import type { ProgramEditor } from './ProgramEditor';
 import { TimePickerModal } from './TimePickerModal';
 
-interface LabelledProps {
+interface LabelledControlProps {
   label: string;
   hint?: string;
   colon?: string;
-  /** The control stands below the label, not beside it. */
+  /** The control is below the label instead of next to it. */
   stacked?: boolean;
   children: ReactNode;
 }
 
-const Labelled = ({ label, hint, colon = '：', stacked, children }: LabelledProps) => (
+const LabelledControl = ({ label, hint, colon = '：', stacked, children }: LabelledControlProps) => (
   <View style={stacked ? styles.stack : styles.row}>
     <Text style={[styles.label, !stacked && styles.fill]}>
       {hint ? label : joinTexts(label, colon)}
@@ -43,38 +43,44 @@ const Labelled = ({ label, hint, colon = '：', stacked, children }: LabelledPro
   </View>
 );
 
-const NumberEntry = observer(({ screen, slot, wide }: { screen: ProgramEditor; slot: NumberSlot; wide?: boolean }) => {
-  const { label, unit } = screen.field(slot);
-  return (
-    <EntryField
-      label={label}
-      unit={unit}
-      entry={screen.entry(slot)}
-      editing={screen.editing}
-      style={wide ? styles.wide : unit && unit.length > 1 ? styles.worded : styles.box}
-      testID={slot}
-    />
-  );
-});
+const SlotNumberField = observer(
+  ({ screen, slot, wide }: { screen: ProgramEditor; slot: NumberSlot; wide?: boolean }) => {
+    const { label, unit } = screen.getNumberField(slot);
+    return (
+      <NumberDraftField
+        label={label}
+        unit={unit}
+        draft={screen.getNumberDraft(slot)}
+        editing={screen.editing}
+        style={wide ? styles.wide : unit && unit.length > 1 ? styles.withLongUnit : styles.box}
+        testID={slot}
+      />
+    );
+  },
+);
 
-const Cell = observer(
-  ({ screen, cell, ...look }: { screen: ProgramEditor; cell: FormCell } & Pick<LabelledProps, 'stacked' | 'colon'>) => {
+const FormCellView = observer(
+  ({
+    screen,
+    cell,
+    ...layoutProps
+  }: { screen: ProgramEditor; cell: FormCell } & Pick<LabelledControlProps, 'stacked' | 'colon'>) => {
     const { slot } = cell;
     if (cell.type === 'number') {
-      const { label, hint } = screen.field(slot);
+      const { label, hint } = screen.getNumberField(slot);
       return (
-        <Labelled {...look} label={label} hint={hint}>
-          <NumberEntry screen={screen} slot={slot} wide={look.stacked} />
-        </Labelled>
+        <LabelledControl {...layoutProps} label={label} hint={hint}>
+          <SlotNumberField screen={screen} slot={slot} wide={layoutProps.stacked} />
+        </LabelledControl>
       );
     }
     const on = screen.state.program[slot] === 1;
     return (
-      <Labelled {...look} label={t(cell.label)}>
+      <LabelledControl {...layoutProps} label={t(cell.label)}>
         <View style={styles.switch}>
-          <Switch on={on} label={t(cell.label)} onPress={() => screen.change({ [slot]: Number(!on) })} />
+          <Switch on={on} label={t(cell.label)} onPress={() => screen.updateProgram({ [slot]: Number(!on) })} />
         </View>
-      </Labelled>
+      </LabelledControl>
     );
   },
 );
@@ -86,19 +92,19 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
   switch (line.type) {
     case 'name':
       return (
-        <Labelled stacked label={t('DIANYUANAI自定义名称')}>
+        <LabelledControl stacked label={t('DIANYUANAI自定义名称')}>
           <Field
             hideLabel
             label={t('DIANYUANAI自定义名称')}
             selectTextOnFocus
             value={program.customName}
-            onChangeText={customName => screen.change({ customName })}
+            onChangeText={customName => screen.updateProgram({ customName })}
           />
-        </Labelled>
+        </LabelledControl>
       );
     case 'time':
       return (
-        <Labelled label={t(line.label)}>
+        <LabelledControl label={t(line.label)}>
           <ValueBox
             label={t(line.label)}
             value={formatTimeOfDay(program[line.slot], line.withSeconds)}
@@ -106,75 +112,75 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
             style={styles.box}
             testID={line.slot}
           />
-          {state.picker === line.slot ? (
+          {state.pickerSlot === line.slot ? (
             <TimePickerModal
               initialTimestamp={(program[line.slot] ?? 0) * 1000}
               withSeconds={line.withSeconds}
-              onTimeSelected={timestamp => screen.change({ [line.slot]: timestamp / 1000 })}
-              onClose={() => (state.picker = undefined)}
+              onTimeSelected={timestamp => screen.updateProgram({ [line.slot]: timestamp / 1000 })}
+              onClose={() => (state.pickerSlot = undefined)}
             />
           ) : null}
-        </Labelled>
+        </LabelledControl>
       );
     case 'week':
       return (
-        <Labelled stacked label={t('DIANYUANAI重复模式')}>
+        <LabelledControl stacked label={t('DIANYUANAI重复模式')}>
           <WeekButtons
             days={daysFromMask(program.weekMask)}
             getDayName={weekdayName}
             onToggle={day => screen.toggleDay(day)}
           />
-        </Labelled>
+        </LabelledControl>
       );
     case 'range':
       return (
-        <Labelled stacked label={action}>
+        <LabelledControl stacked label={action}>
           <View style={styles.range}>
             <View style={[styles.row, styles.ends]}>
               <View style={styles.fill}>
-                <NumberEntry screen={screen} slot="startIndex" wide />
+                <SlotNumberField screen={screen} slot="startIndex" wide />
               </View>
               <Text>~</Text>
               <View style={styles.fill}>
-                <NumberEntry screen={screen} slot="endIndex" wide />
+                <SlotNumberField screen={screen} slot="endIndex" wide />
               </View>
             </View>
             <Button
-              text={`${t('DIANYUANAI序列动作')} (${formatCount(screen.units.state.count)})`}
+              text={`${t('DIANYUANAI序列动作')} (${formatEntryCount(screen.units.state.count)})`}
               tone="quiet"
-              onPress={() => screen.openActions()}
+              onPress={() => screen.openActionTable()}
               style={styles.actions}
             />
           </View>
-        </Labelled>
+        </LabelledControl>
       );
     case 'choice':
       return (
-        <Labelled stacked label={action}>
+        <LabelledControl stacked label={action}>
           <SegmentedControl
             label={action}
             choices={line.choices.map((key, value) => ({ label: t(key), value }))}
             selected={program[line.slot] ? 1 : 0}
             onChoice={value => screen.changeChoice(line.slot, value, line.roundedSlots)}
           />
-        </Labelled>
+        </LabelledControl>
       );
     case 'tiles':
       return (
         <View style={styles.stack}>
           {line.durationSlot ? (
-            <Cell screen={screen} cell={{ type: 'number', slot: line.durationSlot }} colon=":" />
+            <FormCellView screen={screen} cell={{ type: 'number', slot: line.durationSlot }} colon=":" />
           ) : (
             <Text style={styles.label}>{action}：</Text>
           )}
           <ChoiceTiles
-            label={line.durationSlot ? screen.field(line.durationSlot).label : action}
+            label={line.durationSlot ? screen.getNumberField(line.durationSlot).label : action}
             choices={[
               { label: t('SHEBEICAOZUO关闭'), value: 0, icon: 'power', color: colors.quiet },
               { label: t('SHEBEICAOZUO打开'), value: 1, icon: 'power', color: colors.good },
             ]}
             selected={program[line.slot] ? 1 : 0}
-            onChoice={value => screen.change({ [line.slot]: value })}
+            onChoice={value => screen.updateProgram({ [line.slot]: value })}
           />
         </View>
       );
@@ -183,19 +189,19 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
         <View style={styles.pair}>
           {line.cells.map(cell => (
             <View key={cell.slot} style={styles.fill}>
-              <Cell screen={screen} cell={cell} stacked />
+              <FormCellView screen={screen} cell={cell} stacked />
             </View>
           ))}
         </View>
       );
     case 'segments':
       return curve ? (
-        <Labelled stacked label={t('WENDUAI曲线段配置')} colon=": ">
+        <LabelledControl stacked label={t('WENDUAI曲线段配置')} colon=": ">
           <CurveSegments screen={screen} curve={curve} />
-        </Labelled>
+        </LabelledControl>
       ) : null;
     default:
-      return <Cell screen={screen} cell={line} />;
+      return <FormCellView screen={screen} cell={line} />;
   }
 });
 
@@ -207,7 +213,7 @@ const styles = StyleSheet.create({
   label: { fontSize: font.text },
   hint: { fontSize: font.small, color: colors.bad },
   box: { width: 116 },
-  worded: { width: 136 },
+  withLongUnit: { width: 136 },
   wide: { width: '100%', minWidth: 0 },
   switch: { height: 38, justifyContent: 'center', alignItems: 'flex-start' },
   range: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 10 },

@@ -4,24 +4,24 @@ import { alerts } from '../../../shell/alerts';
 import { takeToast } from '../../../testing/mocks';
 import { leaveAppFor } from '../../../testing/leaveApp';
 import {
-  command,
+  commandText,
   mocks,
   openEditorFromList,
-  openEditor,
+  openProgramEditor,
   queryAsCommand,
   formText,
-  openList,
+  openProgramList,
   winterTime,
   winterEnd,
   programCounts,
-  query,
+  queryText,
   sendReply,
   samples,
-  save,
+  saveProgram,
   sendReport,
   takeProgramCalls,
   setUpProgramTests,
-  timer,
+  timerRow,
   summerTime,
   summerEnd,
   takeWrittenRecord,
@@ -34,18 +34,18 @@ setUpProgramTests();
 
 describe('an editor', () => {
   // prettier-ignore
-  test.each<[KindName, NumberSlot, typed: string, left: string, sent: number | undefined]>([
-    ['powerSequences', 'loopInterval', '3.7', '3.7', 3],
-    ['powerSequences', 'loopInterval', '0', '0', 0],
-    ['powerSequences', 'loopInterval', '-1', '20', 20],
-    ['powerSequences', 'loopInterval', '', '20', 20],
-    ['powerSequences', 'loopInterval', '1x', '20', 20],
-    ['powerSequences', 'startIndex', '5', '1', 1],
-    ['powerSequences', 'endIndex', '0', '0', 0],
-    ['thermostatSequences', 'loopCount', '0', '2', 2],
-    ['thermostatSequences', 'loopInterval', '2.05', '2.05', 123],
-    ['thermostatSequences', 'loopInterval', '', '', 0],
-    ['thermostatSequences', 'loopInterval', 'abc', '1.666', 100],
+  test.each<[KindName, NumberSlot, typed: string, shown: string, sent: number | undefined]>([
+    ['supplySequences', 'loopInterval', '3.7', '3.7', 3],
+    ['supplySequences', 'loopInterval', '0', '0', 0],
+    ['supplySequences', 'loopInterval', '-1', '20', 20],
+    ['supplySequences', 'loopInterval', '', '20', 20],
+    ['supplySequences', 'loopInterval', '1x', '20', 20],
+    ['supplySequences', 'startIndex', '5', '1', 1],
+    ['supplySequences', 'endIndex', '0', '0', 0],
+    ['regulatorSequences', 'loopCount', '0', '2', 2],
+    ['regulatorSequences', 'loopInterval', '2.05', '2.05', 123],
+    ['regulatorSequences', 'loopInterval', '', '', 0],
+    ['regulatorSequences', 'loopInterval', 'abc', '1.666', 100],
     ['scans', 'loopCount', '', '', undefined],
     ['scans', 'scanValue', '-0.579', '0.57', 57],
     ['scans', 'scanValue', '', '0.00', 0],
@@ -54,11 +54,11 @@ describe('an editor', () => {
     ['scans', 'scanValue', '2..567', '2.56', 256],
     ['scans', 'startScan', '1.9999', '1.999', 1999],
     ['scans', 'scanTime', '12.5', '12', 12],
-    ['powerIntervals', 'voltage', 'a1b.2.34', '1.20', 120],
-    ['powerIntervals', 'voltage', '', '12.00', 1200],
-    ['thermostatIntervals', 'current', '25.57', '25.5', 25.5],
-    ['thermostatIntervals', 'current', '', '0.0', 0],
-    ['thermostatIntervals', 'voltage', 'abc', '25', 25],
+    ['supplyIntervals', 'voltage', 'a1b.2.34', '1.20', 120],
+    ['supplyIntervals', 'voltage', '', '12.00', 1200],
+    ['regulatorIntervals', 'current', '25.57', '25.5', 25.5],
+    ['regulatorIntervals', 'current', '', '0.0', 0],
+    ['regulatorIntervals', 'voltage', 'abc', '25', 25],
     ['curves', 'startScan', '-5', '-5.0', -5],
     ['curves', 'startScan', '1.26x', '1.26x', 1.3],
     ['curves', 'startScan', '-2..5', '-2.5', -2.5],
@@ -67,19 +67,22 @@ describe('an editor', () => {
     ['loopTimers', 'loopCount', '0.5', '7', 7],
     ['loopTimers', 'startTime', '2.7s', '2.7s', 2],
     ['loopTimers', 'endTime', '', '300', 300],
-  ])('of %s, saved while %s holds "%s", shows "%s" and sends %s', (name, slot, typed, left, sent) => {
-    const editor = openEditor(name);
-    editor.editing.type(editor.entry(slot), typed);
-    save(editor);
-    expect([editor.entry(slot).text, takeWrittenRecord()?.[4 + kinds[name].slots.indexOf(slot)]]).toEqual([left, sent]);
+  ])('%s: when %s is saved with the text "%s", it shows "%s" and sends %s', (name, slot, typed, shown, sent) => {
+    const editor = openProgramEditor(name);
+    editor.editing.typeText(editor.getNumberDraft(slot), typed);
+    saveProgram(editor);
+    expect([editor.getNumberDraft(slot).text, takeWrittenRecord()?.[4 + kinds[name].slots.indexOf(slot)]]).toEqual([
+      shown,
+      sent,
+    ]);
     expect(takeToast()).toBe(sent === undefined ? 'Cannot be empty' : undefined);
   });
 
-  test('bounds the range by the action rows that it last heard of, and not while it knows of none', () => {
-    const editor = openEditor('thermostatSequences', { count: undefined });
-    const end = editor.entry('endIndex');
+  test('limits the range of a sequence to the reported number of actions, and allows any range until it is reported', () => {
+    const editor = openProgramEditor('regulatorSequences', { count: undefined });
+    const end = editor.getNumberDraft('endIndex');
     const enter = (text: string) => {
-      editor.editing.type(end, text);
+      editor.editing.typeText(end, text);
       editor.editing.blur(end);
       return [end.text, takeToast()];
     };
@@ -89,236 +92,242 @@ describe('an editor', () => {
     expect(enter('6')).toEqual(['6', undefined]);
   });
 
-  test('waits for the reply to its own write, and stays after a refusal', () => {
-    const editor = openEditor('timers');
+  test('waits for the reply to its own write, and stays open if the device refuses it', () => {
+    const editor = openProgramEditor('timers');
     sendReply('wTimeCtl', 4, 1, 0);
-    save(editor);
-    save(editor);
+    saveProgram(editor);
+    saveProgram(editor);
     vi.advanceTimersByTime(60_000);
     sendReply('wTimeCtl', 4, 3, 7);
     vi.advanceTimersByTime(100);
     sendReply('wTimeCtl', 4, 3, 0);
     vi.advanceTimersByTime(1000);
     expect([alerts.map(({ message }) => message), editor.navigation.closeCount]).toEqual([['edit error, code : 7'], 0]);
-    save(editor);
+    saveProgram(editor);
     editor.unmount();
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  test('changes only what was changed in it, and never a program that has taken the place of its own', () => {
-    const sentOver = (...said: unknown[][][]) => {
-      const editor = openEditor('thermostatSequences', {}, [3, 0, 1, 0, 'Night', winterTime, 2, 60, 1, 4]);
-      editor.change({ customName: 'Day' });
-      for (const rows of said.slice(1)) sendReport([[0], ...rows]);
-      save(editor, ...said[0]!);
+  test('saves only what the user has changed, and never overwrites a new program that has the same id', () => {
+    const saveNameAfterLists = (...lists: unknown[][][]) => {
+      const editor = openProgramEditor('regulatorSequences', {}, [3, 0, 1, 0, 'Night', winterTime, 2, 60, 1, 4]);
+      editor.updateProgram({ customName: 'Day' });
+      for (const rows of lists.slice(1)) sendReport([[0], ...rows]);
+      saveProgram(editor, ...lists[0]!);
       return takeWrittenRecord();
     };
     const other = [3, 0, 0, 5, 'Noon', winterEnd, 2, 600, 1, 4];
-    expect(sentOver([other])).toEqual([3, 0, 1, 5, 'Day', summerEnd, 2, 600, 1, 4]);
-    expect(sentOver([other], [])).toEqual([2, 0, 1, 0, 'Day', summerTime, 2, 60, 1, 4]);
+    expect(saveNameAfterLists([other])).toEqual([3, 0, 1, 5, 'Day', summerEnd, 2, 600, 1, 4]);
+    expect(saveNameAfterLists([other], [])).toEqual([2, 0, 1, 0, 'Day', summerTime, 2, 60, 1, 4]);
   });
 
-  const typed = (slot: NumberSlot, text: string) => (editor: ProgramEditor) =>
-    editor.editing.type(editor.entry(slot), text);
+  const typeInto = (slot: NumberSlot, text: string) => (editor: ProgramEditor) =>
+    editor.editing.typeText(editor.getNumberDraft(slot), text);
   // prettier-ignore
-  test.each<[KindName, mine: (editor: ProgramEditor) => void, opened: unknown[], theirs: unknown[], sent: unknown[]]>([
-    ['scans', typed('scanValue', '3'), [0, 500, 1200, 50, 5, 1500], [1, 100, 1500, 10, 7, 2400], [0, 500, 1200, 50, 5, 3000]],
-    ['curves', typed('endScan', '1'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [0, 30, 1, 50, 0, [[60, 1, 60]]]],
-    ['curves', typed('warningVal', '45'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 45, 1, [[60, 2, 60]]]],
-    ['curves', editor => editor.change({ customName: 'Dry' }), [0, 25.56, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]]],
-    ['thermostatSequences', typed('endIndex', '2'), [1, 4], [3, 4], [1, 2]],
-    ['powerIntervals', editor => editor.change({ stopTime: winterTime }), [winterTime, winterEnd, 1, 500, 500], [winterEnd, winterEnd, 1, 900, 900], [winterTime, winterTime, 1, 900, 900]],
-    ['powerIntervals', typed('voltage', '6'), [winterTime, winterEnd, 1, 500, 500], [winterTime, winterTime, 0, 900, 900], [winterTime, winterTime, 1, 600, 500]],
-    ['timers', editor => editor.change({ action: 0 }), [summerTime, 1], [summerEnd, 1], [summerTime, 0]],
-    ['loopTimers', typed('startTime', '5'), [1, 10, 0, 20], [0, 90, 1, 60], [1, 5, 0, 20]],
-  ])('of %s never mixes its numbers with those that another phone has saved', (name, mine, opened, theirs, sent) => {
+  test.each<[KindName, changeProgram: (editor: ProgramEditor) => void, opened: unknown[], theirValues: unknown[], sent: unknown[]]>([
+    ['scans', typeInto('scanValue', '3'), [0, 500, 1200, 50, 5, 1500], [1, 100, 1500, 10, 7, 2400], [0, 500, 1200, 50, 5, 3000]],
+    ['curves', typeInto('endScan', '1'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [0, 30, 1, 50, 0, [[60, 1, 60]]]],
+    ['curves', typeInto('warningVal', '45'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 45, 1, [[60, 2, 60]]]],
+    ['curves', editor => editor.updateProgram({ customName: 'Dry' }), [0, 25.56, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]]],
+    ['regulatorSequences', typeInto('endIndex', '2'), [1, 4], [3, 4], [1, 2]],
+    ['supplyIntervals', editor => editor.updateProgram({ stopTime: winterTime }), [winterTime, winterEnd, 1, 500, 500], [winterEnd, winterEnd, 1, 900, 900], [winterTime, winterTime, 1, 900, 900]],
+    ['supplyIntervals', typeInto('voltage', '6'), [winterTime, winterEnd, 1, 500, 500], [winterTime, winterTime, 0, 900, 900], [winterTime, winterTime, 1, 600, 500]],
+    ['timers', editor => editor.updateProgram({ action: 0 }), [summerTime, 1], [summerEnd, 1], [summerTime, 0]],
+    ['loopTimers', typeInto('startTime', '5'), [1, 10, 0, 20], [0, 90, 1, 60], [1, 5, 0, 20]],
+  ])('%s: never mixes values that belong together with those from another phone', (name, changeProgram, opened, theirValues, sent) => {
     const row = (end: unknown[]) => [...samples[name].row.slice(0, -end.length), ...end];
-    const editor = openEditor(name, {}, row(opened));
-    mine(editor);
-    save(editor, row(theirs));
+    const editor = openProgramEditor(name, {}, row(opened));
+    changeProgram(editor);
+    saveProgram(editor, row(theirValues));
     expect(takeWrittenRecord()!.slice(-sent.length)).toEqual(sent);
   });
 
   test.each([
-    ['was answered', 'Bulb'],
-    ['got no answer', 'Lamp'],
-  ])('saved again after a Save that %s, sends only what was changed since, or put back', (how, name) => {
+    ['was confirmed', 'Bulb'],
+    ['got no reply', 'Lamp'],
+  ])('after a save that %s, the next one sends only what was changed or undone since', (how, name) => {
     const row = (days: number, itsName: string, end: number) =>
       [3, 1, 1, days, itsName, winterTime, 2, 20, 0, 200, end, 50, 5, 1500] satisfies unknown[];
-    const sent = (...values: Parameters<typeof row>) =>
-      expect(takeProgramCalls()).toContainEqual(command('wVAScan', row(...values)));
-    const stored = () => {
+    const expectWritten = (...values: Parameters<typeof row>) =>
+      expect(takeProgramCalls()).toContainEqual(commandText('wVAScan', row(...values)));
+    const confirmWrite = () => {
       sendReply('wVAScan', 1, 3, 0);
       vi.advanceTimersByTime(100);
     };
-    const editor = openEditor('scans', {}, row(0, 'LED', 1200));
-    editor.change({ customName: 'Lamp' });
+    const editor = openProgramEditor('scans', {}, row(0, 'LED', 1200));
+    editor.updateProgram({ customName: 'Lamp' });
     editor.toggleDay(1);
-    save(editor, row(0, 'LED', 300));
-    sent(2, 'Lamp', 300);
+    saveProgram(editor, row(0, 'LED', 300));
+    expectWritten(2, 'Lamp', 300);
 
     editor.toggleDay(1);
-    if (how === 'was answered') {
-      stored();
+    if (how === 'was confirmed') {
+      confirmWrite();
       sendReport([[1], row(2, 'Lamp', 300)]);
     } else vi.advanceTimersByTime(10_000);
-    save(editor, row(2, name, 300));
-    sent(0, name, 300);
+    saveProgram(editor, row(2, name, 300));
+    expectWritten(0, name, 300);
 
-    // Who leaves at once has saved no more than that either.
-    stored();
+    // The same is sent if the user leaves the editor right after saving.
+    confirmWrite();
     editor.save();
     editor.unmount();
-    sent(0, name, 300);
+    expectWritten(0, name, 300);
   });
 
-  test('takes back no number of another phone that it could not read when it opened', async () => {
+  test('keeps the numbers from another phone if their decimals were unknown when the editor opened', async () => {
     const firstStatus = Promise.resolve([]);
-    const editor = openEditor('scans', { firstStatus });
+    const editor = openProgramEditor('scans', { firstStatus });
     await firstStatus;
-    editor.change({ customName: 'Lamp' });
-    const theirs = [0, 500, 1200, 50, 5, 1500];
-    save(editor, [...samples.scans.row.slice(0, 8), ...theirs]);
-    expect(takeWrittenRecord()!.slice(4)).toEqual(['Lamp', winterTime, 2, 20, ...theirs]);
+    editor.updateProgram({ customName: 'Lamp' });
+    const theirValues = [0, 500, 1200, 50, 5, 1500];
+    saveProgram(editor, [...samples.scans.row.slice(0, 8), ...theirValues]);
+    expect(takeWrittenRecord()!.slice(4)).toEqual(['Lamp', winterTime, 2, 20, ...theirValues]);
   });
 
-  test("keeps a scan's numbers as they read when its type changes", () => {
-    const editor = openEditor('scans');
+  test("keeps the numbers in a scan's fields when the user changes its type", () => {
+    const editor = openProgramEditor('scans');
     editor.changeChoice('scanType', 0, ['scanValue', 'startScan', 'endScan', 'scanStep']);
     expect(formText(editor)).toContain('Current:19.990A|Start V:1.25V|End V:0.12V|Step V:0.05V');
-    save(editor);
+    saveProgram(editor);
     expect(takeWrittenRecord()!.slice(8)).toEqual([0, 125, 12, 5, 5, 19_990]);
   });
 
-  test("checks a curve's segments, five at most", () => {
-    const editor = openEditor('curves');
+  test("validates a curve's segments and allows at most five", () => {
+    const editor = openProgramEditor('curves');
     const curve = editor.curve!;
-    const saved = () => (save(editor), takeWrittenRecord()?.[13] ?? takeToast());
-    for (const segment of curve.state.segments) curve.remove(segment);
-    expect(saved()).toBe('please add one curve at least');
-    curve.add();
+    const saveAndTakeResult = () => (saveProgram(editor), takeWrittenRecord()?.[13] ?? takeToast());
+    for (const segment of curve.state.segments) curve.removeSegment(segment);
+    expect(saveAndTakeResult()).toBe('please add one curve at least');
+    curve.addSegment();
     const segment = curve.state.segments[0]!;
-    editor.editing.type(segment.period, '135');
-    expect(saved()).toBe('The step time must be less than the working duration');
+    editor.editing.typeText(segment.period, '135');
+    expect(saveAndTakeResult()).toBe('The step time must be less than the working duration');
     segment.typeHours('1');
     segment.typeMinutes('75');
     expect([segment.hours, segment.minutes]).toEqual([2, '15']);
-    editor.editing.type(segment.change, 'abc');
-    expect(saved()).toEqual([[8100, 0, 8100]]);
-    editor.editing.type(segment.period, 'abc');
-    expect(saved()).toBe('Cannot be empty');
-    for (let n = 0; n < 6; n++) curve.add();
+    editor.editing.typeText(segment.change, 'abc');
+    expect(saveAndTakeResult()).toEqual([[8100, 0, 8100]]);
+    editor.editing.typeText(segment.period, 'abc');
+    expect(saveAndTakeResult()).toBe('Cannot be empty');
+    for (let n = 0; n < 6; n++) curve.addSegment();
     expect(curve.state.segments).toHaveLength(5);
   });
 });
 
 describe('a new program', () => {
-  const list = query('rTimeList', [4]);
-  const write = (id: number) => command('wTimeCtl', [id, 4, 1, 0, summerTime, 0]);
-  const holds = (...ids: number[]) => sendReport([[4, ids.length], ...ids.map(id => timer(id))]);
-  const stored = (id: number) => sendReply('wTimeCtl', 4, id, 0);
-  function begun() {
-    const beneath = openList('timers', [timer(1)]);
-    beneath.add();
-    const editor = openEditorFromList(beneath);
+  const listQuery = queryText('rTimeList', [4]);
+  const writeCommand = (id: number) => commandText('wTimeCtl', [id, 4, 1, 0, summerTime, 0]);
+  const reportTimers = (...ids: number[]) => sendReport([[4, ids.length], ...ids.map(id => timerRow(id))]);
+  const confirmWrite = (id: number) => sendReply('wTimeCtl', 4, id, 0);
+  function saveNewTimer() {
+    const timerList = openProgramList('timers', [timerRow(1)]);
+    timerList.addProgram();
+    const editor = openEditorFromList(timerList);
     editor.save();
     editor.save();
-    expect(takeProgramCalls()).toEqual([queryAsCommand(list)]);
+    expect(takeProgramCalls()).toEqual([queryAsCommand(listQuery)]);
     return editor;
   }
 
-  test('takes a number that is free when it is saved, and another if a second phone saved it at the same moment', () => {
-    const editor = begun();
-    holds(1, 2);
-    expect(takeProgramCalls()).toEqual([write(3)]);
-    stored(3);
-    stored(3);
+  test('gets an id that is free when it is saved, and a new one if another phone has used the same id at the same moment', () => {
+    const editor = saveNewTimer();
+    reportTimers(1, 2);
+    expect(takeProgramCalls()).toEqual([writeCommand(3)]);
+    confirmWrite(3);
+    confirmWrite(3);
     vi.advanceTimersByTime(100);
-    holds(1, 2, 3);
-    expect(takeProgramCalls()).toEqual([list, write(4)]);
-    stored(4);
+    reportTimers(1, 2, 3);
+    expect(takeProgramCalls()).toEqual([listQuery, writeCommand(4)]);
+    confirmWrite(4);
     vi.advanceTimersByTime(100);
-    sendReport([[4], timer(1), timer(3), [4, 4, 1, 0, summerTime, 0]]);
-    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[list], 1]);
+    sendReport([[4], timerRow(1), timerRow(3), [4, 4, 1, 0, summerTime, 0]]);
+    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[listQuery], 1]);
   });
 
-  test('stays when the device is silent, and is not added twice when only the answer was lost', () => {
-    const editor = begun();
+  test('stays in the editor if the device does not reply, and is not added twice if only the reply was lost', () => {
+    const editor = saveNewTimer();
     vi.advanceTimersByTime(10_000);
     expect(takeToast()).toBe('Operation timeout');
-    holds(1);
+    reportTimers(1);
     takeProgramCalls();
     editor.save();
-    holds(1);
+    reportTimers(1);
     vi.advanceTimersByTime(10_000);
     takeProgramCalls();
     editor.save();
-    sendReport([[4], timer(1), [2, 4, 0, 0, summerTime, 0]]);
-    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[queryAsCommand(list), write(2)], 0]);
+    sendReport([[4], timerRow(1), [2, 4, 0, 0, summerTime, 0]]);
+    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([
+      [queryAsCommand(listQuery), writeCommand(2)],
+      0,
+    ]);
   });
 
-  test('is stored all the same when the question before it, or its answer, is lost once', () => {
-    const editor = begun();
+  test('is saved even if the query before it, or the reply to that, is lost once', () => {
+    const editor = saveNewTimer();
     vi.advanceTimersByTime(3000);
-    expect(takeProgramCalls()).toEqual([queryAsCommand(list)]);
-    holds(1);
-    expect([takeProgramCalls(), takeToast()]).toEqual([[write(2)], undefined]);
+    expect(takeProgramCalls()).toEqual([queryAsCommand(listQuery)]);
+    reportTimers(1);
+    expect([takeProgramCalls(), takeToast()]).toEqual([[writeCommand(2)], undefined]);
     editor.unmount();
   });
 
-  test('whose order is lost behind the list stays, and its user hears of it', async () => {
-    const editor = begun();
-    Object.assign(mocks.broker, { isUp: false, isReachable: false });
-    holds(1);
+  test('stays in the editor if the connection is lost before it is written, and an alert tells the user', async () => {
+    const editor = saveNewTimer();
+    Object.assign(mocks.broker, { isConnected: false, isReachable: false });
+    reportTimers(1);
     await vi.advanceTimersByTimeAsync(1000);
     expect([alerts[0]?.message, editor.navigation.closeCount]).toEqual([expect.stringContaining('Failed to send'), 0]);
   });
 
-  test('is not closed by its late answer with what was typed since, and the next Save writes over it', () => {
-    const editor = begun();
-    holds(1);
+  test('stays in the editor after a late reply if the user has changed it since, and the next save updates it', () => {
+    const editor = saveNewTimer();
+    reportTimers(1);
     vi.advanceTimersByTime(10_000);
     editor.toggleDay(1);
-    stored(2);
+    confirmWrite(2);
     vi.advanceTimersByTime(3000);
     takeProgramCalls();
-    save(editor, timer(1), [2, 4, 0, 0, summerTime, 0]);
+    saveProgram(editor, timerRow(1), [2, 4, 0, 0, summerTime, 0]);
     expect([editor.navigation.closeCount, takeProgramCalls()]).toEqual([
       0,
-      [queryAsCommand(list), command('wTimeCtl', [2, 4, 1, 2, summerTime, 0])],
+      [queryAsCommand(listQuery), commandText('wTimeCtl', [2, 4, 1, 2, summerTime, 0])],
     ]);
-    stored(2);
+    confirmWrite(2);
     vi.advanceTimersByTime(100);
     expect(editor.navigation.closeCount).toBe(1);
   });
 
-  test('that a device stores changed, and says so twice, goes to one more number at most', () => {
-    const editor = begun();
-    const answer = (...ids: number[]) => {
+  test('is written under at most one more id if the device changes what it stores and replies twice', () => {
+    const editor = saveNewTimer();
+    const storeDifferentProgram = (...ids: number[]) => {
       const id = ids.at(-1)!;
-      stored(id);
-      stored(id);
+      confirmWrite(id);
+      confirmWrite(id);
       vi.advanceTimersByTime(100);
-      sendReport([[4], ...ids.map(one => timer(one))]);
+      sendReport([[4], ...ids.map(storedId => timerRow(storedId))]);
     };
-    holds(1);
-    answer(1, 2);
-    answer(1, 2, 3);
-    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([[write(2), list, write(3), list], 1]);
+    reportTimers(1);
+    storeDifferentProgram(1, 2);
+    storeDifferentProgram(1, 2, 3);
+    expect([takeProgramCalls(), editor.navigation.closeCount]).toEqual([
+      [writeCommand(2), listQuery, writeCommand(3), listQuery],
+      1,
+    ]);
   });
 
-  test('is not added any more when the list comes after a night', () => {
-    const editor = begun();
+  test('is not added if the list arrives after the app was in the background for hours', () => {
+    const editor = saveNewTimer();
     leaveAppFor('Android', 8 * 3_600_000);
-    holds(1);
+    reportTimers(1);
     editor.unmount();
-    expect(takeProgramCalls()).toEqual([list]);
+    expect(takeProgramCalls()).toEqual([listQuery]);
   });
 
-  test('is saved by who leaves before the device has told its list, but under no number that was heard of', () => {
-    const editor = begun();
-    stored(2);
+  test('is saved if the user leaves before the list arrives, but not with an id that another phone has just used', () => {
+    const editor = saveNewTimer();
+    confirmWrite(2);
     editor.unmount();
-    expect(takeProgramCalls()).toEqual([write(3), list]);
+    expect(takeProgramCalls()).toEqual([writeCommand(3), listQuery]);
   });
 });

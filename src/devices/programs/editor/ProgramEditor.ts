@@ -1,22 +1,26 @@
-/** Adds or changes one program of any kind, and goes back when the device has stored it. */
+/** Edits a new or existing program of any kind, and closes when the device has stored it. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { roundDecimal } from '../../kit/readings/decimals';
 import type { NumberFieldSpec, ProgramKind } from '../kinds/ProgramKind';
 import { createProgram, type NumberSlot, type Program, type TimeSlot } from '../kinds/program';
 import { ProgramUnits } from '../ProgramUnits';
-import { Editing, Entry } from '../numbers/Entry';
-import { numberPrefix } from '../numbers/rules';
-import { Curve } from './Curve';
+import { NumberFieldEditing, NumberDraft } from '../numbers/NumberDraft';
+import { findNumberPrefix } from '../numbers/rules';
+import { CurveDraft } from './CurveDraft';
 import { type EditorParams, ProgramSaver } from './ProgramSaver';
 
 export class ProgramEditor extends Screen<EditorParams> {
-  /** The program holds all but the typed numbers, which stay texts until Save. */
-  readonly state: { program: Program; picker: TimeSlot | undefined };
+  readonly state: {
+    /** Doesn't contain what the user types into number fields. That stays in `numberDrafts` until the program is saved. */
+    program: Program;
+    /** The time whose picker is open. */
+    pickerSlot: TimeSlot | undefined;
+  };
   readonly units = new ProgramUnits(this);
-  readonly editing = new Editing(this);
-  readonly curve: Curve | undefined;
-  private readonly entries = new Map<NumberSlot, Entry>();
+  readonly editing = new NumberFieldEditing(this);
+  readonly curve: CurveDraft | undefined;
+  private readonly numberDrafts = new Map<NumberSlot, NumberDraft>();
   readonly saver: ProgramSaver;
 
   constructor(
@@ -25,11 +29,11 @@ export class ProgramEditor extends Screen<EditorParams> {
   ) {
     super(navigation);
     const { index = 1, item = createProgram(kind, index) } = this.params;
-    this.state = observableState({ program: { ...item, id: index }, picker: undefined });
-    this.curve = item.curveList && new Curve(item.curveList);
-    for (const slot of Object.keys(kind.numberFields(item, this.units)) as NumberSlot[])
-      this.entries.set(slot, new Entry(item[slot] ?? NaN, () => this.field(slot).rule));
-    this.saver = new ProgramSaver(this, kind, () => this.editedProgram, this.units.applyCounts);
+    this.state = observableState({ program: { ...item, id: index }, pickerSlot: undefined });
+    this.curve = item.curveList && new CurveDraft(item.curveList);
+    for (const slot of Object.keys(kind.getNumberFields(item, this.units)) as NumberSlot[])
+      this.numberDrafts.set(slot, new NumberDraft(item[slot] ?? NaN, () => this.getNumberField(slot).rule));
+    this.saver = new ProgramSaver(this, kind, () => this.editedProgram, this.units.updateActionCount);
   }
 
   protected override onOpen() {
@@ -40,51 +44,54 @@ export class ProgramEditor extends Screen<EditorParams> {
     this.saver.onEditorClosed();
   }
 
-  field(slot: NumberSlot): NumberFieldSpec {
-    return this.kind.numberFields(this.state.program, this.units)[slot]!;
+  getNumberField(slot: NumberSlot): NumberFieldSpec {
+    return this.kind.getNumberFields(this.state.program, this.units)[slot]!;
   }
-  entry(slot: NumberSlot): Entry {
-    return this.entries.get(slot)!;
+  getNumberDraft(slot: NumberSlot): NumberDraft {
+    return this.numberDrafts.get(slot)!;
   }
 
-  change(values: Partial<Program>): void {
+  updateProgram(values: Partial<Program>): void {
     this.state.program = { ...this.state.program, ...values };
   }
 
-  /** The keyboard would lie over the picker. */
+  /** Closes the keyboard first, because it would cover the picker. */
   openTimePicker(slot: TimeSlot): void {
-    this.editing.finish();
-    this.state.picker = slot;
+    this.editing.finishEditing();
+    this.state.pickerSlot = slot;
   }
 
   toggleDay(day: number): void {
-    this.change({ weekMask: this.state.program.weekMask ^ (1 << day) });
+    this.updateProgram({ weekMask: this.state.program.weekMask ^ (1 << day) });
   }
 
-  /** The numbers stay as they read: 12.34 volts become 12.340 amperes. So each must be readable first. */
+  /**
+   * Stores a choice. The fields in `roundedSlots` then have a different meaning, but keep their numbers: 12.34 V becomes
+   * 12.340 A. Does nothing while the decimals of one of them are unknown.
+   */
   changeChoice(slot: NumberSlot, value: number, roundedSlots: readonly NumberSlot[]): void {
-    const before = roundedSlots.map(name => this.entry(name)).map(entry => ({ entry, text: entry.text }));
-    if (before.some(({ entry }) => !entry.rule)) return;
-    this.change({ [slot]: value });
-    for (const { entry, text } of before)
-      entry.state.typed = roundDecimal(numberPrefix(text), entry.rule?.decimals ?? 0) ?? text;
+    const before = roundedSlots.map(name => this.getNumberDraft(name)).map(draft => ({ draft, text: draft.text }));
+    if (before.some(({ draft }) => !draft.rule)) return;
+    this.updateProgram({ [slot]: value });
+    for (const { draft, text } of before)
+      draft.state.typed = roundDecimal(findNumberPrefix(text), draft.rule?.decimals ?? 0) ?? text;
   }
 
-  openActions(): void {
-    this.editing.finish();
+  openActionTable(): void {
+    this.editing.finishEditing();
     this.navigation.navigate(this.kind.family.actionTableRoute, this.units.routeParams);
   }
 
   save(): void {
-    const { curve, editing, entries } = this;
-    editing.finish();
+    const { curve, editing, numberDrafts } = this;
+    editing.finishEditing();
     if (curve?.validationError) return this.toast(t(curve.validationError));
-    if (editing.checkComplete([...entries.values(), ...(curve?.entries ?? [])])) this.saver.save();
+    if (editing.checkAllHaveValues([...numberDrafts.values(), ...(curve?.numberDrafts ?? [])])) this.saver.save();
   }
 
-  /** A number that waits for its scale stands as it came. */
+  /** The program with the typed numbers. Numbers whose decimals are still unknown keep their stored values. */
   private get editedProgram(): Program {
-    const numbers = [...this.entries].flatMap(([slot, { rule, value }]) => (rule ? [[slot, value]] : []));
+    const numbers = [...this.numberDrafts].flatMap(([slot, { rule, value }]) => (rule ? [[slot, value]] : []));
     return { ...this.state.program, ...Object.fromEntries(numbers), curveList: this.curve?.curveList };
   }
 }

@@ -1,4 +1,4 @@
-/** The page of every editor of programs. */
+/** The editor for all kinds of program. */
 import { StyleSheet } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -10,13 +10,13 @@ import { kinds } from '../kinds/kinds';
 import { FormLineView } from './FormLineView';
 import { ProgramEditor } from './ProgramEditor';
 
-// oxlint-disable react/no-array-index-key -- a form's cards and lines never move
+// oxlint-disable react/no-array-index-key -- cards and lines keep their positions
 const ProgramEditorView = ({ screen }: { screen: ProgramEditor }) => (
   <Page
     testID="program-editor"
     footer={<Button text={t('SC100019')} busy={screen.saver.busy.state.kaiGuanZheZhao} onPress={() => screen.save()} />}
   >
-    {screen.kind.form(screen.state.program).map((lines, card) => (
+    {screen.kind.getFormCards(screen.state.program).map((lines, card) => (
       <Card key={card} style={styles.card}>
         {lines.map((line, n) => (
           <FormLineView key={n} screen={screen} line={line} />

@@ -1,156 +1,177 @@
 /**
- * Brings a program into the device's store and then goes back. The device is asked for its list first: a new one takes a number
- * that is free at that moment, and of a stored one only what was changed here goes over what others have saved since.
+ * Saves a program on the device and then closes the editor. It queries the device's list before it writes, because other phones
+ * may have changed the list meanwhile. A new program gets an id that is still free, and changes to an existing program are merged
+ * with those from other phones.
  */
 import { compareStructural } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { numberOf } from '../../kit/readings/numberOf';
-import { itemAt, isCode, textOf } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
 import type { ProgramKind } from '../kinds/ProgramKind';
-import { changedValues, findFreeId, type Program, parseProgram, buildRow } from '../kinds/program';
+import { getChangedValues, findFreeId, type Program, parseProgram, buildRow } from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
 import type { ProgramParams } from '../deviceFamily';
 
 export interface EditorParams extends ProgramParams {
   item: Program;
-  /** The number that it is stored under; a new one gets another if this is in use by then. */
+  /** The program's id. A new program gets a different one if this id is in use when the user saves. */
   index: number;
-  /** For a new one: the numbers in use when it was begun. */
+  /** For a new program: the ids that were in use when the editor opened. */
   usedIds: readonly number[];
-  /** Tells the list beneath what was written: its own answer may come later, or never. */
+  /**
+   * Passes the written row to the list below, which shows it immediately. `isConfirmed` is false if the device hasn't replied
+   * yet.
+   */
   onSaved: (row: readonly unknown[], isConfirmed: boolean) => void;
 }
 
-/** The slots behind the switch, which goes off by itself when a program has run once. */
-const isSameProgram = (one: readonly unknown[], other: readonly unknown[]) =>
+/** Ignores the status, because the device switches a program off after its only run. */
+const hasSameValues = (one: readonly unknown[], other: readonly unknown[]) =>
   compareStructural(one.slice(3), other.slice(3));
 
 export class ProgramSaver {
-  /** From the tap to the device's word, or for ten seconds. */
+  /** The overlay is visible from the tap on "Save" until the device replies. */
   readonly busy: BusyOverlay;
   readonly link: ProgramLink;
-  /** The numbers in use, as far as was heard. */
+  /** The ids that are in use, according to the last list and the replies since then. */
   private usedIds: Set<number>;
-  /** Nobody has stored it yet, or somebody else has deleted it. */
+  /** Whether the program needs a new id: it isn't stored yet, or another phone has deleted it. */
   private isNew: boolean;
-  private step: 'asks' | 'writes' | 'stored' | undefined;
-  /** What stood in the form at opening, then at the last Save. */
-  private savedForm: Program;
-  /** The form as it was opened or last stored, without what is under way: what stands there otherwise was changed here. */
+  /**
+   * "querying": waiting for the list before the program is written. "writing": waiting for the reply to the write. "stored":
+   * waiting for the list that shows whether another phone has used the same id.
+   */
+  private step: 'querying' | 'writing' | 'stored' | undefined;
+  /** The program in the editor at the last tap on "Save" or, before the first, when the editor opened. */
+  private savedProgram: Program;
+  /**
+   * The values when the editor opened or when the device last stored the program. A value that differs from these was changed
+   * by the user. Values that were written but not confirmed are missing, so that they are written again.
+   */
   private baseline: Partial<Program>;
-  /** What was written last; before that, the row that the form began with. */
+  /** The row that was last written or, before that, the row with which the editor opened. */
   private sentRow: readonly unknown[];
-  /** How often its number was written since, by whomever. */
-  private writeCount = 0;
+  /** How many replies to writes with this program's id have arrived since the last write, including those of other phones. */
+  private writeReplyCount = 0;
 
   constructor(
     private readonly screen: Screen<EditorParams>,
     private readonly kind: ProgramKind,
-    /** What stands in the form. */
-    private readonly getForm: () => Program,
+    /** Returns the program as it is in the editor now. */
+    private readonly getEditedProgram: () => Program,
     onCounts: (param: unknown[]) => void,
   ) {
-    this.busy = new BusyOverlay(screen, { singleTimeout: 'anew', toast: true });
+    this.busy = new BusyOverlay(screen, { singleTimeout: 'restart', toastOnTimeout: true });
     this.usedIds = new Set(screen.params.usedIds);
-    this.savedForm = getForm();
-    this.baseline = { ...this.savedForm };
-    this.sentRow = this.savedForm.origin;
+    this.savedProgram = getEditedProgram();
+    this.baseline = { ...this.savedProgram };
+    this.sentRow = this.savedProgram.origin;
     this.isNew = !this.sentRow.length;
     this.link = new ProgramLink(screen, kind.family, {
       tag: `${kind.methods.write} editor`,
       onList: rows => this.applyList(rows),
-      replyHandlers: { [kind.methods.write]: param => this.onWritten(param), rAiTotal: onCounts },
+      replyHandlers: { [kind.methods.write]: param => this.handleWriteReply(param), rAiTotal: onCounts },
     });
   }
 
-  /** An impatient hand would add a new one twice. */
+  /** Does nothing while the overlay is visible, because a second tap would add a new program twice. */
   save(): void {
     if (this.busy.state.kaiGuanZheZhao) return;
-    this.savedForm = this.getForm();
-    this.step = 'asks';
+    this.savedProgram = this.getEditedProgram();
+    this.step = 'querying';
     this.busy.caoZuoZhongEnable();
     const listQuery = [this.kind.methods.read, [this.kind.type]] as const;
     this.link.queryOrAlert(listQuery);
-    // The device may have missed it, or its answer was lost.
-    this.screen.runAfter(3000, () => this.step === 'asks' && this.busy.isUserWaiting && this.link.query(listQuery, 1));
+    // Repeat the query once, because the query or its reply may be lost.
+    this.screen.runAfter(
+      3000,
+      () => this.step === 'querying' && this.busy.isUserWaiting && this.link.query(listQuery, 1),
+    );
   }
 
-  /** What is new, or stands as it was opened, goes out as the form reads, which may round it. */
-  private write(storedRow: unknown = this.sentRow): void {
-    const { kind, savedForm, baseline, sentRow, isNew } = this;
-    const storedProgram = isNew || storedRow === savedForm.origin ? undefined : parseProgram(kind, storedRow);
-    const changes = changedValues(savedForm, baseline);
+  /**
+   * Writes the program. If another phone has changed it, only the user's changes are added to `storedRow`. Otherwise, all values
+   * come from the editor, which may have rounded them.
+   */
+  private sendProgram(storedRow: unknown = this.sentRow): void {
+    const { kind, savedProgram, baseline, sentRow, isNew } = this;
+    const storedProgram = isNew || storedRow === savedProgram.origin ? undefined : parseProgram(kind, storedRow);
+    const changes = getChangedValues(savedProgram, baseline);
     for (const name of Object.keys(changes)) delete baseline[name as keyof Program];
-    const id = isNew ? findFreeId(this.usedIds) : numberOf(sentRow[0]);
-    this.sentRow = buildRow(kind, { ...savedForm, ...storedProgram, ...changes, id });
-    this.step = 'writes';
-    this.writeCount = 0;
+    const id = isNew ? findFreeId(this.usedIds) : parseNumber(sentRow[0]);
+    this.sentRow = buildRow(kind, { ...savedProgram, ...storedProgram, ...changes, id });
+    this.step = 'writing';
+    this.writeReplyCount = 0;
     this.busy.caoZuoZhongEnable();
     this.link.commonArrayMessage([kind.methods.write, this.sentRow]);
   }
 
-  /** However late. What came before the write answers somebody else: the list's switch has the same method. */
-  private onWritten([, id, code]: unknown[]): void {
-    if (isCode(code, 0)) this.usedIds.add(numberOf(id));
-    if (!isCode(id, numberOf(this.sentRow[0]))) return;
-    this.writeCount++;
-    if (this.step !== 'writes' || this.writeCount > 1) return;
-    // A second phone that has found the same number free needs a moment to write there too.
-    if (isCode(code, 0)) return void this.screen.runAfter(100, () => this.onStored());
+  /**
+   * Accepts a late reply too. A reply that arrives before the write belongs to a different command, such as the switch in the
+   * list, which uses the same method.
+   */
+  private handleWriteReply([, id, code]: unknown[]): void {
+    if (equalsCode(code, 0)) this.usedIds.add(parseNumber(id));
+    if (!equalsCode(id, parseNumber(this.sentRow[0]))) return;
+    this.writeReplyCount++;
+    if (this.step !== 'writing' || this.writeReplyCount > 1) return;
+    // If another phone has chosen the same free id, give it time to write its program too.
+    if (equalsCode(code, 0)) return void this.screen.runAfter(100, () => this.onStored());
     this.step = undefined;
     this.busy.hide();
-    alert('', `edit error, code : ${textOf(code) ?? '--'}`);
+    alert('', `edit error, code : ${toShortText(code) ?? '--'}`);
   }
 
-  /** Two phones that save at the same moment have found the same number free, so the list has the last word. */
+  /** Checks the list after adding a program, because another phone may have used the same id at the same moment. */
   private onStored(): void {
     this.updateScreensBelow();
     this.step = 'stored';
-    if (this.isNew) this.screen.runAfter(2000, () => this.step === 'stored' && this.finish());
-    else this.finish();
+    if (this.isNew) this.screen.runAfter(2000, () => this.step === 'stored' && this.finishSaving());
+    else this.finishSaving();
   }
 
   private applyList([header, ...rows]: unknown[]): void {
-    if (!isCode(itemAt(header, 0), this.kind.type)) return;
-    this.usedIds = new Set(rows.map(row => numberOf(itemAt(row, 0))));
+    if (!equalsCode(itemAt(header, 0), this.kind.type)) return;
+    this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, 0))));
     const { sentRow, step } = this;
-    const storedRow = rows.find(row => isCode(itemAt(row, 0), numberOf(sentRow[0])));
-    const isAsSent = Array.isArray(storedRow) && isSameProgram(storedRow, sentRow);
-    // What went out before may have been stored, and its answer lost.
-    if (!step || step === 'asks') this.isNew = !storedRow || (this.isNew && !isAsSent);
-    // The form of a Save that has begun since is not what is listed.
-    if (isAsSent && step !== 'asks') this.baseline = { ...this.savedForm };
+    const storedRow = rows.find(row => equalsCode(itemAt(row, 0), parseNumber(sentRow[0])));
+    const isAsSent = Array.isArray(storedRow) && hasSameValues(storedRow, sentRow);
+    // An earlier write may have been successful although its reply was lost.
+    if (!step || step === 'querying') this.isNew = !storedRow || (this.isNew && !isAsSent);
+    // While querying, `savedProgram` already contains changes that haven't been written.
+    if (isAsSent && step !== 'querying') this.baseline = { ...this.savedProgram };
     const { isUserWaiting } = this.busy;
-    if (step === 'asks' && isUserWaiting) return this.write(isAsSent ? sentRow : storedRow);
+    if (step === 'querying' && isUserWaiting) return this.sendProgram(isAsSent ? sentRow : storedRow);
     if (step !== 'stored' || !this.busy.state.kaiGuanZheZhao) return;
-    // Once at most: a device may store it changed, and be heard twice.
-    if (!isUserWaiting || !storedRow || isAsSent || this.writeCount < 2) return this.finish();
-    this.write();
+    if (!isUserWaiting || !storedRow || isAsSent || this.writeReplyCount < 2) return this.finishSaving();
+    // Another phone has used the same id, so write the program again with a new one. Do this only once: it looks the same if
+    // the device changes what it stores and replies twice.
+    this.sendProgram();
     this.isNew = false;
   }
 
-  /** Not with what was typed since: the next Save writes that over what is stored now. */
-  private finish(): void {
+  /** Closes the editor, unless the user has changed something since the tap on "Save". */
+  private finishSaving(): void {
     this.busy.hide();
     this.isNew = false;
     this.step = undefined;
-    if (compareStructural(this.getForm(), this.savedForm)) this.screen.navigation.close();
+    if (compareStructural(this.getEditedProgram(), this.savedProgram)) this.screen.navigation.close();
   }
 
-  /** Who leaves earlier has saved all the same. */
+  /** Completes the save if the user leaves the editor before the device has replied. */
   onEditorClosed(): void {
     if (!this.busy.state.kaiGuanZheZhao) return;
-    if (this.step === 'asks' && this.busy.isUserWaiting) this.write();
+    if (this.step === 'querying' && this.busy.isUserWaiting) this.sendProgram();
     this.updateScreensBelow();
   }
 
-  /** For the screens beneath. */
+  /** Shows the saved program in the list below. The replies to these queries update the screens below too. */
   private updateScreensBelow(): void {
     const { methods, type, family } = this.kind;
-    if (this.step !== 'asks') this.screen.params.onSaved?.(this.sentRow, this.writeCount > 0);
+    if (this.step !== 'querying') this.screen.params.onSaved?.(this.sentRow, this.writeReplyCount > 0);
     this.link.query([methods.read, [type]]);
     if (family.editorReloadsCounts) this.link.query(['rAiTotal']);
   }

@@ -1,4 +1,4 @@
-/** Asks for a time of day in columns where a tap picks and scrolling does not. Each opening begins anew. */
+/** A dialog that asks for a time of day. The user selects numbers by tapping them. Scrolling selects nothing. */
 import { Fragment, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -11,7 +11,7 @@ import { Touch } from '../../../widgets/Touch';
 import { snapRowStyle, SnapRows } from '../../../widgets/wheels/SnapRows';
 
 interface TimePickerModalProps {
-  /** In milliseconds, like the result, which lies on its date. */
+  /** In Unix milliseconds. The selected time has the same date. */
   initialTimestamp: number;
   withSeconds?: boolean;
   onTimeSelected: (timestamp: number) => void;
@@ -85,7 +85,7 @@ export function TimePickerModal({ initialTimestamp, withSeconds, onTimeSelected,
 
 const styles = StyleSheet.create({
   columns: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6 },
-  // Beside the second row, where the picked values stand at opening.
+  // Next to the second row, which shows the selected numbers when the dialog opens.
   colon: { marginBottom: 2 * rowHeight, fontSize: font.large, fontWeight: '600' },
   row: { height: rowHeight, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
   picked: { backgroundColor: colors.accentBackground },

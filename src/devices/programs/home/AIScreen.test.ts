@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 
 import {
-  command,
+  commandText,
   openProgramScreen,
   programCounts,
-  query,
+  queryText,
   sendReply,
   sendReport,
   takeProgramCalls,
@@ -12,16 +12,16 @@ import {
   setUpProgramTests,
 } from '../../../testing/programs';
 import { AIScreen } from './AIScreen';
-import { thermostat } from '../deviceFamily';
+import { regulatorFamily } from '../deviceFamily';
 
 setUpProgramTests();
 
-test('the home follows counts and state, and pauses and stops', () => {
-  const home = openProgramScreen(AIScreen, thermostat);
-  expect(takeProgramCalls()).toEqual([subscribeCall, query('rAiTotal'), query('AiStatus')]);
+test('the home screen shows the entry counts and the running program, and can pause and stop it', () => {
+  const home = openProgramScreen(AIScreen, regulatorFamily);
+  expect(takeProgramCalls()).toEqual([subscribeCall, queryText('rAiTotal'), queryText('AiStatus')]);
   expect(home.state.counts).toBeUndefined();
   sendReply('rAiTotal', ...programCounts(6));
-  // It has missed the other question, and a program that runs would be hidden with its buttons.
+  // The device has missed the second query. Without its reply, a running program and its buttons would stay hidden.
   vi.advanceTimersByTime(10_000);
   expect(takeProgramCalls().join()).toMatch(/rAiTotal.*AiStatus/);
   sendReply('rAiTotal', ['3', '10'], 'none');
@@ -29,10 +29,14 @@ test('the home follows counts and state, and pauses and stops', () => {
   sendReply('AiStatus', 2, 'A name of some length', 0, 5, 1);
   sendReport({ method: 'AiStatus', param: 0 });
   expect(home.state.running).toEqual({ status: 2, name: 'A name of some length', loopsLeft: '5', paused: true });
-  home.pause(false);
-  home.pause(true);
-  home.stop();
-  expect(takeProgramCalls()).toEqual([command('AiPause', [0]), command('AiPause', [1]), command('AiStop', [1])]);
+  home.setPaused(false);
+  home.setPaused(true);
+  home.stopProgram();
+  expect(takeProgramCalls()).toEqual([
+    commandText('AiPause', [0]),
+    commandText('AiPause', [1]),
+    commandText('AiStop', [1]),
+  ]);
   sendReply('AiStatus', 0, 'Over', 0, 0, 0);
   expect(home.state.running).toBeNull();
   vi.advanceTimersByTime(60_000);

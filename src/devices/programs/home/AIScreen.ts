@@ -1,31 +1,32 @@
-/** The way into a device's programs: what runs now, and how full each list is. */
+/** The home screen of a device's programs. It shows which program is running and how many entries each list has. */
 import type { RouteName } from '../../../navigation/routes';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { numberOf } from '../../kit/readings/numberOf';
-import { isCode, isSet, textOf } from '../../kit/readings/readings';
-import { AiListType, type Count, parseCount } from '../../kit/readings/counts';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { equalsCode, isNonZero, toShortText } from '../../kit/readings/readings';
+import { AiListType, type EntryCount, parseEntryCount } from '../../kit/readings/entryCounts';
 import { ProgramUnits } from '../ProgramUnits';
 import { ProgramLink } from '../ProgramLink';
-import { power, type ProgramParams, type DeviceFamily } from '../deviceFamily';
+import { supplyFamily, type ProgramParams, type DeviceFamily } from '../deviceFamily';
 
 export interface Tile {
   label: TextKey;
   type: AiListType;
   route: RouteName;
-  /** The states in which one of its programs runs. */
+  /** The status codes that the device reports while a program of this list is running. */
   runningStates: readonly number[];
 }
 
 // prettier-ignore
 export const tiles: readonly Tile[] = [
   { label: 'DIANYUANAI序列控制', type: AiListType.sequences, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen', runningStates: [1, 2] },
-  { label: 'DIANYUANAI序列动作', type: AiListType.actions, route: power.actionTableRoute, runningStates: [] },
+  { label: 'DIANYUANAI序列动作', type: AiListType.actions, route: supplyFamily.actionTableRoute, runningStates: [] },
   { label: 'DIANYUANAI电压电流扫描', type: AiListType.scans, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen', runningStates: [3, 4] },
   { label: 'DIANYUANAI区间工作', type: AiListType.intervals, route: 'SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen', runningStates: [] },
 ];
 
+/** By the status code that the device reports. */
 export const stateTexts: readonly TextKey[] = [
   'DIANYUANAI未开始',
   'DIANYUANAI序列扫描',
@@ -41,22 +42,24 @@ export interface RunningProgram {
   paused: boolean;
 }
 
-const parseRunning = ([status, name, , loopsLeft, paused]: unknown[]): RunningProgram | null =>
-  isSet(status)
+const parseRunningProgram = ([status, name, , loopsLeft, paused]: unknown[]): RunningProgram | null =>
+  isNonZero(status)
     ? {
-        status: numberOf(status),
+        status: parseNumber(status),
         name: asOptionalText(name) ?? '--',
-        loopsLeft: textOf(loopsLeft) ?? '--',
-        paused: isCode(paused, 1),
+        loopsLeft: toShortText(loopsLeft) ?? '--',
+        paused: equalsCode(paused, 1),
       }
     : null;
 
 export class AIScreen extends Screen<ProgramParams> {
-  /**
-   * The counts by list type, and what runs: null is nothing. Both follow the replies that the screens above this one cause, and
-   * are undefined until the first.
-   */
-  readonly state = observableState<{ counts?: Partial<Record<AiListType, Count>>; running?: RunningProgram | null }>({
+  /** Also updated by replies to the queries of screens above this one. */
+  readonly state = observableState<{
+    /** By list type. `undefined` until the first reply. */
+    counts?: Partial<Record<AiListType, EntryCount>>;
+    /** `null` if no program is running, `undefined` until the first reply. */
+    running?: RunningProgram | null;
+  }>({
     counts: undefined,
     running: undefined,
   });
@@ -68,11 +71,11 @@ export class AIScreen extends Screen<ProgramParams> {
     this.link = new ProgramLink(this, family, {
       tag: 'programs',
       queries: [['rAiTotal'], ['AiStatus']],
-      queriesOnBluetoothSubscribed: true,
+      repeatsQueriesOverBluetooth: true,
       needsData: () => !this.state.counts || this.state.running === undefined,
       replyHandlers: {
         rAiTotal: pairs => this.applyCounts(pairs),
-        AiStatus: param => (this.state.running = parseRunning(param)),
+        AiStatus: param => (this.state.running = parseRunningProgram(param)),
       },
     });
   }
@@ -83,15 +86,17 @@ export class AIScreen extends Screen<ProgramParams> {
 
   private applyCounts(pairs: unknown[]): void {
     const { state } = this;
-    state.counts = Object.fromEntries(tiles.map(({ type }) => [type, parseCount(pairs, type) ?? state.counts?.[type]]));
-    this.units.applyCounts(pairs);
+    state.counts = Object.fromEntries(
+      tiles.map(({ type }) => [type, parseEntryCount(pairs, type) ?? state.counts?.[type]]),
+    );
+    this.units.updateActionCount(pairs);
   }
 
-  pause(paused: boolean): void {
+  setPaused(paused: boolean): void {
     this.link.commonArrayMessage(['AiPause', [Number(paused)]]);
   }
 
-  stop(): void {
+  stopProgram(): void {
     this.link.commonArrayMessage(['AiStop', [1]]);
   }
 

@@ -1,4 +1,4 @@
-/** The home of a device's programs. */
+/** The view of the home screen of a device's programs. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -6,12 +6,12 @@ import { keepChinese, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, CardHeader, Page } from '../../../widgets/Page';
 import { Icon } from '../../../widgets/Icon';
-import { ProgressBar } from '../../../widgets/marks/ProgressBar';
+import { ProgressBar } from '../../../widgets/indicators/ProgressBar';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { type Count, formatCount } from '../../kit/readings/counts';
-import { power, thermostat } from '../deviceFamily';
+import { type EntryCount, formatEntryCount } from '../../kit/readings/entryCounts';
+import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import { AIScreen, type RunningProgram, stateTexts, tiles } from './AIScreen';
 
 function AIScreenView({ screen }: { screen: AIScreen }) {
@@ -23,10 +23,10 @@ function AIScreenView({ screen }: { screen: AIScreen }) {
         <Touch key={tile.type} onPress={() => screen.openList(tile)}>
           <Card style={styles.card}>
             <CardHeader title={t(tile.label)}>
-              <Text style={styles.count}>{formatCount(counts?.[tile.type])}</Text>
+              <Text style={styles.count}>{formatEntryCount(counts?.[tile.type])}</Text>
               <Icon name="forward" size={20} color={colors.faint} />
             </CardHeader>
-            <FillBar count={counts?.[tile.type]} runs={tile.runningStates.includes(running?.status ?? 0)} />
+            <ListFillBar count={counts?.[tile.type]} isRunning={tile.runningStates.includes(running?.status ?? 0)} />
           </Card>
         </Touch>
       ))}
@@ -34,9 +34,9 @@ function AIScreenView({ screen }: { screen: AIScreen }) {
   );
 }
 
-function FillBar({ count, runs }: { count: Count | undefined; runs: boolean }) {
+function ListFillBar({ count, isRunning }: { count: EntryCount | undefined; isRunning: boolean }) {
   const percent = count?.total ? (count.current * 100) / count.total : 0;
-  return <ProgressBar progress={runs ? Math.trunc(percent) : percent} height={10} running={runs} />;
+  return <ProgressBar progress={isRunning ? Math.trunc(percent) : percent} height={10} running={isRunning} />;
 }
 
 function StatusCard({
@@ -59,14 +59,14 @@ function StatusCard({
           <Button
             text={t(paused ? 'DIANYUANAI开始' : 'DIANYUANAI暂停')}
             icon={paused ? 'play' : 'pause'}
-            onPress={() => screen.pause(!paused)}
+            onPress={() => screen.setPaused(!paused)}
             style={[styles.half, paused && styles.resume]}
           />
           <Button
             text={t('DIANYUANAI终止')}
             icon="stop"
             tone="danger"
-            onPress={() => screen.stop()}
+            onPress={() => screen.stopProgram()}
             style={styles.half}
           />
         </View>
@@ -94,4 +94,4 @@ const styles = StyleSheet.create({
   resume: { backgroundColor: colors.good },
 });
 
-export default createScreenVariants(AIScreen, AIScreenView, { power, thermostat });
+export default createScreenVariants(AIScreen, AIScreenView, { supply: supplyFamily, regulator: regulatorFamily });

@@ -1,8 +1,8 @@
-/** All that one kind of program says about itself. The list and the editor know no more of it. */
+/** Describes one kind of program, such as scans or timers. All kinds share the same list and editor. */
 import type { RouteName } from '../../../navigation/routes';
 import type { TextKey } from '../../../shell/i18n';
 import type { ProgramUnits } from '../ProgramUnits';
-import type { Rule } from '../numbers/rules';
+import type { NumberRule } from '../numbers/rules';
 import type { Message } from '../ProgramLink';
 import type { NumberSlot, Program, RowFormat, TimeSlot } from './program';
 
@@ -11,32 +11,39 @@ export interface ProgramKind extends RowFormat {
   editorRoute: RouteName;
 
   list: {
+    /** Sent right after each delete command. */
     queryAfterDelete: Message;
-    execute?: ExecuteOptions;
+    /** Without it, the user can't start these programs. */
+    executeOptions?: ExecuteOptions;
+    /** Changing the sort order shows a toast. */
     showsSortToast?: true;
-    /** Goes out behind "find". */
+    /** Sent when the list closes, after a query of the device's status. The screen below shows both replies. */
     queryOnClose?: Message;
-    /** It has a button to the action table. It asks for the counts at opening, and for them and itself after any stored write. */
+    /**
+     * The list has a button that opens the action table. To show the number of actions, it queries the entry counts when it
+     * opens. It reloads both after each successful write, including those of other phones.
+     */
     hasActionTable?: true;
-    /** The header of the list reply says the unit. */
+    /** The header of the device's list contains the unit of the values. */
     headerHasUnit?: true;
-    /** One row that is no program drops the whole reply. */
+    /** Ignores a list that has an invalid row. By default, only the invalid rows are ignored. */
     requiresValidRows?: true;
-    /** It tells the user when the device stays silent. */
+    /** Shows a toast if the device doesn't reply in time. */
     showsTimeout?: true;
   };
-  card(program: Program, units: ProgramUnits): CardText;
+  formatCard(program: Program, units: ProgramUnits): CardText;
 
-  /** The typed numbers; one that the form leaves out is written all the same. */
-  numberFields(program: Program, units: ProgramUnits): Partial<Record<NumberSlot, NumberFieldSpec>>;
-  /** Cards of lines, from top to bottom. */
-  form(program: Program): readonly (readonly FormLine[])[];
+  /** The numbers that the user can type. A number is saved even if the form hides its field. */
+  getNumberFields(program: Program, units: ProgramUnits): Partial<Record<NumberSlot, NumberFieldSpec>>;
+  /** The lines of the editor, grouped into cards. */
+  getFormCards(program: Program): readonly (readonly FormLine[])[];
 }
 
 export interface ExecuteOptions {
-  start(id: number): Message;
-  /** Back to the home, which shows what runs. */
+  createStartMessage(id: number): Message;
+  /** Returns to the home screen, which shows the running program. */
   closesList?: true;
+  /** Queries which program is running. */
   queriesStatus?: true;
   requiresPowerOn?: true;
 }
@@ -45,30 +52,32 @@ export type LabelledText = readonly [label: string, value: string];
 
 export interface CardText {
   title: string;
-  /** The switch stands at the end of the first. */
+  /** The program's switch is at the end of the first line. */
   lines: readonly (readonly LabelledText[])[];
   switchLabel?: TextKey;
-  /** Beside "Execute": the last line, which may be a sentence or empty. */
+  /** The last line, next to the "Execute" button. Cards without this button don't show it. */
   footer?: LabelledText | string;
 }
 
 export interface NumberFieldSpec {
   label: string;
-  /** Behind the label, in red. */
+  /** Shown in red after the label. */
   hint?: string;
-  /** Behind the number. */
+  /** Shown after the number. */
   unit?: string;
-  rule: Rule | undefined;
+  /** `undefined` until the decimals of the value are known. */
+  rule: NumberRule | undefined;
 }
 
 export type FormLine =
+  /** "range" selects the actions of a sequence. "segments" edits the segments of a curve. */
   | { type: 'name' | 'week' | 'range' | 'segments' }
   | { type: 'time'; slot: TimeSlot; label: TextKey; withSeconds?: true }
-  /** Two in one line. */
+  /** Two cells next to each other. */
   | { type: 'pair'; cells: readonly [FormCell, FormCell] }
-  /** The first stores 0, the second 1. A choice rounds the named fields to the decimals that they then have. */
+  /** Stores 0 for the first choice and 1 for the second. Then rounds the numbers in `roundedSlots` to their new decimals. */
   | { type: 'choice'; slot: NumberSlot; choices: readonly [TextKey, TextKey]; roundedSlots: readonly NumberSlot[] }
-  /** Off and on, below the time that they are held for where they have one. */
+  /** Two tiles, "off" (0) and "on" (1). With `durationSlot`, a field for the duration in seconds is above them. */
   | { type: 'tiles'; slot: NumberSlot; durationSlot?: NumberSlot }
   | FormCell;
 

@@ -1,39 +1,50 @@
-/** A regulator's curves: its set value moves by steps, through up to five segments. */
+/** Curves of a regulator: the set point changes step by step, in up to five segments. */
 import { t } from '../../../shell/i18n';
 import { roundDecimal } from '../../kit/readings/decimals';
-import { AiListType } from '../../kit/readings/counts';
+import { AiListType } from '../../kit/readings/entryCounts';
 import type { ProgramUnits } from '../ProgramUnits';
-import { hysteresis, toMinutes, intervalInMinutes, tenths, warningValue, wholeNumber } from '../numbers/rules';
-import { thermostat } from '../deviceFamily';
+import {
+  hysteresisRule,
+  formatSecondsAsMinutes,
+  loopIntervalRule,
+  tenthsRule,
+  warningValueRule,
+  createWholeNumberRule,
+} from '../numbers/rules';
+import { regulatorFamily } from '../deviceFamily';
 import type { ProgramKind, LabelledText } from './ProgramKind';
 import {
   actionText,
   aiListMethods,
-  aiStartOptions,
+  createExecuteOptions,
   textOrDashes,
   loopedCardText,
   loopFields,
   nameAndLoopCards,
-  numberLine,
+  numberCell,
 } from './programTexts';
 import { loopedSlots } from './program';
 
 const modes = ['SHEBEICAOZUO加热模式', 'SHEBEICAOZUO制冷模式'] as const;
 
-const valueFields = (units: ProgramUnits) => ({
-  startScan: { label: units.quantityLabel('DUOLU设定温度', 'DUOLU设定湿度'), unit: units.unitSymbol, rule: tenths },
-  endScan: { label: units.quantityLabel('DUOLU回差温度', 'DUOLU回差湿度'), unit: units.unitSymbol, rule: hysteresis },
-  warningVal: { label: t('WENDUAI预警值'), unit: units.unitSymbol, rule: warningValue },
+const getValueFields = (units: ProgramUnits) => ({
+  startScan: { label: units.quantityLabel('DUOLU设定温度', 'DUOLU设定湿度'), unit: units.unitSymbol, rule: tenthsRule },
+  endScan: {
+    label: units.quantityLabel('DUOLU回差温度', 'DUOLU回差湿度'),
+    unit: units.unitSymbol,
+    rule: hysteresisRule,
+  },
+  warningVal: { label: t('WENDUAI预警值'), unit: units.unitSymbol, rule: warningValueRule },
 });
 
 export const curves: ProgramKind = {
-  family: thermostat,
+  family: regulatorFamily,
   type: AiListType.scans,
   methods: aiListMethods('wCurveScan'),
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen',
   slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'warningVal', 'warningSwitch', 'curveList'],
   truncatedOnSwitch: ['loopCount', 'loopInterval'],
-  defaultValues: id => ({
+  createDefaultValues: id => ({
     customName: `${t('WENDUAI曲线温控')}${id}`,
     loopCount: 2,
     loopInterval: 60,
@@ -46,7 +57,7 @@ export const curves: ProgramKind = {
   }),
   list: {
     queryAfterDelete: ['rAiTotal', [1]],
-    execute: aiStartOptions(AiListType.scans, { queriesStatus: true, requiresPowerOn: true }),
+    executeOptions: createExecuteOptions(AiListType.scans, { queriesStatus: true, requiresPowerOn: true }),
     showsSortToast: true,
     queryOnClose: ['rAiTotal', [1]],
     headerHasUnit: true,
@@ -54,32 +65,32 @@ export const curves: ProgramKind = {
     showsTimeout: true,
   },
 
-  card(program, units) {
-    const fields = valueFields(units);
-    const value = (slot: keyof typeof fields): LabelledText => [
+  formatCard(program, units) {
+    const fields = getValueFields(units);
+    const formatValue = (slot: keyof typeof fields): LabelledText => [
       fields[slot].label,
       textOrDashes(roundDecimal(program[slot], 1)) + units.unitSymbol,
     ];
-    return loopedCardText(program, toMinutes(program.loopInterval ?? NaN), t('SC100051'), [
+    return loopedCardText(program, formatSecondsAsMinutes(program.loopInterval ?? NaN), t('SC100051'), [
       [actionText(t(modes[program.scanType ? 1 : 0]))],
-      [value('startScan'), value('endScan')],
-      ...(program.warningSwitch === 1 ? [[value('warningVal')]] : []),
+      [formatValue('startScan'), formatValue('endScan')],
+      ...(program.warningSwitch === 1 ? [[formatValue('warningVal')]] : []),
     ]);
   },
 
-  numberFields: (_, units) => ({
-    ...loopFields(wholeNumber({ allowsEmpty: true }), intervalInMinutes),
-    ...valueFields(units),
+  getNumberFields: (_, units) => ({
+    ...loopFields(createWholeNumberRule({ allowsEmpty: true }), loopIntervalRule),
+    ...getValueFields(units),
   }),
 
-  form: () => [
+  getFormCards: () => [
     ...nameAndLoopCards,
     [
       { type: 'choice', slot: 'scanType', choices: modes, roundedSlots: ['startScan', 'endScan', 'warningVal'] },
-      { type: 'pair', cells: [numberLine('startScan'), numberLine('endScan')] },
+      { type: 'pair', cells: [numberCell('startScan'), numberCell('endScan')] },
       {
         type: 'pair',
-        cells: [numberLine('warningVal'), { type: 'switch', slot: 'warningSwitch', label: 'WENDUAI预警开关' }],
+        cells: [numberCell('warningVal'), { type: 'switch', slot: 'warningSwitch', label: 'WENDUAI预警开关' }],
       },
     ],
     [{ type: 'segments' }],

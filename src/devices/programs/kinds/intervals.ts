@@ -1,30 +1,30 @@
-/** Interval work: between two times of day the device holds two preset values. */
+/** Intervals: between two times of day, the device uses two preset values. */
 import { globals } from '../../../shell/globals';
 import { joinTexts, t } from '../../../shell/i18n';
 import { roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
-import { AiListType } from '../../kit/readings/counts';
+import { AiListType } from '../../kit/readings/entryCounts';
 import type { ProgramUnits } from '../ProgramUnits';
-import { rawPreset, tenthsPreset } from '../numbers/rules';
-import { power, thermostat } from '../deviceFamily';
+import { createRawPresetRule, tenthsPresetRule } from '../numbers/rules';
+import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import type { CardText, ProgramKind, LabelledText } from './ProgramKind';
-import { aiListMethods, textOrDashes, numberLine, repeatText, startTimeLine, formatTimeOfDay } from './programTexts';
+import { aiListMethods, textOrDashes, numberCell, repeatText, startTimeLine, formatTimeOfDay } from './programTexts';
 import type { Program } from './program';
 
 const sharedByIntervals = {
   type: AiListType.intervals,
   methods: aiListMethods('wTRange'),
   slots: ['executionTime', 'stopTime', 'editFlag', 'voltage', 'current'],
-  defaultValues: () => ({ stopTime: globals.startedAt, editFlag: 1, voltage: 1, current: 1 }),
-  form: ({ editFlag }) => [
+  createDefaultValues: () => ({ stopTime: globals.startedAt, editFlag: 1, voltage: 1, current: 1 }),
+  getFormCards: ({ editFlag }) => [
     [startTimeLine, { type: 'time', slot: 'stopTime', label: 'WENDURIZHI结束时间' }, { type: 'week' }],
     [
       { type: 'switch', slot: 'editFlag', label: 'DIANYUANAI预设值' },
-      ...(editFlag === 1 ? [numberLine('voltage'), numberLine('current')] : []),
+      ...(editFlag === 1 ? [numberCell('voltage'), numberCell('current')] : []),
     ],
   ],
 } satisfies Partial<ProgramKind>;
 
-const card = (program: Program, title: string, presets: LabelledText[]): CardText => ({
+const formatIntervalCard = (program: Program, title: string, presets: LabelledText[]): CardText => ({
   title,
   switchLabel: 'DIANJI使能',
   lines: [
@@ -35,51 +35,51 @@ const card = (program: Program, title: string, presets: LabelledText[]): CardTex
   ],
 });
 
-export const powerIntervals: ProgramKind = {
+export const supplyIntervals: ProgramKind = {
   ...sharedByIntervals,
-  family: power,
+  family: supplyFamily,
   editorRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen',
   list: { queryAfterDelete: ['rAiTotal'] },
-  card: (program, { currentDecimals }) =>
-    card(program, '', [
+  formatCard: (program, { currentDecimals }) =>
+    formatIntervalCard(program, '', [
       [t('DIANYUANAI恒压值'), `${textOrDashes(shiftDecimalPoint(program.voltage, 2))}V`],
       [
         t('DIANYUANAI恒流值'),
         `${textOrDashes(currentDecimals && shiftDecimalPoint(program.current, currentDecimals))}A`,
       ],
     ]),
-  numberFields: (_, { currentDecimals }) => ({
-    voltage: { label: t('DIANYUANAI恒压值'), rule: rawPreset(2) },
-    current: { label: t('DIANYUANAI恒流值'), rule: rawPreset(currentDecimals) },
+  getNumberFields: (_, { currentDecimals }) => ({
+    voltage: { label: t('DIANYUANAI恒压值'), rule: createRawPresetRule(2) },
+    current: { label: t('DIANYUANAI恒流值'), rule: createRawPresetRule(currentDecimals) },
   }),
 };
 
-const presetFields = (units: ProgramUnits) => ({
+const getPresetFields = (units: ProgramUnits) => ({
   voltage: {
     label: units.quantityLabel('INDEXWENDU01启动温度', 'DUOLU开始湿度'),
     unit: units.unitSymbol,
-    rule: tenthsPreset,
+    rule: tenthsPresetRule,
   },
   current: {
     label: units.quantityLabel('WENDUAI结束温度', 'WENDUAI结束湿度'),
     unit: units.unitSymbol,
-    rule: tenthsPreset,
+    rule: tenthsPresetRule,
   },
 });
 
-export const thermostatIntervals: ProgramKind = {
+export const regulatorIntervals: ProgramKind = {
   ...sharedByIntervals,
-  family: thermostat,
+  family: regulatorFamily,
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen',
   list: { queryAfterDelete: ['rAiTotal'], queryOnClose: ['rAiTotal', [1]] },
-  card: (program, units) =>
-    card(
+  formatCard: (program, units) =>
+    formatIntervalCard(
       program,
       joinTexts(t('WENDUAI区间温控'), program.id),
       (['voltage', 'current'] as const).map(slot => [
-        presetFields(units)[slot].label,
+        getPresetFields(units)[slot].label,
         textOrDashes(roundDecimal(program[slot], 1)) + units.unitSymbol,
       ]),
     ),
-  numberFields: (_, units) => presetFields(units),
+  getNumberFields: (_, units) => getPresetFields(units),
 };

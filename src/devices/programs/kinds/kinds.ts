@@ -1,17 +1,17 @@
-/** The kinds of program, by the names that their routes give. */
+/** All kinds of program. `src/screens.ts` selects one of them by name for each route. */
 import { curves } from './curves';
-import { powerIntervals, thermostatIntervals } from './intervals';
+import { supplyIntervals, regulatorIntervals } from './intervals';
 import { scans } from './scans';
-import { powerSequences, thermostatSequences } from './sequences';
+import { supplySequences, regulatorSequences } from './sequences';
 import { loopTimers, timers } from './timers';
 
 export const kinds = {
-  powerSequences,
+  supplySequences,
   scans,
-  powerIntervals,
-  thermostatSequences,
+  supplyIntervals,
+  regulatorSequences,
   curves,
-  thermostatIntervals,
+  regulatorIntervals,
   timers,
   loopTimers,
 };

@@ -1,15 +1,15 @@
-/** A stored program as a record with names, read from and written to its slots by its kind's list of them. */
+/** Converts the rows in which a device stores its programs into objects with named fields, and back. */
 import { compareStructural } from 'mobx';
 
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { numberOf } from '../../kit/readings/numberOf';
-import type { AiListType } from '../../kit/readings/counts';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import type { AiListType } from '../../kit/readings/entryCounts';
 import { itemAt } from '../../kit/readings/readings';
 import type { DeviceFamily } from '../deviceFamily';
 
-/** Unix seconds, of which the local time of day counts. */
+/** In Unix seconds. Only the local time of day matters, not the date. */
 const timeSlots = ['executionTime', 'stopTime'] as const;
 export type TimeSlot = (typeof timeSlots)[number];
 
@@ -19,41 +19,50 @@ export type NumberSlot =
   | ('startIndex' | 'endIndex')
   | ('scanType' | 'startScan' | 'endScan' | 'scanStep' | 'scanTime' | 'scanValue')
   | ('warningVal' | 'warningSwitch')
-  // On a regulator the last two are its start and its end value.
+  // `editFlag` is 1 if an interval sets the two values after it. For a regulator, these are the start and end value.
   | ('editFlag' | 'voltage' | 'current')
   | ('action' | 'startAction' | 'startTime' | 'endAction' | 'endTime');
 export type Slot = NumberSlot | 'customName' | 'curveList';
 
+/** Changes the set point by `change` after each period. */
 export type Segment = readonly [periodSeconds: number, change: number, durationSeconds: number];
 
-/** It has the slots of its kind, but for those in which the device holds no number. */
+/** Has the slots of its kind. A number is missing if the device has sent something else. */
 export interface Program extends Partial<Record<NumberSlot, number>> {
   id: number;
+  /** 1 if the program is switched on, otherwise 0. */
   status: number;
+  /** One bit for each weekday, starting with Sunday. 0 means that the program runs only once. */
   weekMask: number;
   executionTime: number;
   customName?: string;
   curveList?: readonly Segment[];
-  /** The row as it came. */
+  /** The row from the device. Empty for a new program. */
   origin: readonly unknown[];
 }
 
-/** What a kind says about its rows. */
+/** The format of the rows of one kind of program. */
 export interface RowFormat {
   family: DeviceFamily;
   type: AiListType;
-  /** In their order, behind the four that all kinds have. */
+  /** In the order of the row, after the four slots that all kinds have. */
   slots: readonly Slot[];
-  defaultValues(id: number): Partial<Program>;
-  /** The switch moves the start to today and cuts these to whole numbers. Without them it changes nothing but itself. */
+  createDefaultValues(id: number): Partial<Program>;
+  /**
+   * The numbers that lose their decimals when the user taps the switch on the card. The switch then also moves the start time
+   * to today. Without this list, it changes only the status.
+   */
   truncatedOnSwitch?: readonly Slot[];
 }
 
-/** Number, list type, switch and weekdays stand before the slots of every kind. */
+/** Every row starts with the id, the list type, the status and the weekdays. */
 const commonSlotCount = 4;
-/** Behind those, of all that name themselves and run more than once. */
+/** The slots after these in all kinds that have a name and repeat after a pause. */
 export const loopedSlots = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
-/** What means something only beside each other: one phone's start and another's end make a range that nobody has chosen. */
+/**
+ * Slots that only make sense together. If two phones edit the same program, the start of a range must not come from one phone
+ * and the end from the other.
+ */
 const slotGroups: readonly (readonly (keyof Program)[])[] = [
   ['executionTime', 'stopTime', 'action'],
   ['scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue', 'curveList'],
@@ -62,11 +71,11 @@ const slotGroups: readonly (readonly (keyof Program)[])[] = [
   ['editFlag', 'voltage', 'current'],
   ['startAction', 'startTime', 'endAction', 'endTime'],
 ];
-/** What was changed since it stood so, with what is inseparable from that. */
-export function changedValues(program: Program, before: Partial<Program>): Partial<Program> {
+/** Returns the values that differ from `before`, and the other values of their `slotGroups`. */
+export function getChangedValues(program: Program, before: Partial<Program>): Partial<Program> {
   const names = Object.keys(program) as (keyof Program)[];
   const changed = names.filter(name => !compareStructural(program[name], before[name]));
-  const groups = changed.map(name => slotGroups.find(set => set.includes(name)) ?? [name]);
+  const groups = changed.map(name => slotGroups.find(group => group.includes(name)) ?? [name]);
   return Object.fromEntries(groups.flat().map(name => [name, program[name]]));
 }
 const isTimeSlot = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
@@ -74,27 +83,27 @@ const isTimeSlot = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time
 function parseSegments(list: unknown): Segment[] | undefined {
   if (!Array.isArray(list)) return undefined;
   const segments = list.map((row): Segment => [
-    numberOf(itemAt(row, 0)),
-    numberOf(itemAt(row, 1)),
-    numberOf(itemAt(row, 2)),
+    parseNumber(itemAt(row, 0)),
+    parseNumber(itemAt(row, 1)),
+    parseNumber(itemAt(row, 2)),
   ]);
   return segments.every(([, change]) => Number.isFinite(change)) ? segments : undefined;
 }
 
-/** A row that lacks slots, its number, a time or its segments is no program. */
+/** Returns `undefined` if the row is too short, or if its id, a time or its segments are invalid. */
 export function parseProgram({ slots }: RowFormat, row: unknown): Program | undefined {
-  const id = numberOf(itemAt(row, 0));
+  const id = parseNumber(itemAt(row, 0));
   if (!Array.isArray(row) || row.length < commonSlotCount + slots.length || !Number.isFinite(id)) return undefined;
   const program: Program = {
     id,
-    status: numberOf(row[2]),
-    weekMask: numberOf(row[3]) & 0x7f,
+    status: parseNumber(row[2]),
+    weekMask: parseNumber(row[3]) & 0x7f,
     executionTime: 0,
     origin: row,
   };
   for (const [n, slot] of slots.entries()) {
     const value = itemAt(row, commonSlotCount + n);
-    const number = numberOf(value);
+    const number = parseNumber(value);
     if (slot === 'customName') program.customName = asOptionalText(value) ?? '';
     else if (slot === 'curveList') {
       program.curveList = parseSegments(value);
@@ -105,7 +114,7 @@ export function parseProgram({ slots }: RowFormat, row: unknown): Program | unde
   return program;
 }
 
-/** Behind those in use, or in a gap that a deleted program has left. */
+/** Returns the id after the existing ones. If deleted programs have left gaps, it may return an id from a gap. */
 export function findFreeId(usedIds: ReadonlySet<number>): number {
   let id = usedIds.size + 1;
   if (usedIds.has(id)) for (id = 1; usedIds.has(id);) id++;
@@ -118,10 +127,10 @@ export const createProgram = (kind: RowFormat, id: number): Program => ({
   weekMask: 0,
   executionTime: globals.startedAt,
   origin: [],
-  ...kind.defaultValues(id),
+  ...kind.createDefaultValues(id),
 });
 
-/** What Save writes: always switched on. */
+/** The row that the editor writes. Saving a program also switches it on. */
 export const buildRow = ({ type, slots, family }: RowFormat, program: Program): unknown[] => [
   program.id,
   type,
@@ -134,8 +143,8 @@ export const buildRow = ({ type, slots, family }: RowFormat, program: Program): 
   }),
 ];
 
-/** What a card's switch writes. */
-export function buildSwitchedRow(
+/** The row that the switch on a card writes. */
+export function buildRowWithStatus(
   { type, slots, truncatedOnSwitch }: RowFormat,
   program: Program,
   status: 0 | 1,

@@ -1,22 +1,25 @@
-/** The phrases of cards and the lines of forms that several kinds have. */
+/** Texts on the cards and lines in the forms that several kinds of program share. */
 import { DateUtils } from '../../../shell/dates';
 import { keepChinese, t } from '../../../shell/i18n';
 import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
 import { shiftAndRound } from '../../kit/readings/decimals';
-import type { Rule } from '../numbers/rules';
+import type { NumberRule } from '../numbers/rules';
 import type { ExecuteOptions, FormCell, FormLine, LabelledText } from './ProgramKind';
 import type { NumberSlot, Program } from './program';
 
 export const aiListMethods = (write: string) => ({ read: 'rAiList', write, remove: 'dAiList' });
 
-export const aiStartOptions = (type: number, options: Omit<ExecuteOptions, 'start'>): ExecuteOptions => ({
-  start: id => ['AiStart', [type, id]],
+export const createExecuteOptions = (
+  type: number,
+  options: Omit<ExecuteOptions, 'createStartMessage'>,
+): ExecuteOptions => ({
+  createStartMessage: id => ['AiStart', [type, id]],
   ...options,
 });
 
 export const textOrDashes = (value: number | string | undefined): string => String(value ?? '--');
 
-/** A supply's whole number with its decimals. */
+/** Formats a value that a supply sends as an integer. Returns "--" if the decimals are unknown. */
 export const formatRaw = (value: number | undefined, decimals: number | undefined): string =>
   textOrDashes(decimals === undefined ? undefined : shiftAndRound(value, decimals, decimals));
 
@@ -32,6 +35,7 @@ export const startTimeText = ({ executionTime }: Program, withSeconds?: true): L
 
 const dayCharacters = keepChinese('日一二三四五六');
 
+/** Without `translated`, the weekdays are Chinese in all languages. */
 export function repeatText({ weekMask }: Program, translated?: true): LabelledText {
   const days = daysFromMask(weekMask);
   const names = days.map(day => (translated ? weekdayName(day) : keepChinese('周') + dayCharacters.charAt(day)));
@@ -49,7 +53,7 @@ export const loopIntervalText = (interval: number | string | undefined, unit: st
   `${textOrDashes(interval)} ${unit}`,
 ];
 
-/** How the cards of scans and curves begin. */
+/** The card of a scan or a curve. `lines` are added after the lines that both have. */
 export const loopedCardText = (
   program: Program,
   interval: number | string | undefined,
@@ -67,12 +71,12 @@ export const loopedCardText = (
 
 export const actionText = (text: string): LabelledText => [t('DIANYUANAI执行动作'), text];
 
-export const loopFields = (count: Rule, interval: Rule, hint?: string) => ({
+export const loopFields = (count: NumberRule, interval: NumberRule, hint?: string) => ({
   loopCount: { label: t('DIANYUANAI循环次数'), rule: count },
   loopInterval: { label: t('DIANYUANAI循环间隔'), hint, rule: interval },
 });
 
-export const numberLine = (slot: NumberSlot): FormCell => ({ type: 'number', slot });
+export const numberCell = (slot: NumberSlot): FormCell => ({ type: 'number', slot });
 
 export const startTimeLine = {
   type: 'time',
@@ -80,8 +84,8 @@ export const startTimeLine = {
   label: 'DIANYUANAI执行时间',
 } as const satisfies FormLine;
 
-/** How the forms of sequences, scans and curves begin. */
+/** The first two cards in the forms of sequences, scans and curves. */
 export const nameAndLoopCards: FormLine[][] = [
   [{ type: 'name' }, startTimeLine, { type: 'week' }],
-  [numberLine('loopCount'), numberLine('loopInterval')],
+  [numberCell('loopCount'), numberCell('loopInterval')],
 ];

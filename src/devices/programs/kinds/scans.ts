@@ -1,61 +1,61 @@
-/** A supply's scans: they step its voltage or its current, and hold the other. */
+/** Scans of a supply: either the voltage or the current changes step by step, while the other stays constant. */
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
-import { AiListType } from '../../kit/readings/counts';
+import { AiListType } from '../../kit/readings/entryCounts';
 import type { ProgramUnits } from '../ProgramUnits';
-import { raw, wholeNumber } from '../numbers/rules';
-import { power } from '../deviceFamily';
+import { createRawRule, createWholeNumberRule } from '../numbers/rules';
+import { supplyFamily } from '../deviceFamily';
 import type { ProgramKind } from './ProgramKind';
 import {
   actionText,
   aiListMethods,
-  aiStartOptions,
+  createExecuteOptions,
   textOrDashes,
   loopedCardText,
   loopFields,
   nameAndLoopCards,
-  numberLine,
+  numberCell,
   formatRaw,
 } from './programTexts';
 import { loopedSlots, type Program } from './program';
 
 const voltage = {
   unit: 'V',
-  scan: 'DIANYUANAI电压扫描',
-  name: 'SC1000313',
-  held: 'SC1000315',
-  start: 'DIANYUANAI开始电压',
-  end: 'DIANYUANAI结束电压',
-  step: 'DIANYUANAI步进电压',
+  scanLabel: 'DIANYUANAI电压扫描',
+  nameLabel: 'SC1000313',
+  heldLabel: 'SC1000315',
+  startLabel: 'DIANYUANAI开始电压',
+  endLabel: 'DIANYUANAI结束电压',
+  stepLabel: 'DIANYUANAI步进电压',
 } as const;
 
 const current = {
   unit: 'A',
-  scan: 'DIANYUANAI电流扫描',
-  name: 'SC1000314',
-  held: 'SC1000316',
-  start: 'DIANYUANAI开始电流',
-  end: 'DIANYUANAI结束电流',
-  step: 'DIANYUANAI步进电流',
+  scanLabel: 'DIANYUANAI电流扫描',
+  nameLabel: 'SC1000314',
+  heldLabel: 'SC1000316',
+  startLabel: 'DIANYUANAI开始电流',
+  endLabel: 'DIANYUANAI结束电流',
+  stepLabel: 'DIANYUANAI步进电流',
 } as const;
 
-function quantitiesOf({ scanType }: Program, { currentDecimals }: ProgramUnits) {
+function getScannedAndHeld({ scanType }: Program, { currentDecimals }: ProgramUnits) {
   const [volts, amperes] = [
     { ...voltage, decimals: 2 },
     { ...current, decimals: currentDecimals },
   ];
-  return scanType ? { scanned: amperes, other: volts } : { scanned: volts, other: amperes };
+  return scanType ? { scanned: amperes, held: volts } : { scanned: volts, held: amperes };
 }
 
-const loopRule = wholeNumber({ numeric: true, allowsEmpty: true });
+const loopRule = createWholeNumberRule({ numeric: true, allowsEmpty: true });
 
 export const scans: ProgramKind = {
-  family: power,
+  family: supplyFamily,
   type: AiListType.scans,
   methods: aiListMethods('wVAScan'),
   editorRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen',
   slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue'],
   truncatedOnSwitch: ['loopCount', 'loopInterval'],
-  defaultValues: () => ({
+  createDefaultValues: () => ({
     customName: keepChinese('自定义名字'),
     loopCount: 2,
     loopInterval: 20,
@@ -68,18 +68,18 @@ export const scans: ProgramKind = {
   }),
   list: {
     queryAfterDelete: ['rAiTotal'],
-    execute: aiStartOptions(AiListType.scans, { closesList: true, queriesStatus: true }),
+    executeOptions: createExecuteOptions(AiListType.scans, { closesList: true, queriesStatus: true }),
   },
 
-  card(program, units) {
+  formatCard(program, units) {
     const { startScan, endScan, scanStep, scanTime } = program;
-    const { scanned } = quantitiesOf(program, units);
+    const { scanned } = getScannedAndHeld(program, units);
     const formatScanned = (value?: number) => formatRaw(value, scanned.decimals) + scanned.unit;
     const seconds = textOrDashes(scanTime?.toString().padStart(4, '0'));
     const direction = t((startScan ?? 0) > (endScan ?? 0) ? 'DIANYUANAI减少' : 'DIANYUANAI增加');
     return {
       ...loopedCardText(program, program.loopInterval, t('SC1000176'), [
-        [actionText(t(scanned.scan))],
+        [actionText(t(scanned.scanLabel))],
         [
           [t('WENDURIZHI开始'), formatScanned(startScan)],
           [t('WENDURIZHI结束'), formatScanned(endScan)],
@@ -89,37 +89,37 @@ export const scans: ProgramKind = {
         t('SC100025'),
         ` ${seconds}s`,
         ',',
-        t(scanned.name),
+        t(scanned.nameLabel),
         `  ${direction} ${formatScanned(scanStep)}`,
       ),
     };
   },
 
-  numberFields(program, units) {
-    const { scanned, other } = quantitiesOf(program, units);
-    const stepped = { unit: scanned.unit, rule: raw(scanned.decimals) };
+  getNumberFields(program, units) {
+    const { scanned, held } = getScannedAndHeld(program, units);
+    const stepped = { unit: scanned.unit, rule: createRawRule(scanned.decimals) };
     return {
       ...loopFields(loopRule, loopRule),
-      scanValue: { label: t(other.held), unit: other.unit, rule: raw(other.decimals) },
-      startScan: { label: t(scanned.start), ...stepped },
-      endScan: { label: t(scanned.end), ...stepped },
-      scanStep: { label: t(scanned.step), ...stepped },
-      scanTime: { label: t('SC1000325'), unit: 's', rule: raw(0) },
+      scanValue: { label: t(held.heldLabel), unit: held.unit, rule: createRawRule(held.decimals) },
+      startScan: { label: t(scanned.startLabel), ...stepped },
+      endScan: { label: t(scanned.endLabel), ...stepped },
+      scanStep: { label: t(scanned.stepLabel), ...stepped },
+      scanTime: { label: t('SC1000325'), unit: 's', rule: createRawRule(0) },
     };
   },
 
-  form: () => [
+  getFormCards: () => [
     ...nameAndLoopCards,
     [
       {
         type: 'choice',
         slot: 'scanType',
-        choices: [voltage.scan, current.scan],
+        choices: [voltage.scanLabel, current.scanLabel],
         roundedSlots: ['scanValue', 'startScan', 'endScan', 'scanStep'],
       },
-      numberLine('scanValue'),
-      { type: 'pair', cells: [numberLine('startScan'), numberLine('endScan')] },
-      { type: 'pair', cells: [numberLine('scanStep'), numberLine('scanTime')] },
+      numberCell('scanValue'),
+      { type: 'pair', cells: [numberCell('startScan'), numberCell('endScan')] },
+      { type: 'pair', cells: [numberCell('scanStep'), numberCell('scanTime')] },
     ],
   ],
 };

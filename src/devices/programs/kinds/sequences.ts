@@ -1,15 +1,15 @@
-/** Sequences: they play a range of the action rows. */
+/** Sequences: the device runs a range of rows from the action table. */
 import { keepChinese, t } from '../../../shell/i18n';
 import { truncateDecimal } from '../../kit/readings/decimals';
-import { AiListType } from '../../kit/readings/counts';
+import { AiListType } from '../../kit/readings/entryCounts';
 import type { ProgramUnits } from '../ProgramUnits';
-import { toMinutes, intervalInMinutes, type Rule, wholeNumber } from '../numbers/rules';
-import { power, thermostat } from '../deviceFamily';
+import { formatSecondsAsMinutes, loopIntervalRule, type NumberRule, createWholeNumberRule } from '../numbers/rules';
+import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import type { CardText, ProgramKind, LabelledText } from './ProgramKind';
 import {
   actionText,
   aiListMethods,
-  aiStartOptions,
+  createExecuteOptions,
   textOrDashes,
   loopFields,
   nameAndLoopCards,
@@ -26,29 +26,29 @@ const sharedBySequences = {
   methods: aiListMethods('wListScan'),
   slots: [...loopedSlots, 'startIndex', 'endIndex'],
   truncatedOnSwitch: ['loopCount', 'loopInterval', 'startIndex', 'endIndex'],
-  form: () => [...nameAndLoopCards, [{ type: 'range' }]],
+  getFormCards: () => [...nameAndLoopCards, [{ type: 'range' }]],
 } satisfies Partial<ProgramKind>;
 
-const card = (program: Program, loopInterval: LabelledText): CardText => ({
+const formatSequenceCard = (program: Program, loopInterval: LabelledText): CardText => ({
   title: programTitle(program),
   lines: [[startTimeText(program)], [repeatText(program, true)], [loopCountText(program)], [loopInterval]],
   footer: actionText(`${textOrDashes(program.startIndex)} ~ ${textOrDashes(program.endIndex)}`),
 });
 
-/** While the number of action rows is unknown the range has no upper bound. */
-function rangeFields({ state }: ProgramUnits, { numeric, reminder }: Pick<Rule, 'numeric' | 'reminder'>) {
+/** While the number of actions is unknown, the range has no upper limit. */
+function getRangeFields({ state }: ProgramUnits, { numeric, reminder }: Pick<NumberRule, 'numeric' | 'reminder'>) {
   const max = state.count?.current;
   return {
-    startIndex: { label: t('WENDURIZHI开始'), rule: wholeNumber({ max, numeric }) },
-    endIndex: { label: t('WENDURIZHI结束'), rule: wholeNumber({ max, numeric, reminder }) },
+    startIndex: { label: t('WENDURIZHI开始'), rule: createWholeNumberRule({ max, numeric }) },
+    endIndex: { label: t('WENDURIZHI结束'), rule: createWholeNumberRule({ max, numeric, reminder }) },
   };
 }
 
-export const powerSequences: ProgramKind = {
+export const supplySequences: ProgramKind = {
   ...sharedBySequences,
-  family: power,
+  family: supplyFamily,
   editorRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen',
-  defaultValues: () => ({
+  createDefaultValues: () => ({
     customName: keepChinese('自定义名字'),
     loopCount: 2,
     loopInterval: 20,
@@ -57,20 +57,20 @@ export const powerSequences: ProgramKind = {
   }),
   list: {
     queryAfterDelete: ['rAiTotal'],
-    execute: aiStartOptions(AiListType.sequences, { closesList: true, queriesStatus: true }),
+    executeOptions: createExecuteOptions(AiListType.sequences, { closesList: true, queriesStatus: true }),
   },
-  card: program => card(program, loopIntervalText(program.loopInterval, t('SC1000176'))),
-  numberFields: (_, units) => ({
-    ...loopFields(wholeNumber({ numeric: true }), wholeNumber({ numeric: true }), t('SC1000176')),
-    ...rangeFields(units, { numeric: true }),
+  formatCard: program => formatSequenceCard(program, loopIntervalText(program.loopInterval, t('SC1000176'))),
+  getNumberFields: (_, units) => ({
+    ...loopFields(createWholeNumberRule({ numeric: true }), createWholeNumberRule({ numeric: true }), t('SC1000176')),
+    ...getRangeFields(units, { numeric: true }),
   }),
 };
 
-export const thermostatSequences: ProgramKind = {
+export const regulatorSequences: ProgramKind = {
   ...sharedBySequences,
-  family: thermostat,
+  family: regulatorFamily,
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen',
-  defaultValues: id => ({
+  createDefaultValues: id => ({
     customName: `${t('WENDUAI序列温控')}${id}`,
     loopCount: 2,
     loopInterval: 60,
@@ -79,15 +79,18 @@ export const thermostatSequences: ProgramKind = {
   }),
   list: {
     queryAfterDelete: ['rAiTotal'],
-    execute: aiStartOptions(AiListType.sequences, { requiresPowerOn: true }),
+    executeOptions: createExecuteOptions(AiListType.sequences, { requiresPowerOn: true }),
     showsSortToast: true,
     queryOnClose: ['rAiTotal', [1]],
     hasActionTable: true,
   },
-  card: program =>
-    card(program, loopIntervalText(truncateDecimal(toMinutes(program.loopInterval ?? NaN), 0), t('ALISLSINDEX分钟'))),
-  numberFields: (_, units) => ({
-    ...loopFields(wholeNumber({ min: 1 }), intervalInMinutes, t('ALISLSINDEX分钟')),
-    ...rangeFields(units, { reminder: 'WENDUAI序列提醒' }),
+  formatCard: program =>
+    formatSequenceCard(
+      program,
+      loopIntervalText(truncateDecimal(formatSecondsAsMinutes(program.loopInterval ?? NaN), 0), t('ALISLSINDEX分钟')),
+    ),
+  getNumberFields: (_, units) => ({
+    ...loopFields(createWholeNumberRule({ min: 1 }), loopIntervalRule, t('ALISLSINDEX分钟')),
+    ...getRangeFields(units, { reminder: 'WENDUAI序列提醒' }),
   }),
 };

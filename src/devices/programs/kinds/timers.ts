@@ -1,13 +1,13 @@
-/** A regulator's timers, which switch its output once, and its loop timers, which switch it to and fro. */
+/** Timers of a regulator, which switch its output once, and loop timers, which switch it on and off several times. */
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
-import { AiListType } from '../../kit/readings/counts';
-import { holdTime, wholeNumber } from '../numbers/rules';
-import { thermostat } from '../deviceFamily';
+import { AiListType } from '../../kit/readings/entryCounts';
+import { actionDurationRule, createWholeNumberRule } from '../numbers/rules';
+import { regulatorFamily } from '../deviceFamily';
 import type { ProgramKind } from './ProgramKind';
 import {
   actionText,
   textOrDashes,
-  numberLine,
+  numberCell,
   repeatText,
   loopCountText,
   startTimeText,
@@ -19,15 +19,15 @@ const timeListMethods = (write: string) => ({ read: 'rTimeList', write, remove: 
 const startTimeWithSeconds = { ...startTimeLine, withSeconds: true } as const;
 
 export const timers: ProgramKind = {
-  family: thermostat,
+  family: regulatorFamily,
   type: AiListType.timers,
   methods: timeListMethods('wTimeCtl'),
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen',
   slots: ['executionTime', 'action'],
   truncatedOnSwitch: [],
-  defaultValues: () => ({ action: 0 }),
+  createDefaultValues: () => ({ action: 0 }),
   list: { queryAfterDelete: ['rTimeTotal', [1]], queryOnClose: ['rTimeTotal', [0]] },
-  card: program => ({
+  formatCard: program => ({
     title: `${program.id}.${t('SHEBEICAOZUO定时器')}`,
     lines: [
       [startTimeText(program, true)],
@@ -35,21 +35,21 @@ export const timers: ProgramKind = {
       [actionText(t(program.action ? 'SHEBEICAOZUO打开' : 'SHEBEICAOZUO关闭'))],
     ],
   }),
-  numberFields: () => ({}),
-  form: () => [[startTimeWithSeconds, { type: 'week' }], [{ type: 'tiles', slot: 'action' }]],
+  getNumberFields: () => ({}),
+  getFormCards: () => [[startTimeWithSeconds, { type: 'week' }], [{ type: 'tiles', slot: 'action' }]],
 };
 
-const holdText = (on: number | undefined, seconds: number | undefined) =>
+const formatTimedAction = (on: number | undefined, seconds: number | undefined) =>
   joinTexts(t(on ? 'INDEXWENDU01打开' : 'INDEXWENDU01关闭'), textOrDashes(seconds), t('SC1000176'));
 
 export const loopTimers: ProgramKind = {
-  family: thermostat,
+  family: regulatorFamily,
   type: AiListType.loopTimers,
   methods: timeListMethods('wTimeCircle'),
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen',
   slots: ['customName', 'executionTime', 'loopCount', 'startAction', 'startTime', 'endAction', 'endTime'],
   truncatedOnSwitch: [],
-  defaultValues: id => ({
+  createDefaultValues: id => ({
     customName: `${t('WENDUAI循环定时器')}${id}`,
     loopCount: 2,
     startAction: 1,
@@ -59,27 +59,27 @@ export const loopTimers: ProgramKind = {
   }),
   list: {
     queryAfterDelete: ['rTimeTotal', [0]],
-    execute: { start: id => ['CircleStart', [id]], queriesStatus: true },
+    executeOptions: { createStartMessage: id => ['CircleStart', [id]], queriesStatus: true },
     queryOnClose: ['rTimeTotal', [0]],
   },
-  card: program => ({
+  formatCard: program => ({
     title: programTitle(program),
     lines: [[startTimeText(program, true)], [loopCountText(program)], [repeatText(program)]],
     footer: joinTexts(
-      holdText(program.startAction, program.startTime),
+      formatTimedAction(program.startAction, program.startTime),
       ',',
-      holdText(program.endAction, program.endTime),
+      formatTimedAction(program.endAction, program.endTime),
       ',',
       joinTexts(t('循环'), textOrDashes(program.loopCount), t('ALISLSINDEX次')),
     ),
   }),
-  numberFields: () => ({
-    loopCount: { label: t('DIANYUANAI循环次数'), rule: wholeNumber({ min: 1 }) },
-    startTime: { label: t('SC100047'), unit: t('SC1000176'), rule: holdTime },
-    endTime: { label: keepChinese('随后执行'), unit: keepChinese('秒'), rule: holdTime },
+  getNumberFields: () => ({
+    loopCount: { label: t('DIANYUANAI循环次数'), rule: createWholeNumberRule({ min: 1 }) },
+    startTime: { label: t('SC100047'), unit: t('SC1000176'), rule: actionDurationRule },
+    endTime: { label: keepChinese('随后执行'), unit: keepChinese('秒'), rule: actionDurationRule },
   }),
-  form: () => [
-    [{ type: 'name' }, startTimeWithSeconds, numberLine('loopCount'), { type: 'week' }],
+  getFormCards: () => [
+    [{ type: 'name' }, startTimeWithSeconds, numberCell('loopCount'), { type: 'week' }],
     [{ type: 'tiles', slot: 'startAction', durationSlot: 'startTime' }],
     [{ type: 'tiles', slot: 'endAction', durationSlot: 'endTime' }],
   ],

@@ -1,4 +1,4 @@
-/** One program in its list. A tap beside its buttons and its switch opens the editor. */
+/** One program in the list. A tap on the card, but not on its buttons or switch, opens the editor. */
 import { StyleSheet, View } from 'react-native';
 
 import { joinTexts, t } from '../../../shell/i18n';
@@ -12,7 +12,7 @@ import { LabelledValuesLine, labelledValueStyles } from '../../kit/lists/Labelle
 import type { CardText, LabelledText } from '../kinds/ProgramKind';
 
 interface ProgramCardProps extends CardText {
-  /** Nothing while it is being deleted: then it takes no tap. */
+  /** `undefined` while the program is being deleted. The card then ignores taps. */
   on: boolean | undefined;
   onSwitch: () => void;
   onDelete: () => void;
@@ -31,7 +31,7 @@ export function ProgramCard({
   return (
     <View testID="program">
       <Card style={styles.card}>
-        {/* Beneath the rest and not around it: a screen reader finds no button inside a button. */}
+        {/* Below the other elements instead of around them, because screen readers can't find a button inside a button. */}
         <Touch
           label={`${t('编辑')} ${title}`.trim()}
           disabled={on === undefined}
@@ -40,7 +40,7 @@ export function ProgramCard({
           testID="edit"
         />
         <View style={[styles.row, styles.head]}>
-          <View style={[styles.fill, styles.untouchable]}>
+          <View style={[styles.fill, styles.ignoresTaps]}>
             <Text numberOfLines={2} style={styles.title}>
               {title}
             </Text>
@@ -51,32 +51,32 @@ export function ProgramCard({
           </Touch>
         </View>
         <View style={styles.row}>
-          <View style={[styles.fill, styles.untouchable]}>
-            <Line phrases={first ?? []} on={on} />
+          <View style={[styles.fill, styles.ignoresTaps]}>
+            <LabelledTextsLine texts={first ?? []} on={on} />
           </View>
-          <View style={[styles.switchLabel, styles.untouchable]}>
+          <View style={[styles.switchLabel, styles.ignoresTaps]}>
             <Text style={labelledValueStyles.label}>{joinTexts(t(switchLabel), '：')}</Text>
           </View>
           <Switch on={on} label={t(switchLabel)} onPress={handlers.onSwitch} />
         </View>
-        {others.map(phrases => (
-          <Line key={phrases[0]?.[0]} phrases={phrases} on={on} />
+        {others.map(texts => (
+          <LabelledTextsLine key={texts[0]?.[0]} texts={texts} on={on} />
         ))}
         {handlers.onExecute ? (
           <View style={[styles.row, styles.foot]}>
-            <View style={[styles.summary, styles.untouchable]}>
+            <View style={[styles.summary, styles.ignoresTaps]}>
               {typeof footer === 'string' ? (
-                // A comma without a space is no place for a line to break by itself.
+                // Each clause is a separate element, because a text doesn't wrap after a comma without a space.
                 <View style={styles.clauses}>
                   {footer.match(/(?:[^,]|, )+,?/g)?.map((clause, n) => (
-                    // oxlint-disable-next-line react/no-array-index-key -- two steps may read alike, and none moves
+                    // oxlint-disable-next-line react/no-array-index-key -- clauses may be equal, and their order never changes
                     <Text key={n} style={[labelledValueStyles.value, !on && labelledValueStyles.off]}>
                       {clause}
                     </Text>
                   ))}
                 </View>
               ) : (
-                footer && <Line phrases={[footer]} on={on} />
+                footer && <LabelledTextsLine texts={[footer]} on={on} />
               )}
             </View>
             <Touch disabled={on === undefined} onPress={handlers.onExecute} hitSlop={6} style={styles.execute}>
@@ -90,23 +90,23 @@ export function ProgramCard({
   );
 }
 
-const Line = ({ phrases, on }: { phrases: readonly LabelledText[]; on: boolean | undefined }) => (
+const LabelledTextsLine = ({ texts, on }: { texts: readonly LabelledText[]; on: boolean | undefined }) => (
   <LabelledValuesLine
-    phrases={phrases.map(([label, value]) => ({ label: joinTexts(label, '：'), value }))}
+    values={texts.map(([label, value]) => ({ label: joinTexts(label, '：'), value }))}
     on={on === true}
   />
 );
 
 const styles = StyleSheet.create({
   card: { paddingBottom: 14, gap: 8 },
-  untouchable: { pointerEvents: 'none' },
+  ignoresTaps: { pointerEvents: 'none' },
   fill: { flex: 1 },
   row: { flexDirection: 'row', alignItems: 'center', pointerEvents: 'box-none' },
   head: { minHeight: 48, borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
   title: { paddingVertical: 6, fontSize: font.text, fontWeight: '600' },
   switchLabel: { paddingHorizontal: 8 },
   delete: { height: 44, paddingLeft: 12, flexDirection: 'row', alignItems: 'center', gap: 2 },
-  // The button makes way before a summary wraps.
+  // If there isn't enough space, the button moves to the next line before the summary wraps.
   foot: { flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },
   clauses: { flexDirection: 'row', flexWrap: 'wrap' },
   summary: { flexGrow: 1, maxWidth: '100%' },

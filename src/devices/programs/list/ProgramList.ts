@@ -1,15 +1,15 @@
-/** The stored programs of one kind: sorted, switched, deleted, started, and the way to their editor. */
+/** The list of a device's programs of one kind. The user can sort, switch, start, edit and delete them. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { askToConfirm } from '../../kit/entry/askToConfirm';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { ListRequest } from '../../kit/lists/ListRequest';
-import { numberOf } from '../../kit/readings/numberOf';
-import { itemAt, isCode, textOf } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
 import type { EditorParams } from '../editor/ProgramSaver';
 import type { ExecuteOptions, ProgramKind } from '../kinds/ProgramKind';
-import { findFreeId, createProgram, type Program, parseProgram, buildSwitchedRow } from '../kinds/program';
+import { findFreeId, createProgram, type Program, parseProgram, buildRowWithStatus } from '../kinds/program';
 import { ProgramUnits } from '../ProgramUnits';
 import { type Message, ProgramLink } from '../ProgramLink';
 import type { ProgramParams } from '../deviceFamily';
@@ -17,35 +17,43 @@ import type { ProgramParams } from '../deviceFamily';
 const [byNumber, byTime] = [1, 2];
 
 export interface ListParams extends ProgramParams {
-  /** The regulator or the channel was switched off when the list opened. */
+  /** Whether the regulator or channel was switched off when the list opened. */
   isOFF: boolean;
+  /** 1 for the device's order, 2 for the time of day. */
   sort: number;
+  /** Runs when the user taps the sort button in the header. */
   navigateSortPress: () => void;
 }
 
-function secondsOfDay({ executionTime }: Program): number {
+function getSecondOfDay({ executionTime }: Program): number {
   const time = new Date(executionTime * 1000);
   return time.getHours() * 3600 + time.getMinutes() * 60 + time.getSeconds();
 }
 
 export class ProgramList extends Screen<ListParams> {
-  /** In the device's order; nothing until it has listed them. */
-  readonly state = observableState<{ originList: readonly Program[] | undefined; sort: number }>({
+  readonly state = observableState<{
+    /** In the device's order. `undefined` until the device has sent its list. */
+    originList: readonly Program[] | undefined;
+    sort: number;
+  }>({
     originList: undefined,
     sort: byNumber,
   });
   readonly units = new ProgramUnits(this);
   private readonly link: ProgramLink;
-  readonly wait = new ListRequest(this, () => this.link.queryOrAlert(this.listQuery));
-  /** Never drawn: it only times the device's silence. */
+  readonly listRequest = new ListRequest(this, () => this.link.queryOrAlert(this.listQuery));
+  /** Its overlay is never shown. It only shows a toast if the device doesn't reply in time. */
   private readonly responseTimer: BusyOverlay | undefined;
-  /** Of every row listed, also of one that makes no card. */
+  /** The ids of all rows, including rows that can't be parsed. */
   private usedIds = new Set<number>();
-  /** The list's own commands that have no answer yet, by the answer's method. */
+  /** The methods of the replies that this screen is waiting for, one for each command. */
   private readonly unansweredMethods: string[] = [];
-  /** Written by an editor that did not wait for the device's word: until that comes, a list may still hold the old one. */
+  /**
+   * Set if the user left the editor before the device confirmed the program. Until it does, its list may still contain the old
+   * version.
+   */
   private unconfirmedProgram?: Program;
-  /** By the program's number. What is being deleted has none. */
+  /** By program id. `undefined` while the program is being deleted. */
   private readonly statuses = observableState<Record<number, number | undefined>>({});
 
   constructor(
@@ -54,18 +62,18 @@ export class ProgramList extends Screen<ListParams> {
   ) {
     super(navigation);
     const { write, remove } = kind.methods;
-    this.responseTimer = kind.list.showsTimeout && new BusyOverlay(this, { toast: true });
+    this.responseTimer = kind.list.showsTimeout && new BusyOverlay(this, { toastOnTimeout: true });
     this.link = new ProgramLink(this, kind.family, {
       tag: `${write} list`,
-      // A channel's card hands over the count of its sequences, not that of its action rows.
+      // The count in a channel's route parameters is the number of sequences, so the number of actions has to be queried.
       queries: [this.listQuery, ...(kind.list.hasActionTable ? [['rAiTotal'] as const] : [])],
       needsData: () => !this.state.originList,
       onList: rows => this.applyList(rows),
       replyHandlers: {
-        [write]: ([, id, code]) => this.onWritten(numberOf(id), code),
-        [remove]: ([type, id]) => isCode(type, kind.type) && this.onRemoved(numberOf(id)),
-        rAiTotal: this.units.applyCounts,
-        AiStatus: () => this.removeUnanswered('AiStatus') && this.responseTimer?.hide(),
+        [write]: ([, id, code]) => this.handleWriteReply(parseNumber(id), code),
+        [remove]: ([type, id]) => equalsCode(type, kind.type) && this.handleDeleteReply(parseNumber(id)),
+        rAiTotal: this.units.updateActionCount,
+        AiStatus: () => this.markAnswered('AiStatus') && this.responseTimer?.hide(),
       },
     });
   }
@@ -74,64 +82,65 @@ export class ProgramList extends Screen<ListParams> {
     return [this.kind.methods.read, [this.kind.type]];
   }
 
-  /** As shown. Equal times keep the device's order. */
-  get list(): readonly Program[] {
+  /** In the selected order. Programs with equal times keep the device's order. */
+  get programs(): readonly Program[] {
     const { originList = [], sort } = this.state;
-    return sort === byTime ? [...originList].sort((a, b) => secondsOfDay(a) - secondsOfDay(b)) : originList;
+    return sort === byTime ? [...originList].sort((a, b) => getSecondOfDay(a) - getSecondOfDay(b)) : originList;
   }
 
   protected override onOpen() {
     this.navigation.setParams({ navigateSortPress: () => this.navigateSortPress() });
     this.link.open();
-    this.wait.start();
+    this.listRequest.startWaiting();
     this.responseTimer?.caoZuoZhongEnable();
   }
 
   protected override onClose() {
     const { queryOnClose } = this.kind.list;
     if (!queryOnClose) return;
-    this.link.find();
+    this.link.queryDeviceStatus();
     this.link.query(queryOnClose);
   }
 
   private applyList([header, ...rows]: unknown[]): void {
     const { kind, units } = this;
-    if (!isCode(itemAt(header, 0), kind.type)) return;
+    if (!equalsCode(itemAt(header, 0), kind.type)) return;
     const programs = rows
       .flatMap(row => parseProgram(kind, row) ?? [])
       .map(program => (program.id === this.unconfirmedProgram?.id ? this.unconfirmedProgram : program));
     if (kind.list.requiresValidRows && programs.length < rows.length) return;
-    if (kind.list.headerHasUnit) units.state.unit = textOf(itemAt(header, 2)) ?? units.state.unit;
-    this.usedIds = new Set(rows.map(row => numberOf(itemAt(row, 0))));
+    if (kind.list.headerHasUnit) units.state.unit = toShortText(itemAt(header, 2)) ?? units.state.unit;
+    this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, 0))));
     const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
     applyReport(this.statuses, statuses, !this.unansweredMethods.length);
     this.state.originList = programs;
-    this.wait.finish();
+    this.listRequest.stopWaiting();
     this.responseTimer?.hide();
   }
 
-  private removeUnanswered(method: string): boolean {
+  /** Returns whether this screen was waiting for such a reply. */
+  private markAnswered(method: string): boolean {
     const n = this.unansweredMethods.indexOf(method);
     return n >= 0 && this.unansweredMethods.splice(n, 1).length > 0;
   }
 
-  /** The device may have refused, so what it holds is read again. */
-  private onWritten(id: number, code: unknown): void {
+  /** Reloads the list after a command of this screen, because the device may have refused it. */
+  private handleWriteReply(id: number, code: unknown): void {
     if (id === this.unconfirmedProgram?.id) this.unconfirmedProgram = undefined;
-    // The number is taken from now on, also if the list that the editor asks for never comes.
-    if (isCode(code, 0)) this.usedIds.add(id);
-    const reloadsCounts = this.kind.list.hasActionTable && isCode(code, 0);
-    if (this.removeUnanswered(this.kind.methods.write) || reloadsCounts) this.link.query(this.listQuery);
+    // Don't rely on the list that the editor queries after saving, because that reply may be lost.
+    if (equalsCode(code, 0)) this.usedIds.add(id);
+    const reloadsCounts = this.kind.list.hasActionTable && equalsCode(code, 0);
+    if (this.markAnswered(this.kind.methods.write) || reloadsCounts) this.link.query(this.listQuery);
     if (reloadsCounts) this.link.query(['rAiTotal']);
   }
 
-  private onRemoved(id: number): void {
+  private handleDeleteReply(id: number): void {
     applyReport(this.statuses, { [id]: undefined }, true);
     this.state.originList = this.state.originList?.filter(program => program.id !== id);
-    if (this.removeUnanswered(this.kind.methods.remove)) this.link.query(this.listQuery);
+    if (this.markAnswered(this.kind.methods.remove)) this.link.query(this.listQuery);
   }
 
-  private command(message: Message, answerMethod: string | undefined, onSent?: () => void): void {
+  private sendCommand(message: Message, answerMethod: string | undefined, onSent?: () => void): void {
     this.link.commonArrayMessage(message, () => {
       if (answerMethod) this.unansweredMethods.push(answerMethod);
       this.responseTimer?.caoZuoZhongEnable();
@@ -139,6 +148,7 @@ export class ProgramList extends Screen<ListParams> {
     });
   }
 
+  /** Changes the sort order. */
   private navigateSortPress(): void {
     const sort = (this.state.sort = this.state.sort === byNumber ? byTime : byNumber);
     this.navigation.setParams({ sort });
@@ -150,48 +160,48 @@ export class ProgramList extends Screen<ListParams> {
     return status === undefined ? status : status === 1;
   }
 
-  toggle(program: Program): void {
+  toggleProgram(program: Program): void {
     const { kind, statuses } = this;
     const { write } = kind.methods;
     toggleOptimistically(this, statuses, program.id, to =>
-      this.command([write, buildSwitchedRow(kind, program, to)], write),
+      this.sendCommand([write, buildRowWithStatus(kind, program, to)], write),
     );
   }
 
-  remove(program: Program): void {
-    const { methods, type, list, card } = this.kind;
-    const { title, lines } = card(program, this.units);
+  removeProgram(program: Program): void {
+    const { methods, type, list, formatCard } = this.kind;
+    const { title, lines } = formatCard(program, this.units);
     const values = lines.flat().map(([, value]) => value);
     askToConfirm(this, `${title || values.join(', ')}\n${t('WODE子账号管理确认删除数据吗')}`, () =>
       setOptimistically(this, this.statuses, program.id, undefined, () =>
-        this.command([methods.remove, [type, program.id]], methods.remove, () =>
+        this.sendCommand([methods.remove, [type, program.id]], methods.remove, () =>
           this.link.query(list.queryAfterDelete),
         ),
       ),
     );
   }
 
-  execute({ id }: Program): void {
-    const { execute } = this.kind.list;
-    if (!execute) return;
-    if (execute.requiresPowerOn && this.params.isOFF) this.toast(t('产品未开机不能执行'));
-    else askToConfirm(this, `${t('DIANYUANAI立即执行')}?`, () => this.start(execute, id));
+  askToStartProgram({ id }: Program): void {
+    const { executeOptions } = this.kind.list;
+    if (!executeOptions) return;
+    if (executeOptions.requiresPowerOn && this.params.isOFF) this.toast(t('产品未开机不能执行'));
+    else askToConfirm(this, `${t('DIANYUANAI立即执行')}?`, () => this.startProgram(executeOptions, id));
   }
 
-  private start({ start, closesList, queriesStatus }: ExecuteOptions, id: number): void {
+  private startProgram({ createStartMessage, closesList, queriesStatus }: ExecuteOptions, id: number): void {
     const queryStatus = () => queriesStatus && this.link.query(['AiStatus']);
-    if (!closesList) return this.command(start(id), queriesStatus && 'AiStatus', queryStatus);
-    this.link.commonArrayMessage(start(id));
+    if (!closesList) return this.sendCommand(createStartMessage(id), queriesStatus && 'AiStatus', queryStatus);
+    this.link.commonArrayMessage(createStartMessage(id));
     this.navigation.close();
     queryStatus();
   }
 
-  /** A number that is in use would overwrite its program, so nothing is added before the device has listed them. */
-  add(): void {
-    if (this.state.originList) this.edit(createProgram(this.kind, findFreeId(this.usedIds)), [...this.usedIds]);
+  /** Does nothing until the device has sent its list, because a new program could overwrite one with the same id. */
+  addProgram(): void {
+    if (this.state.originList) this.openEditor(createProgram(this.kind, findFreeId(this.usedIds)), [...this.usedIds]);
   }
 
-  edit(item: Program, usedIds?: number[]): void {
+  openEditor(item: Program, usedIds?: number[]): void {
     const params: Partial<EditorParams> = {
       ...this.units.routeParams,
       item,
@@ -202,6 +212,7 @@ export class ProgramList extends Screen<ListParams> {
     this.navigation.navigate(this.kind.editorRoute, params);
   }
 
+  /** Shows a saved program without waiting for the device's list. */
   private readonly onProgramSaved = (row: readonly unknown[], isConfirmed: boolean) => {
     const program = parseProgram(this.kind, row)!;
     const others = this.state.originList?.filter(({ id }) => id !== program.id) ?? [];
@@ -210,15 +221,15 @@ export class ProgramList extends Screen<ListParams> {
     if (isConfirmed) return;
     this.unconfirmedProgram = program;
     this.unansweredMethods.push(this.kind.methods.write);
-    this.timeout(3000, () => {
+    this.startTimeout(3000, () => {
       if (this.unconfirmedProgram !== program) return;
       this.unconfirmedProgram = undefined;
-      this.removeUnanswered(this.kind.methods.write);
+      this.markAnswered(this.kind.methods.write);
       this.link.query(this.listQuery);
     });
   };
 
-  openActions(): void {
+  openActionTable(): void {
     this.navigation.navigate(this.kind.family.actionTableRoute, this.units.routeParams);
   }
 }

@@ -1,4 +1,4 @@
-/** The page of every list of programs. */
+/** The list for all kinds of program. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -7,7 +7,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
-import { formatCount } from '../../kit/readings/counts';
+import { formatEntryCount } from '../../kit/readings/entryCounts';
 import { kinds } from '../kinds/kinds';
 import { ProgramCard } from './ProgramCard';
 import { ProgramList } from './ProgramList';
@@ -20,14 +20,14 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
         text={t('添加')}
         icon="add"
         disabled={!state.originList}
-        onPress={() => screen.add()}
+        onPress={() => screen.addProgram()}
         style={styles.add}
       />
       {kind.list.hasActionTable ? (
         <Button
-          text={joinTexts(t('DIANYUANAI序列动作'), `(${formatCount(units.state.count)})`)}
+          text={joinTexts(t('DIANYUANAI序列动作'), `(${formatEntryCount(units.state.count)})`)}
           tone="quiet"
-          onPress={() => screen.openActions()}
+          onPress={() => screen.openActionTable()}
           style={styles.actions}
         />
       ) : null}
@@ -37,22 +37,22 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
     <Page testID="programs" footer={buttons}>
       <ListPlaceholder
         list={state.originList}
-        isLost={screen.wait.state.isLost}
-        onRetry={() => screen.wait.retry()}
+        hasLoadingFailed={screen.listRequest.state.hasLoadingFailed}
+        onRetry={() => screen.listRequest.retry()}
         icon="schedule"
         emptyTexts={[t('暂无数据')]}
       />
       <TapGuardedRows>
-        {screen.list.map(program => (
+        {screen.programs.map(program => (
           <ProgramCard
-            // A device may repeat a number.
-            key={`${program.id} ${screen.list.filter(({ id }) => id === program.id).indexOf(program)}`}
-            {...kind.card(program, units)}
+            // A device may send the same id twice.
+            key={`${program.id} ${screen.programs.filter(({ id }) => id === program.id).indexOf(program)}`}
+            {...kind.formatCard(program, units)}
             on={screen.isOn(program)}
-            onSwitch={() => screen.toggle(program)}
-            onDelete={() => screen.remove(program)}
-            onExecute={kind.list.execute && (() => screen.execute(program))}
-            onOpen={() => screen.edit(program)}
+            onSwitch={() => screen.toggleProgram(program)}
+            onDelete={() => screen.removeProgram(program)}
+            onExecute={kind.list.executeOptions && (() => screen.askToStartProgram(program))}
+            onOpen={() => screen.openEditor(program)}
           />
         ))}
       </TapGuardedRows>

@@ -1,6 +1,6 @@
-/** The number fields of programs: what each shows, takes while typing, makes of its text when it is left, and sends. */
+/** The rules for the number fields of programs: how numbers are formatted, typed, corrected and parsed. */
 import type { TextKey } from '../../../shell/i18n';
-import { parseLeadingNumber, keepDigits } from '../../kit/entry/numberText';
+import { truncateLeadingNumber, keepDigitsAndPoints } from '../../kit/entry/numberText';
 import {
   truncateDecimal,
   toRawNumber,
@@ -9,47 +9,50 @@ import {
   shiftDecimalPoint,
 } from '../../kit/readings/decimals';
 
-export interface Rule {
-  /** Nothing where the device stored no number. */
+export interface NumberRule {
+  /** Formats the stored number for the field. Returns `undefined` if the device has stored something else. */
   format(stored: number): string | undefined;
-  /** Without it any text is taken. */
+  /** Filters the text after each key. Without it, the user can type any text. */
   filterTyped?(text: string): string;
-  /** Nothing puts back the value at opening. */
+  /** Corrects the text when the user leaves the field. `undefined` restores the stored number. */
   normalize(text: string, stored: number): string | undefined;
-  /** Nothing where the text has no number. */
+  /** Converts the text into the number for the device. Returns `undefined` if it contains no number. */
   parse(text: string): number | undefined;
-  /** What is shown loses something, so the stored number goes out unless the field was typed in. */
+  /** Keeps the stored number if the user doesn't type anything, because the text in the field is less precise. */
   keepsStoredIfUntouched?: true;
   decimals?: number;
-  /** The phone's number pad, which may lack the minus. */
+  /** Opens the phone's numeric keypad, which may have no minus key. */
   numeric?: boolean;
-  /** Said when the value is put back. */
+  /** The toast that explains why the stored number was restored. */
   reminder?: TextKey;
 }
 
 const numberAtStart = /^\s*[+-]?(\d+\.?\d*|\.\d+)/;
-export const numberPrefix = (text: string): string | undefined => numberAtStart.exec(text)?.[0];
-const isNumber = (text: string) => numberPrefix(text)?.trim() === text.trim();
+export const findNumberPrefix = (text: string): string | undefined => numberAtStart.exec(text)?.[0];
+const isNumber = (text: string) => findNumberPrefix(text)?.trim() === text.trim();
 const isEmpty = (text: string) => !text.trim();
 const toOptionalNumber = (text: string | undefined) => (text === undefined ? undefined : Number(text));
-export const parseWholePart = (text: string) => toOptionalNumber(parseLeadingNumber(text, 0));
+export const parseWholePart = (text: string) => toOptionalNumber(truncateLeadingNumber(text, 0));
 
-/** An empty text counts as 0. */
+/** Truncates a number to `decimals` decimals. An empty text counts as 0. Returns `undefined` if the text isn't a number. */
 const formatDecimal = (text: string, decimals: number) =>
   isEmpty(text) ? truncateDecimal(0, decimals) : isNumber(text) ? truncateDecimal(text, decimals) : undefined;
 
-/** A second point stays for as long as the decimals before it are few enough. */
+/**
+ * Removes characters that can't be part of a number, and decimals beyond the limit. A second decimal point is only removed together
+ * with such decimals.
+ */
 function limitDecimalPlaces(text: string, decimals: number, negative = false): string {
-  const kept = negative ? text.replace(/[^\d.-]/g, '') : keepDigits(text);
+  const kept = negative ? text.replace(/[^\d.-]/g, '') : keepDigitsAndPoints(text);
   const [whole, fraction = ''] = kept.split('.');
   return fraction.length > decimals ? `${whole}.${fraction.slice(0, decimals)}` : kept;
 }
 
-/** Most seconds make no end of decimals; a field has room for three. */
-export const toMinutes = (seconds: number) => shiftDecimalPoint(Math.trunc((seconds * 1000) / 60), 3);
+/** Gives at most three decimals, because the field has no room for more. */
+export const formatSecondsAsMinutes = (seconds: number) => shiftDecimalPoint(Math.trunc((seconds * 1000) / 60), 3);
 
-/** With their fraction, counted in whole numbers so that 2.05 minutes are 123 seconds. An empty text counts as 0. */
-export function toSeconds(minutes: string): number | undefined {
+/** Calculates with integers, so that 2.05 minutes are exactly 123 seconds. An empty text counts as 0. */
+export function parseMinutesAsSeconds(minutes: string): number | undefined {
   const millionths = isEmpty(minutes) ? 0 : isNumber(minutes) ? toRawNumber(minutes, 6) : undefined;
   return millionths === undefined ? undefined : (millionths * 60) / 1e6;
 }
@@ -60,87 +63,96 @@ interface Bounds {
   allowsEmpty?: boolean;
 }
 
-const keepIfWithin =
+/** Creates a `normalize` function that accepts only numbers within the bounds. */
+const createBoundsCheck =
   ({ min = 0, max = Infinity, allowsEmpty }: Bounds) =>
   (text: string) =>
     (allowsEmpty && isEmpty(text)) || (isNumber(text) && Number(text) >= min && Math.trunc(Number(text)) <= max)
       ? text
       : undefined;
 
-/** Runs, seconds and row numbers. A fraction stays in the field and doesn't go out. */
-export const wholeNumber = (bounds: Bounds & Pick<Rule, 'numeric' | 'reminder'> = {}): Rule => ({
+/** For loop counts, seconds and row numbers. The user can type decimals, but they aren't sent. */
+export const createWholeNumberRule = (bounds: Bounds & Pick<NumberRule, 'numeric' | 'reminder'> = {}): NumberRule => ({
   format: stored => shiftDecimalPoint(stored, 0),
-  normalize: keepIfWithin(bounds),
+  normalize: createBoundsCheck(bounds),
   parse: parseWholePart,
   numeric: bounds.numeric,
   reminder: bounds.reminder,
 });
 
-/** How long a loop timer holds an action. */
-export const holdTime: Rule = { ...wholeNumber(), normalize: text => numberPrefix(text) && text };
+/** For the seconds that a loop timer's output stays on or off. */
+export const actionDurationRule: NumberRule = {
+  ...createWholeNumberRule(),
+  normalize: text => findNumberPrefix(text) && text,
+};
 
-export const intervalInMinutes: Rule = {
-  format: toMinutes,
-  normalize: keepIfWithin({ allowsEmpty: true }),
-  parse: text => toOptionalNumber(truncateDecimal(toSeconds(text), 0)),
+/** For the pause between two runs. The user types minutes, and the device stores seconds. */
+export const loopIntervalRule: NumberRule = {
+  format: formatSecondsAsMinutes,
+  normalize: createBoundsCheck({ allowsEmpty: true }),
+  parse: text => toOptionalNumber(truncateDecimal(parseMinutesAsSeconds(text), 0)),
   keepsStoredIfUntouched: true,
 };
 
-export const stepPeriod: Rule = { ...intervalInMinutes, normalize: text => text };
+/** For the time between two steps of a curve. */
+export const stepPeriodRule: NumberRule = { ...loopIntervalRule, normalize: text => text };
 
-/** A supply's volts, amperes or seconds, which it stores as whole numbers. Without its decimals a value has no rule. */
-export const raw = (
+/** For the volts, amperes and seconds of a supply, which stores them as integers. Returns `undefined` without `decimals`. */
+export const createRawRule = (
   decimals: number | undefined,
-  getOverrides?: (decimals: number) => Partial<Rule>,
-): Rule | undefined =>
+  getOverrides?: (decimals: number) => Partial<NumberRule>,
+): NumberRule | undefined =>
   decimals === undefined
     ? undefined
     : {
         format: stored => shiftAndRound(stored, decimals, decimals),
         filterTyped: text => limitDecimalPlaces(text, decimals),
         normalize: text => formatDecimal(text, decimals) ?? text,
-        parse: text => toRawNumber(numberPrefix(text), decimals),
+        parse: text => toRawNumber(findNumberPrefix(text), decimals),
         decimals,
         numeric: true,
         ...getOverrides?.(decimals),
       };
 
-export const rawPreset = (decimals: number | undefined) =>
-  raw(decimals, places => ({ normalize: text => roundDecimal(numberPrefix(text), places) }));
+export const createRawPresetRule = (decimals: number | undefined) =>
+  createRawRule(decimals, places => ({ normalize: text => roundDecimal(findNumberPrefix(text), places) }));
 
-export const rawAction = (decimals: number | undefined) =>
-  raw(decimals, places => ({ parse: text => toRawNumber(text, places) }));
+export const createRawActionRule = (decimals: number | undefined) =>
+  createRawRule(decimals, places => ({ parse: text => toRawNumber(text, places) }));
 
-/** A regulator's temperature or humidity. */
-export const tenths: Rule = {
+/** For the temperature or humidity of a regulator, with one decimal. */
+export const tenthsRule: NumberRule = {
   format: stored => roundDecimal(stored, 1),
   normalize: text => formatDecimal(text, 1) ?? text,
-  parse: text => toOptionalNumber(roundDecimal(numberPrefix(text), 1)),
+  parse: text => toOptionalNumber(roundDecimal(findNumberPrefix(text), 1)),
   decimals: 1,
 };
 
-export const hysteresis: Rule = { ...tenths, normalize: text => formatDecimal(text, 1)?.replace('-', '') ?? text };
+export const hysteresisRule: NumberRule = {
+  ...tenthsRule,
+  normalize: text => formatDecimal(text, 1)?.replace('-', '') ?? text,
+};
 
-export const warningValue: Rule = { ...hysteresis, format: stored => truncateDecimal(stored, 1) ?? '1' };
+export const warningValueRule: NumberRule = { ...hysteresisRule, format: stored => truncateDecimal(stored, 1) ?? '1' };
 
-export const curveChange: Rule = { ...tenths, normalize: text => formatDecimal(text, 1) ?? '0' };
+export const curveChangeRule: NumberRule = { ...tenthsRule, normalize: text => formatDecimal(text, 1) ?? '0' };
 
-export const tenthsPreset: Rule = {
-  ...tenths,
+export const tenthsPresetRule: NumberRule = {
+  ...tenthsRule,
   normalize: (text, stored) => formatDecimal(text, 1) ?? shiftDecimalPoint(stored, 0),
 };
 
-export const tenthsAction: Rule = {
-  ...tenths,
+export const tenthsActionRule: NumberRule = {
+  ...tenthsRule,
   format: stored => truncateDecimal(stored, 1),
   filterTyped: text => limitDecimalPlaces(text, 1, true),
   parse: text => toOptionalNumber(truncateDecimal(text, 1)),
 };
 
-/** A stored row loses its odd seconds. */
-export const minutesAction: Rule = {
-  format: stored => truncateDecimal(toMinutes(stored), 0),
+/** For the duration of an action in whole minutes. Saving a row therefore removes the remaining seconds. */
+export const minutesActionRule: NumberRule = {
+  format: stored => truncateDecimal(formatSecondsAsMinutes(stored), 0),
   filterTyped: text => limitDecimalPlaces(text, 0),
   normalize: text => formatDecimal(text, 0) ?? text,
-  parse: text => (isEmpty(text) ? undefined : toOptionalNumber(truncateDecimal(toSeconds(text), 0))),
+  parse: text => (isEmpty(text) ? undefined : toOptionalNumber(truncateDecimal(parseMinutesAsSeconds(text), 0))),
 };

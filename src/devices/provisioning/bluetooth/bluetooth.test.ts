@@ -6,36 +6,36 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { mockBroker, takeToast } from '../../../testing/mocks';
 import { mockBluetooth } from '../../../testing/radios';
-import { advanceTime, signInExpired, registration, setUpAddingTest } from '../../../testing/adding';
-import { BluetoothRun } from './BluetoothRun';
-import { Scan } from './Scan';
+import { advanceTime, signInExpired, registrationPath, setUpProvisioningTest } from '../../../testing/provisioning';
+import { BluetoothSetup } from './BluetoothSetup';
+import { BluetoothScan } from './BluetoothScan';
 
 const mac = '0A:1B';
 
 async function openScan(...names: string[]) {
-  const mocks = setUpAddingTest();
+  const mocks = setUpProvisioningTest();
   const radio = mockBluetooth(BleModuleYinXiang);
-  const { screen, navigation } = await mocks.open(Scan);
+  const { screen, navigation } = await mocks.open(BluetoothScan);
   for (const name of [...names, ...names]) radio.advertise(name, name);
   return { ...mocks, radio, scan: screen, navigation, listedIds: () => screen.state.data.map(({ id }) => id) };
 }
 
-describe('the search', () => {
+describe('the Bluetooth search', () => {
   test.each([
     [['Velmorax-5c', 'Fridge'], ['Velmorax-5c']],
     [['velmorax-5c', 'my velm'], []],
     [['my velm'], []],
     [['Velmora-App-1'], []],
-  ])('of %j it picks %j by itself', async (names, picked) => {
+  ])('if it finds %j, it connects to %j without a tap', async (names, connectedIds) => {
     const { radio, navigation } = await openScan(...names);
     await advanceTime(10_100);
-    expect([[...radio.links], radio.scanning, navigation.openedRoutes]).toEqual([picked, false, []]);
+    expect([[...radio.links], radio.scanning, navigation.openedRoutes]).toEqual([connectedIds, false, []]);
   });
 
   test.each([
     [' VELMORAX-App-26 ', 'BlueYinXiangJsonControlScreen'],
     ['QZ-1', 'BlueYinXiangControlScreen'],
-  ])('the speaker %s opens %s', async (id, route) => {
+  ])('for the speaker %s, it opens %s', async (id, route) => {
     const { scan, navigation } = await openScan(id);
     scan.handleDevicePress({ id });
     expect([navigation.openedRoutes, scan.state.scaning]).toEqual([
@@ -48,17 +48,17 @@ describe('the search', () => {
     [{}, 1800, true],
     [{ discover: false }, 1500, true],
     [{ service: false }, 3500, false],
-  ])('with %j the product query goes out once, after %i ms', async (works, after, listens) => {
+  ])('with the radio options %j, it queries the product once, after %i ms', async (works, delay, isMonitoring) => {
     const { radio, scan, listedIds } = await openScan('velm-1', 'velm-2');
     Object.assign(radio.works, works);
     scan.handleDevicePress({ id: 'velm-2' });
     await advanceTime(100 + 20_000);
-    const time = 1_700_000_000_100 + after;
+    const time = 1_700_000_000_100 + delay;
     expect(radio.writes).toEqual([['velm-2', `{"method":"prdt","type":"get","time":${time}}`]]);
-    expect([radio.notifyingIds.size > 0, listedIds()]).toEqual([listens, ['velm-2']]);
+    expect([radio.notifyingIds.size > 0, listedIds()]).toEqual([isMonitoring, ['velm-2']]);
   });
 
-  test('it hands over once, hears the module below the form, and looks only while it is in front', async () => {
+  test('opens the Wi-Fi form once, receives replies below it, and searches only while it is the top screen', async () => {
     const { radio, scan, navigation, listedIds } = await openScan('velm-1');
     await advanceTime(12_000);
     for (const _ of [1, 2]) radio.sendNotification('velm-1', `{"method":"prdt","MAC":"${mac}","model":["X"]}`);
@@ -83,18 +83,18 @@ describe('the search', () => {
     ]);
   });
 
-  test('with the radio off the user is told, and the search begins by itself once it is on', async () => {
-    const mocks = setUpAddingTest();
+  test('asks the user to turn on Bluetooth, and starts the search when that is done', async () => {
+    const mocks = setUpProvisioningTest();
     const radio = mockBluetooth(BleModuleYinXiang);
     radio.state = 'PoweredOff';
-    const { screen } = await mocks.open(Scan);
-    expect([screen.question.state.scanTiShi, radio.scanning]).toEqual([t('请先打开蓝牙'), false]);
+    const { screen } = await mocks.open(BluetoothScan);
+    expect([screen.phoneSettingsPrompt.state.scanTiShi, radio.scanning]).toEqual([t('请先打开蓝牙'), false]);
     radio.setState('PoweredOn');
     await advanceTime();
     expect(radio.scanning).toBe(true);
   });
 
-  test('a link that is lost on the way brings the whole list back', async () => {
+  test('shows all devices again if the connection is lost before the module has replied', async () => {
     const { radio, scan, listedIds } = await openScan('velm-1', 'velm-2');
     scan.handleDevicePress({ id: 'velm-2' });
     await advanceTime(500);
@@ -103,7 +103,7 @@ describe('the search', () => {
     expect([listedIds(), scan.state.connectingDeviceId]).toEqual([['velm-1', 'velm-2'], '']);
   });
 
-  test.each([50, 20_000])('a search %i ms after a tap ends the link, and finds the module again', async ms => {
+  test.each([50, 20_000])('a search %i ms after a tap disconnects the module and finds it again', async ms => {
     const { radio, scan, listedIds } = await openScan('velm-1', 'velm-2');
     scan.handleDevicePress({ id: 'velm-2' });
     await advanceTime(ms);
@@ -116,22 +116,25 @@ describe('the search', () => {
     expect([...radio.links]).toEqual(['velm-2']);
   });
 
-  test.each([5000, 10_050, 11_000, 20_000])('leaving after %i ms leaves nothing behind', async ms => {
-    const { radio, scan } = await openScan('velm-1');
-    await advanceTime(ms);
-    scan.unmount();
-    await advanceTime(100);
-    expect([radio.scanning, radio.links.size, radio.listeners(), vi.getTimerCount()]).toEqual([false, 0, 0, 0]);
-  });
+  test.each([5000, 10_050, 11_000, 20_000])(
+    'closing the screen after %i ms ends the search, the connection and all timers',
+    async ms => {
+      const { radio, scan } = await openScan('velm-1');
+      await advanceTime(ms);
+      scan.unmount();
+      await advanceTime(100);
+      expect([radio.scanning, radio.links.size, radio.listeners(), vi.getTimerCount()]).toEqual([false, 0, 0, 0]);
+    },
+  );
 });
 
-describe('the run', () => {
-  async function openRun(macAddress: unknown = mac) {
+describe('the Bluetooth setup', () => {
+  async function openSetup(macAddress: unknown = mac) {
     const mocks = await openScan('velm-1');
     const broker = mockBroker();
     await advanceTime(12_000);
     globals.dangQainFenZuId = '';
-    const { screen } = await mocks.open(BluetoothRun, { macAddress });
+    const { screen } = await mocks.open(BluetoothSetup, { macAddress });
     const start = async (recv = 1) => {
       screen.start();
       mocks.radio.sendNotification('velm-1', `{"method":"wificfg","recv":${recv}}`);
@@ -147,8 +150,8 @@ describe('the run', () => {
     };
   }
 
-  test('"offline" is no report: it asks again until the time is up, and a late report still counts', async () => {
-    const { start, report, progressMarks, broker, screen, returnData } = await openRun();
+  test('repeats the query while the device is offline, then fails, but accepts a late report', async () => {
+    const { start, report, progressMarks, broker, screen, returnData } = await openSetup();
     await start();
     report('{"isOnLine":false}');
     await advanceTime(10_000);
@@ -163,24 +166,24 @@ describe('the run', () => {
     expect([progressMarks(), returnData.mock.calls.length]).toEqual(['SSS', 1]);
   });
 
-  test('refusals of module and back end lead back to the form, and an early report changes nothing', async () => {
-    const { start, report, progressMarks, backEnd, screen, radio, scan } = await openRun();
+  test('returns to the form if the module or the back end refuses, and ignores reports before the registration', async () => {
+    const { start, report, progressMarks, backEnd, screen, radio, scan } = await openSetup();
     await start(0);
     report('{"isOnLine":true}');
     expect(progressMarks()).toBe('F');
-    backEnd.answers[registration] = signInExpired;
+    backEnd.answers[registrationPath] = signInExpired;
     await start();
     expect([progressMarks(), screen.state.kaiShiLianJie, takeToast()]).toEqual([
       'SF',
       false,
       signInExpired.errorMsg[0],
     ]);
-    backEnd.answers[registration] = {};
+    backEnd.answers[registrationPath] = {};
     await start();
     report('{"isOnLine":true}');
     await advanceTime(40_000);
     expect([progressMarks(), radio.writes.length]).toEqual(['SSS', 4]);
-    // Whoever goes back to the form may go on from there once more.
+    // After going back to the Wi-Fi form, the user can continue again, so the module stays connected.
     screen.unmount();
     await advanceTime();
     expect(radio.links.size).toBe(1);
@@ -189,8 +192,8 @@ describe('the run', () => {
     expect(radio.links.size).toBe(0);
   });
 
-  test('a module that the account already has answers each reload of the list, and is handed back twice', async () => {
-    const { start, report, returnData, progressMarks } = await openRun();
+  test('shows the category in the device list only twice, although each time causes another online report', async () => {
+    const { start, report, returnData, progressMarks } = await openSetup();
     returnData.mockImplementation(() => void setTimeout(() => report('{"isOnLine":true}')));
     report('{"isOnLine":true}');
     await advanceTime(10_000);
@@ -201,8 +204,8 @@ describe('the run', () => {
     expect([returnData.mock.calls.length, progressMarks()]).toEqual([2, 'SSS']);
   });
 
-  test('a link that is lost before the module has answered is told', async () => {
-    const { screen, radio, progressMarks } = await openRun();
+  test('shows an error if the connection is lost before the module has replied', async () => {
+    const { screen, radio, progressMarks } = await openSetup();
     screen.start();
     await advanceTime(100);
     expect(progressMarks()).toBe('R');
@@ -210,8 +213,8 @@ describe('the run', () => {
     expect([progressMarks(), takeToast()]).toEqual(['F', 'Lost Bluetooth connection']);
   });
 
-  test('a lost link is told, and the poll ends with the screen', async () => {
-    const { start, progressMarks, radio, screen, registrationTexts } = await openRun();
+  test('shows an error if the connection was lost before the start, and stops its timers when it closes', async () => {
+    const { start, progressMarks, radio, screen, registrationTexts } = await openSetup();
     radio.disconnect('velm-1');
     await start();
     expect([takeToast(), progressMarks(), registrationTexts()]).toEqual(['Lost Bluetooth connection', 'F', []]);
@@ -220,14 +223,17 @@ describe('the run', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  test.each([null, '', 7, 'A/B', '#', 'A+'])('the MAC %j goes nowhere', async odd => {
-    const { start, broker, radio, registrationTexts } = await openRun(odd);
-    await start();
-    expect([takeToast(), broker.subscribed, radio.writes.length, registrationTexts()]).toEqual([
-      t('SC1000351'),
-      [],
-      1,
-      [],
-    ]);
-  });
+  test.each([null, '', 7, 'A/B', '#', 'A+'])(
+    'subscribes to nothing and sends nothing for the invalid MAC %j',
+    async odd => {
+      const { start, broker, radio, registrationTexts } = await openSetup(odd);
+      await start();
+      expect([takeToast(), broker.subscribed, radio.writes.length, registrationTexts()]).toEqual([
+        t('SC1000351'),
+        [],
+        1,
+        [],
+      ]);
+    },
+  );
 });

@@ -1,11 +1,11 @@
-/** Registers a device whose MAC the camera reads from its code. */
+/** Adds a device by its bar code or QR code, which contains the MAC address. */
 import { observableState } from '../../../navigation/Screen';
 import type { ScannedCode } from '../../../platform/camera/CodeReader';
 import { alert } from '../../../shell/alerts';
 import { Naming } from '../registration/Naming';
-import { NamingStep } from '../registration/NamingStep';
+import { RegistrationStep } from '../registration/RegistrationStep';
 
-export class BarCodeStep extends NamingStep {
+export class BarCodeStep extends RegistrationStep {
   readonly naming = new Naming(this, '"', '');
   readonly state = observableState({ showCamera: true });
 

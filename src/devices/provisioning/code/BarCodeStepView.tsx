@@ -1,7 +1,7 @@
-/** Draws the camera, then the form, then the success. */
+/** Shows the camera first, then the form for the name and category, then that the device was added. */
 import { createScreen } from '../../../navigation/createScreen';
 import { keepChinese, t } from '../../../shell/i18n';
-import { AddedPage } from '../registration/AddedPage';
+import { DeviceAddedPage } from '../registration/DeviceAddedPage';
 import { NamingForm } from '../registration/NamingForm';
 import { BarCodeStep } from './BarCodeStep';
 import { Viewfinder } from './Viewfinder';
@@ -10,9 +10,12 @@ const BarCodeStepView = ({ screen, screen: { result, navigation } }: { screen: B
   screen.state.showCamera ? (
     <Viewfinder torch={false} hint={t('将二维码放入框内')} onCode={code => screen.onBarCodeRead(code)} />
   ) : result.lianJieWanCheng ? (
-    <AddedPage text={result.chengGongMsg} onAnother={() => screen.addAnother()} onHome={() => navigation.popToTop()} />
+    <DeviceAddedPage
+      text={result.chengGongMsg}
+      onAddAnother={() => screen.addAnother()}
+      onHome={() => navigation.popToTop()}
+    />
   ) : (
-    // oxlint-disable-next-line jsx-a11y/no-autofocus -- the name is all that is left to do
     <NamingForm
       naming={screen.naming}
       showsLimit

@@ -1,10 +1,14 @@
-/** Reads one code and shows what it says. */
+/** Scans one QR code or bar code and shows its content in an alert. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import type { ScannedCode } from '../../../platform/camera/CodeReader';
 import { alert } from '../../../shell/alerts';
 
 export class Scanner extends Screen {
-  readonly state = observableState({ showCamera: true, FlashMode: false });
+  readonly state = observableState({
+    showCamera: true,
+    /** Whether the phone's flashlight is on. */
+    FlashMode: false,
+  });
 
   onBarCodeRead(result: ScannedCode): void {
     if (!this.state.showCamera) return;
@@ -12,7 +16,7 @@ export class Scanner extends Screen {
     alert('', JSON.stringify(result));
   }
 
-  changeFlashMode(): void {
+  toggleTorch(): void {
     this.state.FlashMode = !this.state.FlashMode;
   }
 }

@@ -1,17 +1,17 @@
-/** Draws the camera with its lamp, and a line that runs through the frame for show. */
+/** Shows the camera, a switch for the flashlight, and a purely decorative scan line that moves through the frame. */
 import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { createScreen } from '../../../navigation/createScreen';
-import { nativeDriver } from '../../../platform/display/nativeDriver';
+import { supportsNativeDriver } from '../../../platform/display/supportsNativeDriver';
 import { keepChinese, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Icon } from '../../../widgets/Icon';
 import { colors, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { Scanner } from './Scanner';
-import { frameSide, Viewfinder } from './Viewfinder';
+import { frameSize, Viewfinder } from './Viewfinder';
 
 function ScannerView({ screen }: { screen: Scanner }) {
   const { showCamera, FlashMode } = screen.state;
@@ -30,7 +30,7 @@ function ScannerView({ screen }: { screen: Scanner }) {
             role="switch"
             on={FlashMode}
             label={t('手电筒')}
-            onPress={() => screen.changeFlashMode()}
+            onPress={() => screen.toggleTorch()}
             style={styles.lamp}
           >
             <Icon name="torch" size={20} color={FlashMode ? colors.accent : colors.card} />
@@ -49,9 +49,9 @@ function ScannerView({ screen }: { screen: Scanner }) {
 export default createScreen(Scanner, ScannerView);
 
 function ScanLine({ isMoving }: { isMoving: boolean }) {
-  const [moveAnim] = useState(() => new Animated.Value(isMoving ? -frameSide : 0));
+  const [moveAnim] = useState(() => new Animated.Value(isMoving ? -frameSize : 0));
   useEffect(() => {
-    const timing = { toValue: 0, duration: 1500, easing: Easing.linear, useNativeDriver: nativeDriver };
+    const timing = { toValue: 0, duration: 1500, easing: Easing.linear, useNativeDriver: supportsNativeDriver };
     const loop = Animated.loop(Animated.timing(moveAnim, timing));
     if (isMoving) loop.start();
     return () => loop.stop();

@@ -1,4 +1,4 @@
-/** The camera's picture, with a frame for the code in its middle. */
+/** The camera image with a square frame for the code. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -6,18 +6,18 @@ import { CodeReader, type CodeReaderProps } from '../../../platform/camera/CodeR
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 
-export const frameSide = 200;
+export const frameSize = 200;
 
 interface ViewfinderProps extends CodeReaderProps {
   hint: string;
-  /** At the frame's lower edge. */
+  /** Shown at the lower edge of the frame. */
   frameContent?: ReactNode;
-  /** Below the hint. */
+  /** Shown below the hint. */
   children?: ReactNode;
 }
 
 export const Viewfinder = ({ hint, frameContent, children, ...reader }: ViewfinderProps) => (
-  <View style={styles.ground} testID="viewfinder">
+  <View style={styles.background} testID="viewfinder">
     <CodeReader {...reader} />
     <View style={styles.frame}>{frameContent}</View>
     <Text style={styles.hint}>{hint}</Text>
@@ -26,10 +26,10 @@ export const Viewfinder = ({ hint, frameContent, children, ...reader }: Viewfind
 );
 
 const styles = StyleSheet.create({
-  ground: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20, backgroundColor: colors.text },
+  background: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20, backgroundColor: colors.text },
   frame: {
-    width: frameSide,
-    height: frameSide,
+    width: frameSize,
+    height: frameSize,
     alignItems: 'center',
     justifyContent: 'flex-end',
     borderWidth: 1,

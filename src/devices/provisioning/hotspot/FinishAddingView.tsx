@@ -1,4 +1,4 @@
-/** Draws the last step for a module that has its network already. */
+/** Asks the user to connect the phone to the internet and then finish adding the device. */
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';

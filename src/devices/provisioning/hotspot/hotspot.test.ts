@@ -4,7 +4,7 @@ import { http } from '../../../platform/network/http';
 import { HttpError } from '../../../platform/network/HttpError';
 import * as networkSettings from '../../../platform/network/openNetworkSettings';
 import { wifi } from '../../../platform/network/wifi';
-import { oneRequestAtATime } from '../../../platform/network/oneRequestAtATime';
+import { coordinateWifiRequests } from '../../../platform/network/coordinateWifiRequests';
 import { t } from '../../../shell/i18n';
 import { takeToast } from '../../../testing/mocks';
 import {
@@ -12,38 +12,41 @@ import {
   categories,
   advanceTime,
   signInExpired,
-  registration,
-  setUpAddingTest,
-} from '../../../testing/adding';
+  registrationPath,
+  setUpProvisioningTest,
+} from '../../../testing/provisioning';
 import { FinishAdding } from './FinishAdding';
-import { android, Hotspot, iphone } from './Hotspot';
+import { androidFlow, HotspotSetup, iphoneFlow } from './HotspotSetup';
 
 const hotspot = 'RavidoriVuzered';
 const accepted = '{"success":true,"result":{"mac":"A4:C1"}}';
 
-/** `module` and `probe` are the texts of the answers, null for none; the rest is about the phone. */
-type Conditions = { joins?: boolean; joinTakes?: number; module?: string | null; probe?: string | null } & Record<
+/**
+ * `module` and `probe` are the responses of the module and of the internet check, or `null` for no response. All other
+ * fields describe the phone.
+ */
+type Conditions = { joins?: boolean; joinDuration?: number; module?: string | null; probe?: string | null } & Record<
   string,
   unknown
 >;
 
-async function openHotspot({ joins = true, joinTakes, module = accepted, probe = '', ...phone }: Conditions = {}) {
-  const mocks = setUpAddingTest();
+async function openHotspot({ joins = true, joinDuration, module = accepted, probe = '', ...phone }: Conditions = {}) {
+  const mocks = setUpProvisioningTest();
   Object.assign(mocks.phone, phone);
   const startedAt = Date.now();
   const steps: string[] = [];
   const recordStep = async (step: string) => void steps.push(`${(Date.now() - startedAt) / 1000} ${step}`);
-  const system = oneRequestAtATime({
+  const system = coordinateWifiRequests({
     async join() {
       await recordStep('join');
-      if (joinTakes) await new Promise(resolve => setTimeout(resolve, joinTakes));
+      if (joinDuration) await new Promise(resolve => setTimeout(resolve, joinDuration));
       if (!joins) throw new Error('refused');
       mocks.phone.ssid = hotspot;
     },
-    bind: () => recordStep('bind'),
+    bindToWifi: () => recordStep('bind'),
     leave: () => recordStep('leave'),
   });
-  for (const name of ['join', 'bind', 'leave', 'forget'] as const)
+  for (const name of ['join', 'bindToWifi', 'leave', 'leaveUnlessBound'] as const)
     vi.spyOn(wifi, name).mockImplementation(system[name]);
   const answers = { module, probe };
   vi.spyOn(http, 'request').mockImplementation(async ({ url }) => {
@@ -54,15 +57,20 @@ async function openHotspot({ joins = true, joinTakes, module = accepted, probe =
     return { status: 200, bytes: new Uint8Array(), text: () => text };
   });
   const params = { nickName: 'n', fenLeiNumber: 'c1', fenLeiRowData: categories[0] };
-  const { screen } = await mocks.open(Hotspot, params, mocks.phone.system === 'iphone' ? iphone : android);
+  const { screen } = await mocks.open(HotspotSetup, params, mocks.phone.system === 'iphone' ? iphoneFlow : androidFlow);
   return { ...mocks, screen, state: screen.state, answers, steps: () => steps.join(', ') };
 }
 
 test.each([
-  ['a join is not followed by a bind', {}, '0 leave, 1.5 join, 2 module, 9 leave, 9 probe', 12],
-  ['a late join cuts no exchange', { ssid: hotspot }, '0 leave, 1 bind, 1 module, 9 leave, 9 probe', 12],
-  ['an iPhone binds nothing', { system: 'iphone' }, '0 join, 1 module, 9 probe', 10],
-])('from the hotspot to the registration: %s', async (_, phone, expected, registersAt) => {
+  ['does not bind to a network that it has joined', {}, '0 leave, 1.5 join, 2 module, 9 leave, 9 probe', 12],
+  [
+    'does not join while it exchanges data with the module',
+    { ssid: hotspot },
+    '0 leave, 1 bind, 1 module, 9 leave, 9 probe',
+    12,
+  ],
+  ['does not bind on an iPhone', { system: 'iphone' }, '0 join, 1 module, 9 probe', 10],
+])('registers the module after the phone has left the hotspot; %s', async (_, phone, expected, registersAt) => {
   const mocks = await openHotspot(phone);
   await advanceTime(5000);
   mocks.phone.ssid = 'Home';
@@ -76,10 +84,10 @@ test.each([
 });
 
 test.each([
-  ['four failures', { joins: false }, 15_000, 4],
+  ['four failed attempts', { joins: false }, 15_000, 4],
   ['no attempt on an old Android', { system: 'oldAndroid' }, 0, 0],
-  ['one failure on an iPhone', { joins: false, system: 'iphone' }, 0, 1],
-])('the user joins by hand after %s', async (_, phone, after, joins) => {
+  ['one failed attempt on an iPhone', { joins: false, system: 'iphone' }, 0, 1],
+])('shows how to join manually after %s', async (_, phone, after, joins) => {
   const mocks = await openHotspot(phone);
   await advanceTime(Math.max(0, after - 1));
   expect(mocks.state.ziDongHuaLianJie).toBe(after > 0);
@@ -93,13 +101,13 @@ test.each([
 // prettier-ignore
 test.each([
   ['a refused permission', { permission: 'denied' }, []],
-  ['a silent module', { module: null }, ['SC1000200', 'SC1000168']],
-  ['a silent module on an iPhone', { module: null, system: 'iphone' }, ['SC1000168']],
-  ['an answer without a result', { module: '{"success":true}' }, ['SC1000200', 'SC1000168']],
+  ['a module that does not respond', { module: null }, ['SC1000200', 'SC1000168']],
+  ['a module that does not respond to an iPhone', { module: null, system: 'iphone' }, ['SC1000168']],
+  ['a response without a result', { module: '{"success":true}' }, ['SC1000200', 'SC1000168']],
   ['a wrong password', { module: '{"success":false,"result":{"mac":"A4"}}' }, ['SC1000168']],
-  ['an answer without a MAC', { module: '{"success":true,"result":{}}' }, ['SC1000168']],
-  ['no internet', { probe: null }, ['{"reason":"network"}', 'SC1000168']],
-])('%s registers nothing', async (_, conditions, expectedKeys) => {
+  ['a response without a MAC', { module: '{"success":true,"result":{}}' }, ['SC1000168']],
+  ['a network without internet access', { probe: null }, ['{"reason":"network"}', 'SC1000168']],
+])('registers nothing after %s', async (_, conditions, expectedKeys) => {
   const mocks = await openHotspot(conditions);
   await advanceTime(5000);
   mocks.phone.ssid = 'Home';
@@ -108,9 +116,9 @@ test.each([
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a hidden name counts as the hotspot; after the time-out the flow goes on, to a refusal', async () => {
+test('waits while the network name is hidden, and still sends the registration after the timeout', async () => {
   const mocks = await openHotspot({ system: 'iphone', probe: null });
-  mocks.backEnd.answers[registration] = signInExpired;
+  mocks.backEnd.answers[registrationPath] = signInExpired;
   await advanceTime(1000);
   mocks.phone.ssid = '<unknown ssid>';
   await advanceTime(60_000);
@@ -125,9 +133,9 @@ test('a hidden name counts as the hotspot; after the time-out the flow goes on, 
   expect([mocks.state.lianJieWanCheng, mocks.returnData.mock.calls.length]).toEqual([false, 1]);
 });
 
-test('the home network’s password goes to the module’s own hotspot alone, also at the next tap', async () => {
+test('sends the password only while the phone is on the module’s hotspot, also when the user taps the button again', async () => {
   const mocks = await openHotspot({ ssid: hotspot });
-  mocks.backEnd.answers[registration] = signInExpired;
+  mocks.backEnd.answers[registrationPath] = signInExpired;
   await advanceTime(5000);
   mocks.phone.ssid = 'Guests';
   await advanceTime(200_000);
@@ -141,7 +149,7 @@ test('the home network’s password goes to the module’s own hotspot alone, al
   expect(countExchanges()).toBe(2);
 });
 
-test('a module that has taken the network is registered once the phone is home, whatever was tapped meanwhile', async () => {
+test('registers a module that has accepted the settings, even if the user taps the button after the timeout', async () => {
   const mocks = await openHotspot({ ssid: hotspot });
   await advanceTime(5000);
   mocks.phone.ssid = null;
@@ -154,31 +162,37 @@ test('a module that has taken the network is registered once the phone is home, 
   expect([mocks.registrationTexts().length, mocks.state.lianJieWanCheng, vi.getTimerCount()]).toEqual([1, true, 0]);
 });
 
-test.each([1000, 2500, 7000, 10_000])('leaving after %i ms leaves nothing behind', async ms => {
-  const mocks = await openHotspot();
-  setTimeout(() => (mocks.phone.ssid = 'Home'), Math.min(ms, 5000));
-  await advanceTime(ms);
-  mocks.screen.unmount();
-  expect(vi.getTimerCount()).toBe(0);
-  await advanceTime(10_000);
-  expect([mocks.steps().split(', ').at(-1), mocks.registrationTexts()]).toEqual([`${ms / 1000} leave`, []]);
-});
+test.each([1000, 2500, 7000, 10_000])(
+  'closing the screen after %i ms leaves the hotspot and stops all timers',
+  async ms => {
+    const mocks = await openHotspot();
+    setTimeout(() => (mocks.phone.ssid = 'Home'), Math.min(ms, 5000));
+    await advanceTime(ms);
+    mocks.screen.unmount();
+    expect(vi.getTimerCount()).toBe(0);
+    await advanceTime(10_000);
+    expect([mocks.steps().split(', ').at(-1), mocks.registrationTexts()]).toEqual([`${ms / 1000} leave`, []]);
+  },
+);
 
-test.each([true, false])('an iPhone forgets the hotspot when its join ends after leaving; joined: %s', async joins => {
-  const mocks = await openHotspot({ system: 'iphone', joins, joinTakes: 3000 });
-  mocks.screen.unmount();
-  await advanceTime(3000);
-  expect(mocks.steps()).toBe('0 join, 0 leave, 3 leave');
-});
+test.each([true, false])(
+  'removes the hotspot from an iPhone if its join ends after the screen has closed; success: %s',
+  async joins => {
+    const mocks = await openHotspot({ system: 'iphone', joins, joinDuration: 3000 });
+    mocks.screen.unmount();
+    await advanceTime(3000);
+    expect(mocks.steps()).toBe('0 join, 0 leave, 3 leave');
+  },
+);
 
 test.each([
   ['', 'Home', 'Make sure you are paired'],
   ['A4', null, 'Failed to get current WIFI network name'],
   ['A4', 'home', 'wifi不匹配'],
 ])(
-  'the last page registers only with a MAC and on the same network: %s %s',
+  'FinishAdding needs a MAC and the same network, not MAC "%s" on network "%s"',
   async (macAddress, ssid, expectedToast) => {
-    const mocks = setUpAddingTest();
+    const mocks = setUpProvisioningTest();
     mocks.phone.ssid = ssid;
     await (await mocks.open(FinishAdding, { macAddress })).screen.saveSheBei();
     expect([takeToast(), mocks.registrationTexts()]).toEqual([expectedToast, []]);

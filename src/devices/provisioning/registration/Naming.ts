@@ -1,27 +1,33 @@
-/** The name and the category of the new device. */
-import { parseCategories, canHoldDevices, type UserDeviceClassify } from '../../../accounts/categories';
+/** The form for the name and the category of a new device. */
+import { parseCategories, canAddDevicesTo, type UserDeviceClassify } from '../../../accounts/categories';
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { NewCategory } from '../../kit/binding/NewCategory';
 import type { NetworkParams } from '../params';
-import { categoryListEndpoint, newCategoryEndpoint, type Quote } from './registration';
+import { categoryListEndpoint, createNewCategoryEndpoint, type Quote } from './registrationRequests';
 
+/** Returns four random letters and digits. */
 export const randomString = (): string => Math.random().toString(36).slice(2, 6).padEnd(4, '0');
 
 export class Naming {
   readonly state = observableState({
+    /** The device's name. */
     tianJiaSheBeiMingCheng: '',
+    /** The id of the selected category. */
     fenLeiNumber: '',
+    /** The name of the selected category. */
     fenLeiName: '',
+    /** The categories to choose from. */
     sheBeiFenLeiData: [] as UserDeviceClassify[],
+    /** Whether the dialog with these categories is open. */
     isAddFenLei: false,
     isKeyBoardShow: false,
-    /** Only one that was picked here, by the user or as the first: the device list shows the other already. */
+    /** The category that was selected here. `undefined` while it is still the one that the device list shows. */
     fenLeiRowData: undefined as UserDeviceClassify | undefined,
   });
-  /** When it stands the picker opens again, and the user chooses. */
+  /** Creates a new category. Afterwards, the dialog with the categories opens again. */
   readonly newCategory: NewCategory;
 
   constructor(
@@ -33,17 +39,18 @@ export class Naming {
     this.newCategory = new NewCategory(
       screen,
       isStillWaiting => this.openPicker(isStillWaiting),
-      name => screen.requestOrShowRefusal(newCategoryEndpoint(name, quote)),
+      name => screen.requestOrShowError(createNewCategoryEndpoint(name, quote)),
       'SC1000102',
     );
     const listedCategory = { businessId: globals.dangQainFenZuId, name: globals.dangQainFenZuName };
-    if (listedCategory.businessId && canHoldDevices(listedCategory)) this.showCategory(listedCategory);
+    if (listedCategory.businessId && canAddDevicesTo(listedCategory)) this.setCategory(listedCategory);
     const { naming = {} } = screen.params;
     Object.assign(this.state, naming.state, { isAddFenLei: false, isKeyBoardShow: false });
     naming.state = this.state;
   }
 
-  open(): void {
+  /** The screen calls this in its `onOpen`. */
+  onScreenOpen(): void {
     this.screen.addCleanup(keyboard.onVisibilityChange(isVisible => (this.state.isKeyBoardShow = isVisible)));
     void this.initSheBeiFenLei();
   }
@@ -53,8 +60,8 @@ export class Naming {
     return { fenLeiNumber, nickName, fenLeiRowData };
   }
 
-  /** Tells the user what is missing. */
-  checkComplete(): boolean {
+  /** Returns whether the name and the category are set. If not, a toast says what is missing. */
+  ensureNameAndCategory(): boolean {
     const { fenLeiNumber, nickName } = this.nameAndCategory;
     if (nickName && fenLeiNumber) return true;
     this.screen.toast(t(nickName ? 'SC100093' : 'SC100092'));
@@ -62,15 +69,17 @@ export class Naming {
   }
 
   private async loadCategories(): Promise<UserDeviceClassify[] | undefined> {
-    const answer = await this.screen.loadOrShowRefusal(categoryListEndpoint);
+    const answer = await this.screen.loadOrShowError(categoryListEndpoint);
     return answer && (this.state.sheBeiFenLeiData = parseCategories(answer.result));
   }
 
+  /** Loads the categories. Selects the first one if none is selected. */
   private async initSheBeiFenLei(): Promise<void> {
     const first = (await this.loadCategories())?.[0];
-    if (first && !this.state.fenLeiNumber) this.showCategory((this.state.fenLeiRowData = first));
+    if (first && !this.state.fenLeiNumber) this.setCategory((this.state.fenLeiRowData = first));
   }
 
+  /** Reloads the categories and opens the dialog to choose one. */
   getSheBeiFenLei(): Promise<void> {
     return this.screen.runWithOverlay(isStillWaiting => this.openPicker(isStillWaiting));
   }
@@ -79,12 +88,13 @@ export class Naming {
     if ((await this.loadCategories()) && isStillWaiting()) this.state.isAddFenLei = true;
   }
 
+  /** Selects a category and closes the dialog. */
   selectFenLei(category: UserDeviceClassify): void {
-    this.showCategory((this.state.fenLeiRowData = category));
+    this.setCategory((this.state.fenLeiRowData = category));
     this.state.isAddFenLei = false;
   }
 
-  private showCategory({ businessId, name }: UserDeviceClassify): void {
+  private setCategory({ businessId, name }: UserDeviceClassify): void {
     this.state.fenLeiNumber = businessId;
     this.state.fenLeiName = name;
   }

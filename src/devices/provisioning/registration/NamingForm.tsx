@@ -1,4 +1,4 @@
-/** Draws the form for the new device's name and category, and what stands above it on two of the ways. */
+/** The form for the name and the category of a new device, and the header that two of the screens show above it. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -13,18 +13,18 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { NewCategoryDialog, NewCategoryRow } from '../../kit/binding/NewCategoryDialog';
-import { Indicator } from '../Indicator';
+import { FlashingIndicator } from '../ModuleIllustrations';
 import type { Naming } from './Naming';
 
 interface NamingFormProps {
   naming: Naming;
   button: string;
   onStart: () => void;
-  /** Says in two places that a category holds 100 devices. */
+  /** Shows two hints that a category can have up to 100 devices. */
   showsLimit?: boolean;
   autoFocus?: boolean;
   aboveButton?: ReactNode;
-  /** Above the fields. */
+  /** Shown above the fields. */
   children?: ReactNode;
 }
 
@@ -45,7 +45,6 @@ export const NamingForm = observer((props: NamingFormProps) => {
         placeholder={t('SC1000107')}
         maxLength={20}
         selectTextOnFocus
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the name is all that is left to do
         autoFocus={props.autoFocus}
         value={state.tianJiaSheBeiMingCheng}
         onChangeText={text => (state.tianJiaSheBeiMingCheng = text)}
@@ -82,21 +81,21 @@ export const NamingForm = observer((props: NamingFormProps) => {
   );
 });
 
-const steps: TextKey[] = ['SC1000190', 'SC1000191', 'SC1000192'];
+const stepCaptions: TextKey[] = ['SC1000190', 'SC1000191', 'SC1000192'];
 const currentStep = 1;
 
-/** Where the user is, and with `explains` how the light must flash. */
+/** Shows the current step, and with `explainsLight` how the device's indicator light must flash. */
 export const NamingHeader = ({ explainsLight }: { explainsLight: boolean }) => (
   <>
     <Card style={styles.steps}>
-      {steps.map((caption, n) => (
+      {stepCaptions.map((caption, n) => (
         <View key={caption} style={styles.step}>
           <View style={styles.track}>
             <View style={[styles.joint, n === 0 && styles.noJoint]} />
             <View style={[styles.ring, n === currentStep && styles.currentRing]}>
               <Text style={[styles.digit, n === currentStep && styles.currentDigit]}>{n + 1}</Text>
             </View>
-            <View style={[styles.joint, n === steps.length - 1 && styles.noJoint]} />
+            <View style={[styles.joint, n === stepCaptions.length - 1 && styles.noJoint]} />
           </View>
           <Text style={[styles.caption, n === currentStep && styles.currentCaption]}>{t(caption)}</Text>
         </View>
@@ -107,9 +106,9 @@ export const NamingHeader = ({ explainsLight }: { explainsLight: boolean }) => (
         <Text role="heading" style={styles.heading}>
           {t('SC1000103')}
         </Text>
-        <Text style={styles.words}>{t('SC1000104')}</Text>
+        <Text style={styles.explanationText}>{t('SC1000104')}</Text>
         <View style={styles.light}>
-          <Indicator pattern="fourTimes" />
+          <FlashingIndicator pattern="fourTimes" />
         </View>
       </Card>
     ) : null}
@@ -158,6 +157,6 @@ const styles = StyleSheet.create({
   explanation: { paddingVertical: 14, gap: 6 },
   heading: { fontSize: font.text, fontWeight: '600' },
   fieldsHeading: { marginLeft: 4, marginBottom: -6 },
-  words: { lineHeight: 23 },
+  explanationText: { lineHeight: 23 },
   light: { alignItems: 'center' },
 });

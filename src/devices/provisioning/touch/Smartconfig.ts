@@ -1,83 +1,99 @@
-/** Sends a network's credentials into the air until a module answers from that network. */
+/**
+ * Sends a Wi-Fi network's name and password to nearby modules with ESP-Touch, until a module joins the network and
+ * replies.
+ */
 import { lan, type LanSocket } from '../../../platform/network/lan';
 import { wifi } from '../../../platform/network/wifi';
 import { startTimeout, pause } from '../../../platform/timers';
-import { hexOf } from '../../../shell/bytes';
-import { guideLengths, touchLengths } from './touchLengths';
+import { formatHex } from '../../../shell/bytes';
+import { guideLengths, encodeTouchMessage } from './touchEncoding';
 
 const broadcastAddress = '255.255.255.255';
 const modulePort = 7001;
+/** The local port on which the module's reply arrives. */
 const answerPort = 18_266;
+
+// All in ms.
 const datagramInterval = 8;
 const guideDuration = 2000;
 const dataDuration = 4000;
 const sendDuration = 45_000;
 const listenDuration = 60_000;
-/** A run stops only between two bursts, so each is short: whole guides, and whole bytes. */
+/**
+ * In datagrams. Sending can stop only between two bursts, so they are short. A multiple of 4 and 3, because the guide
+ * has 4 datagrams and each byte takes 3.
+ */
 const burstLength = 24;
 
 const guideBurst = Array.from({ length: burstLength }, (_, n) => guideLengths[n % guideLengths.length]!);
 
-/** The answer is the total, six bytes of MAC and four of address. */
+/**
+ * Reads the MAC from a module's reply: the `total` of `encodeTouchMessage`, six bytes of MAC and four of IP address.
+ */
 const parseMac = (answer: Uint8Array, total: number): string | undefined =>
-  answer.length === 11 && answer[0] === total ? hexOf(answer.subarray(1, 7)) : undefined;
+  answer.length === 11 && answer[0] === total ? formatHex(answer.subarray(1, 7)) : undefined;
 
-async function sendBursts(socket: LanSocket, data: number[], isOver: () => boolean): Promise<void> {
+/** Sends the guide and the data in turn, until the time is over or `isFinished` returns true. */
+async function sendBursts(socket: LanSocket, data: number[], isFinished: () => boolean): Promise<void> {
   const startedAt = performance.now();
   let sentCount = 0;
-  for (let elapsed = 0; elapsed < sendDuration && !isOver(); elapsed = performance.now() - startedAt) {
+  for (let elapsed = 0; elapsed < sendDuration && !isFinished(); elapsed = performance.now() - startedAt) {
     const isGuide = elapsed % (guideDuration + dataDuration) < guideDuration;
     if (isGuide) sentCount = 0;
     const lengths = isGuide ? guideBurst : guideBurst.map(() => data[sentCount++ % data.length]!);
-    // A full send buffer, or an iPhone's open question about the local network: all is repeated anyway.
+    // Sending can fail while the send buffer is full, or while an iPhone asks for access to the local network. Ignore
+    // this, because everything is repeated anyway.
     await socket
-      .burst(broadcastAddress, modulePort, lengths, datagramInterval)
-      .catch(() => (isOver() ? undefined : pause(burstLength * datagramInterval)));
+      .sendBurst(broadcastAddress, modulePort, lengths, datagramInterval)
+      .catch(() => (isFinished() ? undefined : pause(burstLength * datagramInterval)));
   }
 }
 
 let stopCurrentRun: (() => void) | undefined;
-/** The run before holds the port until its last burst has returned. */
+/** Settles when the previous run has closed its socket. Only then can the next run use the port. */
 let previousRun: Promise<unknown> = Promise.resolve();
 
 export const Smartconfig = {
-  getConnectedInfo: async () => ({ is5G: (await wifi.current()).band === '5' }),
+  getConnectedInfo: async () => ({ is5G: (await wifi.getCurrentNetwork()).band === '5' }),
 
-  /** Gives the module's MAC as twelve lower-case hex digits. */
+  /**
+   * Resolves to the module's MAC as twelve lower-case hex digits. Rejects if no module replies in time. Stops an
+   * earlier run.
+   */
   startEspTouch(ssid: string, bssid: string, password: string): Promise<string> {
     stopCurrentRun?.();
     return new Promise((resolve, reject) => {
-      let isOver = false;
-      let signalEnd!: () => void;
-      const whenOver = new Promise<void>(resolveOver => (signalEnd = resolveOver));
+      let isFinished = false;
+      let resolveFinished!: () => void;
+      const finished = new Promise<void>(resolveWait => (resolveFinished = resolveWait));
       const finish = (result: string | Error) => {
-        isOver = true;
+        isFinished = true;
         cancelTimeout();
-        signalEnd();
+        resolveFinished();
         if (typeof result === 'string') resolve(result);
         else reject(result);
       };
       const cancelTimeout = startTimeout(listenDuration, () => finish(new Error('no module answered')));
       stopCurrentRun = () => finish(new Error('stopped'));
 
-      async function run() {
-        const address = await lan.address();
+      async function sendUntilFinished() {
+        const address = await lan.getAddress();
         if (!address) throw new Error('no local address');
-        const { total, lengths } = touchLengths({ ssid, bssid, password, address });
-        if (isOver) return;
-        const onAnswer = (answer: Uint8Array) => {
+        const { total, lengths } = encodeTouchMessage({ ssid, bssid, password, address });
+        if (isFinished) return;
+        const onDatagram = (answer: Uint8Array) => {
           const mac = parseMac(answer, total);
           if (mac) finish(mac);
         };
-        const socket = await lan.open(null, answerPort, onAnswer, () => finish(new Error('the socket was lost')));
+        const socket = await lan.open(null, answerPort, onDatagram, () => finish(new Error('the socket was lost')));
         try {
-          await sendBursts(socket, lengths, () => isOver);
-          await whenOver;
+          await sendBursts(socket, lengths, () => isFinished);
+          await finished;
         } finally {
           socket.close();
         }
       }
-      previousRun = previousRun.then(run).catch((error: unknown) => finish(new Error(String(error))));
+      previousRun = previousRun.then(sendUntilFinished).catch((error: unknown) => finish(new Error(String(error))));
     });
   },
 

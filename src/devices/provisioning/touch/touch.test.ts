@@ -5,15 +5,21 @@ import { pause } from '../../../platform/timers';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { takeToast } from '../../../testing/mocks';
-import { categories, advanceTime, signInExpired, registration, setUpAddingTest } from '../../../testing/adding';
-import { SecondStep } from './SecondStep';
-import { crc8, touchLengths } from './touchLengths';
+import {
+  categories,
+  advanceTime,
+  signInExpired,
+  registrationPath,
+  setUpProvisioningTest,
+} from '../../../testing/provisioning';
+import { ConnectStep } from './ConnectStep';
+import { crc8, encodeTouchMessage } from './touchEncoding';
 
-/** For "Home" and "secret". */
-const answer = [19, 0xa4, 0xc1, 0x38, 0, 6, 0xa1, 10, 0, 0, 9];
+/** The reply of a module that has received the network "Home" with the password "secret". */
+const moduleReply = [19, 0xa4, 0xc1, 0x38, 0, 6, 0xa1, 10, 0, 0, 9];
 
-function mockAir() {
-  const air = {
+function mockSocket() {
+  const socket = {
     bursts: [] as { at: number; lengths: number[] }[],
     steps: [] as string[],
     failingBursts: 0,
@@ -21,53 +27,53 @@ function mockAir() {
   };
   const startedAt = Date.now();
   let isSending = false;
-  vi.spyOn(lan, 'address').mockResolvedValue('10.0.0.7');
+  vi.spyOn(lan, 'getAddress').mockResolvedValue('10.0.0.7');
   vi.spyOn(lan, 'open').mockImplementation(async (address, port, onDatagram) => {
-    air.steps.push(`open ${address}:${port}`);
-    air.deliver = bytes => onDatagram(Uint8Array.from(bytes), '10.0.0.9');
+    socket.steps.push(`open ${address}:${port}`);
+    socket.deliver = bytes => onDatagram(Uint8Array.from(bytes), '10.0.0.9');
     return {
       port,
       send: async () => null,
-      async burst(_host, _port, lengths, gap) {
-        if (air.failingBursts-- > 0) throw new Error('no buffer space');
-        air.bursts.push({ at: Date.now() - startedAt, lengths });
+      async sendBurst(_host, _port, lengths, gap) {
+        if (socket.failingBursts-- > 0) throw new Error('no buffer space');
+        socket.bursts.push({ at: Date.now() - startedAt, lengths });
         isSending = true;
         await new Promise(resolve => setTimeout(resolve, lengths.length * gap));
         isSending = false;
         return null;
       },
-      close: () => void air.steps.push(isSending ? 'close too early' : 'close'),
+      close: () => void socket.steps.push(isSending ? 'close too early' : 'close'),
     };
   });
-  return air;
+  return socket;
 }
 
-async function startRun(params = {}, prepare?: (mocks: ReturnType<typeof setUpAddingTest>) => void) {
-  const mocks = setUpAddingTest();
-  const air = mockAir();
+async function openAndStart(params = {}, prepare?: (mocks: ReturnType<typeof setUpProvisioningTest>) => void) {
+  const mocks = setUpProvisioningTest();
+  const socket = mockSocket();
   prepare?.(mocks);
-  const opened = await mocks.open(SecondStep, params);
-  // A hasty finger.
+  const opened = await mocks.open(ConnectStep, params);
+  // The user taps twice.
   void opened.screen.start();
   void opened.screen.start();
   await advanceTime();
-  return { ...mocks, ...opened, air };
+  return { ...mocks, ...opened, air: socket };
 }
 
-test('the coding counts bytes, and ends with the last number', () => {
+test('encodes UTF-8 bytes, and refuses more bytes than it can number', () => {
   expect(crc8([...new TextEncoder().encode('123456789')])).toBe(0xa1);
   const encode = (password: string) =>
-    touchLengths({ ssid: '家', bssid: '0:0:0:0:0:0', password, address: '10.0.0.7' });
+    encodeTouchMessage({ ssid: '家', bssid: '0:0:0:0:0:0', password, address: '10.0.0.7' });
   const { total, lengths } = encode('x'.repeat(110));
   expect([total, lengths.length, lengths.at(-2)]).toEqual([122, 384, 423]);
   expect(() => encode('x'.repeat(111))).toThrow('too long');
 });
 
-test('without an answer it sends for 45 s, guide and data in turn, past failed bursts, and gives up after 60', async () => {
-  const { air, screen, registrationTexts } = await startRun();
+test('without a reply, it sends for 45 s, despite failed bursts, and gives up after 60 s', async () => {
+  const { air, screen, registrationTexts } = await openAndStart();
   air.failingBursts = 3;
-  air.deliver(answer.slice(1));
-  air.deliver([20, ...answer.slice(1)]);
+  air.deliver(moduleReply.slice(1));
+  air.deliver([20, ...moduleReply.slice(1)]);
   await advanceTime(59_900);
   expect(screen.state.isLianJieZhong).toBe(true);
   for (const { at, lengths } of air.bursts) expect(lengths[0] === 515).toBe(at % 6000 < 2000);
@@ -77,11 +83,11 @@ test('without an answer it sends for 45 s, guide and data in turn, past failed b
   expect(air.steps).toEqual(['open null:18266', 'close']);
 });
 
-test('leaving ends the run after its burst, and the next one waits for the port', async () => {
-  const { air, screen, open } = await startRun();
+test('closing the screen stops sending after the current burst, and the next screen waits for the port', async () => {
+  const { air, screen, open } = await openAndStart();
   await advanceTime(3000);
   screen.unmount();
-  const next = (await open(SecondStep)).screen;
+  const next = (await open(ConnectStep)).screen;
   void next.start();
   await advanceTime(1000);
   next.unmount();
@@ -91,30 +97,30 @@ test('leaving ends the run after its burst, and the next one waits for the port'
 });
 
 test.each([
-  ['the preselected category', 'c2', 'c2', {}, []],
-  ['the first for the local group', 'blue-device-group', 'c1', {}, [[categories[0]]]],
-  ['a refusal', '', 'c1', signInExpired, [[categories[0]]]],
-])('the MAC of the answer is registered: %s', async (_, shown, sent, reply, handedBack) => {
-  const { air, screen, navigation, registrationTexts, returnData } = await startRun({}, mocks => {
-    globals.dangQainFenZuId = shown;
-    mocks.backEnd.answers[registration] = reply;
+  ['in the selected category', 'c2', 'c2', {}, []],
+  ['in the first category if the Bluetooth category is selected', 'blue-device-group', 'c1', {}, [[categories[0]]]],
+  ['but the back end refuses', '', 'c1', signInExpired, [[categories[0]]]],
+])('registers the MAC from the module’s reply, %s', async (_, selectedId, sentId, reply, shownCategories) => {
+  const { air, screen, navigation, registrationTexts, returnData } = await openAndStart({}, mocks => {
+    globals.dangQainFenZuId = selectedId;
+    mocks.backEnd.answers[registrationPath] = reply;
   });
-  air.deliver(answer);
+  air.deliver(moduleReply);
   await advanceTime(300);
   expect(registrationTexts()).toEqual([
-    expect.stringMatching(`"${sent}".*nickName:"[0-9a-z]{4}",macAddress:"a4c1380006a1"`),
+    expect.stringMatching(`"${sentId}".*nickName:"[0-9a-z]{4}",macAddress:"a4c1380006a1"`),
   ]);
   expect([screen.result.lianJieWanCheng, returnData.mock.calls, navigation.openedRoutes]).toEqual([
     reply !== signInExpired,
-    handedBack,
+    shownCategories,
     [],
   ]);
 });
 
-test('while the back end registers a module no second one is sought, also without the cover', async () => {
-  const { air, screen, backEnd, registrationTexts } = await startRun();
-  backEnd.answers[registration] = () => pause(20_000).then(() => ({ successMsg: ['Added'] }));
-  air.deliver(answer);
+test('a tap during the registration only shows the overlay again, and does not search for another module', async () => {
+  const { air, screen, backEnd, registrationTexts } = await openAndStart();
+  backEnd.answers[registrationPath] = () => pause(20_000).then(() => ({ successMsg: ['Added'] }));
+  air.deliver(moduleReply);
   await advanceTime(1000);
   const { hide } = screen.waitingOverlay;
   hide?.();
@@ -130,13 +136,13 @@ test('while the back end registers a module no second one is sought, also withou
   expect(air.steps).toEqual(['open null:18266', 'close']);
 });
 
-test('a registration that is answered after leaving reloads the list once more', async () => {
-  const { air, screen, backEnd, onReload, returnData } = await startRun({}, () => (globals.dangQainFenZuId = ''));
-  backEnd.answers[registration] = () => {
+test('reloads the device list again if the registration succeeds after the screen has closed', async () => {
+  const { air, screen, backEnd, onReload, returnData } = await openAndStart({}, () => (globals.dangQainFenZuId = ''));
+  backEnd.answers[registrationPath] = () => {
     screen.unmount();
     return { successMsg: ['Added'] };
   };
-  air.deliver(answer);
+  air.deliver(moduleReply);
   await advanceTime(300);
   expect([onReload.mock.calls.length, returnData.mock.calls, takeToast()]).toEqual([2, [], undefined]);
 });
@@ -147,13 +153,13 @@ test.each([
   ['a refused permission', 2, { permission: 'denied' }, 'dialog'],
   ['Android', 2, {}, 'AndroidApScreen'],
   ['an iPhone', 2, { system: 'iphone' }, 'IosApScreen'],
-])('the start with %s in mode %i', async (_, tianJiaSheBeiModel, phone, outcome) => {
-  const { air, screen, navigation } = await startRun({ tianJiaSheBeiModel }, mocks =>
+])('reacts to %s in mode %i', async (_, tianJiaSheBeiModel, phone, outcome) => {
+  const { air, screen, navigation } = await openAndStart({ tianJiaSheBeiModel }, mocks =>
     Object.assign(mocks.phone, phone),
   );
   const seen = [
     takeToast() && 'toast',
-    screen.question.state.requestLocationVissable && 'dialog',
+    screen.phoneSettingsPrompt.state.requestLocationVissable && 'dialog',
     air.bursts.length && 'run',
     ...navigation.openedRoutes.map(([route]) => route),
   ];

@@ -1,4 +1,6 @@
-/** Asks which network the new device is to join, and sees that the phone's own reaches the back end. */
+/**
+ * Asks for the Wi-Fi network that the new device will join, and checks that the phone's network reaches the back end.
+ */
 import { endpoints } from '../../../accounts/endpoints';
 import { Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
@@ -12,49 +14,54 @@ import { askToConfirm } from '../../kit/entry/askToConfirm';
 import { requestPermissions } from '../../kit/phone/permissions';
 import { type AddingParams, type NetworkParams, type ProductParams, touchMode } from '../params';
 import { getSaveWifiPassword, saveWifiPassword } from './passwords';
-import { currentSsid, hotspotSsid } from './ssid';
+import { getCurrentSsid, hotspotSsid } from './ssid';
 
-/** Stands in the place of a network's name. */
+/** Shown instead of a network name while none is known. */
 const unconnectedText = (): string => t('SC1000116');
 
 type ChosenNetwork = Omit<NetworkParams, 'tianJiaSheBeiModel'>;
 
 export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   readonly state = observableState({
+    /** The network's name in the form. */
     nowWiFi: unconnectedText(),
     wifiPassword: '',
+    /** Whether to remember the password. */
     isJiZhuMiMa: false,
     isKeyBoardShow: false,
+    /** Whether the overlay of the network check is shown. */
     isLoading: false,
   });
-  /** What the phone said that it is on. */
+  /** The name of the network that the phone is connected to. Empty until it is known. */
   private originWifi = '';
+  /** See `NetworkParams`. */
   private readonly naming = {};
 
   protected abstract openNextStep(network: ChosenNetwork): void;
-  protected abstract missingSsidReason(): Promise<TextKey>;
+  /** Returns the text that explains why the network's name is unknown. */
+  protected abstract findMissingSsidReason(): Promise<TextKey>;
 
   protected override onOpen(): void {
     this.addCleanup(keyboard.onVisibilityChange(isVisible => (this.state.isKeyBoardShow = isVisible)));
     this.getNowWiFi().catch((error: unknown) => console.log('Wi-Fi name', error));
-    // Somebody who has been sent to the settings comes back with it.
-    const stop = this.runEvery(1000, () => (this.originWifi ? stop() : void this.readSsid()));
+    // Retry every second, because the user may connect to a network in the phone's settings.
+    const stop = this.runEvery(1000, () => (this.originWifi ? stop() : void this.fillInCurrentNetwork()));
   }
 
   private async getNowWiFi(): Promise<void> {
-    // An iPhone goes on, and its alert says why the name is missing.
-    if (!(await requestPermissions(['nearbyWifi', 'location'])) && (await wifi.hotspotFlow()) !== 'iphone') return;
-    await this.readSsid();
-    if (!this.originWifi) this.offerWifiSettings(await this.missingSsidReason());
+    // On an iPhone, continue without the permissions: the alert below explains why the name is missing.
+    if (!(await requestPermissions(['nearbyWifi', 'location'])) && (await wifi.getHotspotFlow()) !== 'iphone') return;
+    await this.fillInCurrentNetwork();
+    if (!this.originWifi) this.offerWifiSettings(await this.findMissingSsidReason());
   }
 
-  private async readSsid(): Promise<void> {
+  private async fillInCurrentNetwork(): Promise<void> {
     const { state } = this;
-    const ssid = await currentSsid();
-    // Below the next steps the phone may be on the module's hotspot.
+    const ssid = await getCurrentSsid();
+    // While a later step covers this screen, the phone may be on the module's hotspot.
     if (!ssid || this.originWifi || !this.navigation.isFocused()) return;
     this.originWifi = ssid;
-    // Otherwise somebody is typing another name.
+    // Keep a name that the user has typed.
     if (state.nowWiFi !== unconnectedText()) return;
     state.nowWiFi = ssid;
     const password = await getSaveWifiPassword(ssid);
@@ -63,12 +70,12 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     state.isJiZhuMiMa = true;
   }
 
-  /** A name must not be typed onto the word that stands in its place. */
+  /** Clears the text "Unconnected", so that the user doesn't have to delete it. */
   onNameFocus(): void {
     if (this.state.nowWiFi === unconnectedText()) this.state.nowWiFi = '';
   }
 
-  /** The password stays: it may just have been typed. */
+  /** Fills in an empty name again. Keeps the password, because the user may have just typed it. */
   onNameBlur(): void {
     this.state.nowWiFi ||= this.originWifi || unconnectedText();
   }
@@ -88,14 +95,18 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     else void this.wifiMiMaYanZheng();
   }
 
+  /**
+   * "Check the Wi-Fi password": opens the next step if the phone's network reaches the back end. Otherwise, asks the
+   * user to confirm first.
+   */
   private async wifiMiMaYanZheng(): Promise<void> {
     const { state } = this;
     if (state.nowWiFi === hotspotSsid) return askToConfirm(this, t('网络连接提示'), () => this.continueIfFocused());
-    // The phone's network says nothing about another one.
+    // The app can only check the phone's own network.
     if (this.originWifi && this.originWifi !== state.nowWiFi) return this.continueIfFocused();
     state.isLoading = true;
     const answer = await this.sendRequest(endpoints.getCurUserInfo);
-    // Whoever has taken the cover away may be typing the password anew.
+    // The user has dismissed the overlay, and may be correcting the password.
     if (!state.isLoading) return;
     state.isLoading = false;
     if (answer === undefined) askToConfirm(this, t('网络连接提示'), () => this.continueIfFocused());
@@ -103,24 +114,25 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   }
 
   private continueIfFocused(): void {
-    // A late answer must not lay a second step over one that is under way.
+    // The response may arrive late, when the next step is already open.
     if (!this.isOpen || !this.navigation.isFocused()) return;
     const { nowWiFi: wifiSSID, wifiPassword } = this.state;
     this.openNextStep({ wifiSSID, wifiPassword, naming: this.naming, returnData: this.params.returnData ?? null });
   }
 }
 
-/** For Touch and the hotspot. */
+/** For devices that are added by Touch or through their hotspot. */
 export class WifiFormOverWifi extends WifiForm {
   protected openNextStep(network: ChosenNetwork): void {
     this.navigation.navigate('LianJieDiErBuScreen', { ...network, tianJiaSheBeiModel: this.params.tianJiaSheBeiModel });
   }
 
-  protected async missingSsidReason(): Promise<TextKey> {
-    return (await position.available()) ? 'WIFIPEIZHI连接WIFI' : 'WIFIPEIZHI连接位置';
+  protected async findMissingSsidReason(): Promise<TextKey> {
+    return (await position.isAvailable()) ? 'WIFIPEIZHI连接WIFI' : 'WIFIPEIZHI连接位置';
   }
 }
 
+/** For devices that are added over Bluetooth. */
 export class WifiFormOverBluetooth extends WifiForm {
   protected openNextStep(network: ChosenNetwork): void {
     const { macAddress, childModel } = this.params;
@@ -132,7 +144,7 @@ export class WifiFormOverBluetooth extends WifiForm {
     });
   }
 
-  protected async missingSsidReason(): Promise<TextKey> {
+  protected async findMissingSsidReason(): Promise<TextKey> {
     return 'WIFIPEIZHI连接WIFI';
   }
 

@@ -1,4 +1,4 @@
-/** Draws the form for the network's name and password. */
+/** The form for the Wi-Fi network's name and password. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
@@ -40,7 +40,7 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
         onFocus={() => screen.onNameFocus()}
         onBlur={() => screen.onNameBlur()}
       />
-      {/* With the keyboard for e-mail addresses Android would not mask it. */}
+      {/* Don't set `keyboardType` to "email-address": Android would show the password as plain text. */}
       <Field
         secureTextEntry
         selectTextOnFocus
@@ -60,8 +60,8 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
   );
 }
 
-export const OverWifi = createScreen<WifiForm>(WifiFormOverWifi, WifiFormView);
-export const OverBluetooth = createScreen<WifiForm>(WifiFormOverBluetooth, WifiFormView);
+export const WifiFormOverWifiScreen = createScreen<WifiForm>(WifiFormOverWifi, WifiFormView);
+export const WifiFormOverBluetoothScreen = createScreen<WifiForm>(WifiFormOverBluetooth, WifiFormView);
 
 const WifiBand = ({ isSupported, text }: { isSupported?: boolean; text: string }) => (
   <View

@@ -1,4 +1,7 @@
-/** The Wi-Fi passwords that the user asked to have remembered. They lie in the secure store, and no failure here is logged. */
+/**
+ * Remembers Wi-Fi passwords in the phone's secure storage. Failures are not logged, because they could contain a
+ * password.
+ */
 import { noExpiry, loadStoredList, wifiPasswordStorageDB } from '../../../shell/storage';
 
 interface SavedPassword {
@@ -12,10 +15,11 @@ const maxPasswords = 20;
 
 const loadPasswords = () => loadStoredList(wifiPasswordStorageDB, key) as Promise<SavedPassword[] | undefined>;
 
+/** Returns the saved password of a network. */
 export const getSaveWifiPassword = async (ssid: string): Promise<string | undefined> =>
   (await loadPasswords())?.find(record => record.ssid === ssid)?.password;
 
-/** A known network keeps its place, and the first places give way. */
+/** Replaces the password of a known network, or adds one to the end of the list. A full list loses its first entry. */
 export async function saveWifiPassword({ ssid, password }: Omit<SavedPassword, 'timestamp'>): Promise<void> {
   const history = await loadPasswords();
   if (!history) return;

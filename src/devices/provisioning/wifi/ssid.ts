@@ -1,11 +1,11 @@
-/** The name of the network that the phone is on. */
+/** The name of the Wi-Fi network that the phone is connected to. */
 import { wifi } from '../../../platform/network/wifi';
 
-/** Every module that waits in compatibility mode opens a hotspot of this name. */
+/** The hotspots of all modules in compatibility mode have this name. */
 export const hotspotSsid = 'RavidoriVuzered';
 
-/** Null off Wi-Fi, and while the system hides the name or can't tell it. */
-export async function currentSsid(): Promise<string | null> {
-  const { ssid } = await wifi.current().catch(() => ({ ssid: null }));
+/** Resolves to `null` without Wi-Fi, or if the system doesn't reveal the name. */
+export async function getCurrentSsid(): Promise<string | null> {
+  const { ssid } = await wifi.getCurrentNetwork().catch(() => ({ ssid: null }));
   return ssid === '<unknown ssid>' ? null : ssid;
 }

@@ -1,17 +1,20 @@
-/** The screen of a PWM generator with one or two channels. All but its switches shows the last report. */
+/**
+ * The main screen of a PWM generator with one or two channels. Switches show a tap immediately. All other values show
+ * the last report.
+ */
 import { runInAction } from 'mobx';
 
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { joinTexts, t } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { swallowSecondTap } from '../../../widgets/overlay/shield';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { ignoreSecondTap } from '../../../widgets/overlay/shield';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { Keypad } from '../../kit/entry/Keypad';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { deviceSettingsParams } from '../../kit/settings/params';
+import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
-import type { GeneratorKind } from '../kinds';
+import type { GeneratorKind } from '../generatorKinds';
 import type { LimitsParams } from '../limits/PwmSettingPage';
 import type { OperationParams } from '../operation/PwmCaoZuo';
 import {
@@ -23,23 +26,27 @@ import {
   type Settings,
   type Status,
 } from '../protocol';
-import { bandIndexOf, bandText, gearValueToFreq } from '../gears';
+import { bandIndexOf, bandText, gearValueToFreq } from '../frequency';
 import { PwmLink } from '../PwmLink';
 import { type Mode, modes, type Panel } from './modes';
-import { type ValueSource, type ValueRow, type ValueName, values } from './values';
+import { type ValueSource, type ValueRow, type ValueName, valueRowFactories } from './valueRows';
 
 export class Generator extends Screen<DeviceParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly keypad = new Keypad(this);
   readonly link: PwmLink;
   readonly modes: readonly Mode[];
-  /** The last status. Each of its fields is watched by itself: the counters move with every report. */
+  /**
+   * "Device data": the last status. Each field is observable separately, because the counters change with every report.
+   */
   readonly sheBeiData: Status;
   readonly channels: Channel[];
   readonly state = observableState({ hasReported: false, limits: [] as (Limits | undefined)[] });
-  /** These three are only handed on. */
+  /** The settings of the device. The settings screen gets them, like the next two fields, as a route parameter. */
   private settingParam: Settings | undefined;
+  /** The firmware version of the Wi-Fi module. */
   private guJianVersion = '';
+  /** Whether the device is online. */
   private zaiXian = false;
 
   constructor(
@@ -54,12 +61,12 @@ export class Generator extends Screen<DeviceParams> {
     const { macAddress } = this.device;
     this.link = new PwmLink(this, {
       macAddress,
-      reconnectOn: [kind.subpageClosedEvent],
+      refreshOn: [kind.subpageClosedEvent],
       subscriptions: { topics: ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'], qos: 0 },
       queries: ['find', 'CH-SETTING', 'SETTING', 'findport'],
       needsData: () => !this.isLoaded,
       paramHandlers: {
-        pwm_return: param => this.takeStatus(param),
+        pwm_return: param => this.applyStatus(param),
         'CH-SETTING': param => this.applyLimits(param),
         SETTING: param => Boolean((this.settingParam = parseSettings(param))),
       },
@@ -86,7 +93,7 @@ export class Generator extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  private takeStatus(param: unknown[]): true {
+  private applyStatus(param: unknown[]): true {
     const { status, channels } = parseStatus(this.kind.layout, param);
     runInAction(() => {
       applyReport(this.sheBeiData, status);
@@ -106,19 +113,22 @@ export class Generator extends Screen<DeviceParams> {
     return this.state.hasReported && this.channels.every((_, n) => this.state.limits[n]);
   }
 
-  /** Only once it is loaded. */
-  getSource({ channel }: Panel): ValueSource {
+  /** Call this only if `isLoaded`. */
+  getValueSource({ channel }: Panel): ValueSource {
     const limits = this.state.limits[channel]!;
     return { name: `CH${channel + 1}`, channel: this.channels[channel]!, limits, status: this.sheBeiData };
   }
 
-  getRow(panel: Panel, name: ValueName): ValueRow {
-    const source = this.getSource(panel);
-    const value: ValueRow = values[name](source);
+  getValueRow(panel: Panel, name: ValueName): ValueRow {
+    const source = this.getValueSource(panel);
+    const value: ValueRow = valueRowFactories[name](source);
     return panel.titlesIncludeChannel ? { ...value, title: joinTexts(source.name, value.title) } : value;
   }
 
-  /** By the size of a channel's frequency, whatever gear it came in. */
+  /**
+   * The frequency band of a channel. It can differ from the reported gear, because a value may be outside the range of
+   * its gear.
+   */
   currentBand(channelIndex: number): number {
     const { freqRange, freqValue } = this.channels[channelIndex]!;
     return bandIndexOf(gearValueToFreq(freqRange, freqValue));
@@ -127,6 +137,7 @@ export class Generator extends Screen<DeviceParams> {
     return bandText(this.currentBand(channelIndex));
   }
 
+  /** The wave to draw for a channel. `dutyCycle` is in percent and `phase` in degrees. */
   getWave(channelIndex: number): { dutyCycle: number; phase: number } {
     const { sheBeiData: status } = this;
     const channel = this.channels[channelIndex]!;
@@ -135,17 +146,18 @@ export class Generator extends Screen<DeviceParams> {
     return { dutyCycle: dutyIfOn(channel.enable), phase: [0, channel.phase][status.workMode] ?? 180 * channelIndex };
   }
 
-  toggle(method: string, name: string, fields: Record<string, number> = this.sheBeiData): void {
+  /** Switches a value of `fields` between 0 and 1, and sends the command. */
+  toggleField(method: string, name: string, fields: Record<string, number> = this.sheBeiData): void {
     toggleOptimistically(this, fields, name, newValue => this.link.sheBeiSet(method, newValue));
   }
 
-  /** No cover takes the second tap of a double tap here. */
   handleChangeMode(mode: number): void {
     this.link.sheBeiSet('MODE', mode);
-    swallowSecondTap();
+    // No overlay blocks the second tap of a double tap here, so ignore that tap explicitly.
+    ignoreSecondTap();
   }
 
-  /** Whoever taps STOP gets a STOP. A START does nothing to an output that runs and goes on running. */
+  /** Always sends STOP, even if the output seems to be stopped. Sends START only if the output isn't running. */
   setRunning(shouldRun: boolean): void {
     const { sheBeiData: status } = this;
     const runState = Number(shouldRun);
@@ -154,16 +166,16 @@ export class Generator extends Screen<DeviceParams> {
       setOptimistically(this, status, 'runState', runState, () => this.link.sheBeiSet('ONOFF', runState));
   }
 
-  onSliderReleased(panel: Panel, name: ValueName, newValue: number): void {
-    const { method, slider } = this.getRow(panel, name);
+  sendSliderValue(panel: Panel, name: ValueName, newValue: number): void {
+    const { method, slider } = this.getValueRow(panel, name);
     if (slider) this.link.sheBeiSet(method, slider.toParam(newValue));
   }
 
-  edit(panel: Panel, name: ValueName): void {
-    const { title, keypad } = this.getRow(panel, name);
-    // The row is read anew at the end: limits may be reported while the keypad is open.
+  editValue(panel: Panel, name: ValueName): void {
+    const { title, keypad } = this.getValueRow(panel, name);
+    // Get the row again for the check, because new limits may be reported while the keypad is open.
     const send = (number: string, { unit }: { unit: string }) =>
-      this.handleConfirm(number, unit, this.getRow(panel, name));
+      this.handleConfirm(number, unit, this.getValueRow(panel, name));
     this.keypad.open({ ...keypad, title, send });
   }
 
@@ -179,16 +191,17 @@ export class Generator extends Screen<DeviceParams> {
     this.navigation.navigate(this.kind.limitsRoute, params satisfies LimitsParams);
   }
 
+  /** "More operations": opens the settings screen. */
   gengDuoCaoZuo(): void {
     const { device, settingParam, zaiXian, guJianVersion } = this;
-    const codeOrNull = (value: number | undefined) => (value === 0 ? null : value);
+    const nullIfZero = (value: number | undefined) => (value === 0 ? null : value);
     this.navigation.navigate(this.kind.operationRoute, {
-      ...deviceSettingsParams(device),
+      ...createDeviceSettingsParams(device),
       zaiXian,
       isShare: device.share,
       guJianVersion,
-      chanPinGuJianVersion: codeOrNull(settingParam?.firmware),
-      chanPinXingHao: codeOrNull(settingParam?.model),
+      chanPinGuJianVersion: nullIfZero(settingParam?.firmware),
+      chanPinXingHao: nullIfZero(settingParam?.model),
       daoChuData: [],
       ...this.link.routeParams,
     } satisfies OperationParams);

@@ -1,4 +1,4 @@
-/** A generator's page: power and start, the waves, the modes, and the panels of the current one. */
+/** The main screen of a generator: power switch, waves, work modes, and the panels of the selected mode. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -6,12 +6,12 @@ import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
 import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { KeypadView } from '../../kit/entry/KeypadView';
-import { dual, single } from '../kinds';
+import { dual, single } from '../generatorKinds';
 import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { Generator } from './Generator';
-import { MotorPanel } from './MotorPanel';
+import { PowerPanel } from './PowerPanel';
 import { PanelView } from './PanelView';
-import { WaveBlock } from './WaveBlock';
+import { WaveDisplay } from './WaveDisplay';
 
 export function GeneratorView({ screen }: { screen: Generator }) {
   if (!screen.isLoaded) return <WaitingForDevice />;
@@ -19,8 +19,8 @@ export function GeneratorView({ screen }: { screen: Generator }) {
   const tabs = screen.modes.map(({ label }, value) => ({ label: t(label), value, testID: `mode-${value}` }));
   return (
     <Page testID="generator">
-      <MotorPanel screen={screen} />
-      <WaveBlock screen={screen} />
+      <PowerPanel screen={screen} />
+      <WaveDisplay screen={screen} />
       <View style={styles.modes}>
         <Card style={styles.tabs}>
           <SegmentedControl

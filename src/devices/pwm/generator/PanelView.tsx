@@ -1,4 +1,4 @@
-/** One panel of a work mode: its heading, its values with their sliders and switches, and its run button. */
+/** A panel of a work mode: a heading, values with their sliders and switches, and in some modes a run button. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -14,12 +14,12 @@ import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { Generator } from './Generator';
 import type { Panel } from './modes';
-import { valueSwitches, type ValueName } from './values';
+import { valueSwitchFactories, type ValueName } from './valueRows';
 
 interface Props {
   screen: Generator;
   panel: Panel;
-  /** It shares its line with another. */
+  /** Another panel is next to this one. */
   narrow?: boolean;
 }
 
@@ -47,11 +47,11 @@ export const PanelView = ({ screen, panel, narrow }: Props) => (
 );
 
 const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: ValueName }) => {
-  const { title, caption, text, unit, method, slider } = screen.getRow(panel, name);
-  const toggle = valueSwitches[name]?.(screen.getSource(panel));
+  const { title, caption, text, unit, method, slider } = screen.getValueRow(panel, name);
+  const toggle = valueSwitchFactories[name]?.(screen.getValueSource(panel));
   const sliderLabel = useSliderLabel({
     formatValue: slider?.formatValue ?? String,
-    onSlidingComplete: newValue => screen.onSliderReleased(panel, name, newValue),
+    onSlidingComplete: newValue => screen.sendSliderValue(panel, name, newValue),
     hideOnRelease: slider?.hideOnRelease,
   });
   return (
@@ -62,7 +62,7 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
           <Switch
             on={toggle.fields[toggle.field] === 1}
             label={panel.titlesIncludeChannel ? `${panel.heading()} ${toggle.label}` : toggle.label}
-            onPress={() => screen.toggle(toggle.method, toggle.field, toggle.fields)}
+            onPress={() => screen.toggleField(toggle.method, toggle.field, toggle.fields)}
             testID={toggle.method}
           />
         </View>
@@ -73,7 +73,7 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
           label={title}
           value={sliderLabel.text ?? text}
           unit={unit}
-          onPress={() => screen.edit(panel, name)}
+          onPress={() => screen.editValue(panel, name)}
           style={[narrow ? styles.narrowBox : styles.box, !caption && styles.fill]}
           testID={method}
         />
@@ -94,7 +94,7 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
 });
 
 const RunButton = observer(({ screen, panel }: Props) => {
-  const { name, channel, status } = screen.getSource(panel);
+  const { name, channel, status } = screen.getValueSource(panel);
   const isOn = channel.enable === 1;
   const text = t(!isOn ? '关闭' : status.runState === 1 ? '运行中' : '准备中');
   const color = isOn ? colors.card : colors.quiet;
@@ -103,7 +103,7 @@ const RunButton = observer(({ screen, panel }: Props) => {
       role="switch"
       label={`${name} ${text}`}
       on={isOn}
-      onPress={() => screen.toggle(`${name}-EN`, 'enable', channel)}
+      onPress={() => screen.toggleField(`${name}-EN`, 'enable', channel)}
       style={[styles.run, isOn && { backgroundColor: colors.accentBackground }]}
       testID={`${name}-EN`}
     >

@@ -6,27 +6,27 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { takeBrokerCalls } from '../../../testing/mocks';
 import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
-import { dual, type GeneratorKind, single } from '../kinds';
+import { dual, type GeneratorKind, single } from '../generatorKinds';
 import { mac, samples, setUpGeneratorTests } from '../../../testing/generator';
 import type { Generator } from './Generator';
 import { GeneratorView } from './GeneratorView';
-import type { ValueName } from './values';
+import type { ValueName } from './valueRows';
 
 vi.mock('../../../widgets/charts/live/WaveBar', { spy: true });
 vi.mock('../../../widgets/slider/DragSlider', { spy: true });
 
-const { sendReport, open, takeOutcome } = setUpGeneratorTests();
+const { sendReport, openGenerator, takeOutcome } = setUpGeneratorTests();
 const kinds = { dual, single };
 
-/** The first panel of this channel that has the value, in whichever mode. */
-const panelOf = (screen: Generator, channel: number, name: ValueName) =>
+/** Finds the first panel with this value of a channel, in any mode. */
+const findPanel = (screen: Generator, channel: number, name: ValueName) =>
   screen.modes
     .flatMap(({ rows }) => rows.flat())
-    .find(one => one.channel === channel - 1 && one.values.includes(name))!;
+    .find(panel => panel.channel === channel - 1 && panel.values.includes(name))!;
 
 function renderGenerator(kind: GeneratorKind, slots?: Record<number, unknown>) {
-  const { screen, loadSample } = open(kind);
-  loadSample(slots);
+  const { screen, reportSample } = openGenerator(kind);
+  reportSample(slots);
   const View = observer(GeneratorView);
   render(
     <SafeAreaInsetsContext value={{ top: 0, left: 0, right: 0, bottom: 0 }}>
@@ -35,40 +35,40 @@ function renderGenerator(kind: GeneratorKind, slots?: Record<number, unknown>) {
   );
   onTestFinished(cleanup);
   return {
-    text: () => page.getByTestId('generator').textContent,
-    on: () => page.getAllByRole('switch', { checked: true }).map(({ dataset }) => dataset['testid']),
-    reports: (more: Record<number, unknown>) => act(() => loadSample({ ...slots, ...more })),
+    getText: () => page.getByTestId('generator').textContent,
+    getActiveSwitches: () => page.getAllByRole('switch', { checked: true }).map(({ dataset }) => dataset['testid']),
+    reportChanges: (more: Record<number, unknown>) => act(() => reportSample({ ...slots, ...more })),
   };
 }
 
-test('each slot of both kinds is shown in its place', () => {
+test('shows each reported value in the right place', () => {
   const head = 'Auto start on power-upOFFONSTARTSTOP';
   const two = renderGenerator(dual);
   const display = `${head}CH13.30vPulse 77K1CH2-.--vPulse 88K2O1Time: 01:00O2IndepSyncComp`;
-  expect(two.text()).toBe(`${display}CH1Freq20.0KHzDuty80.0%Pulse5RunningCH2Freq1.50KHzDuty50.6%Pulse6Disable`);
-  expect(two.on()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
-  two.reports({ 1: 0, 3: 1 });
-  expect(two.text()).toBe(
+  expect(two.getText()).toBe(`${display}CH1Freq20.0KHzDuty80.0%Pulse5RunningCH2Freq1.50KHzDuty50.6%Pulse6Disable`);
+  expect(two.getActiveSwitches()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
+  two.reportChanges({ 1: 0, 3: 1 });
+  expect(two.getText()).toBe(
     `${display}Shared freq (A\u00a0=\u00a0B)Shared freq (A\u00a0=\u00a0B)20.0KHzPhase offset (B relative to A)45°` +
       'CH1Duty80.0%Phase10°Pulse5PreparingCH2Duty50.6%Phase90°Pulse6Disable',
   );
-  two.reports({ 3: 2 });
-  expect(two.text()).toBe(
+  two.reportChanges({ 3: 2 });
+  expect(two.getText()).toBe(
     `${display}Complementary output (B\u00a0=\u00a0¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`,
   );
-  two.reports({ 3: 3 });
-  expect(two.text()).toBe(display);
+  two.reportChanges({ 3: 3 });
+  expect(two.getText()).toBe(display);
   cleanup();
 
   const one = renderGenerator(single);
-  expect(one.text()).toBe(
+  expect(one.getText()).toBe(
     `${head}12.34vPulse 77K1K2O1Time: 00:01O2NormalFinePulse输出参数正脉冲01.500秒负脉冲00.005秒Pulse6`,
   );
-  expect(one.on()).toEqual(['PON', 'DEVICE', 'O1', 'CH1-FSW']);
+  expect(one.getActiveSwitches()).toEqual(['PON', 'DEVICE', 'O1', 'CH1-FSW']);
 });
 
-test('it waits for the status and each channel’s whole limits; what is no list changes nothing, what is no number reads 0', () => {
-  const { screen } = open(dual);
+test('waits for the status and all limits, ignores reports without a list, and replaces invalid values by 0', () => {
+  const { screen } = openGenerator(dual);
   const [first, second] = samples.dual.limits;
   sendReport('CH-SETTING', [first, [1, 100, 2]]);
   sendReport('pwm_return', ['1', true, null, 'x', '1e999', ' 7 ']);
@@ -102,10 +102,10 @@ test.each([
   ['single', 1, 'positivePulse', '01.001', '秒', 'P_PULSE 1001'],
   ['single', 1, 'positivePulse', '10.5', '秒', '只能在0.001与10之间'],
   ['single', 1, 'negativePulse', '2', '秒', 'N_PULSE 2000'],
-] as const)('%s, channel %d, %s: the entry "%s" %s gives %s', (kind, channel, name, typed, unit, result) => {
-  const { screen, loadSample } = open(kinds[kind]);
-  loadSample();
-  screen.edit(panelOf(screen, channel, name), name);
+] as const)('%s, channel %d, %s: entering "%s" %s leads to %s', (kind, channel, name, typed, unit, result) => {
+  const { screen, reportSample } = openGenerator(kinds[kind]);
+  reportSample();
+  screen.editValue(findPanel(screen, channel, name), name);
   screen.keypad.handleConfirm(typed, unit);
   expect([takeOutcome(), screen.keypad.state.request]).toEqual([result, undefined]);
 });
@@ -115,28 +115,28 @@ test.each([
   [0, 1000, '1.00 KHz', '[1,100]', '1.00~9.99 KHz'],
   [1, 1000, '10.0 KHz', '[2,100]', '10.0~99.9 KHz'],
   [3, 200, '200 KHz', '[3,200]', '100~150 KHz'],
-])('the frequency [%d, %d] opens as %s, and goes back untouched as %s', (gear, value, opening, pair, band) => {
-  const { screen, loadSample } = open(single);
-  loadSample({ 4: gear, 5: value }, Object.assign([...samples.single.limits], { 1: 1, 3: 200 }));
-  screen.edit(panelOf(screen, 1, 'frequency'), 'frequency');
+])('the keypad shows [%d, %d] as %s, and sends it unchanged as %s', (gear, value, opening, pair, band) => {
+  const { screen, reportSample } = openGenerator(single);
+  reportSample({ 4: gear, 5: value }, Object.assign([...samples.single.limits], { 1: 1, 3: 200 }));
+  screen.editValue(findPanel(screen, 1, 'frequency'), 'frequency');
   const row = screen.keypad.state.request!;
   screen.keypad.handleConfirm(row.value!, row.unit);
   expect([`${row.value} ${row.unit}`, takeOutcome()]).toEqual([opening, `CH1-FREQ ${pair}`]);
   expect(screen.currentBandText(0)).toBe(band);
 });
 
-test('every STOP goes out, and each START but to an output that runs on; a quick hand waits for no report', () => {
-  const { screen, loadSample } = open(dual);
-  const taps = (power: number, runState: number, ...wanted: boolean[]) => {
+test('sends every STOP, and START unless the output is running, without waiting for reports between taps', () => {
+  const { screen, reportSample } = openGenerator(dual);
+  const tapButtons = (power: number, runState: number, ...starts: boolean[]) => {
     vi.advanceTimersByTime(10_000);
-    loadSample({ 0: power, 1: runState });
-    return wanted.map(start => (screen.setRunning(start), takeOutcome())).join(', ');
+    reportSample({ 0: power, 1: runState });
+    return starts.map(start => (screen.setRunning(start), takeOutcome())).join(', ');
   };
   const refusal = 'Cannot operate while powered off. Please turn on.';
-  expect(taps(1, 0, true, false, true)).toBe('ONOFF 1, ONOFF 0, ONOFF 1');
-  expect(taps(1, 1, true, false, true)).toBe(', ONOFF 0, ONOFF 1');
-  expect(taps(0, 0, true, false)).toBe(`${refusal}, ${refusal}`);
-  screen.toggle('DEVICE', 'power');
+  expect(tapButtons(1, 0, true, false, true)).toBe('ONOFF 1, ONOFF 0, ONOFF 1');
+  expect(tapButtons(1, 1, true, false, true)).toBe(', ONOFF 0, ONOFF 1');
+  expect(tapButtons(0, 0, true, false)).toBe(`${refusal}, ${refusal}`);
+  screen.toggleField('DEVICE', 'power');
   screen.setRunning(true);
   expect(takeOutcome()).toBe('DEVICE 1 ONOFF 1');
 });
@@ -148,36 +148,36 @@ test.each([
   ['single', { 1: 0 }, '0@0'],
   ['single', { 1: 1 }, '25@0'],
 ] as const)('the waves of the %s generator with %j are %s', (kind, slots, waves) => {
-  const { screen, loadSample } = open(kinds[kind]);
-  loadSample(slots);
+  const { screen, reportSample } = openGenerator(kinds[kind]);
+  reportSample(slots);
   expect(screen.channels.map((_, n) => Object.values(screen.getWave(n)).join('@')).join(' ')).toBe(waves);
 });
 
-test('a box shows its drag until 600 ms after the last release; the dead time’s not at all', () => {
+test('shows the value of the slider in the box until 600 ms after its release, except for the dead time', () => {
   renderGenerator(dual, { 3: 2 });
-  const nudge = (id: string) =>
+  const moveSlider = (id: string) =>
     [fireEvent.keyDown, fireEvent.keyUp].forEach(press =>
       press(page.getByTestId(`${id}-slider`), { key: 'ArrowRight' }),
     );
-  const boxesAfter = (ms: number) => {
+  const getBoxTextsAfter = (ms: number) => {
     act(() => void vi.advanceTimersByTime(ms));
     return ['CH1-FREQ', 'DEADTIME'].map(id => page.getByTestId(id).textContent).join(' ');
   };
-  nudge('CH1-FREQ');
-  nudge('DEADTIME');
-  expect([boxesAfter(400), takeOutcome()]).toEqual(['23.6KHz 12ns', 'CH1-FREQ [2,236] DEADTIME 13']);
-  nudge('CH1-FREQ');
-  expect([boxesAfter(599), boxesAfter(1)]).toEqual(['23.6KHz 12ns', '20.0KHz 12ns']);
+  moveSlider('CH1-FREQ');
+  moveSlider('DEADTIME');
+  expect([getBoxTextsAfter(400), takeOutcome()]).toEqual(['23.6KHz 12ns', 'CH1-FREQ [2,236] DEADTIME 13']);
+  moveSlider('CH1-FREQ');
+  expect([getBoxTextsAfter(599), getBoxTextsAfter(1)]).toEqual(['23.6KHz 12ns', '20.0KHz 12ns']);
 });
 
-test('a report that moves only counters and run time redraws neither waves nor sliders', () => {
-  const { text } = renderGenerator(dual);
+test('does not redraw waves and sliders if only the counters and the run time have changed', () => {
+  const { getText } = renderGenerator(dual);
   const countRedraws = (slots: Record<number, number>) => {
     const spies = [vi.mocked(WaveBar).mockClear(), vi.mocked(DragSlider).mockClear()];
     act(() => sendReport('pwm_return', Object.assign([...samples.dual.status], slots)));
     return spies.map(spy => spy.mock.calls.length);
   };
   expect(countRedraws({ 9: 1234, 12: 331, 18: 99, 29: 7200 })).toEqual([0, 0]);
-  expect(text()).toMatch(/Pulse 1234.*02:00/);
+  expect(getText()).toMatch(/Pulse 1234.*02:00/);
   expect([countRedraws({ 6: 500 }), takeBrokerCalls(mac)]).toEqual([[1, 1], []]);
 });

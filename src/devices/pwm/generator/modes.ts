@@ -1,27 +1,27 @@
-/** The work modes of both kinds of generator, in the order of their numbers, each with its panels. */
+/** The work modes of a generator and their panels. A mode's position is its number in reports and commands. */
 import { keepChinese, joinTexts, t, type TextKey } from '../../../shell/i18n';
-import type { GeneratorKind } from '../kinds';
-import { sharedFrequencyText, type ValueName } from './values';
+import type { GeneratorKind } from '../generatorKinds';
+import { sharedFrequencyLabel, type ValueName } from './valueRows';
 
 export interface Panel {
   channel: 0 | 1;
   heading: () => string;
-  /** Its keypads have the channel's name before their titles. */
+  /** Puts the channel's name before the titles of the keypads. */
   titlesIncludeChannel?: true;
-  /** The title of the limit page, where the heading leads there. */
+  /** The title of the screen with the channel's limits. Without it, the panel has no button that opens this screen. */
   limitsTitle?: () => string;
   values: readonly ValueName[];
-  /** It ends in the channel's run button. */
+  /** Shows the button that switches the channel on and off. */
   hasRunButton?: true;
 }
 
 export interface Mode {
   label: TextKey;
-  /** From the top; the panels of one line stand side by side. */
+  /** From top to bottom. The panels of a row are next to each other. */
   rows: readonly (readonly Panel[])[];
 }
 
-const channelPanels = (...values: ValueName[]): Panel[] =>
+const createChannelPanels = (...values: ValueName[]): Panel[] =>
   ([0, 1] as const).map(channel => ({
     channel,
     heading: () => `CH${channel + 1}`,
@@ -31,7 +31,7 @@ const channelPanels = (...values: ValueName[]): Panel[] =>
     hasRunButton: true,
   }));
 
-const sharedPanel: Panel = { channel: 0, heading: sharedFrequencyText, values: ['sharedFrequency', 'phaseShift'] };
+const sharedPanel: Panel = { channel: 0, heading: sharedFrequencyLabel, values: ['sharedFrequency', 'phaseShift'] };
 
 const complementPanel: Panel = {
   channel: 0,
@@ -41,19 +41,19 @@ const complementPanel: Panel = {
 };
 
 const outputTitle = () => keepChinese('输出参数');
-const outputPanels = (...values: ValueName[]): Panel[] => [
+const createOutputPanels = (...values: ValueName[]): Panel[] => [
   { channel: 0, heading: outputTitle, limitsTitle: outputTitle, values },
 ];
 
 export const modes: Record<GeneratorKind['name'], readonly Mode[]> = {
   dual: [
-    { label: '独立', rows: [channelPanels('frequency', 'duty', 'pulseCount')] },
-    { label: '同步', rows: [[sharedPanel], channelPanels('duty', 'phase', 'pulseCount')] },
+    { label: '独立', rows: [createChannelPanels('frequency', 'duty', 'pulseCount')] },
+    { label: '同步', rows: [[sharedPanel], createChannelPanels('duty', 'phase', 'pulseCount')] },
     { label: '互补', rows: [[complementPanel]] },
   ],
   single: [
-    { label: '普通', rows: [outputPanels('frequency', 'duty', 'pulseCount')] },
-    { label: '精细', rows: [outputPanels('frequency', 'duty', 'pulseCount')] },
-    { label: '脉冲', rows: [outputPanels('positivePulse', 'negativePulse', 'pulseCount')] },
+    { label: '普通', rows: [createOutputPanels('frequency', 'duty', 'pulseCount')] },
+    { label: '精细', rows: [createOutputPanels('frequency', 'duty', 'pulseCount')] },
+    { label: '脉冲', rows: [createOutputPanels('positivePulse', 'negativePulse', 'pulseCount')] },
   ],
 };

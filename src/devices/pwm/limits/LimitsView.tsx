@@ -1,4 +1,4 @@
-/** A channel's limits: a card for each pair, and one for the analog input. */
+/** The limits of a channel: a card for each pair of limits, and one for the analog input. */
 import { Fragment } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -14,7 +14,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, cardPadding } from '../../../widgets/theme';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { shiftAndRound } from '../../kit/readings/decimals';
-import { dual, single } from '../kinds';
+import { dual, single } from '../generatorKinds';
 import type { Limits } from '../protocol';
 import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { PwmSettingPage } from './PwmSettingPage';
@@ -36,7 +36,7 @@ function LimitsView({ screen }: { screen: PwmSettingPage }) {
                 <ValueBox
                   label={bound.title}
                   value={bound.text}
-                  onPress={() => screen.edit(range, bound)}
+                  onPress={() => screen.editBound(range, bound)}
                   style={styles.box}
                   testID={bound.field}
                 />

@@ -1,16 +1,19 @@
-/** The limits of one channel of a generator. They are written whole, and shown as they were last reported. */
+/**
+ * The screen with the limits of a generator's channel. Each command sends all limits, even if the user changes only
+ * one.
+ */
 import { type ScreenNavigation, Screen } from '../../../navigation/Screen';
-import { stopwatch } from '../../../platform/timers';
+import { startStopwatch } from '../../../platform/timers';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { rollBackIfLost } from '../../../shell/links/optimistic';
+import { rollBackIfLost } from '../../../shell/links/optimisticUpdates';
 import { Draft } from '../../kit/entry/Draft';
 import { Keypad } from '../../kit/entry/Keypad';
 import type { LinkRouteParams } from '../../kit/link/MultiTransportLink';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
 import { toRawNumber } from '../../kit/readings/decimals';
-import type { GeneratorKind } from '../kinds';
-import { type Limits, limitValues, queryText, parseLimits } from '../protocol';
+import type { GeneratorKind } from '../generatorKinds';
+import { type Limits, toLimitList, formatQuery, parseLimits } from '../protocol';
 import { PwmLink } from '../PwmLink';
 import { type Bound, type Range, rangeFactories } from './ranges';
 
@@ -21,26 +24,40 @@ export interface LimitsParams extends LinkRouteParams {
 }
 
 export class PwmSettingPage extends Screen<LimitsParams> {
-  /** Every write is whole, so it takes along what has gone out and has no answer yet: a quick third would undo the second. */
+  /**
+   * The reported limits, and the changes that the generator hasn't confirmed yet. Each command must include those
+   * changes. Otherwise it would undo them.
+   */
   private readonly form = new Draft<Partial<Limits>>({});
   readonly keypad = new Keypad(this);
   readonly link = new PwmLink(this, {
     macAddress: this.params.macAddress ?? '',
-    from: this.params,
+    inheritedLink: this.params,
     queries: ['find', 'CH-SETTING', 'findport'],
-    needsData: () => !this.limits || this.isStale,
+    needsData: () => !this.limits || this.areLimitsStale,
     paramHandlers: { 'CH-SETTING': param => this.applyLimits(param) },
   });
   private readonly channel = this.params.channel ?? 0;
+  /** The number of commands that the generator hasn't replied to. */
   private unansweredCount = 0;
-  /** The line was away, and another phone may have changed the limits. What is tapped now goes out once they are told. */
-  private isStale = false;
-  /** In ms since the first report after an outage. What soon follows is taken for answers to the pages' questions. */
+  /**
+   * Set after the broker was disconnected, because another phone may have changed the limits meanwhile. The user's
+   * changes are then sent when the generator has reported its limits again.
+   */
+  private areLimitsStale = false;
+  /**
+   * In ms since the first report after a reconnect. The reports that follow soon after it count as replies to the
+   * queries that this screen and the one below repeat after a reconnect, not as replies to commands.
+   */
   private timeSinceFirstReport = () => Infinity;
+  /** In ms since the user's last change. */
   private timeSinceChange = () => Infinity;
-  /** One that the generator has missed must not go out with the next change, long after. */
+  /**
+   * Queries the limits if the generator doesn't reply to a command. Otherwise a lost change would be sent with the next
+   * change, which may be much later.
+   */
   private readonly pendingLimits = new PendingConfirmation(this, () =>
-    this.link.broker.publish(`APPWT${this.params.macAddress}`, queryText('CH-SETTING')),
+    this.link.broker.publish(`APPWT${this.params.macAddress}`, formatQuery('CH-SETTING')),
   );
 
   constructor(
@@ -51,14 +68,14 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   }
 
   protected override onOpen() {
-    this.listen('mqttChongLian', () => (this.isStale = true));
+    this.listen('mqttChongLian', () => (this.areLimitsStale = true));
     this.link.open();
   }
 
   protected override onClose() {
-    this.forgetOldChanges();
-    // What was tapped goes out, also if nobody has told the limits yet.
-    if (this.isStale && this.unansweredCount) this.sendLimits(false);
+    this.clearOldChanges();
+    // Send the changes that still wait for the generator to report its limits.
+    if (this.areLimitsStale && this.unansweredCount) this.sendLimits(false);
     this.link.close();
     emit(this.kind.subpageClosedEvent);
   }
@@ -67,27 +84,33 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     const reportedLimits = parseLimits(this.kind.layout, param);
     if (!reportedLimits.every(Boolean)) return false;
     this.form.applyReport(reportedLimits[this.channel]!);
-    this.forgetOldChanges();
-    if (this.isStale) this.timeSinceFirstReport = stopwatch();
+    this.clearOldChanges();
+    if (this.areLimitsStale) this.timeSinceFirstReport = startStopwatch();
     if (this.pendingLimits.hasTimedOut || (this.timeSinceFirstReport() > 5000 && --this.unansweredCount <= 0))
-      this.forgetChanges();
-    if (this.isStale && this.unansweredCount) this.sendLimits(false);
-    this.isStale = false;
+      this.clearChanges();
+    if (this.areLimitsStale && this.unansweredCount) this.sendLimits(false);
+    this.areLimitsStale = false;
     return true;
   }
 
-  /** The phone may have been away since: others have set the limits. While it is in use the page has asked again by then. */
-  private forgetOldChanges(): void {
-    if (this.timeSinceChange() > 15_000) this.forgetChanges();
+  /**
+   * Discards unconfirmed changes after a while. This matters when the app was in the background, because other users
+   * may have changed the limits meanwhile. While the app is in use, `pendingLimits` finds lost changes sooner.
+   */
+  private clearOldChanges(): void {
+    if (this.timeSinceChange() > 15_000) this.clearChanges();
   }
 
-  private forgetChanges(): void {
+  private clearChanges(): void {
     this.pendingLimits.markConfirmed();
     this.form.clearChanges();
     this.unansweredCount = 0;
   }
 
-  /** A slider stays where it was left, all else waits for the generator's word. */
+  /**
+   * The reported limits. Only `analogMax`, which has a slider, shows a change before the generator confirms it.
+   * `undefined` until the limits are reported.
+   */
   get limits(): Limits | undefined {
     const { reported, values } = this.form;
     return 'analogMax' in reported ? ({ ...reported, analogMax: values.analogMax } as Limits) : undefined;
@@ -98,45 +121,50 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     return limits ? rangeFactories[this.kind.name].map(createRange => createRange(limits)) : [];
   }
 
-  edit({ isCrossed }: Range, { title, keypad, parseInput }: Bound): void {
+  editBound({ isOutOfOrder }: Range, { title, keypad, parseInput }: Bound): void {
     this.keypad.open({
       ...keypad,
       title,
       send: (number, { typed, unit }) => {
-        // No frequency at all is no limit.
-        if (typed || !keypad.frequency) this.write(parseInput(number, unit), isCrossed);
+        // Ignore an empty frequency, because 0 Hz is no valid limit.
+        if (typed || !keypad.frequency) this.changeLimits(parseInput(number, unit), isOutOfOrder);
       },
     });
   }
 
-  /** 0 off; the analog input sets 1 the frequency, 2 the duty. */
+  /** With 1, the analog input controls the frequency, with 2 the duty cycle. 0 means that it controls nothing. */
   setAnalogControl(analogControlMode: number): void {
-    this.write({ analogControlMode });
+    this.changeLimits({ analogControlMode });
   }
 
   setAnalogMax(volts: number): void {
-    this.write({ analogMax: toRawNumber(volts, 1) ?? 0 });
+    this.changeLimits({ analogMax: toRawNumber(volts, 1) ?? 0 });
   }
 
-  private write(change: Partial<Limits>, isCrossed?: Range['isCrossed']): void {
+  /** Sends a change, unless the lower limit of a range would then no longer be below the upper one. */
+  private changeLimits(change: Partial<Limits>, isOutOfOrder?: Range['isOutOfOrder']): void {
     const { limits } = this;
     if (!limits) return;
-    this.forgetOldChanges();
-    if (isCrossed?.({ ...limits, ...this.form.changes, ...change })) return this.toastAtTop(t('下限值只能低于上限值'));
-    this.form.change(change);
-    this.timeSinceChange = stopwatch();
+    this.clearOldChanges();
+    if (isOutOfOrder?.({ ...limits, ...this.form.changes, ...change }))
+      return this.toastAtTop(t('下限值只能低于上限值'));
+    this.form.changeSettings(change);
+    this.timeSinceChange = startStopwatch();
     this.unansweredCount++;
     this.pendingLimits.markSent();
     const sendAfterReconnect = () => this.sendLimits(this.link.connType === 1);
-    const command = () => this.link.command(() => this.sendLimits(), sendAfterReconnect);
-    rollBackIfLost(() => this.forgetChanges(), command);
+    const command = () => this.link.sendCommand(() => this.sendLimits(), sendAfterReconnect);
+    rollBackIfLost(() => this.clearChanges(), command);
   }
 
-  /** Nothing is held back on Bluetooth or the LAN: only the broker's line was away. */
-  private sendLimits(isStale = this.isStale && this.link.connType === 1): void {
-    this.isStale = isStale;
+  /**
+   * Sends all limits. With `mustWaitForReport`, they are sent after the next report instead. By default, this is the
+   * case after a reconnect to the broker. Commands over Bluetooth and the LAN don't wait.
+   */
+  private sendLimits(mustWaitForReport = this.areLimitsStale && this.link.connType === 1): void {
+    this.areLimitsStale = mustWaitForReport;
     const { layout, limitMethods, spaceBeforeTime } = this.kind;
-    const values = limitValues(layout, { ...this.limits!, ...this.form.changes });
-    if (!isStale) this.link.sheBeiSet(limitMethods[this.channel]!, values, spaceBeforeTime);
+    const values = toLimitList(layout, { ...this.limits!, ...this.form.changes });
+    if (!mustWaitForReport) this.link.sheBeiSet(limitMethods[this.channel]!, values, spaceBeforeTime);
   }
 }

@@ -4,21 +4,21 @@ import { emit } from '../../../shell/events';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { advanceTime, samples, setUpGeneratorTests } from '../../../testing/generator';
 import { leaveAppFor } from '../../../testing/leaveApp';
-import { dual, type GeneratorKind, single } from '../kinds';
+import { dual, type GeneratorKind, single } from '../generatorKinds';
 
-const { mocks, sendReport, open, takeOutcome } = setUpGeneratorTests();
+const { mocks, sendReport, openGenerator, takeOutcome } = setUpGeneratorTests();
 
 function openLimits(kind: GeneratorKind, channel = 0, limits: unknown = samples[kind.name].limits) {
-  const page = open(kind).toLimits(channel);
+  const page = openGenerator(kind).openLimits(channel);
   sendReport('CH-SETTING', limits);
   takeOutcome();
   return {
     page,
-    boxes: () => page.ranges.flatMap(({ bounds }) => bounds.map(({ text }) => text)).join(' '),
-    /** Without a text the entry is confirmed as it opened. */
-    type(box: number, typed?: string, unit?: string) {
+    getBoxTexts: () => page.ranges.flatMap(({ bounds }) => bounds.map(({ text }) => text)).join(' '),
+    /** Without `typed`, this confirms the value that the keypad shows when it opens. */
+    enterLimit(box: number, typed?: string, unit?: string) {
       const range = page.ranges[Math.floor(box / 2)]!;
-      page.edit(range, range.bounds[box % 2]!);
+      page.editBound(range, range.bounds[box % 2]!);
       page.keypad.handleConfirm(typed ?? page.keypad.state.request!.value!, unit);
       expect(page.keypad.state.request).toBeUndefined();
       return takeOutcome();
@@ -26,17 +26,17 @@ function openLimits(kind: GeneratorKind, channel = 0, limits: unknown = samples[
   };
 }
 
-test('a write carries every accepted change that has no answer yet, and the boxes wait for the next report', () => {
-  const { page, boxes, type } = openLimits(dual, 1);
-  expect(type(0, '10', 'KHz')).toBe('Lower limit must be below upper limit');
-  expect(type(1, '', 'KHz')).toBe('');
-  expect(type(2, '-5')).toBe('CH2-SETTING [1,100,2,100,-50,950,2,33]');
-  expect(type(0, '50', 'Hz')).toBe('CH2-SETTING [0,50,2,100,-50,950,2,33]');
-  expect(type(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,-50,950,2,33]');
-  expect(boxes()).toBe('1KHz 10KHz 5 95');
-  // The answer to the first write comes behind the others.
+test('each command contains all changes that are not confirmed yet, and the boxes show them after the next report', () => {
+  const { page, getBoxTexts, enterLimit } = openLimits(dual, 1);
+  expect(enterLimit(0, '10', 'KHz')).toBe('Lower limit must be below upper limit');
+  expect(enterLimit(1, '', 'KHz')).toBe('');
+  expect(enterLimit(2, '-5')).toBe('CH2-SETTING [1,100,2,100,-50,950,2,33]');
+  expect(enterLimit(0, '50', 'Hz')).toBe('CH2-SETTING [0,50,2,100,-50,950,2,33]');
+  expect(enterLimit(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,-50,950,2,33]');
+  expect(getBoxTexts()).toBe('1KHz 10KHz 5 95');
+  // The reply to the first command arrives after the other commands were sent.
   sendReport('CH-SETTING', samples.dual.limits);
-  expect(type(3, '90')).toBe('CH2-SETTING [0,50,0,100,-50,900,2,33]');
+  expect(enterLimit(3, '90')).toBe('CH2-SETTING [0,50,0,100,-50,900,2,33]');
   for (let answer = 2; answer <= 4; answer++) sendReport('CH-SETTING', samples.dual.limits);
   page.setAnalogControl(0);
   page.setAnalogMax(3.4);
@@ -44,21 +44,22 @@ test('a write carries every accepted change that has no answer yet, and the boxe
   expect(page.limits).toMatchObject({ analogControlMode: 2, analogMax: 34 });
 });
 
-test('the single generator: pulse times unchecked, and untouched frequencies outside their gears', () => {
-  const { boxes, type } = openLimits(single, 0, [1, 7, 3, 200, '1', 1000, 0, 33, 100, 65_535, 100, 2000]);
-  expect(boxes()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
-  for (const [box, typed] of [[0], [1], [3, '-'], [4, '99.999'], [5, '1.001'], [6, '']] as const) type(box, typed);
-  expect(type(7, '70')).toBe('CH-SETTING [0,70,3,200,1,0,0,33,99999,1001,0,70000]');
+test('with one channel, any pulse duration is sent, and a frequency outside the range of its gear stays unchanged', () => {
+  const { getBoxTexts, enterLimit } = openLimits(single, 0, [1, 7, 3, 200, '1', 1000, 0, 33, 100, 65_535, 100, 2000]);
+  expect(getBoxTexts()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
+  for (const [box, typed] of [[0], [1], [3, '-'], [4, '99.999'], [5, '1.001'], [6, '']] as const)
+    enterLimit(box, typed);
+  expect(enterLimit(7, '70')).toBe('CH-SETTING [0,70,3,200,1,0,0,33,99999,1001,0,70000]');
 });
 
 test.each([
-  ['an iPhone, missed by the generator', 'iPhone', false, false],
-  ['an Android, right after an outage', 'Android', true, false],
-  ['an iPhone whose user then taps before the line is back', 'iPhone', false, true],
+  ['on an iPhone, if the generator missed the command', 'iPhone', false, false],
+  ['on Android, if it was made right after a reconnect', 'Android', true, false],
+  ['on an iPhone, if the user taps before the app is connected again', 'iPhone', false, true],
 ] as const)(
-  'a limit of an hour ago does not go out when the phone is taken out: %s',
+  'a change is not sent again when the user returns to the app after an hour: %s',
   async (_, phone, isFresh, isQuick) => {
-    const { page, type } = openLimits(dual);
+    const { page, enterLimit } = openLimits(dual);
     const [first, second] = samples.dual.limits;
     const reportDuty = (duty: number) => sendReport('CH-SETTING', [first!.with(5, duty), second]);
     if (isFresh) {
@@ -66,10 +67,10 @@ test.each([
       reportDuty(1000);
       takeOutcome();
     }
-    expect(type(3, '60')).toBe('CH1-SETTING [0,1,3,150,1,600,0,50]');
+    expect(enterLimit(3, '60')).toBe('CH1-SETTING [0,1,3,150,1,600,0,50]');
     if (isFresh) reportDuty(600);
     leaveAppFor(phone, 3_600_000);
-    mocks.broker.isUp = false;
+    mocks.broker.isConnected = false;
     if (isQuick) page.setAnalogControl(1);
     else mqttInit();
     await advanceTime(0);
@@ -82,19 +83,19 @@ test.each([
   },
 );
 
-test('nor does it go out with the next change, where the line stood and the page has heard what others have set', () => {
-  const { page, type } = openLimits(dual);
+test('an old change is not sent with the next one if other limits were reported while the app was in the background', () => {
+  const { page, enterLimit } = openLimits(dual);
   const [first, second] = samples.dual.limits;
   emit('mqttChongLian');
   sendReport('CH-SETTING', samples.dual.limits);
-  type(3, '60');
+  enterLimit(3, '60');
   leaveAppFor('Android', 60_000, () => sendReport('CH-SETTING', [first!.with(5, 900), second]));
   takeOutcome();
   page.setAnalogControl(1);
   expect(takeOutcome()).toBe('CH1-SETTING [0,1,3,150,1,900,1,50]');
 });
 
-test('limits that are not whole are never taken, so never written back', () => {
+test('incomplete or invalid limits are ignored, so they are never sent back', () => {
   const [first, second] = samples.dual.limits;
   const { page } = openLimits(dual, 0, [first]);
   for (const broken of [second!.slice(1), [...second!.slice(1), 'x'], [null, ...second!.slice(1)]])

@@ -1,18 +1,30 @@
-/** The limits that come in pairs, a card each: what its two boxes show, and what an entry makes of the limits. */
+/** The cards for pairs of limits, such as the lowest and the highest frequency. */
 import { keepChinese, t } from '../../../shell/i18n';
 import { toRawNumber, shiftDecimalPoint } from '../../kit/readings/decimals';
-import { type KeypadOptions, frequencyKeypad, numberKeypad, secondsKeypad } from '../entries';
-import { dangWeiYuanShiValueToHz, parseTypedFrequency, gearUnit, xianShiZhi, xianShiZhiWithoutDanWei } from '../gears';
-import type { GeneratorKind } from '../kinds';
+import {
+  type KeypadOptions,
+  frequencyKeypadOptions,
+  numberKeypadOptions,
+  secondsKeypadOptions,
+} from '../keypadOptions';
+import {
+  dangWeiYuanShiValueToHz,
+  parseTypedFrequency,
+  gearUnit,
+  xianShiZhi,
+  xianShiZhiWithoutDanWei,
+} from '../frequency';
+import type { GeneratorKind } from '../generatorKinds';
 import type { Limits } from '../protocol';
 
 export interface Bound {
-  /** Also its test id. */
+  /** The limit that this box shows. Also the box's test id. */
   field: keyof Limits;
-  /** Of the keypad. */
+  /** The title of the keypad. */
   title: string;
   text: string;
   keypad: KeypadOptions;
+  /** Returns the changes that result from an entry on the keypad. */
   parseInput: (number: string, unit: string) => Partial<Limits>;
 }
 
@@ -20,18 +32,20 @@ export interface Range {
   title: string;
   hint: string;
   bounds: [lower: Bound, upper: Bound];
-  /** Only frequencies are checked; all else goes out as it is typed. */
-  isCrossed?: (limits: Limits) => boolean;
+  /**
+   * Whether the lower limit is not below the upper one. Only frequencies are checked. Other limits are sent as entered.
+   */
+  isOutOfOrder?: (limits: Limits) => boolean;
 }
 
-function frequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: string): Bound {
+function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: string): Bound {
   const [gearField, field] = [`freq${end}Gear`, `freq${end}Value`] as const;
   const pair = [limits[gearField], limits[field]] as const;
   return {
     field,
     title,
     text: xianShiZhi(...pair),
-    keypad: frequencyKeypad(xianShiZhiWithoutDanWei(...pair), gearUnit(pair[0])),
+    keypad: frequencyKeypadOptions(xianShiZhiWithoutDanWei(...pair), gearUnit(pair[0])),
     parseInput(number, unit) {
       const [gear, value] = parseTypedFrequency(number, unit);
       return { [gearField]: gear, [field]: value };
@@ -39,8 +53,11 @@ function frequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: string): 
   };
 }
 
-/** Held with its point moved so many places. */
-function decimalBound(
+/**
+ * For a limit that is reported as a whole number. `decimals` is the number of its digits that belong after the decimal
+ * point.
+ */
+function createDecimalBound(
   limits: Limits,
   field: keyof Limits,
   title: string,
@@ -57,42 +74,42 @@ function decimalBound(
   };
 }
 
-const frequencyRange = (limits: Limits): Range => ({
+const createFrequencyRange = (limits: Limits): Range => ({
   title: `${t('频率范围')} (KHz)`,
   hint: '1Hz ~ 150KHz',
-  bounds: [frequencyBound(limits, 'Lower', t('最小频率')), frequencyBound(limits, 'Upper', t('最大频率'))],
-  isCrossed: newLimits =>
+  bounds: [createFrequencyBound(limits, 'Lower', t('最小频率')), createFrequencyBound(limits, 'Upper', t('最大频率'))],
+  isOutOfOrder: newLimits =>
     dangWeiYuanShiValueToHz(newLimits.freqLowerGear, newLimits.freqLowerValue) >=
     dangWeiYuanShiValueToHz(newLimits.freqUpperGear, newLimits.freqUpperValue),
 });
 
-function dutyRange(limits: Limits): Range {
-  const dutyBound = (field: keyof Limits) =>
-    decimalBound(limits, field, t('占空比'), 1, text => numberKeypad(text, '%', 6, 1));
+function createDutyRange(limits: Limits): Range {
+  const createDutyBound = (field: keyof Limits) =>
+    createDecimalBound(limits, field, t('占空比'), 1, text => numberKeypadOptions(text, '%', 6, 1));
   return {
     title: `${t('占空比范围')} (%)`,
     hint: '0.1% ~ 100.0%',
-    bounds: [dutyBound('dutyLower'), dutyBound('dutyUpper')],
+    bounds: [createDutyBound('dutyLower'), createDutyBound('dutyUpper')],
   };
 }
 
-const pulseTimeRange =
+const pulseTimeRangeFactory =
   (sign: 'positive' | 'negative', name: string) =>
   (limits: Limits): Range => ({
     title: keepChinese(`${name}时间 (秒)`),
     hint: '00.000 ~ 65.535',
     bounds: [
-      decimalBound(limits, `${sign}PulseMin`, keepChinese(`${name}最小`), 3, secondsKeypad),
-      decimalBound(limits, `${sign}PulseMax`, keepChinese(`${name}最大`), 3, secondsKeypad),
+      createDecimalBound(limits, `${sign}PulseMin`, keepChinese(`${name}最小`), 3, secondsKeypadOptions),
+      createDecimalBound(limits, `${sign}PulseMax`, keepChinese(`${name}最大`), 3, secondsKeypadOptions),
     ],
   });
 
 export const rangeFactories: Record<GeneratorKind['name'], readonly ((limits: Limits) => Range)[]> = {
-  dual: [frequencyRange, dutyRange],
+  dual: [createFrequencyRange, createDutyRange],
   single: [
-    frequencyRange,
-    dutyRange,
-    pulseTimeRange('positive', keepChinese('正脉冲')),
-    pulseTimeRange('negative', keepChinese('负脉冲')),
+    createFrequencyRange,
+    createDutyRange,
+    pulseTimeRangeFactory('positive', keepChinese('正脉冲')),
+    pulseTimeRangeFactory('negative', keepChinese('负脉冲')),
   ],
 };

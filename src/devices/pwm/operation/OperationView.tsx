@@ -1,4 +1,4 @@
-/** A generator's settings page, with the three controls that no other has. */
+/** The settings of a generator. Three of them have controls that the settings of other devices don't have. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -8,7 +8,7 @@ import { RadioGroup } from '../../../widgets/entry/RadioGroup';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
-import { dual, single } from '../kinds';
+import { dual, single } from '../generatorKinds';
 import { WaitingForDevice } from '../../kit/page/WaitingForDevice';
 import { PwmCaoZuo } from './PwmCaoZuo';
 
@@ -56,7 +56,7 @@ function OperationView({ screen }: { screen: PwmCaoZuo }) {
   return (
     <SettingsPage
       rows={screen.rows}
-      ownElements={customControls}
+      customElements={customControls}
       info={screen.info}
       upgrades={screen.upgrades}
       deletable

@@ -1,20 +1,23 @@
-/** A generator's own settings, its name, its two firmwares and its removal. It hears every way, and writes over the broker. */
+/**
+ * "PWM operation": the settings screen of a generator. It accepts reports over all transports, but sends commands only
+ * over the broker.
+ */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { keepChinese, t, type TextKey } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { Keypad } from '../../kit/entry/Keypad';
-import { wifiUpgradeResult } from '../../kit/firmware/firmware';
+import { wifiUpgradeResultText } from '../../kit/firmware/firmware';
 import type { LinkRouteParams } from '../../kit/link/MultiTransportLink';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { bluetoothRow } from '../../kit/settings/bluetoothRow';
+import { createBluetoothRow } from '../../kit/settings/createBluetoothRow';
 import type { SettingsParams } from '../../kit/settings/params';
 import { ProductInfo } from '../../kit/settings/ProductInfo';
-import { type SettingsRows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
+import { type SettingsRows, createSection, createToggleRow, type ValueRow } from '../../kit/settings/rows';
 import { Upgrades } from '../../kit/settings/Upgrades';
-import { numberKeypad } from '../entries';
-import type { GeneratorKind } from '../kinds';
-import { commandText, queryText, parseSettings, type Settings } from '../protocol';
+import { numberKeypadOptions } from '../keypadOptions';
+import type { GeneratorKind } from '../generatorKinds';
+import { formatCommand, formatQuery, parseSettings, type Settings } from '../protocol';
 import { PwmLink } from '../PwmLink';
 
 export type OperationParams = SettingsParams & LinkRouteParams & { daoChuData: readonly unknown[] };
@@ -30,7 +33,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   });
   readonly link: PwmLink = new PwmLink(this, {
     macAddress: this.mac,
-    from: this.params,
+    inheritedLink: this.params,
     subscriptions: { topics: ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'], qos: 1 },
     queries: ['SETTING'],
     needsData: () => !this.state.settingParam,
@@ -51,11 +54,11 @@ export class PwmCaoZuo extends Screen<OperationParams> {
       [`ClientProducerToServer${this.mac}`]: report => {
         if (report['method'] === 'iap') this.upgrades.applyProgress(report);
         if (report['method'] === 'upload' && report['param'] !== undefined)
-          this.toast(wifiUpgradeResult(report['param']));
+          this.toast(wifiUpgradeResultText(report['param']));
       },
     },
   });
-  readonly upgrades = new Upgrades(this, this.info, this.link.broker, () => this.requestSettings());
+  readonly upgrades = new Upgrades(this, this.info, this.link.broker, () => this.querySettings());
 
   constructor(
     navigation: ScreenNavigation<OperationParams>,
@@ -66,8 +69,8 @@ export class PwmCaoZuo extends Screen<OperationParams> {
 
   protected override onOpen() {
     this.link.open();
-    // The screen above may have brought new firmware.
-    this.onFocusAgain(() => this.requestSettings());
+    // The generator may have new firmware, because the screen above can upgrade it.
+    this.onFocusAgain(() => this.querySettings());
     void this.info.getChanPinXingHao();
   }
 
@@ -76,20 +79,21 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     emit(this.kind.subpageClosedEvent);
   }
 
-  private requestSettings(): void {
-    this.link.broker.publish(`APPWT${this.mac}`, queryText('SETTING'));
+  private querySettings(): void {
+    this.link.broker.publish(`APPWT${this.mac}`, formatQuery('SETTING'));
   }
 
+  /** "Set device": sends a command that changes a setting. */
   sheBeiSet(command: keyof Settings, value: number): void {
     const { broker } = this.link;
-    broker.command(() => broker.publish(`APPWT${this.mac}`, commandText(1, command, value)));
+    broker.sendCommand(() => broker.publish(`APPWT${this.mac}`, formatCommand(1, command, value)));
   }
 
   editOutputTime(): void {
     this.keypad.open({
-      ...numberKeypad(String(this.state.settingParam?.OUTTIME ?? ''), keepChinese('秒'), 5),
+      ...numberKeypadOptions(String(this.state.settingParam?.OUTTIME ?? ''), keepChinese('秒'), 5),
       title: t('输出时间限制'),
-      accepts: number => {
+      validate: number => {
         const isInRange = Number(number) >= 1 && Number(number) <= 60_000;
         if (!isInRange) this.toastAtTop(keepChinese('只能在1到60000之间'));
         return isInRange;
@@ -101,22 +105,22 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   get rows(): SettingsRows {
     const { info, upgrades } = this;
     const { bluetooth } = this.link;
-    const customRow = (id: keyof Settings, label: TextKey) => ({ kind: 'own', id, label: t(label) }) as const;
+    const customRow = (id: keyof Settings, label: TextKey) => ({ kind: 'custom', id, label: t(label) }) as const;
     const switchRow = (id: keyof Settings, label: TextKey) => {
       const { settingParam } = this.state;
       const value = settingParam?.[id];
-      return toggleRow(id, label, value === undefined ? value : value !== 0, on => {
+      return createToggleRow(id, label, value === undefined ? value : value !== 0, on => {
         setOptimistically(this, settingParam!, id, Number(on), () => this.sheBeiSet(id, Number(on)));
       });
     };
     return [
-      section('DIANYUAN产品信息'),
-      info.nameRow(),
-      info.wifiWarningRow(),
-      info.wifiRow(() => upgrades.guJianShengJi()),
-      info.modelRow(),
-      this.firmwareRow(),
-      section('DIANYUAN产品设置'),
+      createSection('DIANYUAN产品信息'),
+      info.createNameRow(),
+      info.createWifiWarningRow(),
+      info.createWifiFirmwareRow(() => upgrades.guJianShengJi()),
+      info.createModelRow(),
+      this.createFirmwareRow(),
+      createSection('DIANYUAN产品设置'),
       customRow('SIGEMODE', '外部信号模式'),
       switchRow('OUTMODE', '独立控制'),
       switchRow('LOCK', '按键锁'),
@@ -124,12 +128,12 @@ export class PwmCaoZuo extends Screen<OperationParams> {
       switchRow('BEEP', 'DIANLIANG蜂鸣器'),
       switchRow('TIMECTL', '时控开关'),
       customRow('OUTTIME', '输出时间限制'),
-      bluetoothRow(bluetooth.state.connStat, () => void bluetooth.scan()),
+      createBluetoothRow(bluetooth.state.connStat, () => void bluetooth.connectOrScan()),
     ];
   }
 
-  private firmwareRow(): ValueRow | false {
-    return this.info.firmwareRow(() => {
+  private createFirmwareRow(): ValueRow | false {
+    return this.info.createProductFirmwareRow(() => {
       const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi, chanPinXingHao } = this.info.state;
       const params = { chanPinGuJianVersion, lastGuJianBanBen, macAddress: this.mac, xiaZaiDiZhi, chanPinXingHao };
       this.navigation.navigate('FirmwareUpgradeScreen', params);

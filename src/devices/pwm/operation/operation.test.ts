@@ -1,25 +1,25 @@
 import { expect, test } from 'vitest';
 
 import { takeBrokerCalls, takeToast } from '../../../testing/mocks';
-import { rowTester } from '../../../testing/rowTester';
-import { dual } from '../kinds';
+import { createRowTester } from '../../../testing/createRowTester';
+import { dual } from '../generatorKinds';
 import { mac, advanceTime, setUpGeneratorTests } from '../../../testing/generator';
 
-const { mocks, sendReport, open, takeOutcome } = setUpGeneratorTests();
+const { mocks, sendReport, openGenerator, takeOutcome } = setUpGeneratorTests();
 const setting = [1201, 109, 0, 1, 0, 4, 1, 0, 600];
 
 async function openSettings(config: Record<string, string>, guJianBanBen?: string, first = setting) {
   mocks.backEnd.answers['/api/user/getSysConfig'] = ({ query }) => ({ result: config[query['configKey']!] ?? null });
-  const generator = open(dual, { guJianBanBen, guJianDownLoadUrl: 'http://wifi' });
+  const generator = openGenerator(dual, { guJianBanBen, guJianDownLoadUrl: 'http://wifi' });
   sendReport('SETTING', first);
-  const page = generator.toOperation();
+  const page = generator.openOperation();
   sendReport('SETTING', setting);
   await advanceTime(100);
   takeOutcome();
-  return { page, ...rowTester(page) };
+  return { page, ...createRowTester(page) };
 }
 
-test('the rows, and the door to the product’s upgrade', async () => {
+test('shows the settings, sends commands for the switches, and opens the firmware upgrade', async () => {
   const config = { GUJIANBANBEN1201: 'P2', GUJIANBANBENP2: 'V1.0.9', GJURLP2: 'http://chip' };
   const { page, lines, line, tap } = await openSettings(config, 'V1.2.0');
   expect(lines().join('|')).toBe(
@@ -39,7 +39,7 @@ test('the rows, and the door to the product’s upgrade', async () => {
   ]);
 });
 
-test('without a latest version a row takes no tap, and a model without a name asks nothing further', async () => {
+test('offers no upgrade if there is no latest version, and sends no further request if the model has no name', async () => {
   const { line } = await openSettings({}, undefined, [0, 109]);
   expect(['wifi', 'model', 'firmware'].map(line)).toEqual([
     'WiFi firmware version',
@@ -49,7 +49,7 @@ test('without a latest version a row takes no tap, and a model without a name as
   expect(mocks.backEnd.requests.map(({ query }) => query['configKey'])).toEqual(['GUJIANBANBEN--']);
 });
 
-test('a refused output time stays in the open keypad', async () => {
+test('keeps the keypad open if the output time is out of range', async () => {
   const { page } = await openSettings({});
   page.editOutputTime();
   for (const typed of ['', '-', '0.', '-1', '60001']) {
@@ -68,14 +68,14 @@ test.each([
   ['ClientProducerToServer', '{method:"iap",code:10,err:0}', undefined, 0, true],
   ['ClientProducerToServer', '{method:"iap",code:7,err:3}', 'upgrade fails, error code: 3', 0, true],
   ['ClientProducerToServer', '{method:"upload",param:2}', ' Upgrade completed', 0, true],
-])('during an upgrade, %s %s', async (topic, text, toast, refreshes, covered) => {
+])('handles %s %s during an upgrade', async (topic, text, toast, queryCount, isOverlayVisible) => {
   const { wifi } = (await openSettings({})).page.upgrades;
   wifi.start(() => undefined, '');
   mocks.broker.deliver(topic + mac, text);
-  const refresh = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":7}`;
+  const statusQuery = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":7}`;
   expect([takeToast(), takeBrokerCalls(mac), wifi.state.isShengJiVisable]).toEqual([
     toast,
-    Array(refreshes).fill(refresh),
-    covered,
+    Array(queryCount).fill(statusQuery),
+    isOverlayVisible,
   ]);
 });

@@ -1,58 +1,67 @@
-/** One regulated value in its three modes: a single regulator's mode card, and each card of a multi-channel controller. */
+/**
+ * The controls for one regulated value: the operating mode and the settings of each mode. The screen of a regulator has
+ * one panel, the screen of a multi-channel controller has one for each channel.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Countdown } from '../../../widgets/countdown/Countdown';
 import type { Keypad, KeypadRequest } from '../../kit/entry/Keypad';
 import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistically';
-import type { Count } from '../../kit/readings/counts';
-import { unitSymbol } from '../../kit/readings/degrees';
+import type { EntryCount } from '../../kit/readings/entryCounts';
+import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { roundDecimal } from '../../kit/readings/decimals';
-import type { Param } from '../Commands';
-import { type Counts, type ListName, type RegulatorStatus, parseRegulatorStatus } from '../status';
-import { KeepTime, type InchingOptions } from './KeepTime';
-import { lists } from './lists';
-import { type ValueName, valueDefinitions } from './values';
+import type { CommandParam } from '../RegulatorCommands';
+import { type ListCounts, type ListName, type RegulatorStatus, parseRegulatorStatus } from '../status';
+import { InchingSettings, type InchingOptions } from './InchingSettings';
+import { listDefinitions } from './listDefinitions';
+import { type ValueName, valueDefinitions } from './valueDefinitions';
 
-/** What each of the two screens tells its panels. */
+/** What differs between the panel of a regulator and that of a channel. */
 export interface PanelOptions extends InchingOptions {
-  /** What the lists talk to. */
+  /** The address for the screens of the lists. */
   macAddress: string;
   keypad: Keypad;
   ranges?: Partial<Record<ValueName, KeypadRequest['range']>>;
-  sendCommand(method: string, value: Param): void;
-  /** To what is running. */
-  controlRun(method: 'AiPause' | 'AiStop' | 'CircleStop', value: 0 | 1): void;
-  /** A fault refuses the relay. */
+  sendCommand(method: string, value: CommandParam): void;
+  /** Pauses, resumes or stops the running program or loop. */
+  sendProgramCommand(method: 'AiPause' | 'AiStop' | 'CircleStop', value: 0 | 1): void;
+  /** Whether the user can't switch the relay while there is a fault. */
   isRelayBlockedByFault(): boolean;
-  /** The whole controller is off, whatever the channel says. */
+  /** Whether the whole controller is switched off. A channel doesn't report this. */
   isControllerOff?(): boolean;
-  /** It can't be told to cool. */
+  /** Whether the user can't change the direction from heating to cooling. */
   isHeatingOnly?(): boolean;
-  /** "always": every report sets the time anew. "changed": only one with another time than the last. */
+  /** Whether every report restarts the countdown, or only a report with a different time than the last one. */
   countdownRestarts: 'always' | 'changed';
-  /** In place of the time while nothing runs. */
+  /** Shown instead of the remaining time while nothing is running. */
   idleTimeText: string;
-  /** The `count` that a list gets; without one it does not open. */
-  getListCount(list: ListName): Count | undefined;
+  /** Returns the `count` parameter for the screen of a list. The list doesn't open if this is `undefined`. */
+  getListCount(list: ListName): EntryCount | undefined;
 }
 
-const unknownCounts: Counts = Object.fromEntries([...Object.keys(lists), 'actions'].map(name => [name, undefined]));
+const unknownCounts: ListCounts = Object.fromEntries(
+  [...Object.keys(listDefinitions), 'actions'].map(name => [name, undefined]),
+);
 
 export class Panel {
   readonly status = observableState(parseRegulatorStatus({}));
   readonly counts = observableState({ ...unknownCounts });
-  readonly state = observableState({ hasReported: false, selectShangDianVisable: false });
+  readonly state = observableState({
+    hasReported: false,
+    /** Whether the dialog for the power-on state is open. */
+    selectShangDianVisable: false,
+  });
   readonly programTime = new Countdown();
   readonly loopTime = new Countdown();
-  readonly inching: KeepTime;
-  /** The last status as it came, for the screens above. */
+  readonly inching: InchingSettings;
+  /** The last status array as the device sent it. The screens of the lists get it as a parameter. */
   wenDuParam: readonly unknown[] = [];
 
   constructor(
     private readonly screen: Screen,
     readonly options: PanelOptions,
   ) {
-    this.inching = new KeepTime(screen, options);
+    this.inching = new InchingSettings(screen, options);
     screen.addCleanup(() => {
       this.programTime.stop();
       this.loopTime.stop();
@@ -68,7 +77,7 @@ export class Panel {
     this.state.hasReported = true;
   }
 
-  applyCounts(counts: Counts): void {
+  applyCounts(counts: ListCounts): void {
     applyReport(this.counts, counts);
   }
 
@@ -78,17 +87,17 @@ export class Panel {
     seconds: number,
     previousSeconds?: number,
   ) {
-    if (!run) return countdown.show(undefined);
+    if (!run) return countdown.setSeconds(undefined);
     if (this.options.countdownRestarts === 'changed') {
-      if (!Object.is(seconds, previousSeconds)) countdown.show(seconds || 0);
+      if (!Object.is(seconds, previousSeconds)) countdown.setSeconds(seconds || 0);
     } else if (seconds <= 0 && !run.isPaused) return countdown.stop();
-    else countdown.show(seconds);
+    else countdown.setSeconds(seconds);
     if (run.isPaused) countdown.stop();
     else countdown.start();
   }
 
-  /** None before the first report. */
-  get unitSign(): string {
+  /** Empty before the first report. */
+  get displayedUnit(): string {
     return this.state.hasReported ? unitSymbol(this.status.unit, '℉', '%') : '';
   }
 
@@ -96,8 +105,8 @@ export class Panel {
     this.options.sendCommand('oprate', mode);
   }
 
-  /** The one command that is ever refused. */
-  switchRelay(): void {
+  /** Switches the relay. If that isn't possible at the moment, shows a toast with the reason. */
+  toggleRelay(): void {
     const { status, options, screen } = this;
     if (status.fault !== 0 && options.isRelayBlockedByFault()) screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
     else if (status.power === 0 || options.isControllerOff?.()) screen.toast(t('关机状态无法操作'), 1500);
@@ -109,33 +118,35 @@ export class Panel {
     else if (!this.options.isHeatingOnly?.()) this.options.sendCommand('mode', 1);
   }
 
-  switchDelay(): void {
+  toggleDelay(): void {
     toggleOptimistically(this.screen, this.status, 'delayOn', newValue => this.options.sendCommand('sw_dly', newValue));
   }
 
-  setPowerOn(state: number): void {
+  setPowerOnState(state: number): void {
     this.state.selectShangDianVisable = false;
     this.options.sendCommand('poweron', state);
   }
 
-  pauseProgram(): void {
+  togglePause(): void {
     const { status } = this;
     if (status.program)
-      toggleOptimistically(this.screen, status, 'resumes', newValue => this.options.controlRun('AiPause', newValue));
+      toggleOptimistically(this.screen, status, 'offersResume', newValue =>
+        this.options.sendProgramCommand('AiPause', newValue),
+      );
   }
 
-  /** Also one that was started a moment ago, of which no report has told yet. */
+  /** Sends the command even if no program is reported, because a program may have just started. */
   stopProgram(): void {
-    this.options.controlRun('AiStop', 1);
+    this.options.sendProgramCommand('AiStop', 1);
   }
 
   stopLoop(): void {
-    this.options.controlRun('CircleStop', 1);
+    this.options.sendProgramCommand('CircleStop', 1);
   }
 
-  /** How a number reads, in its box and on the keypad. */
-  formatValue(name: ValueName, value: number) {
-    const { title, decimalPlaces, unit = this.unitSign } = valueDefinitions[name];
+  /** Returns the texts that the panel and the keypad show for a value. */
+  describeValue(name: ValueName, value: number) {
+    const { title, decimalPlaces, unit = this.displayedUnit } = valueDefinitions[name];
     return { title: title(this.status), value: roundDecimal(value, decimalPlaces), unit };
   }
 
@@ -144,7 +155,7 @@ export class Panel {
     const { keypad, ranges } = this.options;
     keypad.open({
       ...keypadLimits,
-      ...this.formatValue(name, value),
+      ...this.describeValue(name, value),
       range: ranges?.[name],
       send: text => this.options.sendCommand(method, text),
     });
@@ -153,7 +164,7 @@ export class Panel {
   openList(name: ListName): void {
     const count = this.options.getListCount(name);
     if (!count) return;
-    const { route, isProgram } = lists[name];
+    const { route, isProgram } = listDefinitions[name];
     this.screen.navigation.navigate(route, {
       macAddress: this.options.macAddress,
       wenDuParam: this.wenDuParam,

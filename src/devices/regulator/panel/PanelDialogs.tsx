@@ -1,4 +1,4 @@
-/** A panel's two dialogs. They stand apart from its card, so that they stay when a channel has vanished. */
+/** The dialogs of a panel. They aren't part of its card, so they stay open if later reports lack the channel. */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
@@ -17,7 +17,7 @@ export const PanelDialogs = observer(({ panel }: { panel: Panel }) => {
         closeOnTitlePress
         texts={powerOnTexts}
         order={[0, 1, 2]}
-        onChoice={value => panel.setPowerOn(value)}
+        onChoice={value => panel.setPowerOnState(value)}
         onClose={() => (state.selectShangDianVisable = false)}
       />
       <InchingDialog
@@ -31,7 +31,7 @@ export const PanelDialogs = observer(({ panel }: { panel: Panel }) => {
           {
             value: inching.form.values.baoChiShiJian ?? '',
             unit: t('SC1000310'),
-            onChange: text => inching.changeKeepTime(text),
+            onChange: text => inching.changeHoldTime(text),
           },
         ]}
         onConfirm={() => inching.jiDianQiZiSuoUpdate()}

@@ -1,4 +1,4 @@
-/** The three modes as tabs, and below them what belongs to the one that the device reports. */
+/** The view of a panel: a tab for each operating mode, and the controls for the reported mode. */
 import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -13,12 +13,12 @@ import { OfflineNote } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';
 import { isOn } from '../../kit/readings/readings';
-import { automatic, type ListName, manual, smart } from '../status';
-import { lists } from './lists';
+import { automaticMode, type ListName, manualMode, smartMode } from '../status';
+import { listDefinitions } from './listDefinitions';
 import type { Panel } from './Panel';
-import { LoopBox, ProgramBox } from './running';
+import { LoopBox, ProgramBox } from './programAndLoopBoxes';
 import { ValueRow } from './ValueRow';
-import { textForUnit } from './values';
+import { chooseTextForUnit } from './valueDefinitions';
 
 interface Props {
   panel: Panel;
@@ -26,8 +26,8 @@ interface Props {
 
 const powerOnTexts = ['上电关闭', '上电打开', '上电保持'] as const;
 
-function listTile(panel: Panel, name: ListName): Tile {
-  const { label, icon } = lists[name];
+function createListTile(panel: Panel, name: ListName): Tile {
+  const { label, icon } = listDefinitions[name];
   const count = panel.counts[name];
   const detail = count ? `${count.current}/${count.total}` : '--';
   return { icon, label: t(label), detail, onPress: () => panel.openList(name) };
@@ -49,13 +49,13 @@ const ManualMode = observer(({ panel }: Props) => {
       accessibilityPrefix: t('SC1000171'),
       onPress: () => panel.inching.open(),
     },
-    listTile(panel, 'timers'),
-    listTile(panel, 'loops'),
+    createListTile(panel, 'timers'),
+    createListTile(panel, 'loops'),
   ];
   return (
     <>
       <View style={styles.output}>
-        <RelayButton small on={output === 1} onPress={() => panel.switchRelay()} />
+        <RelayButton small on={output === 1} onPress={() => panel.toggleRelay()} />
         {loop ? <LoopBox panel={panel} loop={loop} /> : null}
       </View>
       <View style={styles.tiles}>
@@ -66,23 +66,23 @@ const ManualMode = observer(({ panel }: Props) => {
 });
 
 const AutomaticMode = observer(({ panel }: Props) => {
-  const { first, second, delay, delayOn, direction, unit } = panel.status;
+  const { firstThreshold, secondThreshold, delay, delayOn, direction, unit } = panel.status;
   const directions = [
-    { label: textForUnit(unit, 'INDEXWENDU01加热', '加湿'), value: true },
-    { label: textForUnit(unit, 'INDEXWENDU01制冷', '除湿'), value: false },
+    { label: chooseTextForUnit(unit, 'INDEXWENDU01加热', '加湿'), value: true },
+    { label: chooseTextForUnit(unit, 'INDEXWENDU01制冷', '除湿'), value: false },
   ];
   return (
     <View style={styles.rows}>
-      <ValueRow panel={panel} name="first" value={first} />
+      <ValueRow panel={panel} name="first" value={firstThreshold} />
       <ChoiceRow
         label={t('INDEXWENDU01模式')}
         choices={directions}
         selected={direction === 0}
         onChoice={isHeating => panel.setDirection(isHeating)}
       />
-      <ValueRow panel={panel} name="second" value={second} />
+      <ValueRow panel={panel} name="second" value={secondThreshold} />
       <ValueRow panel={panel} name="delay" value={delay} last>
-        <Switch on={isOn(delayOn)} label={t('INDEXWENDU01延时')} onPress={() => panel.switchDelay()} />
+        <Switch on={isOn(delayOn)} label={t('INDEXWENDU01延时')} onPress={() => panel.toggleDelay()} />
       </ValueRow>
     </View>
   );
@@ -94,15 +94,15 @@ const SmartMode = observer(({ panel }: Props) => (
   <>
     <ProgramBox panel={panel} />
     <View style={styles.tiles}>
-      <TileGrid columns={3} tiles={programLists.map(name => listTile(panel, name))} />
+      <TileGrid columns={3} tiles={programLists.map(name => createListTile(panel, name))} />
     </View>
   </>
 ));
 
 const modeViews: Record<number, ComponentType<Props>> = {
-  [manual]: ManualMode,
-  [automatic]: AutomaticMode,
-  [smart]: SmartMode,
+  [manualMode]: ManualMode,
+  [automaticMode]: AutomaticMode,
+  [smartMode]: SmartMode,
 };
 
 export const PanelView = observer(({ panel, isOffline }: Props & { isOffline?: boolean }) => {
@@ -114,12 +114,12 @@ export const PanelView = observer(({ panel, isOffline }: Props & { isOffline?: b
       <SegmentedControl
         label={t('INDEXWENDU01模式')}
         choices={[
-          { label: t('手动'), value: manual },
-          { label: t('自动'), value: automatic },
-          { label: t('智能'), value: smart },
+          { label: t('手动'), value: manualMode },
+          { label: t('自动'), value: automaticMode },
+          { label: t('智能'), value: smartMode },
         ]}
         selected={mode}
-        tight={width < 380}
+        smallText={width < 380}
         onChoice={choice => panel.setMode(choice)}
       />
       {ModeView ? <ModeView panel={panel} /> : null}

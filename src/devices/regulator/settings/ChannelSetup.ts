@@ -1,28 +1,31 @@
-/** What each channel regulates and which sensor feeds it. Other types need a new pairing, which the device asks for. */
+/**
+ * Sets for each channel whether it regulates temperature or humidity, and which sensor it uses. A change of the type
+ * may only take effect after the device is deleted and paired again. The device then asks for this.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
-import { showEntryOptimistically } from '../../../shell/links/optimistic';
+import { showEntryOptimistically } from '../../../shell/links/optimisticUpdates';
 import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { removeDevice } from '../../kit/binding/deviceCalls';
-import { commandText } from '../../kit/link/commandTexts';
-import { DeviceLink, presenceHandler } from '../../kit/link/DeviceLink';
+import { removeDevice } from '../../kit/binding/deviceRequests';
+import { formatCommand } from '../../kit/link/commandTexts';
+import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
 import { PendingConfirmation } from '../../kit/link/PendingConfirmation';
-import { numberOf } from '../../kit/readings/numberOf';
-import { itemAt, isCode } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { itemAt, equalsCode } from '../../kit/readings/readings';
 import type { SettingsParams } from '../../kit/settings/params';
 
 export interface Sensor {
-  /** All others measure temperature and humidity. */
+  /** Whether this is a temperature probe. All other sensors measure temperature and humidity. */
   isProbe: boolean;
   options: string[];
-  /** The index of the option in force. */
+  /** The index of the selected option. */
   selectedOption: number;
 }
 
 function parseSensor(entry: unknown): Sensor {
   const { type, V, X } = Object(entry) as Report;
   const options = Array.isArray(V) ? V.map(option => asOptionalText(option) ?? '--') : [];
-  return { isProbe: type === 'T', options, selectedOption: numberOf(X) };
+  return { isProbe: type === 'T', options, selectedOption: parseNumber(X) };
 }
 
 export class ChannelSetup extends Screen<SettingsParams> {
@@ -30,20 +33,21 @@ export class ChannelSetup extends Screen<SettingsParams> {
   readonly state = observableState({
     /** For each channel, the index of its sensor. */
     tongDaoInfo: [] as number[],
+    /** The sensors. */
     chuanGanQiList: [] as Sensor[],
-    /** 0 temperature, 1 humidity: the device's first word of each channel, then the user's. */
+    /** For each channel: 0 for temperature, 1 for humidity. */
     pro_type: [] as number[],
-    /** The question before the deletion. */
+    /** Whether the dialog that offers to delete the device is open. */
     shanChuSheBei: false,
   });
   private readonly link: DeviceLink = new DeviceLink(this, {
     connectQjMqtt: () => this.connectQjDyMqtt(),
     needsData: () => !this.state.tongDaoInfo.length || !this.state.chuanGanQiList.length,
     reportHandlers: {
-      ...presenceHandler(this.mac),
+      ...onlineReportHandler(this.mac),
       [`PROWT${this.mac}`]: {
         ch_info: ({ param, del }) => {
-          const needsPairing = isCode(del, 1);
+          const needsPairing = equalsCode(del, 1);
           if (Array.isArray(param)) this.applyChannels(param, needsPairing);
           if (needsPairing) this.state.shanChuSheBei = true;
         },
@@ -58,6 +62,7 @@ export class ChannelSetup extends Screen<SettingsParams> {
     this.link.open();
   }
 
+  /** Subscribes to the device's reports and queries the channels and sensors. */
   private connectQjDyMqtt() {
     this.link.subscribe(`PROWT${this.mac}`, 1);
     this.publishCommand('ch_info');
@@ -66,22 +71,26 @@ export class ChannelSetup extends Screen<SettingsParams> {
 
   private readonly pendingTypes = new PendingConfirmation(this, () => this.publishCommand('ch_info'));
 
-  /** Types that the device has heard of stay as they were chosen, though it goes on with the old ones until it is paired. */
+  /**
+   * Updates the sensor of each channel. The types stay as the user has chosen them, because the device reports the old
+   * types until it is paired again. The reported types return only if the command was lost: then the device has
+   * confirmed nothing in time and doesn't ask for pairing.
+   */
   private applyChannels(entries: unknown[], needsPairing: boolean) {
     const { state, pendingTypes } = this;
-    const types = entries.map(entry => numberOf(itemAt(entry, 0)));
+    const types = entries.map(entry => parseNumber(itemAt(entry, 0)));
     const shownTypes = pendingTypes.hasTimedOut && !needsPairing ? [] : state.pro_type;
     if (pendingTypes.hasTimedOut || needsPairing || String(types) === String(shownTypes)) pendingTypes.markConfirmed();
     state.pro_type = [...shownTypes, ...types.slice(shownTypes.length)];
-    state.tongDaoInfo = entries.map(entry => numberOf(itemAt(entry, 1)));
+    state.tongDaoInfo = entries.map(entry => parseNumber(itemAt(entry, 1)));
   }
 
-  /** Now or never. */
+  /** The command is lost if the broker is disconnected. */
   private publishCommand(method: string, numbers?: readonly number[]) {
-    this.link.publish(`APPWT${this.mac}`, commandText(method, numbers ? `[${numbers.join(',')}]` : '""'));
+    this.link.publish(`APPWT${this.mac}`, formatCommand(method, numbers ? `[${numbers.join(',')}]` : '""'));
   }
 
-  /** The text carries every channel's type, so it waits until all are known. */
+  /** The command contains the types of all channels, so it is only sent if all of them are known. */
   setType(ch: number, type: number): void {
     this.pendingTypes.markSent();
     showEntryOptimistically(this.state, 'pro_type', ch, type, () => {
@@ -98,7 +107,7 @@ export class ChannelSetup extends Screen<SettingsParams> {
     this.publishCommand('sensor_type', [sensor, option]);
   }
 
-  /** The dialog stays until the page goes. */
+  /** Deletes the device. The dialog stays open until the screen closes. */
   async shanChuSheBei(): Promise<void> {
     await removeDevice(this, this.params.sheBeiBusinessId ?? '');
   }

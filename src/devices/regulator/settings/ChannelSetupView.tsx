@@ -1,4 +1,4 @@
-/** The channel setup: a card for each channel, then the sensors' options. */
+/** The view of the channel setup: a card for each channel, then the options of the sensors. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -18,16 +18,16 @@ const typeChoices = [
 ];
 const probeName = (sensor: number) => `${keepChinese('探头')}${sensor + 1}`;
 
-interface OptionsProps {
+interface OptionGroupProps {
   label?: string;
   options: { text: string; detail?: string }[];
   selectedIndex: number;
-  /** Without it they only show which is in force. */
+  /** Without this function, the user can't change the selection. */
   onChoice?: (index: number) => void;
 }
 
-/** As many as the device names, so they wrap. */
-const Options = ({ label, options, selectedIndex, onChoice }: OptionsProps) => (
+/** The device determines how many options there are, so they can fill several lines. */
+const OptionGroup = ({ label, options, selectedIndex, onChoice }: OptionGroupProps) => (
   <View role={onChoice && 'radiogroup'} aria-label={label} style={styles.group}>
     {label ? <Text style={styles.label}>{label}</Text> : null}
     <View style={styles.options}>
@@ -80,7 +80,7 @@ function ChannelSetupView({ screen }: { screen: ChannelSetup }) {
                 selected={Number.isNaN(type) ? undefined : Number(type !== 0)}
                 onChoice={choice => screen.setType(ch, choice)}
               />
-              <Options
+              <OptionGroup
                 label={keepChinese('数据来源:')}
                 options={sensorOptions}
                 selectedIndex={sensorIndex}
@@ -94,7 +94,7 @@ function ChannelSetupView({ screen }: { screen: ChannelSetup }) {
         <CardHeader title={t('DUOLU温度')} />
         {sensors.map(({ isProbe, index, choices, selectedOption }) =>
           isProbe ? (
-            <Options
+            <OptionGroup
               key={index}
               label={`${probeName(index)}:`}
               options={choices}
@@ -107,7 +107,7 @@ function ChannelSetupView({ screen }: { screen: ChannelSetup }) {
       <Card>
         <CardHeader title={t('DUOLU温湿度')} />
         {sensors.map(({ isProbe, index, choices, selectedOption }) =>
-          isProbe ? null : <Options key={index} options={choices} selectedIndex={selectedOption} />,
+          isProbe ? null : <OptionGroup key={index} options={choices} selectedIndex={selectedOption} />,
         )}
       </Card>
       <CustomModal

@@ -1,44 +1,53 @@
-/** The settings page of a multi-channel controller: what belongs to the whole device, and the names of its channels. */
+/** The settings page of a multi-channel controller. It also changes the names of the channels. */
 import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { clamp } from '../../../shell/clamp';
 import { emit } from '../../../shell/events';
 import { keepChinese, joinTexts, t, type TextKey } from '../../../shell/i18n';
-import { renameDevice } from '../../kit/binding/deviceCalls';
+import { renameDevice } from '../../kit/binding/deviceRequests';
 import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
-import { numberOf } from '../../kit/readings/numberOf';
-import { shareRow } from '../../kit/settings/links';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { createShareRow } from '../../kit/settings/linkRows';
 import type { SettingsParams } from '../../kit/settings/params';
-import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
-import { gap, linkRow, type SettingsRows, section, type SliderRow, type ValueRow } from '../../kit/settings/rows';
+import { ProductInfo, thermostatProductOptions } from '../../kit/settings/ProductInfo';
+import {
+  createGap,
+  createLinkRow,
+  type SettingsRows,
+  createSection,
+  type SliderRow,
+  type ValueRow,
+} from '../../kit/settings/rows';
 import { SettingsLink } from '../../kit/settings/SettingsLink';
-import { localizedCityName, cityRow, timezoneRow } from '../../kit/settings/zoneAndCity';
+import { getLocalizedCityName, createCityRow, createTimezoneRow } from '../../kit/settings/timezoneAndCityRows';
 import type { DeviceRecord } from '../../record';
 
 export interface MultiChannelSettingsParams extends SettingsParams {
-  /** The watched records of the screen below, which writes every new name into them. */
+  /** The records of the channels. The controller's screen updates the names in these objects. */
   sheBeiValueChilds: DeviceRecord[];
 }
 
 type DisplaySetting = 'light_lv' | 'sleep';
 const maxLevel = 8;
-const toLevel = (value: unknown) => clamp(numberOf(value) || 0, 0, maxLevel);
+const clampLevel = (value: unknown) => clamp(parseNumber(value) || 0, 0, maxLevel);
 
 export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
   private readonly channels = this.params.sheBeiValueChilds ?? [];
   readonly state = observableState({
+    /** The index of the time zone. */
     zone: NaN,
     cityName: '--',
-    /** Minutes until the display goes off, as reported. */
+    /** The time until the display goes off, in minutes. */
     xiuMianShiJian: NaN,
-    /** The channel whose name is being edited, and what is typed. */
+    /** The channel that the user is renaming. `undefined` while the dialog is closed. */
     nowUpdateTongDao: undefined as DeviceRecord | undefined,
+    /** The name in the dialog. */
     nowUpdateSheBeiNickName: '',
   });
-  /** Where the sliders stand: as they were left, until the device has told that or nothing at all. */
+  /** The positions of the sliders. They change before the device confirms them. */
   private readonly sliderValues = observableState({ light_lv: 0, sleep: 0 });
-  readonly info = new ProductInfo(this, thermostatProduct);
+  readonly info = new ProductInfo(this, thermostatProductOptions);
   readonly link: SettingsLink = new SettingsLink(this, this.info, {
     requestSettings: () => {
       this.link.module.queryState();
@@ -63,11 +72,12 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     this.info.applyFirmwareCode(param[25]);
     if (method !== 'setting') return;
     const [city, zone, , , , backlight, minutes] = param;
-    const cityName = localizedCityName(city) ?? this.state.cityName;
-    Object.assign(this.state, { cityName, zone: numberOf(zone), xiuMianShiJian: numberOf(minutes) });
-    applyReport(this.sliderValues, { light_lv: toLevel(backlight), sleep: toLevel(minutes) });
+    const cityName = getLocalizedCityName(city) ?? this.state.cityName;
+    Object.assign(this.state, { cityName, zone: parseNumber(zone), xiuMianShiJian: parseNumber(minutes) });
+    applyReport(this.sliderValues, { light_lv: clampLevel(backlight), sleep: clampLevel(minutes) });
   }
 
+  /** Renames the channel. */
   async xiuGaiTongDaoNickName(): Promise<void> {
     const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = this.state;
     if (!channel) return;
@@ -80,28 +90,28 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     const { macAddress, sheBeiBusinessId } = this.params;
     const unknownText = Number.isFinite(state.xiuMianShiJian) ? undefined : '--';
     return [
-      section('DIANYUAN产品信息'),
-      info.nameRow(),
-      ...this.channels.map((channel, ch) => this.channelRow(channel, ch + 1)),
-      linkRow('channels', 'DUOLU通道设置', () =>
+      createSection('DIANYUAN产品信息'),
+      info.createNameRow(),
+      ...this.channels.map((channel, ch) => this.createChannelRow(channel, ch + 1)),
+      createLinkRow('channels', 'DUOLU通道设置', () =>
         this.navigation.navigate('SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen', { macAddress, sheBeiBusinessId }),
       ),
-      info.wifiWarningRow(),
-      link.upgrades.wifiRow(),
-      info.modelRow(),
-      link.upgrades.firmwareRow(),
-      gap('display'),
-      this.sliderRow('light_lv', '背光', unknownText),
-      this.sliderRow('sleep', '熄屏时间', unknownText ?? `${state.xiuMianShiJian}${keepChinese('分钟')}`),
-      gap('sharing'),
-      shareRow(this),
-      section('天气时区'),
-      timezoneRow(state.zone, index => link.wenDuSheBeiSet('utc', index)),
-      cityRow(this, state.cityName),
+      info.createWifiWarningRow(),
+      link.upgrades.createWifiFirmwareRow(),
+      info.createModelRow(),
+      link.upgrades.createProductFirmwareRow(),
+      createGap('display'),
+      this.createSliderRow('light_lv', '背光', unknownText),
+      this.createSliderRow('sleep', '熄屏时间', unknownText ?? `${state.xiuMianShiJian}${keepChinese('分钟')}`),
+      createGap('sharing'),
+      createShareRow(this),
+      createSection('天气时区'),
+      createTimezoneRow(state.zone, index => link.wenDuSheBeiSet('utc', index)),
+      createCityRow(this, state.cityName),
     ];
   }
 
-  private channelRow(channel: DeviceRecord, number: number): ValueRow {
+  private createChannelRow(channel: DeviceRecord, number: number): ValueRow {
     const onPress = () => {
       this.state.nowUpdateSheBeiNickName = channel.nickName;
       this.state.nowUpdateTongDao = channel;
@@ -110,7 +120,7 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
     return { kind: 'value', id: `name-${number}`, label, value: channel.nickName, icon: 'edit', onPress };
   }
 
-  private sliderRow(method: DisplaySetting, label: TextKey, text?: string): SliderRow {
+  private createSliderRow(method: DisplaySetting, label: TextKey, text?: string): SliderRow {
     const onSlidingComplete = (level: number) =>
       setOptimistically(this, this.sliderValues, method, level, () => this.link.publishCommand(method, level));
     const commonProps = { id: method, label: t(label), text, textWidth: 52 };

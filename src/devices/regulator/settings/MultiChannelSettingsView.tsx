@@ -1,10 +1,10 @@
-/** The settings page of a multi-channel controller: its rows, and the dialog for a channel's name. */
+/** The view of a multi-channel controller's settings page. */
 import { createScreen } from '../../../navigation/createScreen';
 import { NameDialog } from '../../kit/binding/RenameDialog';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { MultiChannelSettings } from './MultiChannelSettings';
 
-const IndexDuoLuView = ({ screen }: { screen: MultiChannelSettings }) => {
+const MultiChannelSettingsView = ({ screen }: { screen: MultiChannelSettings }) => {
   const { rows, info, link, state } = screen;
   return (
     <SettingsPage rows={rows} info={info} deletable busy={link.busy} upgrades={link.upgrades}>
@@ -19,4 +19,4 @@ const IndexDuoLuView = ({ screen }: { screen: MultiChannelSettings }) => {
   );
 };
 
-export default createScreen(MultiChannelSettings, IndexDuoLuView);
+export default createScreen(MultiChannelSettings, MultiChannelSettingsView);

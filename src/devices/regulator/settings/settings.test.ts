@@ -5,16 +5,16 @@ import { addListener } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import {
   takeBrokerCalls,
-  openDevicePage,
+  openDeviceScreen,
   openScreen,
   mockBackEnd,
   mockBroker,
   takeToast,
 } from '../../../testing/mocks';
-import { rowTester } from '../../../testing/rowTester';
+import { createRowTester } from '../../../testing/createRowTester';
 import type { SettingsParams } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
-import { MultiChannel } from '../multi/MultiChannel';
+import { MultiChannelController } from '../multi/MultiChannelController';
 import { MultiChannelSettings, type MultiChannelSettingsParams } from './MultiChannelSettings';
 import { ChannelSetup } from './ChannelSetup';
 
@@ -37,22 +37,22 @@ const takeCommands = () => takeBrokerCalls(mac);
 const command = (method: string, param: string) => `APPWT 1 {"method":"${method}","param":${param},"time":${time}}`;
 
 describe('the settings page', () => {
-  /** With what the controller's screen hands over. */
+  /** Opens the settings page with the parameters that the controller's screen passes to it. */
   function open() {
     const childDevices = [{ businessId: 'c1', nickName: 'Bed' }] as DeviceRecord[];
     const versions = { guJianVersion: 'V1.0.9', guJianBanBen: 'V1.1.0', guJianDownLoadUrl: 'http://127.0.0.1/w' };
-    const controllerPage = openDevicePage(MultiChannel, { macAddress: mac, childDevices, ...versions });
+    const controllerPage = openDeviceScreen(MultiChannelController, { macAddress: mac, childDevices, ...versions });
     controllerPage.params.navigateCaoZuoPress!();
     takeCommands();
     const page = openScreen<MultiChannelSettings, MultiChannelSettingsParams>(
       MultiChannelSettings,
       controllerPage.navigation.openedRoutes[0]![1]!,
     );
-    return { controllerPage, page, ...rowTester(page) };
+    return { controllerPage, page, ...createRowTester(page) };
   }
   const settingsReport = { method: 'setting', param: [['深圳', 'Shenzhen'], 27, 0, 0, 0, 5, 3] };
 
-  test('asks, shows the record, and tells the screen below when it closes', () => {
+  test('queries and shows the settings, and makes the screen below query again when it closes', () => {
     const { page, lines } = open();
     expect(takeCommands().slice(5)).toEqual([
       'wifimodulewrite 1 {"method":"rd"}',
@@ -82,7 +82,7 @@ describe('the settings page', () => {
     expect(takeCommands()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   });
 
-  test('a slider that the device missed goes back when that has been asked; the zone’s cover ends silently', async () => {
+  test('rolls back a slider after a query if the device has missed the command, and shows no toast after a timeout', async () => {
     const { page, line, tap } = open();
     sendReport(settingsReport);
     takeCommands();
@@ -101,7 +101,7 @@ describe('the settings page', () => {
     expect(line('light_lv')).toBe('Backlight=5');
   });
 
-  test('a channel’s new name reaches its card once the back end took it, also after the page has closed', async () => {
+  test('shows a new channel name on the controller’s screen once the back end has accepted it, even after the page closed', async () => {
     const { controllerPage, page, tap } = open();
     const names: string[] = [];
     onTestFinished(autorun(() => void names.push(controllerPage.channelName(0))));
@@ -128,7 +128,7 @@ describe('the channel setup', () => {
   const sendTypes = (list: unknown[], del?: number) =>
     sendReport({ method: 'ch_info', param: list.map(type => [type, 0]), del });
 
-  test('sends every tap at once, and keeps the user’s types against later replies, but none that never left', () => {
+  test('sends each change at once, and keeps the user’s types despite later reports, unless the command was lost', () => {
     const page = open();
     expect(takeCommands()).toEqual(['+PROWT 1', command('ch_info', '""'), command('sensor_opt', '""')]);
     sendTypes([0, '1']);
@@ -143,12 +143,12 @@ describe('the channel setup', () => {
       command('ch_sensor', '[1,2]'),
       command('sensor_type', '[2,1]'),
     ]);
-    broker.isUp = false;
+    broker.isConnected = false;
     page.setType(1, 0);
     expect([takeCommands(), page.state.pro_type]).toEqual([[], [1, 1, 0]]);
   });
 
-  test('takes the device’s word for types that it has missed, and not for those that it will have once it is paired', async () => {
+  test('returns to the reported types if the device has missed the change, but not if it asks to be paired again', async () => {
     const page = open();
     sendTypes([0, 0]);
     page.setType(0, 1);
@@ -164,7 +164,7 @@ describe('the channel setup', () => {
     expect(page.state.pro_type).toEqual([0, 0]);
   });
 
-  test('guesses no type, and takes what it can of odd sensors', () => {
+  test('sends no types while one is unknown, and parses incomplete sensors', () => {
     const page = open();
     takeCommands();
     sendTypes([0, 'x']);
@@ -178,7 +178,7 @@ describe('the channel setup', () => {
     ]);
   });
 
-  test('the device’s request opens the question, which stays until the deletion has succeeded', async () => {
+  test('offers to delete the device when the device requests it, until the deletion has succeeded', async () => {
     const page = open();
     const reloaded = vi.fn();
     const listener = addListener('refSheBeiFenLei', reloaded);

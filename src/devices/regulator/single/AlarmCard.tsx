@@ -1,4 +1,4 @@
-/** A regulator's two alarms, and whether they stop its output. */
+/** The low and the high alarm of a regulator, and the switch that makes them stop the output. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
@@ -11,7 +11,7 @@ import { CheckboxIcon } from '../../../widgets/entry/Checkbox';
 import { Touch } from '../../../widgets/Touch';
 import { isOn } from '../../kit/readings/readings';
 import { ValueRow } from '../panel/ValueRow';
-import { valueDefinitions } from '../panel/values';
+import { valueDefinitions } from '../panel/valueDefinitions';
 import type { Regulator } from './Regulator';
 
 const alarmRows = [

@@ -4,15 +4,15 @@ import { addListener, emit } from '../../../shell/events';
 import { openScreen, takeToast } from '../../../testing/mocks';
 import {
   childDevice,
-  command,
+  commandText,
   mocks,
   enterValue,
-  openers,
+  openPanel,
   mac,
   openSingle,
   advanceTime,
-  program,
-  deviceReport,
+  programStatus,
+  createDeviceReport,
   sendReport,
   takeCommands,
   setUpRegulatorTests,
@@ -27,37 +27,40 @@ const countsQuery = (of = mac) => `0 {"method":"rAiTotal","param":[1],"MAC":"${o
 test.each([
   [mac, '', ['refSheBeiFenLei', 'refDuoLuGaiLanParam']],
   [`${mac}_2`, '_2', ['refDuoLuGaiLanParam']],
-])('opens, asks for the counts when it is in front again, and closes as %s', (macAddress, ch, events) => {
-  const shebeiValue = { ...childDevice, macAddress };
-  const screen = openScreen<Regulator, RegulatorParams>(Regulator, { shebeiValue, isDuoLu: ch !== '' });
-  expect(takeCommands()).toEqual([
-    '+returnisonline 0',
-    ...['PROWT', 'returnport', 'ClientProducerToServer'].map(verb => `+${verb}${ch} 0`),
-    `APPWT${ch} 1 {"method":"find","param":"","time":${time}}`,
-    `findport${ch} 1 {method:"find",mac:"${macAddress}",commandContent:""}`,
-    `APPWT${ch} ${countsQuery(macAddress)}`,
-  ]);
-  mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":true,"version":"V1.3.3"}');
-  screen.params.navigateCaoZuoPress!();
-  expect(screen.navigation.openedRoutes).toMatchObject([
-    [
-      'SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen',
-      { macAddress, zaiXian: true, guJianVersion: 'V1.3.3', wenDuParam: [], chanPinXingHao: null, isDuoLu: !!ch },
-    ],
-  ]);
-  screen.navigation.setCovered(true);
-  screen.navigation.setCovered(false);
-  expect(takeCommands()).toEqual([`APPWT${ch} ${countsQuery(macAddress)}`]);
-  const emittedEvents: string[] = [];
-  const listeners = (['refSheBeiFenLei', 'refDuoLuGaiLanParam'] as const).map(name =>
-    addListener(name, () => emittedEvents.push(name)),
-  );
-  screen.unmount();
-  listeners.forEach(listener => listener.remove());
-  expect(emittedEvents).toEqual(events);
-});
+])(
+  '%s: queries the status when it opens, queries the counts when it is uncovered, and emits events when it closes',
+  (macAddress, ch, events) => {
+    const shebeiValue = { ...childDevice, macAddress };
+    const screen = openScreen<Regulator, RegulatorParams>(Regulator, { shebeiValue, isDuoLu: ch !== '' });
+    expect(takeCommands()).toEqual([
+      '+returnisonline 0',
+      ...['PROWT', 'returnport', 'ClientProducerToServer'].map(verb => `+${verb}${ch} 0`),
+      `APPWT${ch} 1 {"method":"find","param":"","time":${time}}`,
+      `findport${ch} 1 {method:"find",mac:"${macAddress}",commandContent:""}`,
+      `APPWT${ch} ${countsQuery(macAddress)}`,
+    ]);
+    mocks.broker.deliver(`returnisonline${mac}`, '{"isOnLine":true,"version":"V1.3.3"}');
+    screen.params.navigateCaoZuoPress!();
+    expect(screen.navigation.openedRoutes).toMatchObject([
+      [
+        'SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen',
+        { macAddress, zaiXian: true, guJianVersion: 'V1.3.3', wenDuParam: [], chanPinXingHao: null, isDuoLu: !!ch },
+      ],
+    ]);
+    screen.navigation.setCovered(true);
+    screen.navigation.setCovered(false);
+    expect(takeCommands()).toEqual([`APPWT${ch} ${countsQuery(macAddress)}`]);
+    const emittedEvents: string[] = [];
+    const listeners = (['refSheBeiFenLei', 'refDuoLuGaiLanParam'] as const).map(name =>
+      addListener(name, () => emittedEvents.push(name)),
+    );
+    screen.unmount();
+    listeners.forEach(listener => listener.remove());
+    expect(emittedEvents).toEqual(events);
+  },
+);
 
-test('sends only what is the user’s own choice until the device has reported', () => {
+test('before the first report, sends only values that the user has chosen', () => {
   const screen = openSingle();
   const useAllControls = () => {
     for (const name of ['shutdown', 'lowOn', 'highOn'] as const) screen.toggleAlarmSwitch(name);
@@ -67,16 +70,16 @@ test('sends only what is the user’s own choice until the device has reported',
     enterValue('high', '40.5')(screen.panel);
     return takeCommands();
   };
-  const userChoices = [command('e_stop', '0'), command('ltp', '-2'), command('otp', '40.5')];
+  const userChoices = [commandText('e_stop', '0'), commandText('ltp', '-2'), commandText('otp', '40.5')];
   takeCommands();
   expect([useAllControls(), takeToast()]).toEqual([userChoices, 'Cannot be empty']);
-  sendReport(deviceReport());
-  const switches = [command('alaoff', '1'), command('sw_ltp', '1'), command('sw_otp', '0')];
-  expect(useAllControls()).toEqual([...switches, command('fix', '-0.5'), ...userChoices]);
+  sendReport(createDeviceReport());
+  const switches = [commandText('alaoff', '1'), commandText('sw_ltp', '1'), commandText('sw_otp', '0')];
+  expect(useAllControls()).toEqual([...switches, commandText('fix', '-0.5'), ...userChoices]);
 });
 
-test('a typed offset hides the device’s own until it is confirmed or given up', () => {
-  const { screen, report } = openers.single();
+test('shows the typed offset instead of the reported one until the user confirms or discards it', () => {
+  const { screen, report } = openPanel.single();
   const { offset } = screen;
   offset.open();
   offset.changeOffset('-');
@@ -85,12 +88,12 @@ test('a typed offset hides the device’s own until it is confirmed or given up'
   offset.changeOffset('-1.25');
   report();
   offset.confirm();
-  expect([takeCommands(), offset.state.isShowJiaoZheng]).toEqual([[command('fix', '-1.2')], false]);
+  expect([takeCommands(), offset.state.isShowJiaoZheng]).toEqual([[commandText('fix', '-1.2')], false]);
   offset.open();
   expect(offset.form.values.jiaoZhengWenDu).toBe('-0.5');
 });
 
-test('a datagram is a status, but leaves cover, inching and offset to the broker', async () => {
+test('takes the status from datagrams, but only a report from the broker hides the overlay and updates inching and offset', async () => {
   const screen = openSingle();
   const { panel, busy, offset } = screen;
   await advanceTime();
@@ -101,18 +104,18 @@ test('a datagram is a status, but leaves cover, inching and offset to the broker
     panel.inching.form.values.baoChiShiJian,
   ];
   screen.setPower(1);
-  mocks.network.deliver(JSON.stringify({ ...deviceReport({ reading: 5, ...program(9) }), method: 'any' }));
-  mocks.network.deliver(JSON.stringify({ ...deviceReport({ reading: 6 }), MAC: 'another' }));
+  mocks.network.deliver(JSON.stringify({ ...createDeviceReport({ reading: 5, ...programStatus(9) }), method: 'any' }));
+  mocks.network.deliver(JSON.stringify({ ...createDeviceReport({ reading: 6 }), MAC: 'another' }));
   mocks.network.deliver(JSON.stringify({ MAC: mac, param: 'x' }));
   sendReport({ method: 'tm_return' });
   expect([...shownState(), offset.form.values.jiaoZhengWenDu]).toEqual(['5', '00:00:09', true, undefined, '']);
-  sendReport(deviceReport());
+  sendReport(createDeviceReport());
   expect(shownState()).toEqual(['21.25', undefined, false, '1.5']);
   screen.unmount();
   expect(mocks.network.sockets.size).toBe(0);
 });
 
-test('the inching dialog asks the device, and an upgrade’s result is shown', () => {
+test('queries the inching settings when their dialog opens, and shows the result of an upgrade', () => {
   const screen = openSingle();
   takeCommands();
   screen.panel.inching.open();
@@ -124,9 +127,9 @@ test('the inching dialog asks the device, and an upgrade’s result is shown', (
   expect(takeToast()).toBe('upgrade fails, error code: 7');
 });
 
-test('keeps its first counts until six have come, and two tiles wait for the loop query', async () => {
+test('keeps the default counts until all six are reported, and opens loops and intervals only after the loops are loaded', async () => {
   mocks.backEnd.answers['/api/device/getAllDingShi'] = () => undefined;
-  const { screen, panel } = openers.single();
+  const { screen, panel } = openPanel.single();
   sendReport({ method: 'rAiTotal', param: [1, 2, 3, 4, 5].map(n => [n, 20]) });
   await advanceTime();
   for (const list of ['loops', 'intervals', 'curves', 'timers'] as const) panel.openList(list);

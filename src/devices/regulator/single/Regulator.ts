@@ -1,4 +1,4 @@
-/** The page of one regulator of temperature or humidity: a device of the model series, or a channel of a controller. */
+/** The screen of a regulator for temperature or humidity, or of one channel of a multi-channel controller. */
 import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
@@ -7,39 +7,39 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { Schedules } from '../../kit/schedules/Schedules';
 import { Keypad } from '../../kit/entry/Keypad';
-import { wifiUpgradeResult } from '../../kit/firmware/firmware';
+import { wifiUpgradeResultText } from '../../kit/firmware/firmware';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { wifiModuleMac } from '../../kit/link/commandTexts';
-import { numberOf } from '../../kit/readings/numberOf';
-import type { Count } from '../../kit/readings/counts';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import type { EntryCount } from '../../kit/readings/entryCounts';
 import { itemAt } from '../../kit/readings/readings';
 import {
-  deviceSettingsParams,
-  timestampedReading,
+  createDeviceSettingsParams,
+  createTimestampedReading,
   type TimestampedReading,
   type ThermostatSettingsParams,
 } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
-import { Commands } from '../Commands';
-import { lists } from '../panel/lists';
+import { RegulatorCommands } from '../RegulatorCommands';
+import { listDefinitions } from '../panel/listDefinitions';
 import { Panel } from '../panel/Panel';
-import { hasStartAndStop } from '../panel/values';
-import { parseAlarms, type Counts, type ListName, parseRegulatorCounts, parseRegulatorStatus } from '../status';
-import { History } from './History';
-import { Offset } from './Offset';
+import { hasStartAndStop } from '../panel/valueDefinitions';
+import { parseAlarms, type ListCounts, type ListName, parseRegulatorCounts, parseRegulatorStatus } from '../status';
+import { RegulatorHistory } from './RegulatorHistory';
+import { CalibrationOffset } from './CalibrationOffset';
 
 export interface RegulatorParams extends DeviceParams {
-  /** The record is that of a channel. */
+  /** Whether the screen belongs to one channel of a multi-channel controller. */
   isDuoLu: boolean;
 }
 
-/** Until the device has counted. */
-const defaultCounts: Counts = {
+/** Used until the device reports its counts. */
+const defaultCounts: ListCounts = {
   sequences: { current: 0, total: 10 },
   curves: { current: 0, total: 10 },
   intervals: { current: 0, total: 10 },
@@ -48,16 +48,22 @@ const defaultCounts: Counts = {
   loops: { current: 0, total: 20 },
 };
 
-const alarmSwitches = { shutdown: 'alaoff', lowOn: 'sw_ltp', highOn: 'sw_otp' };
-export type AlarmSwitch = keyof typeof alarmSwitches;
+/** By the name in `alarms`: the method of the command that sets the switch. */
+const alarmSwitchMethods = { shutdown: 'alaoff', lowOn: 'sw_ltp', highOn: 'sw_otp' };
+export type AlarmSwitchName = keyof typeof alarmSwitchMethods;
 
 export class Regulator extends Screen<RegulatorParams> {
-  readonly device = deviceOf(this);
+  readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   private readonly onlineTopic = `returnisonline${wifiModuleMac(this.mac)}`;
-  readonly state = observableState({ zaiXian: undefined as boolean | undefined, guJianVersion: '' });
+  readonly state = observableState({
+    /** Whether the device is online. `undefined` until the broker has sent this. */
+    zaiXian: undefined as boolean | undefined,
+    /** The firmware version of the Wi-Fi module. */
+    guJianVersion: '',
+  });
   readonly alarms = observableState(parseAlarms([]));
-  /** A row for each report, for the settings page. */
+  /** The readings since the screen opened. The settings page gets them as a parameter, but doesn't use them yet. */
   private readonly daoChuData: TimestampedReading[] = [];
 
   readonly busy = new BusyOverlay(this);
@@ -66,8 +72,8 @@ export class Regulator extends Screen<RegulatorParams> {
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
     macAddress: this.mac,
     lan: 'zdlk8',
-    onLanReport: report => runInAction(() => void this.applyReport(report)),
-    reconnectOn: ['refSheBeiZaiXian'],
+    onLanReport: report => runInAction(() => void this.applyStatusReport(report)),
+    refreshOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => this.connectQjMqtt(),
     needsData: () => !this.panel.state.hasReported,
     reportHandlers: {
@@ -80,34 +86,34 @@ export class Regulator extends Screen<RegulatorParams> {
         rAiTotal: ({ param }) => runInAction(() => this.panel.applyCounts(parseRegulatorCounts(param) ?? {})),
         rself: ({ param }) => {
           if (Array.isArray(param))
-            this.panel.inching.applyReport(numberOf(itemAt(param, 0)), numberOf(itemAt(param, 1)));
+            this.panel.inching.applyReport(parseNumber(itemAt(param, 0)), parseNumber(itemAt(param, 1)));
           this.busy.hide();
         },
         upload: ({ param }) => {
           this.busy.hide();
-          this.toast(wifiUpgradeResult(param));
+          this.toast(wifiUpgradeResultText(param));
         },
       },
     },
   });
-  private readonly commands = new Commands(this.link, this.busy, this.mac);
+  private readonly commands = new RegulatorCommands(this.link, this.busy, this.mac);
 
   readonly panel: Panel = new Panel(this, {
     macAddress: this.mac,
     keypad: this.keypad,
     ranges: { delay: { min: 0, max: 9999, errorText: t('INDEXWENDU0109999之间') } },
     sendCommand: (method, value) => this.commands.wenDuSheBeiSet(method, value),
-    controlRun: (method, value) => this.commands.commonArrayMessage(method, [value]),
+    sendProgramCommand: (method, value) => this.commands.commonArrayMessage(method, [value]),
     sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, value),
     getJiDianQiZiSuo: () => this.commands.sendWithoutOverlay('rself', '"0"'),
     isRelayBlockedByFault: () => this.alarms.shutdown !== 0,
-    isHeatingOnly: () => hasStartAndStop(this.panel.status.kind),
+    isHeatingOnly: () => hasStartAndStop(this.panel.status.thresholdKind),
     countdownRestarts: 'always',
     idleTimeText: '--:--:--',
     getListCount: list => this.getListCount(list),
   });
-  readonly offset = new Offset(this, value => this.commands.wenDuSheBeiSet('fix', value));
-  readonly history = new History(this, this.device, () => this.panel.status.unit);
+  readonly offset = new CalibrationOffset(this, value => this.commands.wenDuSheBeiSet('fix', value));
+  readonly history = new RegulatorHistory(this, this.device, () => this.panel.status.unit);
 
   protected override onOpen() {
     this.panel.applyCounts(defaultCounts);
@@ -117,8 +123,8 @@ export class Regulator extends Screen<RegulatorParams> {
     this.link.open();
     this.listen('refSheBeiXunHuan', () => void this.schedules.getAllXunHuan());
     this.listen('refWenDuParam', () => this.history.danWeiQueRen());
-    // A list above may have gained or lost an entry.
-    this.onFocusAgain(() => this.requestCounts());
+    // The user may have added or deleted entries in one of the lists.
+    this.onFocusAgain(() => this.queryListCounts());
   }
 
   protected override onClose() {
@@ -126,67 +132,75 @@ export class Regulator extends Screen<RegulatorParams> {
     emit('refDuoLuGaiLanParam');
   }
 
-  /** Nobody asks whether the device is online: the subscription brings what the broker has kept. */
+  /**
+   * Subscribes to the device's topics and queries its status. There is no query whether the device is online, because
+   * the broker has stored the last report about this and sends it after the subscription.
+   */
   private connectQjMqtt() {
     const { link, mac } = this;
     link.subscribe(this.onlineTopic, 0);
     for (const topicPrefix of ['PROWT', 'returnport', 'ClientProducerToServer']) link.subscribe(topicPrefix + mac, 0);
-    this.commands.find();
-    link.publish(`findport${mac}`, link.lan.findText());
-    this.requestCounts();
+    this.commands.queryStatus();
+    link.publish(`findport${mac}`, link.lan.formatFindPortQuery());
+    this.queryListCounts();
   }
 
-  private requestCounts() {
+  private queryListCounts() {
     const text = `{"method":"rAiTotal","param":[1],"MAC":"${this.mac}","time":${DateUtils.getTimeStamp()}}`;
     this.link.publish(`APPWT${this.mac}`, text, 0);
   }
 
-  /** What a push and a datagram have in common. Tells whether the report held a status. */
-  private applyReport(report: Report): boolean {
+  /** Applies a report from the broker or the LAN. Returns whether it contained a status. */
+  private applyStatusReport(report: Report): boolean {
     const { param } = report;
     if (!Array.isArray(param)) return false;
     const status = parseRegulatorStatus(report);
     this.panel.applyStatus(status, param);
     applyReport(this.alarms, parseAlarms(param));
-    this.daoChuData.push(timestampedReading(status.reading));
+    this.daoChuData.push(createTimestampedReading(status.reading));
     return true;
   }
 
+  /** Reports over the LAN don't change the dialogs and don't hide the overlay. */
   private onBrokerReport(report: Report) {
-    if (!this.applyReport(report)) return;
-    const { inching, keepTime } = this.panel.status;
-    this.panel.inching.applyReport(inching, keepTime);
+    if (!this.applyStatusReport(report)) return;
+    const { inching, holdTime } = this.panel.status;
+    this.panel.inching.applyReport(inching, holdTime);
     this.offset.applyReport(this.alarms.offset);
     this.busy.hide();
   }
 
-  /** The lists of programs count the actions, which all programs share. */
-  private getListCount(list: ListName): Count | undefined {
+  /**
+   * Returns the `count` parameter for the screen of a list. All lists of programs get the count of the actions, which
+   * the programs share. Shows a toast if the screen needs the back end's record of the loops and this isn't loaded yet.
+   */
+  private getListCount(list: ListName): EntryCount | undefined {
     const needsLoopRecord = list === 'loops' || list === 'intervals';
     if (needsLoopRecord && !this.schedules.state.xunHuanBusinessId) return void this.toast(t('SC100087'));
-    return this.panel.counts[lists[list].isProgram ? 'actions' : list];
+    return this.panel.counts[listDefinitions[list].isProgram ? 'actions' : list];
   }
 
   setPower(on: 0 | 1): void {
     setOptimistically(this, this.panel.status, 'power', on, () => this.commands.wenDuSheBeiSet('e_stop', on));
   }
 
-  toggleAlarmSwitch(name: AlarmSwitch): void {
+  toggleAlarmSwitch(name: AlarmSwitchName): void {
     toggleOptimistically(this, this.alarms, name, newValue =>
-      this.commands.wenDuSheBeiSet(alarmSwitches[name], newValue),
+      this.commands.wenDuSheBeiSet(alarmSwitchMethods[name], newValue),
     );
   }
 
+  /** "More operations": opens the settings page. */
   gengDuoCaoZuo(): void {
     this.navigation.navigate('SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen', {
       ...this.state,
-      ...deviceSettingsParams(this.device),
+      ...createDeviceSettingsParams(this.device),
       ...this.link.lanAddress,
       isShare: this.device.share,
       isDuoLu: this.params.isDuoLu ?? false,
       wenDuParam: this.panel.wenDuParam,
       daoChuData: [...this.daoChuData],
-      // The status names neither.
+      // This device doesn't report its firmware version and model in its status.
       chanPinGuJianVersion: null,
       chanPinXingHao: null,
     } satisfies ThermostatSettingsParams);

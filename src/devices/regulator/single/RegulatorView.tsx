@@ -1,4 +1,4 @@
-/** What a regulator's page shows. */
+/** The view of a regulator's screen. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -14,15 +14,15 @@ import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { PanelDialogs } from '../panel/PanelDialogs';
 import { PanelView } from '../panel/PanelView';
 import { AlarmCard } from './AlarmCard';
-import type { History } from './History';
+import type { RegulatorHistory } from './RegulatorHistory';
 import { Regulator } from './Regulator';
-import { offsetTitle, RingCard } from './RingCard';
+import { offsetTitle, ReadingCard } from './ReadingCard';
 
 interface Props {
   screen: Regulator;
 }
 
-const Chart = observer(({ history }: { history: History }) => {
+const Chart = observer(({ history }: { history: RegulatorHistory }) => {
   const { selectDateList, dangQianXuanZhong } = history.state;
   const chips = selectDateList.map(({ day }) => ({ label: day, value: day }));
   return (
@@ -58,7 +58,7 @@ const OffsetDialog = observer(({ screen: { offset, panel } }: Props) => (
 
 const RegulatorView = ({ screen }: Props) => (
   <Page testID="regulator">
-    <RingCard screen={screen} />
+    <ReadingCard screen={screen} />
     <Card style={styles.modes}>
       <PanelView panel={screen.panel} isOffline={screen.state.zaiXian === false} />
     </Card>

@@ -1,4 +1,4 @@
-/** A value on an arc from cold to hot between two bounds, with a title above it and what the device is doing below. */
+/** Shows a reading on an arc between two limits. */
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -8,22 +8,25 @@ import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { roundDecimal } from '../../kit/readings/decimals';
 import { SplitReading } from '../../kit/page/SplitReading';
 
 export interface TempArcProps {
-  /** What nobody knows reads "--". */
+  /** The lower limit. `undefined` is shown as "--", as with the other two numbers. */
   lowTemp: string | undefined;
   highTemp: string | undefined;
   currentTemp: string | undefined;
+  /** The unit of the three numbers. */
   wenDuDanWei: string;
+  /** Shown above the reading. */
   title: string | undefined;
   titleColor: string;
-  /** What a screen reader says of a tap on the value. */
+  /** Tells users of a screen reader what a tap on the reading does. */
   actionLabel: string;
+  /** Runs when the user taps the reading. */
   callBack: () => void;
-  /** Below the value. */
+  /** Shown below the reading. */
   children?: ReactNode;
 }
 
@@ -32,9 +35,9 @@ export function TempArcIndicatorK8(props: TempArcProps) {
   const [containerSize, setContainerSize] = useState(0);
   const scale = containerSize / 400;
   const value = roundDecimal(currentTemp, 1);
-  // Three digits and a sign would touch the ring.
+  // In the normal size, a long reading such as "-100.0" would touch the arc.
   const valueSize = scale * (value && value.length > 5 ? 64 : 80);
-  const fraction = arcFraction(numberOf(currentTemp), numberOf(lowTemp), numberOf(highTemp));
+  const fraction = arcFraction(parseNumber(currentTemp), parseNumber(lowTemp), parseNumber(highTemp));
   const withUnit = (text: string | undefined) => (text === undefined ? '--' : text + wenDuDanWei);
   return (
     <View

@@ -1,12 +1,12 @@
-/** The commands that a record may run, two in a line; one of them is chosen, or none. */
+/** Tiles to choose the command that a timer, delay or loop runs. */
 import { observer } from 'mobx-react-lite';
 
-import { ChoiceTiles, type TileLook } from '../../../widgets/entry/ChoiceTiles';
+import { ChoiceTiles, type TileAppearance } from '../../../widgets/entry/ChoiceTiles';
 import { colors } from '../../../widgets/theme';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import type { CommandCode, RecordEditor } from './RecordEditor';
 
-const looks: Record<CommandCode, TileLook> = {
+const tileAppearances: Record<CommandCode, TileAppearance> = {
   '1': { icon: 'power', color: colors.good },
   '0': { icon: 'power', color: colors.quiet },
   '2': { icon: 'emergencyStop', color: colors.bad },
@@ -14,22 +14,27 @@ const looks: Record<CommandCode, TileLook> = {
 };
 
 interface CommandTilesProps {
-  /** What a screen reader calls the group. */
+  /** The name of the group for screen readers. */
   label: string;
   editor: RecordEditor<object>;
-  chosen: string;
+  /** The `businessId` of the selected command. Empty if there is none. */
+  selectedId: string;
   onChoice: (businessId: string) => void;
 }
 
-export const CommandTiles = observer(({ editor, chosen, ...group }: CommandTilesProps) => {
-  const { commandList, isLost } = editor.commands;
+export const CommandTiles = observer(({ editor, selectedId, ...tilesProps }: CommandTilesProps) => {
+  const { commandList, hasLoadingFailed } = editor.commands;
   return commandList ? (
     <ChoiceTiles
-      {...group}
-      choices={commandList.map(({ businessId, code, name }) => ({ label: name, value: businessId, ...looks[code] }))}
-      selected={chosen}
+      {...tilesProps}
+      choices={commandList.map(({ businessId, code, name }) => ({
+        label: name,
+        value: businessId,
+        ...tileAppearances[code],
+      }))}
+      selected={selectedId}
     />
   ) : (
-    <ListPlaceholder list={commandList} isLost={isLost} onRetry={() => void editor.getCommand()} />
+    <ListPlaceholder list={commandList} hasLoadingFailed={hasLoadingFailed} onRetry={() => void editor.getCommand()} />
   );
 });

@@ -1,4 +1,4 @@
-/** The page on which a delay is added or changed. */
+/** The view of `DelayEditor`. */
 import { StyleSheet } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
@@ -39,7 +39,7 @@ function DelayEditorView({ screen }: { screen: DelayEditor }) {
         <CommandTiles
           label={t('SC100066')}
           editor={screen}
-          chosen={state.zhiXingCommandBusinessid}
+          selectedId={state.zhiXingCommandBusinessid}
           onChoice={id => (state.zhiXingCommandBusinessid = id)}
         />
       </SectionCard>

@@ -1,4 +1,4 @@
-/** The page on which a loop is set up. */
+/** The view of `LoopEditor`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,42 +12,44 @@ import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { SectionCard, TimeBox } from '../../kit/page/editorCards';
+import { SectionCard, TimeButton } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
-import { DeleteQuestion } from './DeleteQuestion';
+import { DeleteRecordDialog } from './DeleteRecordDialog';
 import { LoopEditor } from './LoopEditor';
 import { pickerButtonTexts, dateOrNow } from './record';
 
-const numberChoices = (length: number) => Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
-const choices = { hours: numberChoices(100), minutes: numberChoices(60) };
+const createNumberChoices = (length: number) =>
+  Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
+const numberChoices = { hours: createNumberChoices(100), minutes: createNumberChoices(60) };
 
-const steps = {
+/** The texts of the start step and the follow-up step, and the field with the command. */
+const loopSteps = {
   zhouQi: { title: 'SC100047', command: 'kaiShiZhiXingCommandid', hours: 'SC100064', minutes: 'SC100065' },
   suiHou: { title: 'SC100052', command: 'suiHouZhiXingCommandid', hours: 'SC100050', minutes: 'SC100051' },
 } as const;
 
-/** A command, and the span that goes with it. */
-const Step = observer(({ screen, span }: { screen: LoopEditor; span: keyof typeof steps }) => {
+/** The inputs for a step: its command, hours and minutes. */
+const LoopStep = observer(({ screen, step }: { screen: LoopEditor; step: keyof typeof loopSteps }) => {
   const { state } = screen;
-  const step = steps[span];
+  const stepFields = loopSteps[step];
   return (
     <>
       <CommandTiles
-        label={t(step.title)}
+        label={t(stepFields.title)}
         editor={screen}
-        chosen={state[step.command]}
-        onChoice={id => (state[step.command] = id)}
+        selectedId={state[stepFields.command]}
+        onChoice={id => (state[stepFields.command] = id)}
       />
       <View style={styles.span}>
         {(['hours', 'minutes'] as const).map(part => (
           <View key={part} style={styles.part}>
-            <TimeBox
-              label={t(step[part])}
-              value={twoDigits(state[span][part])}
-              onPress={() => (state.openChoice = [span, part])}
-              testID={`${span}-${part}`}
+            <TimeButton
+              label={t(stepFields[part])}
+              value={twoDigits(state[step][part])}
+              onPress={() => (state.editedNumber = [step, part])}
+              testID={`${step}-${part}`}
             />
-            <Text style={styles.unit}>{t(step[part])}</Text>
+            <Text style={styles.unit}>{t(stepFields[part])}</Text>
           </View>
         ))}
       </View>
@@ -57,7 +59,8 @@ const Step = observer(({ screen, span }: { screen: LoopEditor; span: keyof typeo
 
 function LoopEditorView({ screen }: { screen: LoopEditor }) {
   const { state } = screen;
-  const { openChoice, zhouQiSuiHou } = state;
+  const { editedNumber, zhouQiSuiHou } = state;
+  /** Whether the loop is enabled. */
   const isQiYong = state.status !== '1';
   return (
     <Page
@@ -74,7 +77,7 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
       }
     >
       <SectionCard title={t('SC100045')}>
-        <TimeBox
+        <TimeButton
           label={t('SC100045')}
           value={DateUtils.formatDate(state.kaiShiTime, 'yyyy-MM-dd HH:mm')}
           onPress={() => (state.picker = 'date')}
@@ -82,15 +85,15 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         />
       </SectionCard>
       <SectionCard title={t('SC100047')}>
-        <Step screen={screen} span="zhouQi" />
+        <LoopStep screen={screen} step="zhouQi" />
       </SectionCard>
       <SectionCard
         title={t('SC100052')}
         headerRight={
-          <Switch on={zhouQiSuiHou} label={t('SC100052')} onPress={() => screen.switchSuiHou(!zhouQiSuiHou)} />
+          <Switch on={zhouQiSuiHou} label={t('SC100052')} onPress={() => screen.setFollowUpEnabled(!zhouQiSuiHou)} />
         }
       >
-        {zhouQiSuiHou ? <Step screen={screen} span="suiHou" /> : null}
+        {zhouQiSuiHou ? <LoopStep screen={screen} step="suiHou" /> : null}
       </SectionCard>
       <SectionCard
         title={t('SC100053')}
@@ -99,12 +102,12 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         }
       />
       <ChoiceDialog
-        visible={openChoice !== undefined}
+        visible={editedNumber !== undefined}
         title={t('SC100054')}
-        choices={openChoice ? choices[openChoice[1]] : []}
-        selected={openChoice && state[openChoice[0]][openChoice[1]]}
+        choices={editedNumber ? numberChoices[editedNumber[1]] : []}
+        selected={editedNumber && state[editedNumber[0]][editedNumber[1]]}
         onChoice={number => screen.onNumberChosen(number)}
-        onClose={() => (state.openChoice = undefined)}
+        onClose={() => (state.editedNumber = undefined)}
         closeOnTitlePress
       />
       <DateTimePicker
@@ -112,10 +115,10 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         mode={state.picker ?? 'time'}
         value={dateOrNow()}
         buttonTexts={pickerButtonTexts}
-        onChange={date => screen.onPicked(date)}
+        onChange={date => screen.onDateTimePicked(date)}
         closeEvent={() => (state.picker = undefined)}
       />
-      <DeleteQuestion
+      <DeleteRecordDialog
         visible={state.deleteXunHuanVisable}
         texts={['SC100055', 'SC100056', 'SC100057']}
         onConfirm={() => screen.deleteXunHuan()}

@@ -1,4 +1,6 @@
-/** What the editors of timers, delays and loops share: the commands that they offer, and the way a change is sent. */
+/**
+ * The base class of the editors for timers, delays and loops. It loads the available commands, and saves the record.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { parseRecords, asText } from '../../../shell/backEnd/records';
@@ -6,11 +8,11 @@ import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/r
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { readList } from '../../kit/lists/readList';
+import { loadList } from '../../kit/lists/loadList';
 import { endpoints, type DingShiRecord, type EditorParams, parseDingShiRecord, parseDingShiRecords } from './record';
 import type { RecordKind } from './RecordList';
 
-/** "1" on, "0" off, "2" emergency stop, "3" its release. */
+/** "1": on. "0": off. "2": emergency stop. "3": end of the emergency stop. */
 export type CommandCode = '0' | '1' | '2' | '3';
 
 export interface DeviceCommand {
@@ -20,110 +22,136 @@ export interface DeviceCommand {
 }
 
 const { thermostatClassId, thermostatV2ClassId } = settings.products;
+/** The `fenLu` that thermostats use for their emergency stop. */
 const emergencyStopChannel = '3';
 
-const offeredCodes = (classId: string | undefined, fenLu: string): CommandCode[] =>
+const getOfferedCommandCodes = (classId: string | undefined, fenLu: string): CommandCode[] =>
   fenLu === emergencyStopChannel && (classId === thermostatClassId || classId === thermostatV2ClassId)
     ? ['2', '3']
     : ['1', '0'];
 
-/** What stands in a record by itself. */
-const sentFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
-const toSentText = (value: string | number | undefined) =>
+/**
+ * The fields that `saveAndClose` can replace one by one. The duration of a delay is not among them, because it must fit
+ * the times.
+ */
+const independentFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
+/** The back end sends times as Unix milliseconds, but expects them as text. */
+const formatFieldForBackEnd = (value: string | number | undefined) =>
   typeof value === 'number' ? DateUtils.formatBjTime(new Date(value)) : asText(value);
-const toSentTexts = (record?: DingShiRecord): Record<string, string> =>
-  Object.fromEntries(sentFields.map(name => [name, toSentText(record?.[name])]));
+const formatFieldsForBackEnd = (record?: DingShiRecord): Record<string, string> =>
+  Object.fromEntries(independentFields.map(name => [name, formatFieldForBackEnd(record?.[name])]));
 
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
   readonly commands = observableState({
-    /** Nothing until the back end has told it. */
+    /** `undefined` until it was loaded. */
     commandList: undefined as DeviceCommand[] | undefined,
-    isLost: false,
+    /** Whether the commands could not be loaded. */
+    hasLoadingFailed: false,
   });
+  /** The channel. Empty for devices without channels. */
   protected readonly fenLu = asText(this.params.fenLu);
   protected readonly userDeviceBusinessId = asText(this.params.deviceBusinessId);
-  /** Empty until the back end has the record. */
+  /** The id of the record. Empty until the back end has stored it. */
   protected businessId = asText(parseDingShiRecord(this.params)?.businessId);
-  /** The record as it was opened, with the form as last saved: what stands here otherwise was changed here. */
-  private baseline = toSentTexts(parseDingShiRecord(this.params));
+  /** The values when the record was opened or last saved. A different value in the form was changed by the user. */
+  private baseline = formatFieldsForBackEnd(parseDingShiRecord(this.params));
   private saveCount = 0;
-  /** The first makes the screen beneath read its records again, the next the device's page its count of them. */
-  protected abstract readonly changeEvents: readonly (RecordKind['reloadOn' | 'countEvent'] | 'refSheBeiXunHuan')[];
+  /**
+   * The first event makes the list below reload. The second makes the device's screen reload the number of records. A
+   * loop has no list and needs only one event.
+   */
+  protected abstract readonly changeEvents: readonly (RecordKind['reloadEvent' | 'countEvent'] | 'refSheBeiXunHuan')[];
 
   protected override onOpen(): void {
     void this.getCommand();
   }
 
+  /** Loads the commands that the user can choose. */
   getCommand(): Promise<void> {
-    const offered = offeredCodes(this.params.productClassifyBusinessId, this.fenLu);
+    const offeredCodes = getOfferedCommandCodes(this.params.productClassifyBusinessId, this.fenLu);
     const businessId = this.userDeviceBusinessId;
-    return readList(this, this.commands, endpoints.getDeviceCommand, { businessId }, result => {
+    return loadList(this, this.commands, endpoints.getDeviceCommand, { businessId }, result => {
       this.commands.commandList = parseRecords(result, { businessId: asText, code: asText, name: asText }).flatMap(
         row => {
-          const code = offered.find(one => one === row.code);
+          const code = offeredCodes.find(offeredCode => offeredCode === row.code);
           return code && row.businessId ? { ...row, code } : [];
         },
       );
     });
   }
 
-  /** Who could not choose a command has not chosen to do without one. */
-  protected checkCommand(command: string): boolean {
-    if (command || !this.commands.isLost) return true;
+  /**
+   * Returns `false` and shows a toast if the user could not choose a command because loading them has failed.
+   * Otherwise, a record without a command is allowed.
+   */
+  protected validateCommand(command: string): boolean {
+    if (command || !this.commands.hasLoadingFailed) return true;
     this.toast(t('SC10002'));
     return false;
   }
 
-  /** Unlike `ask` it ends also when the editor has closed, if without an answer: a save that has begun goes on. */
-  protected request(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
+  /**
+   * Like `sendRequest`, but the promise also settles if the editor has closed, so that a save can finish. Resolves to
+   * `undefined` if there is no response.
+   */
+  protected requestEvenIfClosed(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const { userDeviceBusinessId, fenLu } = this;
     return request(endpoint, { ...values, userDeviceBusinessId, fenLu }).catch(() => undefined);
   }
 
-  /** Gives a successful answer. One that comes late only tells the screens beneath, of which the list may have closed too. */
-  protected async send(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
-    const answer = await this.request(endpoint, values);
+  /**
+   * Sends a change, shows the back end's message, and returns the response if it was successful. If the editor has
+   * closed meanwhile, a success only emits all `changeEvents`, because the list below may have closed too.
+   */
+  protected async sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
+    const answer = await this.requestEvenIfClosed(endpoint, values);
     if (!this.isOpen) return void (answer?.success && this.changeEvents.forEach(event => emit(event)));
     this.toast((answer?.success ? answer.successMsg : answer?.errorMsg)?.[0]);
     return answer?.success ? answer : undefined;
   }
 
   /**
-   * Another phone may have changed what was left alone here; `whole` goes out in any case. Goes back once the list shows it,
-   * if that is still awaited.
+   * Saves the record, and closes the editor when the list shows the change. Another phone may have changed the record
+   * meanwhile. So this loads it again, and replaces only those `values` that the user has changed.
+   * `unconditionalValues` are always sent.
+   *
+   * If the user has closed the overlay before the end, the editor stays open.
    */
   protected saveAndClose(
     loadEndpoint: Endpoint,
     saveEndpoint: Endpoint,
     values: Record<string, string>,
-    alwaysSent: Record<string, string> = {},
+    unconditionalValues: Record<string, string> = {},
   ): Promise<void> {
-    return this.runWithOverlay(async isAwaited => {
+    return this.runWithOverlay(async isStillWaiting => {
       const { businessId, baseline } = this;
       const saveNumber = ++this.saveCount;
-      let stored = businessId ? await this.request(loadEndpoint, values) : undefined;
-      // Its user may have gone on, and switched it off in the list since the back end has looked.
-      if (stored?.success && !isAwaited()) stored = await this.request(loadEndpoint, values);
-      // A later Save takes all of the form along.
+      let storedAnswer = businessId ? await this.requestEvenIfClosed(loadEndpoint, values) : undefined;
+      // The user has closed the overlay. They may have gone back to the list and switched the record off after the back
+      // end has read it, so load it again.
+      if (storedAnswer?.success && !isStillWaiting())
+        storedAnswer = await this.requestEvenIfClosed(loadEndpoint, values);
+      // The user has saved again. That save includes these changes.
       if (saveNumber !== this.saveCount) return;
-      if (businessId && !stored?.success) return this.toast(stored?.errorMsg?.[0] ?? t('SC10002'));
-      const storedRecord = parseDingShiRecords(stored?.result).find(one => one.businessId === businessId);
+      if (businessId && !storedAnswer?.success) return this.toast(storedAnswer?.errorMsg?.[0] ?? t('SC10002'));
+      const storedRecord = parseDingShiRecords(storedAnswer?.result).find(record => record.businessId === businessId);
       const changes = Object.entries(values).filter(([name, value]) => value !== baseline[name]);
-      const sent = {
-        ...(storedRecord ? toSentTexts(storedRecord) : baseline),
+      const sentValues = {
+        ...(storedRecord ? formatFieldsForBackEnd(storedRecord) : baseline),
         ...Object.fromEntries(changes),
-        ...alwaysSent,
+        ...unconditionalValues,
         businessId,
       };
-      // Until an answer has come nobody knows which of the two is stored: put back, they go out as well.
+      // Without a response, we can't know whether the old or the new value is stored. So the next save must also send a
+      // value that the user has changed back.
       for (const [name] of changes) delete baseline[name];
-      const answer = await this.send(saveEndpoint, sent);
+      const answer = await this.sendChange(saveEndpoint, sentValues);
       if (!answer) return;
-      // Not of a save that a later one is correcting.
-      if (saveNumber === this.saveCount) this.baseline = { ...sent, ...values };
+      // If the user has saved again meanwhile, the values of that save count.
+      if (saveNumber === this.saveCount) this.baseline = { ...sentValues, ...values };
       this.businessId ||= asText(parseDingShiRecord(answer.result)?.businessId);
       await Promise.all(emit(this.changeEvents[0]!));
-      if (isAwaited()) this.navigation.close();
+      if (isStillWaiting()) this.navigation.close();
     });
   }
 }

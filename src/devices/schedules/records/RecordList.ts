@@ -1,4 +1,4 @@
-/** The timers or the delays of a device, or of one channel of it. */
+/** The list of the timers or delays of a device, or of one of its channels. */
 import type { RouteName } from '../../../navigation/routes';
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
@@ -6,24 +6,28 @@ import type { TextKey } from '../../../shell/i18n';
 import { asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { readList } from '../../kit/lists/readList';
-import type { Lines } from '../EntryCard';
-import type { QuestionTexts } from './DeleteQuestion';
-import { delayLines, timerLines } from './lines';
+import { loadList } from '../../kit/lists/loadList';
+import type { CardLines } from '../EntryCard';
+import type { DeleteDialogTexts } from './DeleteRecordDialog';
+import { formatDelayLines, formatTimerLines } from './recordLines';
 import { endpoints, type DingShiRecord, parseDingShiRecords } from './record';
 
+/** What differs between the list of timers and the list of delays. */
 export interface RecordKind {
   loadEndpoint: Endpoint;
-  /** What the load asks for beside the device and its channel. */
+  /** Sent to `loadEndpoint` in addition to the device and the channel. */
   loadParams: Record<string, string>;
   switchEndpoint: Endpoint;
-  /** The back end notes a run some time after the device has told of it. */
+  /** In ms. The time from the report that a record has run until the back end has marked it as completed. */
   reloadDelay: number;
-  reloadOn: 'refDingShiList' | 'refYanShiShiList';
+  /** Makes this list reload. */
+  reloadEvent: 'refDingShiList' | 'refYanShiShiList';
+  /** Makes the device's screen reload the number of records. */
   countEvent: 'refDingShiGeShuList' | 'refYanShiGeShuList';
-  lines: (record: DingShiRecord) => Lines;
+  /** The text on the card of a record. */
+  formatLines: (record: DingShiRecord) => CardLines;
   emptyTexts: TextKey[];
-  deleteTexts: QuestionTexts;
+  deleteTexts: DeleteDialogTexts;
   addRoute: RouteName;
   editRoute: RouteName;
 }
@@ -34,9 +38,9 @@ export const recordKinds = {
     loadParams: { deviceLine: '' },
     switchEndpoint: endpoints.switchTimer,
     reloadDelay: 10_000,
-    reloadOn: 'refDingShiList',
+    reloadEvent: 'refDingShiList',
     countEvent: 'refDingShiGeShuList',
-    lines: timerLines,
+    formatLines: formatTimerLines,
     emptyTexts: ['SC100027', 'SC100028'],
     deleteTexts: ['SC100029', 'SC100030', 'SC100031'],
     addRoute: 'TianJiaJiDianQiDingShiScreen',
@@ -47,9 +51,9 @@ export const recordKinds = {
     loadParams: { type: '2' },
     switchEndpoint: endpoints.switchDelay,
     reloadDelay: 5000,
-    reloadOn: 'refYanShiShiList',
+    reloadEvent: 'refYanShiShiList',
     countEvent: 'refYanShiGeShuList',
-    lines: delayLines,
+    formatLines: formatDelayLines,
     emptyTexts: ['SC100074', 'SC100075'],
     deleteTexts: ['SC100076', 'SC100077', 'SC100078'],
     addRoute: 'TianJiaJiDianQiYanShiScreen',
@@ -58,28 +62,31 @@ export const recordKinds = {
 } satisfies Record<string, RecordKind>;
 
 export interface RecordListParams {
-  /** The device's. */
+  /** The id of the device. */
   businessId: string;
   macAddress: string;
+  /** The channel. */
   fenLu?: string | number;
   productClassifyBusinessId?: string;
 }
 
 export class RecordList extends Screen<RecordListParams> {
   readonly state = observableState({
-    /** Nothing until the back end has told it. */
+    /** The timers or delays. `undefined` until they were loaded. */
     dingShiList: undefined as DingShiRecord[] | undefined,
-    isLost: false,
-    /** The record that the question before deleting is about. */
-    deleting: undefined as DingShiRecord | undefined,
+    /** Whether the records could not be loaded. */
+    hasLoadingFailed: false,
+    /** The record that the user is asked about before it is deleted. */
+    recordToDelete: undefined as DingShiRecord | undefined,
   });
   private readonly userDeviceBusinessId = this.params.businessId;
+  /** The device sends a message on this topic when it has run a record. */
   private readonly runTopic = `returntimerstate${this.params.macAddress}`;
 
   private readonly link: DeviceLink = new DeviceLink(this, {
     connectQjMqtt: () => this.link.subscribe(this.runTopic, 0),
     reportHandlers: {},
-    // Whatever can be read tells of a run, be it a record or not.
+    // The content of the message does not matter, as long as it can be parsed.
     onMessage: ({ destinationName }, message) => {
       if (destinationName === this.runTopic && message !== undefined)
         this.runAfter(this.kind.reloadDelay, () => void this.getAllDingShi());
@@ -95,11 +102,10 @@ export class RecordList extends Screen<RecordListParams> {
 
   protected override onOpen(): void {
     void this.getAllDingShi();
-    this.listen(this.kind.reloadOn, () => this.getAllDingShi());
+    this.listen(this.kind.reloadEvent, () => this.getAllDingShi());
     this.link.open();
   }
 
-  /** The device's page counts them. */
   protected override notifyScreensBelow(): void {
     emit(this.kind.countEvent);
   }
@@ -108,11 +114,12 @@ export class RecordList extends Screen<RecordListParams> {
     emit('refSheBeiZaiXian');
   }
 
+  /** Loads the timers or delays. */
   getAllDingShi(): Promise<void> {
     const { userDeviceBusinessId, kind } = this;
     const fenLu = asText(this.params.fenLu);
     const values = { userDeviceBusinessId, ...kind.loadParams, fenLu };
-    return readList(
+    return loadList(
       this,
       this.state,
       kind.loadEndpoint,
@@ -121,8 +128,9 @@ export class RecordList extends Screen<RecordListParams> {
     );
   }
 
+  /** Enables or disables a record. */
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
-    return this.send(this.kind.switchEndpoint, {
+    return this.sendChange(this.kind.switchEndpoint, {
       type,
       zhiXingCommandBusinessid,
       businessId,
@@ -130,13 +138,14 @@ export class RecordList extends Screen<RecordListParams> {
     });
   }
 
+  /** Deletes the record that the user was asked about. */
   async deleteDingShi(): Promise<void> {
-    const { deleting } = this.state;
-    this.state.deleting = undefined;
-    if (deleting) await this.send(endpoints.deleteDingShi, { businessId: deleting.businessId });
+    const { recordToDelete } = this.state;
+    this.state.recordToDelete = undefined;
+    if (recordToDelete) await this.sendChange(endpoints.deleteDingShi, { businessId: recordToDelete.businessId });
   }
 
-  private send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
+  private sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
     return this.runWithOverlay(async () => {
       const { userDeviceBusinessId } = this;
       const answer = await this.sendRequest(endpoint, { ...values, userDeviceBusinessId }, () =>
@@ -144,7 +153,7 @@ export class RecordList extends Screen<RecordListParams> {
       );
       if (!answer) return;
       this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-      // Also after a refusal: another phone may have deleted the record.
+      // Reload even if the back end has refused the change, because another phone may have deleted the record.
       await this.getAllDingShi();
     });
   }
@@ -154,11 +163,11 @@ export class RecordList extends Screen<RecordListParams> {
     return { deviceBusinessId, productClassifyBusinessId };
   }
 
-  add(): void {
+  addRecord(): void {
     this.navigation.navigate(this.kind.addRoute, { ...this.deviceParams, fenLu: this.params.fenLu });
   }
 
-  change(record: DingShiRecord): void {
+  editRecord(record: DingShiRecord): void {
     this.navigation.navigate(this.kind.editRoute, { ...record, ...this.deviceParams });
   }
 }

@@ -1,4 +1,4 @@
-/** The timer list and the delay list. */
+/** The view of `RecordList`, for timers and for delays. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -8,7 +8,7 @@ import { Page } from '../../../widgets/Page';
 import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { EntryCard } from '../EntryCard';
-import { DeleteQuestion } from './DeleteQuestion';
+import { DeleteRecordDialog } from './DeleteRecordDialog';
 import { recordKinds, RecordList } from './RecordList';
 
 function RecordListView({ screen }: { screen: RecordList }) {
@@ -18,7 +18,7 @@ function RecordListView({ screen }: { screen: RecordList }) {
       <Page testID="records">
         <ListPlaceholder
           list={state.dingShiList}
-          isLost={state.isLost}
+          hasLoadingFailed={state.hasLoadingFailed}
           onRetry={() => void screen.getAllDingShi()}
           emptyTexts={kind.emptyTexts.map(key => t(key))}
         />
@@ -26,23 +26,23 @@ function RecordListView({ screen }: { screen: RecordList }) {
           {state.dingShiList?.map(record => (
             <EntryCard
               key={record.businessId}
-              lines={kind.lines(record)}
+              lines={kind.formatLines(record)}
               on={record.state === '0'}
               onSwitch={() => void screen.updateState(record)}
-              onDelete={() => (state.deleting = record)}
-              onOpen={() => screen.change(record)}
+              onDelete={() => (state.recordToDelete = record)}
+              onOpen={() => screen.editRecord(record)}
             />
           ))}
         </TapGuardedRows>
         <View style={styles.underAddButton} />
       </Page>
-      <AddButton onPress={() => screen.add()} />
-      <DeleteQuestion
-        visible={state.deleting !== undefined}
+      <AddButton onPress={() => screen.addRecord()} />
+      <DeleteRecordDialog
+        visible={state.recordToDelete !== undefined}
         texts={kind.deleteTexts}
-        lines={state.deleting && kind.lines(state.deleting)}
+        lines={state.recordToDelete && kind.formatLines(state.recordToDelete)}
         onConfirm={() => screen.deleteDingShi()}
-        onClose={() => (state.deleting = undefined)}
+        onClose={() => (state.recordToDelete = undefined)}
       />
     </>
   );

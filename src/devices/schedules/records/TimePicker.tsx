@@ -1,4 +1,4 @@
-/** Three wheels side by side, for the days, hours and minutes of a delay. */
+/** Three wheels for the days, hours and minutes of a delay. */
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -13,24 +13,24 @@ interface TimePickerProps {
   onChange: (wheel: keyof Duration, number: number) => void;
 }
 
-const titles = { day: keepChinese('天'), hour: keepChinese('小时'), minute: keepChinese('分钟') };
+const wheelTitles = { day: keepChinese('天'), hour: keepChinese('小时'), minute: keepChinese('分钟') };
 
 export const TimePicker = ({ duration, onChange }: TimePickerProps) => (
   <View style={styles.wheels}>
     {(['day', 'hour', 'minute'] as const).map(wheel => (
-      <Column key={wheel} wheel={wheel} value={duration[wheel]} onChange={onChange} />
+      <DurationWheel key={wheel} wheel={wheel} value={duration[wheel]} onChange={onChange} />
     ))}
   </View>
 );
 
-/** A wheel reports sixty times a second, and mostly the number that it had. */
-const Column = memo(
+/** Memoized, because a wheel calls `onChange` up to 60 times per second, and each call renders the picker again. */
+const DurationWheel = memo(
   ({ wheel, value, onChange }: { wheel: keyof Duration; value: number } & Pick<TimePickerProps, 'onChange'>) => (
     <View style={styles.column}>
-      <Text style={styles.title}>{titles[wheel]}</Text>
+      <Text style={styles.title}>{wheelTitles[wheel]}</Text>
       <View style={styles.wheels}>
         <WheelColumn
-          label={titles[wheel]}
+          label={wheelTitles[wheel]}
           last={maxDuration[wheel]}
           value={value}
           onChange={number => onChange(wheel, number)}

@@ -1,24 +1,29 @@
-/** Adds a timer or changes one: a command at one date and time, or at a time of day on chosen weekdays. */
+/** The editor for a timer: a command that runs once at a date and time, or every week on the selected weekdays. */
 import { observableState } from '../../../navigation/Screen';
-import { DateUtils, withDay, withTime } from '../../../shell/dates';
+import { DateUtils, withDateOf, withTimeOf } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { endpoints, type DingShiRecord, noDays, dateOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
+/** In the format of `DingShiRecord.xingQi`. */
 const onlySunday = '10000000';
 
-/** Opened with a record's fields it changes that record. */
+/** Changes the timer whose fields are in the route parameters. Without them, creates a timer. */
 export class TimerEditor extends RecordEditor<DingShiRecord> {
   protected readonly changeEvents = ['refDingShiList', 'refDingShiGeShuList'] as const;
   readonly isNew = !this.businessId;
   readonly state = observableState({
+    /** "0": once. "1": weekly. */
     type: this.params.type ?? '0',
-    /** A weekly timer runs at its time of day. */
+    /** The time of a weekly timer. Its date has no meaning. */
     kaiShiTime: dateOrNow(this.params.kaiShiTime),
-    /** A once timer runs then. */
+    /** The date and time of a timer that runs once. */
     zhiXingTime: dateOrNow(this.params.zhiXingTime),
+    /** The weekdays, in the format of `DingShiRecord.xingQi`. */
     xingQi: this.params.xingQi ?? onlySunday,
+    /** The id of the command to run. */
     zhiXingCommandBusinessid: this.params.zhiXingCommandBusinessid ?? '',
+    /** The picker that is open. */
     picker: undefined as 'date' | 'time' | undefined,
   });
 
@@ -31,27 +36,29 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     this.state.picker = undefined;
   }
 
+  /** Selects or deselects a weekday. */
   changeXingQi(day: number): void {
     const { xingQi } = this.state;
     this.state.xingQi = xingQi.slice(0, day) + (xingQi[day] === '1' ? '0' : '1') + xingQi.slice(day + 1);
   }
 
-  pickTime(): void {
+  openPicker(): void {
     this.state.picker = this.isOnce ? 'date' : 'time';
   }
 
-  /** A date leads on to its time. */
-  onPicked(date: Date): void {
+  /** After the date, the picker for the time opens. */
+  onDateTimePicked(date: Date): void {
     const { state } = this;
     const field = this.isOnce ? 'zhiXingTime' : 'kaiShiTime';
-    state[field] = (state.picker === 'date' ? withDay : withTime)(state[field], date);
+    state[field] = (state.picker === 'date' ? withDateOf : withTimeOf)(state[field], date);
     state.picker = state.picker === 'date' ? 'time' : undefined;
   }
 
+  /** Saves the timer. */
   async saveDingShi(): Promise<void> {
     const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
     if (type === '1' && xingQi === noDays) return this.toast(t('SC10001'));
-    if (!this.checkCommand(zhiXingCommandBusinessid)) return;
+    if (!this.validateCommand(zhiXingCommandBusinessid)) return;
     await this.saveAndClose(endpoints.getTimers, this.businessId ? endpoints.updateTimer : endpoints.createTimer, {
       type,
       zhiXingCommandBusinessid,

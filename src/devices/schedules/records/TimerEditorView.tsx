@@ -1,4 +1,4 @@
-/** The page on which a timer is added or changed. */
+/** The view of `TimerEditor`. */
 import { createScreen } from '../../../navigation/createScreen';
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
@@ -6,9 +6,9 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { RepeatCard, SectionCard, TimeBox, WeekdaysCard } from '../../kit/page/editorCards';
+import { RepeatCard, SectionCard, TimeButton, WeekdaysCard } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
-import { selectedDays, pickerButtonTexts, dateOrNow } from './record';
+import { parseWeekdays, pickerButtonTexts, dateOrNow } from './record';
 import { TimerEditor } from './TimerEditor';
 
 function TimerEditorView({ screen }: { screen: TimerEditor }) {
@@ -20,14 +20,14 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
     <Page footer={<Button text={t(screen.isNew ? 'SC100019' : 'SC100020')} onPress={() => screen.saveDingShi()} />}>
       <RepeatCard isOnce={isOnce} onChoice={once => screen.changeType(once ? '0' : '1')} />
       <SectionCard title={t('SC10006')}>
-        <TimeBox label={t('SC10006')} value={time} onPress={() => screen.pickTime()} testID="time" />
+        <TimeButton label={t('SC10006')} value={time} onPress={() => screen.openPicker()} testID="time" />
       </SectionCard>
-      {isOnce ? null : <WeekdaysCard days={selectedDays(state.xingQi)} onToggle={day => screen.changeXingQi(day)} />}
+      {isOnce ? null : <WeekdaysCard days={parseWeekdays(state.xingQi)} onToggle={day => screen.changeXingQi(day)} />}
       <SectionCard title={t('SC100018')}>
         <CommandTiles
           label={t('SC100018')}
           editor={screen}
-          chosen={state.zhiXingCommandBusinessid}
+          selectedId={state.zhiXingCommandBusinessid}
           onChoice={id => (state.zhiXingCommandBusinessid = id)}
         />
       </SectionCard>
@@ -37,7 +37,7 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
         value={dateOrNow()}
         buttonTexts={pickerButtonTexts}
         locale={globals.curYuYan}
-        onChange={date => screen.onPicked(date)}
+        onChange={date => screen.onDateTimePicked(date)}
         closeEvent={() => (state.picker = undefined)}
       />
     </Page>

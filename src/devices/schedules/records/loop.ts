@@ -1,41 +1,47 @@
-/** The two spans of a loop, as the editor holds them and as the back end keeps them. */
+/** Converts the two times of a loop between the format of the editor and that of the back end. */
 import { twoDigits } from '../../../shell/dates';
 
-export interface Span {
+export interface TimeSpan {
   hours: number;
   minutes: number;
 }
 
-export interface LoopSpans {
-  /** The period, without the follow-up time. */
-  zhouQi: Span;
-  /** From the start command to the follow-up command. */
-  suiHou: Span;
+export interface LoopTimes {
+  /** The rest of the period: the loop repeats after `suiHou` plus `zhouQi`. */
+  zhouQi: TimeSpan;
+  /** The time from the start command to the follow-up command. Zero if there is no follow-up command. */
+  suiHou: TimeSpan;
 }
 
-export const emptySpan: Span = { hours: 0, minutes: 0 };
-export const totalMinutes = ({ hours, minutes }: Span): number => hours * 60 + minutes;
+export const zeroTimeSpan: TimeSpan = { hours: 0, minutes: 0 };
+export const totalMinutes = ({ hours, minutes }: TimeSpan): number => hours * 60 + minutes;
 
-/** The back end wants the whole round, its hours and its minutes summed apart: "1|75". */
-export const encodeLoop = ({ zhouQi, suiHou }: LoopSpans) => ({
+/**
+ * The back end stores the whole period as `zhouQiShiChang`. The hours and the minutes are added separately, so 45 plus
+ * 30 minutes are "0|75". `suiHouShiJian` has two digits for the hours and two for the minutes.
+ */
+export const formatLoopTimes = ({ zhouQi, suiHou }: LoopTimes) => ({
   zhouQiShiChang: `${zhouQi.hours + suiHou.hours}|${zhouQi.minutes + suiHou.minutes}`,
   suiHouShiJian: twoDigits(suiHou.hours) + twoDigits(suiHou.minutes),
 });
 
-function parseSpan(pattern: RegExp, text: string): Span {
+function parseTimeSpan(pattern: RegExp, text: string): TimeSpan {
   const [, hours = 0, minutes = 0] = pattern.exec(text) ?? [];
   return { hours: Number(hours), minutes: Number(minutes) };
 }
 
-/** In the two digits that its field has. */
-const subtract = (sum: number, part: number) => Math.max(0, sum - part) % 100;
+/** Keeps only two digits, because the inputs for hours and minutes show no more. */
+const subtractTwoDigits = (sum: number, part: number) => Math.max(0, sum - part) % 100;
 
-export function decodeLoop(zhouQiShiChang = '', suiHouShiJian = ''): LoopSpans {
-  const round = parseSpan(/^(\d{1,9})\|(\d{1,9})$/, zhouQiShiChang);
-  const suiHou = parseSpan(/^(\d\d)(\d\d)$/, suiHouShiJian);
-  if (totalMinutes(round) < totalMinutes(suiHou)) return { zhouQi: emptySpan, suiHou };
+export function parseLoopTimes(zhouQiShiChang = '', suiHouShiJian = ''): LoopTimes {
+  const wholePeriod = parseTimeSpan(/^(\d{1,9})\|(\d{1,9})$/, zhouQiShiChang);
+  const suiHou = parseTimeSpan(/^(\d\d)(\d\d)$/, suiHouShiJian);
+  if (totalMinutes(wholePeriod) < totalMinutes(suiHou)) return { zhouQi: zeroTimeSpan, suiHou };
   return {
-    zhouQi: { hours: subtract(round.hours, suiHou.hours), minutes: subtract(round.minutes, suiHou.minutes) },
+    zhouQi: {
+      hours: subtractTwoDigits(wholePeriod.hours, suiHou.hours),
+      minutes: subtractTwoDigits(wholePeriod.minutes, suiHou.minutes),
+    },
     suiHou,
   };
 }

@@ -1,87 +1,121 @@
-/** Timers, delays and loops as the back end keeps them, and the calls that read and write them. The back end runs them. */
+/** Timers, delays and loops, and their endpoints. The back end stores these records and runs their commands. */
 import { DateUtils } from '../../../shell/dates';
-import { type Fields, asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/records';
+import { type FieldParsers, asOptionalNumber, parseRecords, asText } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { keepChinese } from '../../../shell/i18n';
 
-const endpoint = (name: string, ...params: string[]): Endpoint => ({
+const createEndpoint = (name: string, ...params: string[]): Endpoint => ({
   path: `/api/${name}`,
   params,
   signInExpiryField: 'never',
 });
-const repeatableEndpoint = (...row: Parameters<typeof endpoint>): Endpoint => ({
-  ...endpoint(...row),
+const createRepeatableEndpoint = (...args: Parameters<typeof createEndpoint>): Endpoint => ({
+  ...createEndpoint(...args),
   isRepeatable: true,
 });
 
-const device = 'userDeviceBusinessId';
-const command = 'zhiXingCommandBusinessid';
-const timer = ['type', command, 'xingQi', 'kaiShiTime', 'zhiXingTime', device];
-const delay = ['type', command, 'yanShiTian', 'yanShiXiaoShi', 'yanShiFenZhong', 'kaiShiTime', 'zhiXingTime', device];
-const loop = [
+const deviceIdField = 'userDeviceBusinessId';
+const commandIdField = 'zhiXingCommandBusinessid';
+const timerFields = ['type', commandIdField, 'xingQi', 'kaiShiTime', 'zhiXingTime', deviceIdField];
+const delayFields = [
+  'type',
+  commandIdField,
+  'yanShiTian',
+  'yanShiXiaoShi',
+  'yanShiFenZhong',
+  'kaiShiTime',
+  'zhiXingTime',
+  deviceIdField,
+];
+const loopFields = [
   'type',
   'kaiShiZhiXingCommandid',
   'suiHouZhiXingCommandid',
   'kaiShiTime',
-  device,
+  deviceIdField,
   'zhouQiShiChang',
   'suiHouShiJian',
   'state',
 ];
 
-/** Every value is handed in as a text: the back end wants numbers in quotes too. */
+/** Pass all values as strings, because the back end expects numbers in quotes too. */
 export const endpoints = {
-  getTimers: repeatableEndpoint('device/getAllDingShi', device, 'deviceLine', 'fenLu'),
-  getDelays: repeatableEndpoint('device/getAllDingShi', device, 'type', 'fenLu'),
-  createTimer: endpoint('device/createDingShi', ...timer, 'fenLu'),
-  createDelay: endpoint('device/createDingShi', ...delay, 'fenLu'),
-  createLoop: endpoint('device/createDingShi', ...loop, 'fenLu'),
-  updateTimer: endpoint('device/updateDingShi', 'state', 'businessId', ...timer),
-  updateDelay: endpoint('device/updateDingShi', 'businessId', ...delay),
-  updateLoop: endpoint('device/updateDingShi', ...loop, 'businessId', 'fenLu'),
-  switchTimer: endpoint('device/updateDingShiState', 'businessId', 'state', device),
-  switchDelay: endpoint('device/updateDingShiState', 'type', command, 'businessId', 'state', device),
-  deleteDingShi: endpoint('device/deleteDingShi', 'businessId', device),
-  getDeviceCommand: endpoint('userDevice/getDeviceCommand', 'businessId'),
+  getTimers: createRepeatableEndpoint('device/getAllDingShi', deviceIdField, 'deviceLine', 'fenLu'),
+  getDelays: createRepeatableEndpoint('device/getAllDingShi', deviceIdField, 'type', 'fenLu'),
+  createTimer: createEndpoint('device/createDingShi', ...timerFields, 'fenLu'),
+  createDelay: createEndpoint('device/createDingShi', ...delayFields, 'fenLu'),
+  createLoop: createEndpoint('device/createDingShi', ...loopFields, 'fenLu'),
+  updateTimer: createEndpoint('device/updateDingShi', 'state', 'businessId', ...timerFields),
+  updateDelay: createEndpoint('device/updateDingShi', 'businessId', ...delayFields),
+  updateLoop: createEndpoint('device/updateDingShi', ...loopFields, 'businessId', 'fenLu'),
+  switchTimer: createEndpoint('device/updateDingShiState', 'businessId', 'state', deviceIdField),
+  switchDelay: createEndpoint(
+    'device/updateDingShiState',
+    'type',
+    commandIdField,
+    'businessId',
+    'state',
+    deviceIdField,
+  ),
+  deleteDingShi: createEndpoint('device/deleteDingShi', 'businessId', deviceIdField),
+  getDeviceCommand: createEndpoint('userDevice/getDeviceCommand', 'businessId'),
 };
 
-/** The buttons of the wheels on which a timer gets its date and time. */
+/** The buttons of the pickers for date and time. They are in Chinese in every language. */
 export const pickerButtonTexts = { cancel: keepChinese('取消'), confirm: keepChinese('确定') };
 
+/** A timer, delay or loop. */
 export interface DingShiRecord {
   businessId: string;
-  /** "0" a once timer, "1" a weekly one, "2" a delay, "3" a loop. */
+  /** "0": timer that runs once. "1": weekly timer. "2": delay. "3": loop. */
   type: string;
-  /** "0" is enabled. */
+  /** "0": enabled. "1": disabled. */
   state: string;
+  /** The channel of the device. */
   fenLu: string;
-  /** Eight characters; the first is Sunday, the last no day. */
+  /** For each weekday from Sunday, "1" if the timer runs on that day, else "0". The eighth character has no meaning. */
   xingQi: string;
-  /** Epoch milliseconds, although they are sent as texts at UTC+8. */
+  /**
+   * The start of a delay or loop, or the time of day of a weekly timer. In Unix milliseconds, but requests contain it
+   * as text, in Beijing time.
+   */
   kaiShiTime: number | undefined;
+  /** When a delay or a timer that runs once is due. In the same format as `kaiShiTime`. */
   zhiXingTime: number | undefined;
+  /** The id of the command to run. */
   zhiXingCommandBusinessid: string;
+  /** The name of the command to run. */
   zhiXingCommandName: string;
+  /** Whether the command has run. */
   zhiXingWanCheng: boolean;
+  /** The days of a delay. */
   yanShiTian: string;
+  /** The hours of a delay. */
   yanShiXiaoShi: string;
+  /** The minutes of a delay. */
   yanShiFenZhong: string;
+  /** The id of a loop's start command. */
   kaiShiZhiXingCommandid: string;
+  /** The id of a loop's follow-up command. */
   suiHouZhiXingCommandid: string;
+  /** The period of a loop. `formatLoopTimes` describes the format. */
   zhouQiShiChang: string;
+  /** The time from a loop's start command to its follow-up command. `formatLoopTimes` describes the format. */
   suiHouShiJian: string;
 }
 
-/** What every editor is opened with. */
+/** Route parameters of all three editors. */
 export interface EditorParams {
   deviceBusinessId: string;
   productClassifyBusinessId?: string;
+  /** The channel. */
   fenLu?: string | number;
 }
 
 export const noDays = '00000000';
-export const selectedDays = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
+export const parseWeekdays = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
 
+/** In Unix milliseconds. `formatBjTime` can't format years with five digits. */
 const endOfYear9999 = 253_402_000_000_000;
 
 function parseTime(value: unknown): number | undefined {
@@ -89,7 +123,7 @@ function parseTime(value: unknown): number | undefined {
   return ms >= 0 && ms < endOfYear9999 ? ms : undefined;
 }
 
-const fields: Fields<DingShiRecord> = {
+const fieldParsers: FieldParsers<DingShiRecord> = {
   businessId: asText,
   type: asText,
   state: asText,
@@ -109,9 +143,9 @@ const fields: Fields<DingShiRecord> = {
   suiHouShiJian: asText,
 };
 
-/** What has no id is left out: it could be neither changed nor deleted. */
+/** Leaves out records without an id, because they could not be changed or deleted. */
 export const parseDingShiRecords = (result: unknown): DingShiRecord[] =>
-  parseRecords(result, fields).filter(({ businessId }) => businessId);
+  parseRecords(result, fieldParsers).filter(({ businessId }) => businessId);
 
 export const parseDingShiRecord = (value: unknown): DingShiRecord | undefined => parseDingShiRecords([value])[0];
 

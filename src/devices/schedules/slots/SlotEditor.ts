@@ -1,90 +1,98 @@
-/** Changes one slot of a device's schedule: when it is due, and the two values that the device then takes. */
+/** The editor for a slot of a device's schedule: its time, its weekdays, and its two control values. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
-import { withDay, withTime } from '../../../shell/dates';
+import { withDateOf, withTimeOf } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { DeviceLink } from '../../kit/link/DeviceLink';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
-import { type CreateSlotKind, type Pair, formatValue, type SlotKind } from './kinds';
+import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
   toComparableText,
-  changeSlot,
+  createChangedSlot,
   type ScheduleParams,
   type SlotChanges,
   type TempReserveSlot,
   messages,
-  topicsOf,
+  getScheduleTopics,
 } from './slot';
 
-const answerTimeout = 10_000;
+/** In ms. */
+const replyTimeout = 10_000;
 
 export interface SlotEditorParams extends ScheduleParams {
+  /** The slot to edit. */
   value: TempReserveSlot;
 }
 
-/** Which of the two values. */
-export type Input = 0 | 1;
+/** Selects one of the two inputs for control values. */
+export type InputIndex = 0 | 1;
 export type TimeField = 'zhiXingTime' | 'kaiShiTime' | 'endTime';
 
 const cleanInput = (text: string) => decimalTextFilter(text, { decimals: 1, negative: true });
-const replaceInput = ([first, second]: Pair<string>, input: Input, text: string): Pair<string> =>
+const replaceInputText = ([first, second]: Pair<string>, input: InputIndex, text: string): Pair<string> =>
   input === 0 ? [text, second] : [first, text];
-const modeOf = ([start, stop]: Pair<string>) => (Number(start) > Number(stop) ? 1 : 0);
-const secondsOf = (date: Date) => Math.floor(date.getTime() / 1000);
-const secondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()) * 60 + date.getSeconds();
+/** Devices with `isNewVersion` heat (0) or cool (1), depending on which of the thresholds is higher. */
+const getImpliedMode = ([start, stop]: Pair<string>) => (Number(start) > Number(stop) ? 1 : 0);
+const toUnixSeconds = (date: Date) => Math.floor(date.getTime() / 1000);
+const getSecondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()) * 60 + date.getSeconds();
 
-/** From a time of day today to the next time that the other comes. */
-function startAndEnd(start: Date, end: Date): SlotChanges {
+/** Moves the start to today, and the end to the first time after that: today or tomorrow. */
+function createStartAndEnd(start: Date, end: Date): SlotChanges {
   const today = new Date();
   const tomorrow = new Date(today.getFullYear(), today.getMonth(), today.getDate() + 1, 12);
-  const lastDay = secondOfDay(end) > secondOfDay(start) ? today : tomorrow;
-  return { start: secondsOf(withDay(start, today)), end: secondsOf(withDay(end, lastDay)) };
+  const lastDay = getSecondOfDay(end) > getSecondOfDay(start) ? today : tomorrow;
+  return { start: toUnixSeconds(withDateOf(start, today)), end: toUnixSeconds(withDateOf(end, lastDay)) };
 }
 
 export class SlotEditor extends Screen<SlotEditorParams> {
   readonly kind: SlotKind;
   readonly state;
-  private readonly slot = this.params.value!;
-  /** The two values as they were last accepted. */
+  private readonly listedSlot = this.params.value!;
+  /** The last valid texts of the two inputs. */
   private value: Pair<string>;
-  /** A phone may tell of the next field's focus before the last one's loss of it. */
-  private readonly focused = new Set<Input>();
-  /** False from a refused entry to the next Submit, which then sends nothing. */
+  /** Can contain both inputs, because a phone may report the focus of the second before the blur of the first. */
+  private readonly focusedInputs = new Set<InputIndex>();
+  /** `false` after an invalid entry. The next tap on Submit then sends nothing, and sets this to `true` again. */
   private pass = true;
-  /** What has gone out and is not confirmed. */
+  /** The slot that was sent but not confirmed yet, as `toComparableText` returns it. Empty if there is none. */
   private unconfirmedSlot = '';
   private cancelTimeout?: () => void;
-  private readonly topics = topicsOf(this.params.macAddress);
+  private readonly topics = getScheduleTopics(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
     connectQjMqtt: () => {
-      this.link.publish(this.topics.toDevice, messages.findtempOfEditor());
+      this.link.publish(this.topics.toDevice, messages.findtempFromEditor());
       this.link.subscribe(this.topics.fromDevice, 0);
     },
-    reportHandlers: { [this.topics.fromDevice]: { list: ({ alarm }) => this.applyList(alarm) } },
+    reportHandlers: { [this.topics.fromDevice]: { list: ({ alarm }) => this.onSlotList(alarm) } },
   });
 
   constructor(navigation: ScreenNavigation<SlotEditorParams>, createKind: CreateSlotKind) {
     super(navigation);
-    const { start, end, mode, first, second, weekMask } = this.slot;
+    const { start, end, mode, first, second, weekMask } = this.listedSlot;
     const now = Date.now();
     this.kind = createKind(this.params);
-    this.value = [formatValue(first, this.kind, this.params), formatValue(second, this.kind, this.params)];
+    this.value = [formatSlotValue(first, this.kind, this.params), formatSlotValue(second, this.kind, this.params)];
     this.state = observableState({
+      /** Whether the slot runs only once. */
       once: weekMask === 0,
       days: daysFromMask(weekMask),
-      /** A once slot and a repeating one keep their times apart; a slot that lasts has the last two in either case. */
+      /** The date and time of a slot that runs only once. */
       zhiXingTime: new Date(start || now),
+      /** The time of day of a slot that is repeated. If slots have an end, this is always the start. */
       kaiShiTime: new Date(start || now),
       endTime: new Date(end || now),
+      /** The picker that is open, and the time that it changes. */
       picker: undefined as { field: TimeField; mode: 'date' | 'time' } | undefined,
       mode,
-      /** What the two fields show. */
+      /** The texts in the two inputs. */
       copyValue: this.value,
+      /** Whether the waiting dialog is visible. */
       waitModalShow: false,
+      /** Whether the phone's keyboard is visible. */
       keyBoardShow: false,
     });
   }
@@ -103,78 +111,85 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     if (once) this.state.days = [];
   }
 
+  /** Selects or deselects a weekday. */
   changeXingQi(day: number): void {
     const { days } = this.state;
     this.state.days = days.includes(day) ? days.filter(other => other !== day) : [...days, day];
   }
 
-  onPicked(date: Date): void {
+  onDateTimePicked(date: Date): void {
     if (!this.state.picker) return;
     const { field, mode } = this.state.picker;
-    this.state[field] = (mode === 'date' ? withDay : withTime)(this.state[field], date);
+    this.state[field] = (mode === 'date' ? withDateOf : withTimeOf)(this.state[field], date);
     this.state.picker = undefined;
   }
 
-  onInputFocus(input: Input): void {
-    this.focused.add(input);
+  onInputFocus(input: InputIndex): void {
+    this.focusedInputs.add(input);
   }
 
-  onInputChange(input: Input, text: string): void {
-    this.state.copyValue = replaceInput(
+  onInputChange(input: InputIndex, text: string): void {
+    this.state.copyValue = replaceInputText(
       this.state.copyValue,
       input,
       this.kind.normalizesInput ? cleanInput(text) : text,
     );
   }
 
-  /** Once for each visit: Submit and the field's own loss of the focus both tell of it, in either order. */
-  onInputBlur(input: Input): void {
-    if (!this.focused.delete(input)) return;
+  /**
+   * Checks the text of an input that has lost the focus. After a tap on Submit, `blurInput` and the input itself both
+   * call this, so the second call does nothing.
+   */
+  onInputBlur(input: InputIndex): void {
+    if (!this.focusedInputs.delete(input)) return;
     const { normalizesInput, decimals, ranges } = this.kind;
     const entry = truncateDecimal(cleanInput(this.state.copyValue[input]), 1);
     const number = normalizesInput ? roundDecimal(entry, decimals) : shiftDecimalPoint(entry, 0);
-    if (number === undefined) return this.refuse(t('INDEXWENDU01不能为空'));
+    if (number === undefined) return this.rejectInput(t('INDEXWENDU01不能为空'));
     const [min, max, message] = ranges[input];
-    if (Number(number) < min || Number(number) > max) return this.refuse(t(message));
-    this.value = replaceInput(this.value, input, number);
+    if (Number(number) < min || Number(number) > max) return this.rejectInput(t(message));
+    this.value = replaceInputText(this.value, input, number);
     if (!normalizesInput) return;
-    this.state.copyValue = replaceInput(this.state.copyValue, input, number);
-    if (this.params.isNewVersion) this.state.mode = modeOf(this.value);
+    this.state.copyValue = replaceInputText(this.state.copyValue, input, number);
+    if (this.params.isNewVersion) this.state.mode = getImpliedMode(this.value);
   }
 
-  private refuse(text: string): void {
+  /** Shows why the entry is invalid, and restores the last valid texts. */
+  private rejectInput(text: string): void {
     this.toast(text);
     this.pass = false;
     this.state.copyValue = this.value;
   }
 
-  /** Submit. */
+  /** Runs when the user taps Submit: takes the focus from the inputs, which checks them, and then sends the slot. */
   blurInput(): void {
     this.state.waitModalShow = true;
-    for (const input of this.focused) this.onInputBlur(input);
+    for (const input of this.focusedInputs) this.onInputBlur(input);
     keyboard.dismiss();
     this.delayCommandEvenIfClosed(1500, () => this.updateWenKong());
   }
 
+  /** "Update the temperature control": sends the slot, unless the last entry was invalid. */
   private updateWenKong(): void {
     if (!this.pass) {
       this.pass = true;
       this.state.waitModalShow = false;
       return;
     }
-    const slot = this.editedSlot();
+    const slot = this.createEditedSlot();
     const wasSent = this.link.publish(this.topics.toDevice, messages.addtemp(slot));
     this.unconfirmedSlot = wasSent ? toComparableText(slot) : '';
     this.cancelTimeout?.();
-    this.cancelTimeout = this.timeout(this.unconfirmedSlot ? answerTimeout : 0, () => this.onTimeout());
+    this.cancelTimeout = this.startTimeout(this.unconfirmedSlot ? replyTimeout : 0, () => this.onReplyTimeout());
   }
 
-  private editedSlot(): unknown[] {
+  /** Creates the array to send to the device. */
+  private createEditedSlot(): unknown[] {
     const { isNewVersion, isGaoWen } = this.params;
     const [first, second] = this.value.map(text => (isGaoWen ? Number(text) : toRawNumber(text, 1)));
-    return changeSlot(this.slot, {
-      ...this.times(),
-      mode: isNewVersion ? modeOf(this.value) : this.state.mode,
+    return createChangedSlot(this.listedSlot, {
+      ...this.createTimeChanges(),
+      mode: isNewVersion ? getImpliedMode(this.value) : this.state.mode,
       first,
       second,
       weekMask: maskFromDays(this.state.days),
@@ -182,20 +197,23 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     });
   }
 
-  private onTimeout(): void {
+  private onReplyTimeout(): void {
     this.unconfirmedSlot = '';
     if (this.state.waitModalShow) this.toast(t('SC1000168'));
     this.state.waitModalShow = false;
   }
 
-  private times(): SlotChanges {
+  private createTimeChanges(): SlotChanges {
     const { once, zhiXingTime, kaiShiTime, endTime } = this.state;
-    if (this.kind.hasEnd) return startAndEnd(kaiShiTime, endTime);
-    return { start: secondsOf(once ? zhiXingTime : withDay(kaiShiTime, new Date())) };
+    if (this.kind.hasEnd) return createStartAndEnd(kaiShiTime, endTime);
+    return { start: toUnixSeconds(once ? zhiXingTime : withDateOf(kaiShiTime, new Date())) };
   }
 
-  /** Any phone's question is answered with all slots, and so is a write that the device has refused. */
-  private applyList(alarm: unknown): void {
+  /**
+   * The device has sent its list of slots. That alone confirms nothing: it also does so when another phone queries the
+   * list, or if it refuses a change. The slot was saved only if the list contains it.
+   */
+  private onSlotList(alarm: unknown): void {
     const { unconfirmedSlot } = this;
     if (!unconfirmedSlot || !Array.isArray(alarm) || !alarm.some(slot => toComparableText(slot) === unconfirmedSlot))
       return;
@@ -203,10 +221,13 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.unconfirmedSlot = '';
     this.state.waitModalShow = false;
     this.toast(t('SC1000167'));
-    // Whoever has taken the cover away may be changing it again.
+    // Keep the editor open if the user has closed the waiting dialog and edits the slot again.
     this.runAfter(
       1000,
-      () => !this.focused.size && toComparableText(this.editedSlot()) === unconfirmedSlot && this.navigation.close(),
+      () =>
+        !this.focusedInputs.size &&
+        toComparableText(this.createEditedSlot()) === unconfirmedSlot &&
+        this.navigation.close(),
     );
   }
 }

@@ -1,46 +1,46 @@
-/** The slots of a device's schedule. The device decides how many there are: the user switches and changes them. */
+/** The list of the slots of a device's schedule. The user can change and disable slots, but not add or delete them. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { keepChinese, joinTexts, t } from '../../../shell/i18n';
 import { daysFromMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { DeviceLink, presenceHandler } from '../../kit/link/DeviceLink';
+import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
 import { ListRequest } from '../../kit/lists/ListRequest';
-import type { Lines } from '../EntryCard';
-import { endLabel, type CreateSlotKind, formatValue, type SlotKind, startLabel } from './kinds';
+import type { CardLines } from '../EntryCard';
+import { endLabel, type CreateSlotKind, formatSlotValue, type SlotKind, startLabel } from './slotKinds';
 import {
-  changeSlot,
+  createChangedSlot,
   parseSlots,
   type ScheduleParams,
   type TempReserveSlot,
   messages,
-  timeText,
-  topicsOf,
+  formatSlotTime,
+  getScheduleTopics,
 } from './slot';
 
 export class SlotList extends Screen<ScheduleParams> {
   readonly state = observableState({
-    /** Nothing until the device has told it. */
+    /** `undefined` until the device sends it. */
     list: undefined as TempReserveSlot[] | undefined,
   });
-  readonly wait = new ListRequest(this, () => this.link.command(() => this.findtemp()));
+  readonly listRequest = new ListRequest(this, () => this.link.sendCommand(() => this.findtemp()));
   readonly busy = new BusyOverlay(this);
   private readonly kind: SlotKind;
-  private readonly topics = topicsOf(this.params.macAddress);
+  private readonly topics = getScheduleTopics(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    reconnectOn: ['refFenDuanWenKong'],
+    refreshOn: ['refFenDuanWenKong'],
     connectQjMqtt: () => {
       this.findtemp();
       this.link.subscribe(this.topics.fromDevice, 0);
     },
     needsData: () => !this.state.list,
     reportHandlers: {
-      ...presenceHandler(this.params.macAddress ?? ''),
+      ...onlineReportHandler(this.params.macAddress ?? ''),
       [this.topics.fromDevice]: {
         list: ({ alarm }) => {
-          // Without its array it names no slots, and takes none away.
+          // A message without the array says nothing about the slots, so keep the known ones.
           this.state.list = Array.isArray(alarm) ? parseSlots(alarm) : (this.state.list ?? []);
-          this.wait.finish();
+          this.listRequest.stopWaiting();
           this.busy.hide();
         },
       },
@@ -54,35 +54,42 @@ export class SlotList extends Screen<ScheduleParams> {
 
   protected override onOpen(): void {
     this.link.open();
-    this.wait.start();
+    this.listRequest.startWaiting();
   }
 
+  /** Queries the slots. */
   private findtemp(): void {
     this.link.publish(this.topics.toDevice, messages.findtemp());
   }
 
-  /** The row changes only with the device's answer. */
+  /** Enables or disables a slot. The list shows the change when the device has replied. */
   updateState(slot: TempReserveSlot): void {
     this.busy.caoZuoZhongEnable();
-    const switched = changeSlot(slot, { enabled: slot.enabled ? 0 : 1 });
-    this.link.command(() => this.link.publish(this.topics.toDevice, messages.addtemp(switched)));
+    const switchedSlot = createChangedSlot(slot, { enabled: slot.enabled ? 0 : 1 });
+    this.link.sendCommand(() => this.link.publish(this.topics.toDevice, messages.addtemp(switchedSlot)));
   }
 
-  change(value: TempReserveSlot): void {
+  editSlot(value: TempReserveSlot): void {
     this.navigation.navigate(this.kind.editorRoute, { ...this.params, value });
   }
 
-  slotLines({ start, end, weekMask, mode, first, second }: TempReserveSlot): Lines {
+  formatSlotLines({ start, end, weekMask, mode, first, second }: TempReserveSlot): CardLines {
     const { kind, params } = this;
-    const time = (label: string, ms: number | undefined) => [{ label, value: timeText(ms, weekMask) }];
-    const [once, every] = kind.hasEnd ? [keepChinese('单次执行'), keepChinese('每')] : [t('SC100022'), t('SC100025')];
+    const createTimeLine = (label: string, ms: number | undefined) => [{ label, value: formatSlotTime(ms, weekMask) }];
+    const [onceText, everyText] = kind.hasEnd
+      ? [keepChinese('单次执行'), keepChinese('每')]
+      : [t('SC100022'), t('SC100025')];
     return [
-      [{ value: weekMask ? joinTexts(every, getChongFuStr(daysFromMask(weekMask).reverse())) : once }],
-      ...(kind.hasEnd ? [time(startLabel, start), time(endLabel, end)] : [time(`${t('SC100023')}:`, start)]),
+      [{ value: weekMask ? joinTexts(everyText, getChongFuStr(daysFromMask(weekMask).reverse())) : onceText }],
+      ...(kind.hasEnd
+        ? [createTimeLine(startLabel, start), createTimeLine(endLabel, end)]
+        : [createTimeLine(`${t('SC100023')}:`, start)]),
       [
-        ...(kind.modes ? [{ label: `${t('FENDUANWENKONG工作')}：`, value: kind.modes[mode === 0 ? 0 : 1] }] : []),
-        { label: kind.listLabels[0], value: formatValue(first, kind, params) + kind.unit },
-        { label: kind.listLabels[1], value: formatValue(second, kind, params) + kind.unit },
+        ...(kind.modeNames
+          ? [{ label: `${t('FENDUANWENKONG工作')}：`, value: kind.modeNames[mode === 0 ? 0 : 1] }]
+          : []),
+        { label: kind.listLabels[0], value: formatSlotValue(first, kind, params) + kind.unit },
+        { label: kind.listLabels[1], value: formatSlotValue(second, kind, params) + kind.unit },
       ],
     ];
   }

@@ -1,4 +1,4 @@
-/** The schedules of thermostats, level controllers and cold stores. */
+/** The view of `SlotList`, for thermostats, level controllers and cold stores. */
 import { StyleSheet } from 'react-native';
 
 import { createScreenVariants } from '../../../navigation/createScreen';
@@ -9,7 +9,7 @@ import { colors, font } from '../../../widgets/theme';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { EntryCard } from '../EntryCard';
-import { slotKinds } from './kinds';
+import { slotKinds } from './slotKinds';
 import { SlotList } from './SlotList';
 
 function SlotListView({ screen }: { screen: SlotList }) {
@@ -24,18 +24,18 @@ function SlotListView({ screen }: { screen: SlotList }) {
     <Page testID="slots">
       <ListPlaceholder
         list={list}
-        isLost={screen.wait.state.isLost}
-        onRetry={() => screen.wait.retry()}
+        hasLoadingFailed={screen.listRequest.state.hasLoadingFailed}
+        onRetry={() => screen.listRequest.retry()}
         emptyTexts={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]}
       />
       {list?.map((slot, n) => (
         <EntryCard
-          // oxlint-disable-next-line react/no-array-index-key -- a device may repeat an id, and rows never move
+          // oxlint-disable-next-line react/no-array-index-key -- devices may send the same id twice, and rows never move
           key={n}
-          lines={screen.slotLines(slot)}
+          lines={screen.formatSlotLines(slot)}
           on={slot.enabled}
           onSwitch={() => screen.updateState(slot)}
-          onOpen={() => screen.change(slot)}
+          onOpen={() => screen.editSlot(slot)}
         />
       ))}
       <BusyOverlayView busy={screen.busy} />

@@ -1,102 +1,118 @@
-/** A slot of the schedule that a device keeps in itself, and the texts that ask for the slots and write one. */
+/** The slots of the schedule that a device stores: the messages that query and change them, and how to read them. */
 import { DateUtils } from '../../../shell/dates';
-import { numberOf } from '../../kit/readings/numberOf';
-import { isCode } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { equalsCode } from '../../kit/readings/readings';
 
-/** What the lists are opened with, and hand on to their editors. */
+/** Route parameters of the lists and the editors. */
 export interface ScheduleParams {
   macAddress: string;
-  /** The two values are a start and a stop, and imply the mode. Otherwise they are a set value and a hysteresis. */
+  /**
+   * Whether the two control values of a slot are thresholds for start and stop, which also determine the mode.
+   * Otherwise, they are a set point and a hysteresis.
+   */
   isNewVersion: boolean;
-  /** A high-temperature model: its values travel as they are shown, not in tenths. */
+  /** Whether the device is a high-temperature model. Its messages contain whole units instead of tenths. */
   isGaoWen: boolean;
+  /** "C" or "F". */
   unit: string;
-  /** The firmware knows schedules. */
+  /** Whether the firmware supports schedules. */
   isCurrentVersion: boolean;
 }
 
-/** Where a slot holds what. Its id comes first. */
-const positions = { start: 1, mode: 2, first: 3, second: 4, weekMask: 5, enabled: 6, end: 7 } as const;
+/** The positions of the values in the array that the device uses for a slot. Position 0 is the id. */
+const slotPositions = { start: 1, mode: 2, first: 3, second: 4, weekMask: 5, enabled: 6, end: 7 } as const;
 
+/** A slot of a schedule: the time at which the device starts to use two new control values. */
 export interface TempReserveSlot {
-  /** As the device listed it: every write is this with some places changed. */
+  /** The array that the device sent. To change a slot, the app sends a copy with some new values. */
   orgin: readonly unknown[];
-  /** Epoch milliseconds. Only a cold store's slot has an end. */
+  /** In Unix milliseconds. */
   start: number;
+  /** In Unix milliseconds. Only the slots of cold stores have an end. */
   end: number | undefined;
-  /** 0 heats, or lets the level rise. */
+  /** 0: heating, or rising level. 1: cooling, or falling level. */
   mode: number;
-  /** As they travel. */
+  /** The two control values, as the device sent them. `isNewVersion` and `isGaoWen` determine their meaning. */
   first: number;
   second: number;
-  /** Bit 0 is Sunday; 0 is once. */
+  /** Bit 0 is Sunday. 0 means that the slot runs only once. */
   weekMask: number;
   enabled: boolean;
 }
 
+/** In Unix seconds. Larger numbers are not valid times. */
 const maxSeconds = 2 ** 36;
 
 function parseSlot(row: unknown): TempReserveSlot | undefined {
   if (!Array.isArray(row)) return undefined;
   const orgin = row as unknown[];
-  const number = (position: number) => numberOf(orgin[position]);
-  const time = (position: number) => (Math.abs(number(position)) < maxSeconds ? number(position) * 1000 : undefined);
-  const start = time(positions.start);
-  const mode = number(positions.mode);
-  const first = number(positions.first);
-  const second = number(positions.second);
-  const weekMask = number(positions.weekMask);
+  const readNumber = (position: number) => parseNumber(orgin[position]);
+  const readTime = (position: number) =>
+    Math.abs(readNumber(position)) < maxSeconds ? readNumber(position) * 1000 : undefined;
+  const start = readTime(slotPositions.start);
+  const mode = readNumber(slotPositions.mode);
+  const first = readNumber(slotPositions.first);
+  const second = readNumber(slotPositions.second);
+  const weekMask = readNumber(slotPositions.weekMask);
   if (start === undefined || !Number.isInteger(weekMask) || weekMask < 0) return undefined;
-  if (![number(0), mode, first, second].every(value => Number.isSafeInteger(Math.trunc(value)))) return undefined;
+  if (![readNumber(0), mode, first, second].every(value => Number.isSafeInteger(Math.trunc(value)))) return undefined;
   return {
     orgin,
     start,
-    end: time(positions.end),
+    end: readTime(slotPositions.end),
     mode,
     first,
     second,
     weekMask,
-    enabled: isCode(orgin[positions.enabled], 1),
+    enabled: equalsCode(orgin[slotPositions.enabled], 1),
   };
 }
 
-/** What can't be read is left out. */
+/** Leaves out invalid slots. */
 export const parseSlots = (alarm: unknown[]): TempReserveSlot[] => alarm.flatMap(row => parseSlot(row) ?? []);
 
-/** A slot that repeats has a time of day only. */
-export const timeText = (ms: number | undefined, weekMask: number): string =>
+/** Formats the time of a slot. If the slot is repeated, the text has no date. */
+export const formatSlotTime = (ms: number | undefined, weekMask: number): string =>
   ms === undefined ? '--' : DateUtils.formatDate(new Date(ms), weekMask ? 'hh:mm' : 'yyyy-MM-dd hh:mm');
 
-/** Tells whether a device holds a slot as it was written: with another second, 255 for every day, or used up by now. */
+/**
+ * Converts a slot to a text. If a slot that was sent and one that the device lists have the same text, the device has
+ * stored the change. The text leaves out what the device may change: it may store other seconds, or 255 instead of 127
+ * for all weekdays, and it disables a slot that runs only once when its time has come.
+ */
 export const toComparableText = (row: unknown): string =>
   parseSlots([row])
     .map(({ orgin, start, end, weekMask, enabled, ...values }) => [
       orgin[0],
       enabled || (!weekMask && start < Date.now() + 60_000),
-      ...[start, end].map(ms => timeText(ms, weekMask)),
+      ...[start, end].map(ms => formatSlotTime(ms, weekMask)),
       weekMask & 127,
       ...Object.values(values),
     ])
     .join();
 
-export type SlotChanges = Partial<Record<keyof typeof positions, number>>;
+export type SlotChanges = Partial<Record<keyof typeof slotPositions, number>>;
 
-/** The slot as it was listed, with some places changed. */
-export function changeSlot({ orgin }: TempReserveSlot, changes: SlotChanges): unknown[] {
+/** Returns a copy of the slot's array with some new values. */
+export function createChangedSlot({ orgin }: TempReserveSlot, changes: SlotChanges): unknown[] {
   const slot = [...orgin];
-  for (const [name, value] of Object.entries(changes)) slot[positions[name as keyof SlotChanges]] = value;
+  for (const [name, value] of Object.entries(changes)) slot[slotPositions[name as keyof SlotChanges]] = value;
   return slot;
 }
 
-export const topicsOf = (macAddress = '') => ({
+export const getScheduleTopics = (macAddress = '') => ({
   toDevice: `ServerProducerToClient${macAddress}`,
   fromDevice: `ClientProducerToServer${macAddress}`,
 });
 
-/** The device answers each with its whole `list`, and knows no other confirmation. */
+/**
+ * The device replies to each of them with the list of all its slots. It sends no other confirmation. "findtemp" queries
+ * the list, and "addtemp" changes a slot.
+ */
 export const messages = {
   findtemp: () => `{"method":"findtemp", "time":${DateUtils.getTimeStamp()}}`,
-  findtempOfEditor: () => `{"method": "findtemp", "time":${DateUtils.getTimeStamp()}}`,
+  /** The editor's query has one more space. */
+  findtempFromEditor: () => `{"method": "findtemp", "time":${DateUtils.getTimeStamp()}}`,
   addtemp: (slot: unknown[]) =>
     `{"method":"addtemp","alarm":${JSON.stringify(slot)},"time":${DateUtils.getTimeStamp()}}`,
 };

@@ -4,43 +4,44 @@ import { emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
-import { slotKinds } from './kinds';
+import { slotKinds } from './slotKinds';
 import { parseSlots, type ScheduleParams } from './slot';
-import { type Input, SlotEditor, type SlotEditorParams } from './SlotEditor';
+import { type InputIndex, SlotEditor, type SlotEditorParams } from './SlotEditor';
 import { SlotList } from './SlotList';
 
 type Kind = keyof typeof slotKinds;
 type Device = Partial<ScheduleParams>;
 
-/** Unix seconds of a local time in 2024. */
-const at = (month: number, day: number, hour: number, minute = 0) =>
+/** Converts a local time in 2024 to Unix seconds. */
+const localSeconds = (month: number, day: number, hour: number, minute = 0) =>
   +new Date(2024, month - 1, day, hour, minute) / 1000;
-const now = at(4, 30, 12);
-const stored = at(1, 31, 22);
+const now = localSeconds(4, 30, 12);
+const storedTime = localSeconds(1, 31, 22);
 
 let broker: ReturnType<typeof mockBroker>;
-const opened: { unmount(): void }[] = [];
+const openedScreens: { unmount(): void }[] = [];
 beforeEach(() => {
   vi.useFakeTimers({ now: now * 1000 });
   setLanguage('en');
   broker = mockBroker();
 });
-afterEach(() => opened.splice(0).forEach(screen => screen.unmount()));
+afterEach(() => openedScreens.splice(0).forEach(screen => screen.unmount()));
 
-const answer = (alarm: unknown) => broker.deliver('ClientProducerToServerM', JSON.stringify({ method: 'list', alarm }));
-const sent = () => broker.sentMessages.splice(0).map(({ text }) => text);
+const deliverSlots = (alarm: unknown) =>
+  broker.deliver('ClientProducerToServerM', JSON.stringify({ method: 'list', alarm }));
+const takeSentTexts = () => broker.sentMessages.splice(0).map(({ text }) => text);
 
-function list(kind: Kind, device: Device = {}) {
+function openList(kind: Kind, device: Device = {}) {
   const screen = new SlotList(
     mockNavigation<ScheduleParams>({ macAddress: 'M', unit: 'C', ...device }),
     slotKinds[kind],
   );
   screen.mount();
-  opened.push(screen);
+  openedScreens.push(screen);
   return screen;
 }
 
-function editor(kind: Kind, slot: number[], device: Device = {}) {
+function openEditor(kind: Kind, slot: number[], device: Device = {}) {
   const navigation = mockNavigation<SlotEditorParams>({
     macAddress: 'M',
     unit: 'C',
@@ -49,20 +50,20 @@ function editor(kind: Kind, slot: number[], device: Device = {}) {
   });
   const screen = new SlotEditor(navigation, slotKinds[kind]);
   screen.mount();
-  opened.push(screen);
+  openedScreens.push(screen);
   return {
     screen,
     navigation,
-    type(input: Input, text: string) {
+    type(input: InputIndex, text: string) {
       screen.onInputFocus(input);
       screen.onInputChange(input, text);
     },
-    /** The slot that goes out. */
+    /** Taps Submit, and returns the slot that was sent. */
     submit() {
-      sent();
+      takeSentTexts();
       screen.blurInput();
       vi.advanceTimersByTime(1500);
-      return sent().map(text => (JSON.parse(text) as { alarm: number[] }).alarm)[0];
+      return takeSentTexts().map(text => (JSON.parse(text) as { alarm: number[] }).alarm)[0];
     },
   };
 }
@@ -101,58 +102,58 @@ describe('the list', () => {
       [0, 50, 20, 0],
       '单次执行|开始时间:2024-01-31 22:00|结束时间:2024-02-01 06:00|Start：5.0℃|STOP：2.0℃',
     ],
-  ])('a row of %s, %o, %j', (kind, device, values, text) => {
-    const screen = list(kind, device);
-    answer([[3, stored, ...values, 1, stored + 8 * 3600]]);
-    const phrases = screen.slotLines(screen.state.list![0]!).flat();
+  ])('the card of a slot shows its values: %s, %o, %j', (kind, device, values, text) => {
+    const screen = openList(kind, device);
+    deliverSlots([[3, storedTime, ...values, 1, storedTime + 8 * 3600]]);
+    const phrases = screen.formatSlotLines(screen.state.list![0]!).flat();
     expect(phrases.map(({ label = '', value }) => label + value).join('|')).toBe(text);
   });
 
-  test('skips what it cannot read, and a switch writes its own slot as it was listed', async () => {
-    const screen = list('temperature', { isCurrentVersion: false });
+  test('leaves out invalid slots, and a switch sends the slot as the device listed it', async () => {
+    const screen = openList('temperature', { isCurrentVersion: false });
     const findtemp = `{"method":"findtemp", "time":${now}}`;
     expect(broker.sentMessages).toEqual([
       { topic: 'ServerProducerToClientM', text: findtemp, qos: 1, retained: false },
     ]);
-    answer(undefined);
+    deliverSlots(undefined);
     expect(screen.state.list).toEqual([]);
-    answer([null, 'x', [1, stored, 0, 250, 20, 1.5, 1], [], [2, stored, 1, 300, 250, 255, 1, 'more']]);
-    answer(undefined);
+    deliverSlots([null, 'x', [1, storedTime, 0, 250, 20, 1.5, 1], [], [2, storedTime, 1, 300, 250, 255, 1, 'more']]);
+    deliverSlots(undefined);
     expect(screen.state.list).toHaveLength(1);
 
-    sent();
-    broker.isUp = false;
+    takeSentTexts();
+    broker.isConnected = false;
     screen.updateState(screen.state.list![0]!);
     await vi.advanceTimersByTimeAsync(0);
-    const addtemp = `{"method":"addtemp","alarm":[2,${stored},1,300,250,255,0,"more"],"time":${now}}`;
-    expect(sent()).toEqual([addtemp, findtemp]);
+    const addtemp = `{"method":"addtemp","alarm":[2,${storedTime},1,300,250,255,0,"more"],"time":${now}}`;
+    expect(takeSentTexts()).toEqual([addtemp, findtemp]);
     expect([screen.state.list![0]!.enabled, screen.busy.state.kaiGuanZheZhao]).toEqual([true, true]);
-    answer([]);
+    deliverSlots([]);
     expect([screen.state.list, screen.busy.state.kaiGuanZheZhao]).toEqual([[], false]);
     emit('mqttChongLian');
-    expect(sent()).toEqual([findtemp]);
+    expect(takeSentTexts()).toEqual([findtemp]);
   });
 
-  test('a device that comes online later is asked again', () => {
-    const { wait } = list('temperature');
+  test('queries the slots again when the device comes online', () => {
+    const { listRequest } = openList('temperature');
     vi.advanceTimersByTime(10_000);
-    expect([wait.state.isLost, sent().length]).toEqual([true, 1]);
+    expect([listRequest.state.hasLoadingFailed, takeSentTexts().length]).toEqual([true, 1]);
     broker.deliver('returnisonlineM', '{"isOnLine":true}');
-    expect(sent()).toHaveLength(1);
-    answer([]);
-    expect(wait.state.isLost).toBe(false);
+    expect(takeSentTexts()).toHaveLength(1);
+    deliverSlots([]);
+    expect(listRequest.state.hasLoadingFailed).toBe(false);
     broker.deliver('returnisonlineM', '{"isOnLine":true}');
-    expect(sent()).toEqual([]);
+    expect(takeSentTexts()).toEqual([]);
   });
 });
 
 describe('the editor', () => {
-  const slot = [3, stored, 0, 250, 20, 0, 0];
+  const slot = [3, storedTime, 0, 250, 20, 0, 0];
   const fahrenheit = { unit: 'F' };
   const newer = { isNewVersion: true };
   const gaoWen = { isGaoWen: true };
 
-  test.each<[Kind, Device, Input, string, string, number]>([
+  test.each<[Kind, Device, InputIndex, string, string, number]>([
     ['temperature', {}, 0, '25.34', '25.3', 253],
     ['temperature', {}, 0, '-040', '-40.0', -400],
     ['temperature', {}, 0, '1x10-5', '110.0', 1100],
@@ -165,14 +166,14 @@ describe('the editor', () => {
     ['coldStore', {}, 0, '1.2.3', '1.2.3', 12],
     ['coldStore', {}, 1, '-.55', '-.55', -5],
     ['coldStore', {}, 1, '999', '999', 9990],
-  ])('%s %o takes in field %i "%s"', (kind, device, input, text, shown, wire) => {
-    const { screen, type, submit } = editor(kind, slot, device);
+  ])('%s %o: accepts in input %i "%s", and shows "%s"', (kind, device, input, text, shown, wire) => {
+    const { screen, type, submit } = openEditor(kind, slot, device);
     type(input, text);
     expect(submit()?.[3 + input]).toBe(wire);
     expect(screen.state.copyValue[input]).toBe(shown);
   });
 
-  test.each<[Kind, Device, Input, string, string]>([
+  test.each<[Kind, Device, InputIndex, string, string]>([
     ['temperature', {}, 0, '110.1', 'Between  -40~110'],
     ['temperature', {}, 0, '-', 'Cannot be empty'],
     ['temperature', {}, 1, '30.1', 'Between  0.1~30'],
@@ -184,8 +185,8 @@ describe('the editor', () => {
     ['level', {}, 1, '.49', 'Between  0.1~30'],
     ['coldStore', fahrenheit, 1, '-148.1', 'Between  -148~1800'],
     ['coldStore', {}, 0, '-.', 'Cannot be empty'],
-  ])('%s %o refuses in field %i "%s", and swallows one Submit', (kind, device, input, text, refusal) => {
-    const { screen, type, submit } = editor(kind, slot, device);
+  ])('%s %o: rejects in input %i "%s", and ignores the next tap on Submit', (kind, device, input, text, refusal) => {
+    const { screen, type, submit } = openEditor(kind, slot, device);
     const before = screen.state.copyValue;
     type(input, text);
     screen.onInputBlur(input);
@@ -194,114 +195,163 @@ describe('the editor', () => {
     expect(submit()?.slice(3, 5)).toEqual([250, 20]);
   });
 
-  const tonight = at(4, 30, 22);
+  const tonight = localSeconds(4, 30, 22);
   test.each<[string, Kind, Device, number[], number[]]>([
-    ['once, in the past', 'temperature', {}, [3, stored, 1, 250, 20, 0, 0, 7], [3, stored, 1, 250, 20, 0, 1, 7]],
-    ['no time', 'temperature', {}, [3, 0, 0, 250, 20, 0, 1], [3, now, 0, 250, 20, 0, 1]],
-    ['from a 31st', 'temperature', {}, [3, stored + 7, 0, -55, 20, 255, 1], [3, tonight + 7, 0, -55, 20, 127, 1]],
-    ['no day', 'temperature', {}, [3, stored, 0, 250, 20, 128, 1], [3, tonight, 0, 250, 20, 0, 1]],
-    ['9 is below 10', 'temperature', newer, [3, stored, 1, 90, 100, 0, 1], [3, stored, 0, 90, 100, 0, 1]],
-    ['rounded', 'level', newer, [3, stored, 0, 505, 250, 0, 1], [3, stored, 1, 510, 250, 0, 1]],
     [
-      'over night',
-      'coldStore',
-      newer,
-      [3, stored, 0, -50, -180, 0, 1, at(1, 31, 6)],
-      [3, tonight, 1, -50, -180, 0, 1, at(5, 1, 6)],
+      'runs once, in the past',
+      'temperature',
+      {},
+      [3, storedTime, 1, 250, 20, 0, 0, 7],
+      [3, storedTime, 1, 250, 20, 0, 1, 7],
+    ],
+    ['has no time', 'temperature', {}, [3, 0, 0, 250, 20, 0, 1], [3, now, 0, 250, 20, 0, 1]],
+    [
+      'is repeated, and is stored with the 31st of a month',
+      'temperature',
+      {},
+      [3, storedTime + 7, 0, -55, 20, 255, 1],
+      [3, tonight + 7, 0, -55, 20, 127, 1],
     ],
     [
-      'within the day',
+      'is repeated without weekdays',
+      'temperature',
+      {},
+      [3, storedTime, 0, 250, 20, 128, 1],
+      [3, tonight, 0, 250, 20, 0, 1],
+    ],
+    [
+      'starts at 9 and stops at 10',
+      'temperature',
+      newer,
+      [3, storedTime, 1, 90, 100, 0, 1],
+      [3, storedTime, 0, 90, 100, 0, 1],
+    ],
+    [
+      'has a value that must be rounded',
+      'level',
+      newer,
+      [3, storedTime, 0, 505, 250, 0, 1],
+      [3, storedTime, 1, 510, 250, 0, 1],
+    ],
+    [
+      'ends on the next day',
       'coldStore',
       newer,
-      [3, stored, 1, 50, 50, 62, 1, stored + 1],
+      [3, storedTime, 0, -50, -180, 0, 1, localSeconds(1, 31, 6)],
+      [3, tonight, 1, -50, -180, 0, 1, localSeconds(5, 1, 6)],
+    ],
+    [
+      'ends on the same day',
+      'coldStore',
+      newer,
+      [3, storedTime, 1, 50, 50, 62, 1, storedTime + 1],
       [3, tonight, 0, 50, 50, 62, 1, tonight + 1],
     ],
-    ['no times', 'coldStore', {}, [3, 0, 1, 0, 50, 0, 1, 0], [3, now, 1, 0, 50, 0, 1, at(5, 1, 12)]],
-  ])('untouched, %s', (_, kind, device, listed, written) => {
-    expect(editor(kind, listed, device).submit()).toEqual(written);
+    [
+      'has neither start nor end',
+      'coldStore',
+      {},
+      [3, 0, 1, 0, 50, 0, 1, 0],
+      [3, now, 1, 0, 50, 0, 1, localSeconds(5, 1, 12)],
+    ],
+  ])('submits an unchanged slot correctly if it %s', (_, kind, device, listed, written) => {
+    expect(openEditor(kind, listed, device).submit()).toEqual(written);
   });
 
-  test('the night in which summer time ends has an hour more', () => {
-    vi.setSystemTime(at(10, 26, 12) * 1000);
-    const [, start, , , , , , end] = editor('coldStore', [3, stored, 0, 0, 0, 0, 1, stored + 8 * 3600]).submit()!;
-    expect([start, end! - start!]).toEqual([at(10, 26, 22), 9 * 3600]);
+  test('keeps the end time of a slot in the night in which summer time ends, so that it lasts an hour longer', () => {
+    vi.setSystemTime(localSeconds(10, 26, 12) * 1000);
+    const [, start, , , , , , end] = openEditor('coldStore', [
+      3,
+      storedTime,
+      0,
+      0,
+      0,
+      0,
+      1,
+      storedTime + 8 * 3600,
+    ]).submit()!;
+    expect([start, end! - start!]).toEqual([localSeconds(10, 26, 22), 9 * 3600]);
   });
 
-  test('once and repeating keep their own time, and "once" forgets the days', () => {
-    const { screen, submit } = editor('temperature', [3, stored, 0, 250, 20, 62, 1]);
+  test('a slot that runs once and one that is repeated have separate times, and "once" clears the weekdays', () => {
+    const { screen, submit } = openEditor('temperature', [3, storedTime, 0, 250, 20, 62, 1]);
     screen.changeType(true);
     screen.state.picker = { field: 'zhiXingTime', mode: 'date' };
-    screen.onPicked(new Date(2024, 5, 30, 9));
-    expect(submit()).toEqual([3, at(6, 30, 22), 0, 250, 20, 0, 1]);
+    screen.onDateTimePicked(new Date(2024, 5, 30, 9));
+    expect(submit()).toEqual([3, localSeconds(6, 30, 22), 0, 250, 20, 0, 1]);
     screen.changeType(false);
     for (const day of [0, 1, 6, 1]) screen.changeXingQi(day);
     expect(submit()).toEqual([3, tonight, 0, 250, 20, 65, 1]);
   });
 
-  test('success is said only for a list that follows a write which left', () => {
-    const { screen, navigation, submit } = editor('temperature', slot);
-    expect(sent()).toEqual([`{"method": "findtemp", "time":${now}}`]);
+  test('shows success only if the slot was sent and the device lists it in time', () => {
+    const { screen, navigation, submit } = openEditor('temperature', slot);
+    expect(takeSentTexts()).toEqual([`{"method": "findtemp", "time":${now}}`]);
     for (const isUp of [false, true]) {
-      broker.isUp = isUp;
+      broker.isConnected = isUp;
       submit();
       expect(screen.state.waitModalShow).toBe(true);
       vi.advanceTimersByTime(isUp ? 10_000 : 1);
-      answer([]);
+      deliverSlots([]);
       expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual(['Operation timeout', false]);
     }
     const written = submit();
-    answer([written]);
-    answer([written]);
+    deliverSlots([written]);
+    deliverSlots([written]);
     expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual(['The operation was successful', false]);
     vi.advanceTimersByTime(1000);
     expect(navigation.closeCount).toBe(1);
   });
 
-  const [id, , ...values] = [3, stored, 0, 250, 20, 127, 1];
-  const other = [4, stored, 0, 250, 20, 127, 1];
-  test.each<[holds: string, slots: unknown[][], isSaved: boolean]>([
-    ['has missed the write, and tells another phone its slots', [[id!, stored, 0, 240, 20, 127, 1], other], false],
-    ['has it', [other, [id!, tonight, ...values]], true],
-    ['keeps it in its own way', [['3', stored + 7, 0, '250', 20, 255, 1]], true],
-    ['keeps another time', [[id!, tonight + 60, ...values]], false],
-  ])('a write is confirmed by a device that %s: %j', (_, slots, isSaved) => {
+  const [id, , ...values] = [3, storedTime, 0, 250, 20, 127, 1];
+  const other = [4, storedTime, 0, 250, 20, 127, 1];
+  test.each<[reaction: string, slots: unknown[][], isSaved: boolean]>([
+    [
+      'has missed the change, and lists its slots for another phone',
+      [[id!, storedTime, 0, 240, 20, 127, 1], other],
+      false,
+    ],
+    ['has stored it', [other, [id!, tonight, ...values]], true],
+    ['has stored it in a different format', [['3', storedTime + 7, 0, '250', 20, 255, 1]], true],
+    ['has stored another time', [[id!, tonight + 60, ...values]], false],
+  ])('shows whether the slot was saved if the device %s: %j', (_, slots, isSaved) => {
     toasts.middle = undefined;
-    const { screen, navigation, submit } = editor('temperature', [3, stored, 0, 250, 20, 127, 0]);
+    const { screen, navigation, submit } = openEditor('temperature', [3, storedTime, 0, 250, 20, 127, 0]);
     submit();
-    answer(slots);
+    deliverSlots(slots);
     expect([toasts.middle !== undefined, screen.state.waitModalShow]).toEqual([isSaved, !isSaved]);
     vi.advanceTimersByTime(1000);
     expect(navigation.closeCount).toBe(Number(isSaved));
   });
 
-  test('a slot for the present minute is used up before the device lists it', () => {
-    const { navigation, submit } = editor('temperature', [3, now + 50, 0, 250, 20, 0, 1]);
-    answer([submit()?.with(6, 0)]);
+  test('accepts that the device has already disabled a slot for the present minute', () => {
+    const { navigation, submit } = openEditor('temperature', [3, now + 50, 0, 250, 20, 0, 1]);
+    deliverSlots([submit()?.with(6, 0)]);
     vi.advanceTimersByTime(1000);
     expect([toasts.middle?.text, navigation.closeCount]).toEqual(['The operation was successful', 1]);
   });
 
-  test('what was changed since the Submit stays on the page', () => {
-    const { screen, navigation, submit } = editor('temperature', slot);
+  test('stays open if the user has changed something after Submit', () => {
+    const { screen, navigation, submit } = openEditor('temperature', slot);
     const written = submit();
     screen.state.waitModalShow = false;
     screen.changeType(false);
-    answer([written]);
+    deliverSlots([written]);
     expect(toasts.middle?.text).toBe('The operation was successful');
     vi.advanceTimersByTime(1000);
     expect(navigation.closeCount).toBe(0);
   });
 
-  test('a user who leaves after Submit still gets the write, and the list asks again', () => {
-    list('temperature');
-    const { screen } = editor('temperature', slot);
-    sent();
+  test('sends the slot even if the user closes the editor after Submit, and the list queries the slots again', () => {
+    openList('temperature');
+    const { screen } = openEditor('temperature', slot);
+    takeSentTexts();
     screen.blurInput();
     screen.unmount();
     vi.advanceTimersByTime(5000);
-    expect(sent()).toEqual([
+    expect(takeSentTexts()).toEqual([
       `{"method":"findtemp", "time":${now}}`,
-      `{"method":"addtemp","alarm":[3,${stored},0,250,20,0,1],"time":${now + 1}}`,
+      `{"method":"addtemp","alarm":[3,${storedTime},0,250,20,0,1],"time":${now + 1}}`,
     ]);
   });
 });

@@ -1,4 +1,4 @@
-/** The three cards of chips: source, loop mode and effect. Their owner says which chip is marked. */
+/** The cards for the source, the loop mode and the effect of a speaker, with one chip for each option. */
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../../shell/i18n';
@@ -7,11 +7,11 @@ import { Card, CardHeader } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { EFFECT_OPTIONS, effectsWithoutCustom, LOOP_OPTIONS, type Option, SOURCE_OPTIONS } from '../options';
+import { EFFECT_OPTIONS, effectsWithoutCustom, LOOP_OPTIONS, type SpeakerOption, SOURCE_OPTIONS } from '../options';
 
 export interface ChipSelection {
-  isSelected: (option: Option) => boolean;
-  onChoice: (option: Option) => void;
+  isSelected: (option: SpeakerOption) => boolean;
+  onChoice: (option: SpeakerOption) => void;
 }
 
 export const SourceCard = (selection: ChipSelection) => (
@@ -33,7 +33,7 @@ export const EffectCard = ({ hasCustomEffect, ...selection }: ChipSelection & { 
 
 interface ChipCardProps extends ChipSelection {
   title: TextKey;
-  options: readonly Option[];
+  options: readonly SpeakerOption[];
   width: `${number}%`;
 }
 
@@ -50,10 +50,10 @@ const ChipCard = ({ title, options, width, isSelected, onChoice }: ChipCardProps
   </Card>
 );
 
-/** A narrow chip may break "SingleCycle" between its words. */
+/** Allows a line break between the words of a label such as "SingleCycle", for narrow chips. */
 const allowWordBreaks = (label: string) => label.replace(/([a-z])([A-Z])/g, '$1\u200b$2');
 
-function Chip({ option, isSelected, onPress }: { option: Option; isSelected: boolean; onPress: () => void }) {
+function Chip({ option, isSelected, onPress }: { option: SpeakerOption; isSelected: boolean; onPress: () => void }) {
   const { labelKey, icon: Icon } = option;
   const iconProps = { size: 22, strokeWidth: 1.8, color: isSelected ? colors.accent : colors.quiet };
   return (

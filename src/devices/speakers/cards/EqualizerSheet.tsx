@@ -1,4 +1,7 @@
-/** The sheet with the equaliser's ten bands. Each slider sends all gains, so they wait until the speaker has told its own. */
+/**
+ * The sheet with the ten bands of the equaliser. Each change sends the gains of all bands, so the sliders are disabled
+ * until the speaker has reported its gains.
+ */
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -15,7 +18,7 @@ const sliderHeight = 200;
 
 export interface EqualizerSheetProps {
   visible: boolean;
-  /** In dB, the lowest band first; none until the speaker has told. It may have fewer than ten. */
+  /** In dB, from the lowest band on. Empty until the speaker reports them. Some speakers have fewer bands. */
   gains: readonly number[];
   onBandChange: (band: number, gain: number) => void;
   onReset: () => void;

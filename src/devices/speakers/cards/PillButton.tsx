@@ -1,4 +1,4 @@
-/** A small button at the end of a line. */
+/** A small, rounded button for the end of a row. */
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 

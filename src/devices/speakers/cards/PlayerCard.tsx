@@ -1,4 +1,7 @@
-/** The player: what plays, its three buttons, and one of the two controls for the volume. */
+/**
+ * The player of a speaker: the current track, the buttons, and a control for the volume. The volume has either a slider
+ * or two buttons.
+ */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -14,7 +17,7 @@ import {
   VolumeUpIcon,
 } from '../../../widgets/bluetooth/BleIcons';
 import { Card } from '../../../widgets/Page';
-import { Pill } from '../../../widgets/marks/Pill';
+import { Pill } from '../../../widgets/indicators/Pill';
 import { Slider } from '../../../widgets/slider/Slider';
 import { useSliderLabel } from '../../../widgets/slider/useSliderLabel';
 import { Text } from '../../../widgets/Text';
@@ -24,14 +27,16 @@ import { Touch, type TouchProps } from '../../../widgets/Touch';
 const RoundButton = ({ style, ...touchProps }: TouchProps) => <Touch {...touchProps} style={[styles.round, style]} />;
 
 export interface PlayerCardProps {
-  /** Of a speaker that tells it. */
+  /** Only for speakers that report the name of the current track. */
   nowPlaying?: { track: string; source: string; modes: string };
-  /** Nothing until the speaker has told: its button turns that round. */
+  /**
+   * `undefined` until the speaker reports it. The play button is disabled until then, because it toggles this state.
+   */
   isPlaying: boolean | undefined;
   onPrevious: () => void;
   onTogglePlay: () => void;
   onNext: () => void;
-  /** The volume. */
+  /** The control for the volume: a `VolumeSlider` or a `VolumeStepper`. */
   children: ReactNode;
 }
 
@@ -69,7 +74,7 @@ export const PlayerCard = ({ nowPlaying, isPlaying, onPrevious, onTogglePlay, on
 );
 
 interface VolumeProps {
-  /** Nothing until the speaker has told it. */
+  /** `undefined` until the speaker reports it. */
   volume: number | undefined;
 }
 
@@ -146,7 +151,7 @@ const styles = StyleSheet.create({
   },
   play: { width: 72, height: 72, backgroundColor: colors.accent },
   step: { width: 44, height: 44 },
-  // As high with either control.
+  // The same height for the slider and for the buttons.
   volume: { minHeight: 68, justifyContent: 'center' },
   slider: { marginBottom: 6, flexDirection: 'row', alignItems: 'center', gap: 20 },
   reading: { minWidth: 80, alignItems: 'center' },

@@ -1,4 +1,4 @@
-/** A speaker's own settings: prompt tone, whether it asks for its password, its name and that password. */
+/** The settings of a speaker: its prompt tone, whether it asks for a password, its name, and the password. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -12,14 +12,17 @@ import { PillButton } from './PillButton';
 
 export interface SettingsCardProps {
   title?: string;
-  /** Nothing until the speaker has told: it may only be asked to turn a switch round. */
+  /**
+   * `undefined` until the speaker reports it. Some speakers can only toggle this setting and the next one, so there is
+   * no switch until their state is known.
+   */
   promptTone: boolean | undefined;
   passwordEnabled: boolean | undefined;
   onPromptTone: (on: boolean) => void;
   onPasswordEnabled: (on: boolean) => void;
   name: TextSetting;
   password: TextSetting;
-  /** The fields take no key beyond their limit, where otherwise a toast tells of it. */
+  /** Stops the input at the maximum length. Without it, a text that is too long causes a toast. */
   enforceMaxLength?: boolean;
 }
 
@@ -63,7 +66,7 @@ const SettingField = observer(({ id, setting, enforceMaxLength, ...fieldProps }:
     {...fieldProps}
     value={setting.text}
     maxLength={enforceMaxLength ? setting.rules.maxLength : undefined}
-    onChangeText={text => setting.type(text)}
+    onChangeText={text => setting.changeText(text)}
     suffix={<PillButton text={t('LANYA设置')} onPress={() => setting.save()} testID={`set-${id}`} />}
   />
 ));

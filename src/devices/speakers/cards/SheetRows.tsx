@@ -1,4 +1,4 @@
-/** The two rows that open a sheet. */
+/** The rows that open the equaliser and the track list. */
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 
@@ -10,8 +10,9 @@ import { Touch } from '../../../widgets/Touch';
 
 interface SheetRowProps {
   onPress: () => void;
-  /** There is a row above it. */
+  /** Draws a line between this row and the one above. */
   hasRowAbove?: boolean;
+  /** The number of tracks. Not shown if it is 0. */
   count?: number;
 }
 

@@ -1,4 +1,4 @@
-/** The sheet with the tracks of a USB stick. It follows its end as it grows, and draws only the rows near the window. */
+/** The sheet with the tracks on a USB stick. When more tracks are loaded, the list scrolls to its end. */
 import { memo, type ReactNode, useCallback, useRef } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 
@@ -19,9 +19,9 @@ interface TrackListProps<T> {
   playingId: string | undefined;
   /** Shows a spinner below the tracks. */
   loading?: boolean;
-  /** The text of the last row, while there is more to ask for. */
+  /** The text of the last row, which loads more tracks. Omit it if all tracks are loaded. */
   moreText: string | undefined;
-  /** Keep it the same function: rows that are there are then not drawn again. */
+  /** Pass the same function each time, for example from `useCallback`. Otherwise all rows render again. */
   onTrackPress: (track: T) => void;
   onMore: () => void;
 }
@@ -50,7 +50,7 @@ export const TrackSheet = <T extends ListedTrack>({
 
 const rowHeight = 48;
 const getItemLayout = (_: unknown, index: number) => ({ length: rowHeight, offset: rowHeight * index, index });
-/** Ids may repeat. */
+/** The tracks' ids can't be keys, because they may repeat. */
 const keyFromPosition = (_: unknown, index: number) => String(index);
 
 function TrackList<T extends ListedTrack>({
@@ -64,7 +64,8 @@ function TrackList<T extends ListedTrack>({
   const listRef = useRef<FlatList<T>>(null);
   const previousHeight = useRef(0);
   const scrollToEndIfGrown = (_: number, height: number) => {
-    // A phone rounds rows to its pixels, so the height also flickers while the user scrolls.
+    // Ignore small changes: phones round the height of rows to whole pixels, so the total also changes during
+    // scrolling.
     if (Math.abs(height - previousHeight.current) > rowHeight / 2)
       listRef.current?.scrollToOffset({ offset: height, animated: false });
     previousHeight.current = height;

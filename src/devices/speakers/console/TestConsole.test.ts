@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { permissions } from '../../../platform/permissions';
 import { alerts, answerAlert } from '../../../shell/alerts';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
-import { alertMessages, advanceTime } from '../../../testing/adding';
+import { alertMessages, advanceTime } from '../../../testing/provisioning';
 import { openScreen } from '../../../testing/mocks';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
 import { commands } from '../frames/outgoing';
@@ -15,7 +15,7 @@ function openConsole() {
   return { ...setup, screen: openScreen(TestConsole, {}) };
 }
 
-test('an empty scan gives its hint until that is answered; named devices stay listed', async () => {
+test('shows a hint after searches without results until it is answered, and keeps found devices listed', async () => {
   const { radio, screen } = openConsole();
   radio.setState('PoweredOn');
   await advanceTime(10_000);
@@ -30,9 +30,9 @@ test('an empty scan gives its hint until that is answered; named devices stay li
   expect([screen.state.data.map(({ name }) => name), alertMessages()]).toEqual([['A', 'B'], []]);
 });
 
-test('a refused location and a scan that fails each say so, and no scan is left', async () => {
+test('shows alerts if the location permission is refused and if the search fails, and ends the search', async () => {
   const { radio } = setUpSpeakerTest(BleModuleYinXiang);
-  vi.mocked(permissions.ask).mockResolvedValue(['denied']);
+  vi.mocked(permissions.request).mockResolvedValue(['denied']);
   radio.works.scan = false;
   const screen = openScreen(TestConsole, {});
   await advanceTime();
@@ -45,8 +45,8 @@ test('a refused location and a scan that fails each say so, and no scan is left'
   expect(screen.state.scaning).toBe(false);
 });
 
-test('the Wi-Fi test sends the network once for each connection, and 0 is success', async () => {
-  const { radio, screen, takeSentTexts, loggedText, leftovers } = openConsole();
+test('the Wi-Fi test sends the network once per connection, and treats the code 0 as success', async () => {
+  const { radio, screen, takeSentTexts, loggedText, findLeftovers } = openConsole();
   screen.state.wifiName = 'Home';
   screen.saveWIFI();
   screen.state.wifiPassword = 'se"cret';
@@ -62,7 +62,7 @@ test('the Wi-Fi test sends the network once for each connection, and 0 is succes
       `{method:"wificfg",isOnLine:${isOnLine}}`,
     ])
       radio.sendNotification('M', text);
-    // The tests' clock stands in Berlin's winter.
+    // The tests run in the time zone of Berlin, on a date in winter.
     expect(takeSentTexts()).toEqual([
       `{"method":"prdt","type":"get","time":${time}}`,
       '{"method":"wificfg","param":{"ssid":"Home","password":"se\\"cret","utc":15,"city":"北京,BJ"},"time":1}',
@@ -75,10 +75,10 @@ test('the Wi-Fi test sends the network once for each connection, and 0 is succes
   alerts.clear();
   screen.unmount();
   await advanceTime();
-  expect(leftovers()).toEqual([]);
+  expect(findLeftovers()).toEqual([]);
 });
 
-test('the panel writes its frames at once and reads them back; a failed read returns to the list', async () => {
+test('sends commands without a delay and reads the replies, and shows the list again after a failed read', async () => {
   const { radio, screen, takeSentTexts } = openConsole();
   void screen.connect('M');
   await advanceTime(100);

@@ -1,21 +1,24 @@
-/** A workbench for modules on the provisioning service: it puts one on Wi-Fi, and drives it with a speaker's frames. */
+/**
+ * A screen for testing Bluetooth modules during development. It gives a module a Wi-Fi network, and sends it the
+ * commands of a speaker that uses binary frames. No other screen opens it.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { fromBase64 } from '../../../platform/base64';
 import { openNetworkSettings } from '../../../platform/network/openNetworkSettings';
-import type { BlePeripheral } from '../../../platform/phoneWire';
+import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { alert } from '../../../shell/alerts';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
 import { emit } from '../../../shell/events';
 import { keepChinese, t } from '../../../shell/i18n';
-import { readReport } from '../../../shell/links/report';
+import { parseReport } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
 import { requestPermissions } from '../../kit/phone/permissions';
-import { isCode } from '../../kit/readings/readings';
-import { nearestTimezone } from '../../kit/settings/timezones';
+import { equalsCode } from '../../kit/readings/readings';
+import { findNearestTimezone } from '../../kit/settings/timezones';
 import { FramePanel } from '../frames/FramePanel';
 
-/** Modules under test answer here, and not where those in the field do. */
+/** Modules under test send their notifications on this characteristic instead of the usual one. */
 const testNotifyUuid = '0000a7f2-0000-1000-8000-00805f9b34fb';
 
 const openBluetoothSettings = () => openNetworkSettings('bluetooth');
@@ -28,10 +31,11 @@ const explainLocationPermission = (): Promise<boolean> =>
 export class TestConsole extends Screen {
   readonly state = observableState({
     scaning: false,
-    /** Every named device since the console was opened. */
+    /** All devices with a name that were found since the screen was opened. */
     data: [] as { id: string; name: string }[],
     connectingId: '',
     isConnected: false,
+    /** Whether the dialog for the Wi-Fi network is open. */
     isWIFIVisable: true,
     wifiName: '',
     wifiPassword: '',
@@ -40,16 +44,22 @@ export class TestConsole extends Screen {
     if (error) this.state.isConnected = false;
   });
   readonly panel = new FramePanel(this, this.link, { sendImmediately: true, onReadFailed: () => this.disconnect() });
-  private readonly utcIndex = nearestTimezone(-new Date().getTimezoneOffset() / 60);
-  /** The hint after an empty scan has not been answered yet. */
+  /** The phone's time zone, as a position in the table of time zones. */
+  private readonly utcIndex = findNearestTimezone(-new Date().getTimezoneOffset() / 60);
+  /**
+   * "Permission hint": whether to show the hint about permissions after a search without results. `false` once the user
+   * has answered it.
+   */
   private quanXianTiShi = true;
   private stopScanTimer: (() => void) | undefined;
 
   protected override onOpen(): void {
-    // Nobody asks a module under test for its settings, and these switches can only be turned round.
+    // The screen doesn't query these settings, and unknown ones have no switch. So start with "off".
     Object.assign(this.panel.state, { tishiyin: false, lanyamima: false });
-    // A phone also tells its state at the start of a scan: that must not stop it.
-    const subscription = BleModuleYinXiang.manager.onState(radioState => radioState === 'PoweredOn' && this.scan());
+    // Phones also report their Bluetooth state when a search starts. `scan` does nothing then.
+    const subscription = BleModuleYinXiang.manager.onStateChange(
+      radioState => radioState === 'PoweredOn' && this.scan(),
+    );
     this.addCleanup(() => subscription.remove());
     void this.checkBlueLocation();
   }
@@ -70,12 +80,13 @@ export class TestConsole extends Screen {
     }
   }
 
+  /** Closes the dialog for the Wi-Fi network if both fields have a text. */
   saveWIFI(): void {
     if (this.state.wifiName && this.state.wifiPassword) this.state.isWIFIVisable = false;
     else alert('', t('LANYA不能为空'));
   }
 
-  // Looking
+  // Search
 
   scan(): void {
     if (this.state.scaning) return;
@@ -113,7 +124,7 @@ export class TestConsole extends Screen {
     ]);
   }
 
-  // The module
+  // Connection and Wi-Fi test
 
   async connect(id: string): Promise<void> {
     const { link, state } = this;
@@ -124,25 +135,26 @@ export class TestConsole extends Screen {
     Object.assign(state, { connectingId: '', isConnected: !failure });
     if (failure) return;
     this.monitor();
-    // On this transport every plain write is the product query.
+    // For this kind of module, `write` always sends the query for the type of product.
     link.runAfter(300, () => void link.write());
   }
 
   private monitor(): void {
     let hasSentNetwork = false;
     const onNotification = (value: string | Error) => {
-      const { method, isOnLine } = (value instanceof Error ? {} : readReport(fromBase64(value), 'the module')) ?? {};
+      const { method, isOnLine } = (value instanceof Error ? {} : parseReport(fromBase64(value), 'the module')) ?? {};
       if (method === 'prdt' && !hasSentNetwork) {
         hasSentNetwork = true;
         this.writeNetworking();
       }
-      // Here 0 is success.
-      if (method === 'wificfg' && isCode(isOnLine, 0)) alert('', keepChinese('配网成功'));
-      if (method === 'wificfg' && isCode(isOnLine, 1)) alert('', keepChinese('配网失败'));
+      // In this message, 0 means success and 1 means failure.
+      if (method === 'wificfg' && equalsCode(isOnLine, 0)) alert('', keepChinese('配网成功'));
+      if (method === 'wificfg' && equalsCode(isOnLine, 1)) alert('', keepChinese('配网失败'));
     };
     this.link.monitor(onNotification, 'console', testNotifyUuid);
   }
 
+  /** Sends the Wi-Fi network to the module. */
   private writeNetworking(): void {
     const { wifiName: name, wifiPassword: pwd } = this.state;
     const { zh, short } = settings.defaultCity;

@@ -1,4 +1,7 @@
-/** Draws the workbench: the question for the Wi-Fi network, the devices nearby, and the panel of the connected one. */
+/**
+ * The view of the test console: the dialog for the Wi-Fi network, and either the list of devices or the controls of the
+ * connected one.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -82,7 +85,7 @@ function TestConsoleView({ screen }: Props) {
 
 const styles = StyleSheet.create({
   note: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
-  // On a narrow phone the button goes below the version.
+  // On narrow phones, the button wraps below the version.
   head: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -1,32 +1,48 @@
-/** What a speaker has told in frames, and the controls for sources, loop modes, effects and settings, over any link. */
+/**
+ * The state and the commands of a speaker that uses binary frames: source, loop mode, effect and settings. The
+ * speaker's screen and the test console share them.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import type { BluetoothLink } from '../../kit/link/BluetoothLink';
 import { textRules, TextSetting } from '../TextSetting';
 import { parseFrame, type ParsedFrame } from './incoming';
-import { frames, newerCommands, withChecksum } from './outgoing';
+import { frames, newerCommands, appendChecksum } from './outgoing';
 
-/** What the speakers are used to between a tap and its frame, and between two frames. */
+/** In ms: the pause between a tap and its command, and between two commands. This timing is known to work. */
 export const commandDelay = 300;
 
 export interface PanelOptions {
-  /** Chips and Set buttons write without the pause. */
+  /** Makes `sendCommand` send without this pause. */
   sendImmediately?: boolean;
+  /** Runs when the speaker's reply can't be read. */
   onReadFailed: () => void;
 }
 
 export class FramePanel {
   readonly state = observableState({
+    /** The source, as a code of `SOURCE_OPTIONS`. This and the other texts are empty until the speaker reports them. */
     boFangMoShi: '',
+    /** The state of the player. `statusCodes.playing` while a track is playing. */
     boFangZhuangTai: '',
+    /** The loop mode, as a code of `LOOP_OPTIONS`. */
     xunHuanMoShi: '',
+    /** The sound effect, as a code of `EFFECT_OPTIONS`. */
     yinXiao: '',
+    /** The volume, from 0 to 30. */
     yinliangji: undefined as number | undefined,
-    /** These two only turn round: nothing until the speaker has told them. */
+    /**
+     * Whether the prompt tone is on. `undefined` until the speaker reports it: the speaker can only toggle this setting
+     * and the next one, so their state must be known first.
+     */
     tishiyin: undefined as boolean | undefined,
+    /** Whether the speaker asks for its Bluetooth password. */
     lanyamima: undefined as boolean | undefined,
+    /** The firmware version. Old firmware never reports it. */
     dangQianBanBen: '',
   });
+  /** The Bluetooth name. */
   readonly lanyaName: TextSetting;
+  /** The Bluetooth password. */
   readonly lanyaMiMaValue: TextSetting;
 
   constructor(
@@ -34,9 +50,9 @@ export class FramePanel {
     private readonly link: BluetoothLink,
     private readonly options: PanelOptions,
   ) {
-    this.lanyaName = new TextSetting(screen, textRules.name, name => this.sendCommand(frames.name(name)));
+    this.lanyaName = new TextSetting(screen, textRules.name, name => this.sendCommand(frames.setName(name)));
     this.lanyaMiMaValue = new TextSetting(screen, textRules.password, digits =>
-      this.sendCommand(frames.password(digits)),
+      this.sendCommand(frames.setPassword(digits)),
     );
   }
 
@@ -44,7 +60,7 @@ export class FramePanel {
     return this.state.dangQianBanBen !== '';
   }
 
-  /** It has the equaliser and the track list. Versions compare as texts. */
+  /** Whether the firmware supports the equaliser and the track list. Compares the versions as text. */
   isNewFirmware(): boolean {
     return this.state.dangQianBanBen >= 'V1.2.2';
   }
@@ -55,18 +71,20 @@ export class FramePanel {
     this.lanyaMiMaValue.applyReport(lanyaMiMaValue);
   }
 
-  /** Old firmware notifies nothing: until a version is known, each answer is fetched. */
+  /** Sends a frame. Old firmware doesn't notify its replies, so they are read while no version is known. */
   write(frame: string): void {
-    this.link.writeValue(this.link.module.hexStrToBinaryToBase64(withChecksum(frame))).then(
+    this.link.writeBase64(this.link.module.hexStrToBinaryToBase64(appendChecksum(frame))).then(
       () => (this.hasVersion() ? undefined : this.readValue()),
       () => undefined,
     );
   }
 
+  /** Sends a frame after `commandDelay`. */
   writeLater(frame: string): void {
     this.link.delayCommand(commandDelay, () => this.write(frame));
   }
 
+  /** Reads the reply to the last command. */
   private async readValue(): Promise<void> {
     const hex = await this.link.read();
     if (hex === undefined) this.options.onReadFailed();
@@ -78,7 +96,10 @@ export class FramePanel {
     else this.writeLater(frame);
   }
 
-  /** The speaker does not answer it: the switch moves with the settings that are asked for afterwards. */
+  /**
+   * Toggles a setting. The speaker doesn't reply to this command, so the app queries all settings afterwards. Their
+   * report changes the switch on the screen.
+   */
   toggleSetting(frame: typeof newerCommands.togglePromptTone | typeof newerCommands.togglePassword): void {
     this.write(frame);
     this.writeLater(newerCommands.querySettings);

@@ -1,10 +1,13 @@
-/** The chips and the settings of a speaker that speaks in frames. They mark what it has reported, not what was tapped. */
+/**
+ * The cards with the options and settings of a speaker that uses binary frames. They show the reported values, not the
+ * ones that the user has just tapped.
+ */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
 import { EffectCard, LoopCard, SourceCard } from '../cards/ChipCards';
 import { SettingsCard } from '../cards/SettingsCard';
-import type { Option } from '../options';
+import type { SpeakerOption } from '../options';
 import type { FramePanel } from './FramePanel';
 import { statusCodes } from './incoming';
 import { newerCommands } from './outgoing';
@@ -12,22 +15,22 @@ import { newerCommands } from './outgoing';
 export interface PanelCardsProps {
   panel: FramePanel;
   hasCustomEffect: boolean;
-  /** A chip is marked by its own code only. */
+  /** Ignores `aliasCode` when it looks for the selected option. */
   ignoreAliases?: boolean;
 }
 
 export const PanelCards = observer(({ panel, hasCustomEffect, ignoreAliases }: PanelCardsProps) => {
   const { state } = panel;
-  const selectionFor = (reportedCode: string) => ({
-    isSelected: ({ code, aliasCode }: Option) =>
+  const createSelection = (reportedCode: string) => ({
+    isSelected: ({ code, aliasCode }: SpeakerOption) =>
       reportedCode === code || (!ignoreAliases && reportedCode === aliasCode),
-    onChoice: ({ frame }: Option) => panel.sendCommand(frame),
+    onChoice: ({ frame }: SpeakerOption) => panel.sendCommand(frame),
   });
   return (
     <>
-      <SourceCard {...selectionFor(state.boFangMoShi)} />
-      {state.boFangMoShi === statusCodes.bluetooth ? null : <LoopCard {...selectionFor(state.xunHuanMoShi)} />}
-      <EffectCard {...selectionFor(state.yinXiao)} hasCustomEffect={hasCustomEffect} />
+      <SourceCard {...createSelection(state.boFangMoShi)} />
+      {state.boFangMoShi === statusCodes.bluetooth ? null : <LoopCard {...createSelection(state.xunHuanMoShi)} />}
+      <EffectCard {...createSelection(state.yinXiao)} hasCustomEffect={hasCustomEffect} />
       {panel.hasVersion() ? (
         <SettingsCard
           title={t('KAIJIBANG设置')}

@@ -1,24 +1,29 @@
-/** The tracks on a speaker's USB stick, which come page by page among its other frames. */
+/** The list of tracks on a speaker's USB stick. It arrives page by page, mixed with other notifications. */
 import { observableState } from '../../../navigation/Screen';
 import type { BluetoothLink } from '../../kit/link/BluetoothLink';
 import { type FramePanel, commandDelay } from './FramePanel';
 import { parseTracks, type ParsedFrame, type Track } from './incoming';
 import { frames, newerCommands } from './outgoing';
 
+/** In ms. */
 const pageTimeout = 10_000;
 
 export class UsbTracks {
   readonly state = observableState({
+    /** The tracks that are loaded. */
     geQuList: [] as Track[],
+    /** The id of the track that is playing. */
     dangQianBoFangId: '',
-    /** The sheet is open. */
+    /** "Look at the list": whether the sheet with the tracks is open. */
     chaKanLieBiao: false,
-    /** A page is awaited. */
+    /** Whether a page is being loaded. */
     nextPageShow: false,
+    /** Whether the last page has arrived. */
     loadComplete: false,
   });
+  /** The number of the page that was requested last. */
   private nowPage = 1;
-  /** What was notified since the last request, as hex text. */
+  /** "Bluetooth reply": the notifications since the last request, joined, as hex digits. */
   private bleFanhuiNeiRong = '';
   private stopWatchdog: (() => void) | undefined;
 
@@ -27,17 +32,17 @@ export class UsbTracks {
     private readonly panel: FramePanel,
   ) {}
 
-  /** Without tracks the sheet opens when the first page has come. */
-  open(): void {
+  /** Opens the sheet. If no tracks are loaded yet, it opens when the first page has arrived. */
+  openSheet(): void {
     if (this.state.geQuList.length) this.state.chaKanLieBiao = true;
-    else this.refresh();
+    else this.reload();
   }
 
-  close(): void {
+  closeSheet(): void {
     this.state.chaKanLieBiao = false;
   }
 
-  refresh(): void {
+  reload(): void {
     this.nowPage = 1;
     this.state.loadComplete = false;
     this.requestPage(newerCommands.queryFirstPage);
@@ -49,7 +54,7 @@ export class UsbTracks {
   }
 
   play({ id }: Track): void {
-    this.panel.writeLater(frames.track(id));
+    this.panel.writeLater(frames.playTrack(id));
   }
 
   private requestPage(frame: string): void {
@@ -61,15 +66,16 @@ export class UsbTracks {
     });
   }
 
+  /** Ends the loading state if the page doesn't arrive in time. */
   private startListWatchdog(): void {
     this.stopWatchdog?.();
-    this.stopWatchdog = this.link.timeout(pageTimeout, () => {
+    this.stopWatchdog = this.link.startTimeout(pageTimeout, () => {
       this.state.nextPageShow = false;
       console.log('U盘列表请求超时，未收到结束帧');
     });
   }
 
-  /** Every notification, with what it has told. */
+  /** Handles each notification of the speaker: its hex digits, and the frame that they contain. */
   onNotification(hex: string, { dangQianBoFangId, endOf }: ParsedFrame): void {
     if (dangQianBoFangId) return void (this.state.dangQianBoFangId = dangQianBoFangId);
     if (endOf === 'list') this.state.loadComplete = true;
@@ -77,6 +83,7 @@ export class UsbTracks {
     if (endOf !== 'page') this.bleFanhuiNeiRong += hex;
   }
 
+  /** "Assemble the music list": adds the tracks of a complete page. */
   private zuZhuangYinYueList(): void {
     this.stopWatchdog?.();
     const geQuList = [...(this.nowPage === 1 ? [] : this.state.geQuList), ...parseTracks(this.bleFanhuiNeiRong)];

@@ -4,19 +4,20 @@ import { answerAlert, alerts } from '../../../shell/alerts';
 import { BluetoothManager } from '../../../shell/links/BleModule';
 import { addListener } from '../../../shell/events';
 import { userBlueDevicesStorageDB } from '../../../shell/storage';
-import { alertMessages, advanceTime } from '../../../testing/adding';
+import { alertMessages, advanceTime } from '../../../testing/provisioning';
 import { openScreen, takeToast } from '../../../testing/mocks';
 import { leaveAppFor } from '../../../testing/leaveApp';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
-import { saveBlueDevice, loadSpeakers } from '../../kit/phone/storedSpeakers';
+import { saveBlueDevice, loadStoredSpeakers } from '../../kit/phone/storedSpeakers';
 import { commands, frames, newerCommands, randomNum, tokenV } from './outgoing';
 import { YinXiangControl } from './YinXiangControl';
 
 const token = tokenV(randomNum);
+/** The reply to the handshake. Old firmware sends the short one, which has no version. */
 const shortAnswer = (answer = token) => `7E 0B ${answer} 04 01 0C 0F 09 00 00`;
 const longAnswer = (versionDigit: number) => `7E 0F ${token} 04 01 0C 0F 09 56 31 32 3${versionDigit} 00 00`;
 const zeroBytes = (count: number) => ' 00'.repeat(count);
-const storedIds = async () => (await loadSpeakers())!.map(({ businessId }) => businessId);
+const storedIds = async () => (await loadStoredSpeakers())!.map(({ businessId }) => businessId);
 
 beforeEach(() => userBlueDevicesStorageDB.remove({ key: 'localBlueDevice' }));
 
@@ -32,29 +33,29 @@ function openSpeaker(answer: string) {
     panel: screen.panel,
     tracks: screen.tracks,
     notify: (hex: string) => setup.radio.sendHexNotification('A', hex),
-    /** Without their sums. */
-    sent: () => setup.takeSentTexts().map(frame => frame.slice(0, -6)),
+    /** Returns the frames that were sent since the last call, without their checksums. */
+    takeFrames: () => setup.takeSentTexts().map(frame => frame.slice(0, -6)),
   };
 }
 
 async function openConnectedSpeaker(answer = longAnswer(2)) {
   const setup = openSpeaker(answer);
   await advanceTime(5000);
-  setup.sent();
+  setup.takeFrames();
   return setup;
 }
 
 describe('connecting', () => {
-  test('the handshake and three questions go out at their times; the speaker is remembered once', async () => {
-    const { sent, panel, screen, open } = openSpeaker(longAnswer(1));
+  test('sends the handshake and three queries with pauses, and stores the speaker once', async () => {
+    const { takeFrames, panel, screen, open } = openSpeaker(longAnswer(1));
     await advanceTime(100);
     expect([screen.state.isConnected, panel.state.yinliangji, panel.state.boFangMoShi]).toEqual([true, undefined, '']);
-    const steps = [frames.handshake(randomNum), '7E 05 1E', '7E 05 1F', '7E 05 20'];
+    const steps = [frames.startHandshake(randomNum), '7E 05 1E', '7E 05 1F', '7E 05 20'];
     for (const [n, step] of steps.entries()) {
       await advanceTime(n ? 1199 : 999);
-      expect(sent()).toEqual([]);
+      expect(takeFrames()).toEqual([]);
       await advanceTime(1);
-      expect(sent()).toEqual([step]);
+      expect(takeFrames()).toEqual([step]);
     }
     expect(panel.state).toMatchObject({ boFangMoShi: '04', yinliangji: 12, dangQianBanBen: 'V1.2.1' });
     const onReload = vi.fn<() => void>();
@@ -67,21 +68,21 @@ describe('connecting', () => {
       await advanceTime(2000);
       again.unmount();
     }
-    // Neither has advertised a name.
-    expect((await loadSpeakers())!.map(({ nickName }) => nickName)).toEqual(['A', 'B']);
+    // Neither speaker advertises a name, so their IDs are used.
+    expect((await loadStoredSpeakers())!.map(({ nickName }) => nickName)).toEqual(['A', 'B']);
   });
 
-  test('a phone that is put away meanwhile does not ask everything at once', async () => {
-    const { sent } = openSpeaker(longAnswer(1));
+  test('keeps the pauses between the queries after the app was in the background', async () => {
+    const { takeFrames } = openSpeaker(longAnswer(1));
     await advanceTime(100);
     leaveAppFor('iPhone', 20_000);
     await advanceTime(100);
-    expect(sent()).toEqual([frames.handshake(randomNum)]);
+    expect(takeFrames()).toEqual([frames.startHandshake(randomNum)]);
     await advanceTime(3600);
-    expect(sent()).toEqual(['7E 05 1E', '7E 05 1F', '7E 05 20']);
+    expect(takeFrames()).toEqual(['7E 05 1E', '7E 05 1F', '7E 05 20']);
   });
 
-  test('a list that cannot be read is not written over', async () => {
+  test('does not overwrite the stored speakers if they cannot be read', async () => {
     await saveBlueDevice('A', 'Kitchen');
     vi.spyOn(userBlueDevicesStorageDB, 'load').mockRejectedValueOnce(new Error('busy'));
     await saveBlueDevice('B', 'Bath');
@@ -94,20 +95,23 @@ describe('connecting', () => {
     ['a short answer', `7E 0B ${token}`, {}, []],
     ['a failed write', shortAnswer(), { write: false }, []],
     ['a failed read', shortAnswer(), { read: false }, ['read fail: the radio refuses']],
-  ])('%s fails the handshake', async (_, answer, failures, expectedAlerts) => {
-    const { radio, screen } = openSpeaker(answer);
-    Object.assign(radio.works, failures);
-    await advanceTime(6000);
-    screen.disconnect();
-    expect([screen.navigation.closeCount, radio.links.size, await storedIds(), alertMessages()]).toEqual([
-      1,
-      0,
-      [],
-      expectedAlerts,
-    ]);
-  });
+  ])(
+    'after %s in the handshake, disconnects and does not store the speaker',
+    async (_, answer, failures, expectedAlerts) => {
+      const { radio, screen } = openSpeaker(answer);
+      Object.assign(radio.works, failures);
+      await advanceTime(6000);
+      screen.disconnect();
+      expect([screen.navigation.closeCount, radio.links.size, await storedIds(), alertMessages()]).toEqual([
+        1,
+        0,
+        [],
+        expectedAlerts,
+      ]);
+    },
+  );
 
-  test('an unreachable speaker is an alert whose button goes back; without an id it goes back at once', async () => {
+  test('closes after an alert if the speaker cannot be reached, and at once if there is no Bluetooth ID', async () => {
     const { radio, screen, open } = openSpeaker('');
     radio.works.connect = false;
     await advanceTime(100);
@@ -116,30 +120,36 @@ describe('connecting', () => {
     expect([screen.navigation.closeCount, open('').navigation.closeCount]).toEqual([1, 1]);
   });
 
-  test.each([0, 50, 500, 1300, 1605, 2205, 4000])('closed after %i ms it leaves nothing behind', async after => {
-    const { screen, leftovers, sent } = openSpeaker(shortAnswer());
-    await advanceTime(after);
-    screen.panel.sendCommand(commands.boFang);
-    screen.tracks.refresh();
-    screen.unmount();
-    sent();
-    await advanceTime(110);
-    expect([leftovers(), sent()]).toEqual([[], []]);
-  });
+  test.each([0, 50, 500, 1300, 1605, 2205, 4000])(
+    'stops everything and sends nothing more when it is closed after %i ms',
+    async after => {
+      const { screen, findLeftovers, takeFrames } = openSpeaker(shortAnswer());
+      await advanceTime(after);
+      screen.panel.sendCommand(commands.boFang);
+      screen.tracks.reload();
+      screen.unmount();
+      takeFrames();
+      await advanceTime(110);
+      expect([findLeftovers(), takeFrames()]).toEqual([[], []]);
+    },
+  );
 
-  test.each([1300, 1605])('the handshake that was left after %i ms does not reach the next speaker', async after => {
-    const { screen, open, radio } = openSpeaker(shortAnswer());
-    await advanceTime(after);
-    screen.unmount();
-    open('B');
-    await advanceTime(6000);
-    expect([await storedIds(), [...radio.links], alertMessages()]).toEqual([['B'], ['B'], []]);
-  });
+  test.each([1300, 1605])(
+    'a handshake that was interrupted after %i ms does not affect the next speaker',
+    async after => {
+      const { screen, open, radio } = openSpeaker(shortAnswer());
+      await advanceTime(after);
+      screen.unmount();
+      open('B');
+      await advanceTime(6000);
+      expect([await storedIds(), [...radio.links], alertMessages()]).toEqual([['B'], ['B'], []]);
+    },
+  );
 
   test.each([
     ['out of range', 1],
     [null, 0],
-  ])('a link that ends with the error %s goes back %i times', async (error, times) => {
+  ])('if the connection ends with the error %s, closes the screen %i times', async (error, times) => {
     const { radio, screen } = await openConnectedSpeaker();
     radio.disconnect('A', error);
     expect([screen.navigation.closeCount, screen.state.isConnected]).toEqual([times, !times]);
@@ -149,7 +159,7 @@ describe('connecting', () => {
 });
 
 describe('frames', () => {
-  test('without a version each command is read back, and no status moves the volume', async () => {
+  test('reads the reply to each command while no version is known, and ignores the volume in a status', async () => {
     const { radio, panel, notify, screen } = await openConnectedSpeaker(shortAnswer());
     radio.readResult = '7E 0B 0000 14 02 1E 12 0A 00 00';
     panel.sendCommand(commands.laiYuanLanYa);
@@ -169,8 +179,8 @@ describe('frames', () => {
     expect([radio.readCount, screen.navigation.closeCount]).toEqual([0, 0]);
   });
 
-  test('each word of a version from V1.2.2 on brings the follow-up query', async () => {
-    const { notify, sent } = await openConnectedSpeaker();
+  test('sends the follow-up query whenever a version from V1.2.2 on is reported', async () => {
+    const { notify, takeFrames } = await openConnectedSpeaker();
     for (const frame of [
       longAnswer(1),
       longAnswer(2),
@@ -181,21 +191,21 @@ describe('frames', () => {
     ])
       notify(frame);
     await advanceTime(300);
-    expect(sent()).toEqual(['7E 05 24', '7E 05 24', '7E 05 24']);
+    expect(takeFrames()).toEqual(['7E 05 24', '7E 05 24', '7E 05 24']);
   });
 
-  test('volume and switches ask for the settings afterwards, and only the volume moves at once', async () => {
-    const { screen, panel, sent } = await openConnectedSpeaker();
+  test('queries the settings after changes of the volume or a switch, and shows only the volume at once', async () => {
+    const { screen, panel, takeFrames } = await openConnectedSpeaker();
     screen.setVolume(10);
     panel.toggleSetting(newerCommands.togglePromptTone);
     await advanceTime(299);
-    expect([sent(), panel.state.yinliangji, panel.state.tishiyin]).toEqual([['7E 05 18'], 10, undefined]);
+    expect([takeFrames(), panel.state.yinliangji, panel.state.tishiyin]).toEqual([['7E 05 18'], 10, undefined]);
     await advanceTime(1);
-    expect(sent()).toEqual([`7E 0F 1D 0A${zeroBytes(9)}`, '7E 05 1F', '7E 05 1F']);
+    expect(takeFrames()).toEqual([`7E 0F 1D 0A${zeroBytes(9)}`, '7E 05 1F', '7E 05 1F']);
   });
 
-  test('name and password are filtered, stand until the speaker has taken them, and are never logged', async () => {
-    const { panel, sent, notify, loggedText } = await openConnectedSpeaker();
+  test('filters name and password, keeps them until the speaker reports them, and never logs the password', async () => {
+    const { panel, takeFrames, notify, loggedText } = await openConnectedSpeaker();
     const { lanyaName: name, lanyaMiMaValue: password } = panel;
     name.save();
     expect(takeToast()).toBe('Cannot be empty');
@@ -205,14 +215,14 @@ describe('frames', () => {
       [password, '97x53', '9753', undefined],
       [password, '97531', '9753', 'Up to 4 characters'],
     ] as const) {
-      setting.type(typed);
+      setting.changeText(typed);
       expect([setting.text, takeToast()]).toEqual([expectedText, toast]);
     }
     name.save();
     password.save();
     await advanceTime(300);
-    expect(sent()).toEqual([`7E 0F 1A 41 62 63 5F${zeroBytes(6)}`, `7E 0F 1B 39 37 35 33${zeroBytes(6)}`]);
-    // The answer to a switch was under way before.
+    expect(takeFrames()).toEqual([`7E 0F 1A 41 62 63 5F${zeroBytes(6)}`, `7E 0F 1B 39 37 35 33${zeroBytes(6)}`]);
+    // A reply to an earlier query still contains the old password.
     const sendSettings = (digits: string, confirmation = '01') =>
       notify(`7E 10 1F 01 01 0C ${digits} ${confirmation} 00 00 00 00 00`);
     sendSettings('30 30 30 30', '00');
@@ -224,11 +234,11 @@ describe('frames', () => {
     expect(loggedText()).not.toMatch(/9753|8642|39 ?37|38 ?36/);
   });
 
-  test('each release of a band sends the gains as they stood, and nothing undoes a reset', async () => {
-    const { screen, sent, notify } = await openConnectedSpeaker();
+  test('sends all gains after each change of a band, and a reset cancels changes that are not sent yet', async () => {
+    const { screen, takeFrames, notify } = await openConnectedSpeaker();
     screen.openEqualizer();
     await advanceTime(2000);
-    expect([sent(), screen.state.junHengQiDaKai]).toEqual([['7E 05 26'], true]);
+    expect([takeFrames(), screen.state.junHengQiDaKai]).toEqual([['7E 05 26'], true]);
     notify(`7E 10 25 03${zeroBytes(12)}`);
     screen.changeEQ(1, -1);
     await advanceTime(200);
@@ -237,10 +247,10 @@ describe('frames', () => {
     notify(`7E 10 25 03 09${zeroBytes(11)}`);
     screen.changeEQ(3, 1);
     await advanceTime(200);
-    expect(sent()).toEqual([`7E 0F 25 03 09${zeroBytes(8)}`, `7E 0F 25 03 09 08${zeroBytes(7)}`]);
+    expect(takeFrames()).toEqual([`7E 0F 25 03 09${zeroBytes(8)}`, `7E 0F 25 03 09 08${zeroBytes(7)}`]);
     screen.resetEQ();
     await advanceTime(1000);
-    expect([sent(), Object.values(screen.gains.values).slice(0, 4)]).toEqual([
+    expect([takeFrames(), Object.values(screen.gains.values).slice(0, 4)]).toEqual([
       [`7E 0F 25${zeroBytes(10)}`],
       [3, -1, 8, 1],
     ]);
@@ -248,8 +258,8 @@ describe('frames', () => {
     expect(Object.values(screen.gains.values)).not.toContain(8);
   });
 
-  test('tracks come in pieces and pages, among other frames', async () => {
-    const { tracks, sent, notify } = await openConnectedSpeaker();
+  test('assembles the track list from partial notifications and several pages, mixed with other frames', async () => {
+    const { tracks, takeFrames, notify } = await openConnectedSpeaker();
     const sendPage = async (endCode: string, ...ids: number[]) => {
       await advanceTime(300);
       for (const id of ids) {
@@ -260,7 +270,7 @@ describe('frames', () => {
       notify(`7E 09 ${endCode} 00 00 00 00 00 00`);
     };
     const names = () => tracks.state.geQuList.map(({ name }) => name).join();
-    tracks.open();
+    tracks.openSheet();
     expect(tracks.state.chaKanLieBiao).toBe(false);
     await sendPage('27', 1, 2, 3);
     expect(tracks.state).toMatchObject({ chaKanLieBiao: true, loadComplete: false, dangQianBoFangId: '00000002' });
@@ -269,14 +279,14 @@ describe('frames', () => {
     expect([names(), tracks.state.loadComplete]).toEqual(['Song1,Song2,Song3,Song4,Song5', true]);
 
     tracks.play(tracks.state.geQuList[3]!);
-    tracks.refresh();
+    tracks.reload();
     await advanceTime(10_299);
     expect(tracks.state.nextPageShow).toBe(true);
     await advanceTime(1);
     expect([tracks.state.nextPageShow, tracks.state.geQuList.length]).toEqual([false, 5]);
     const first = '7E 09 21 00 01 00 00';
-    expect(sent()).toEqual([first, '7E 09 21 00 00 00 00', `7E 0F 23 00 00 00 04${zeroBytes(6)}`, first]);
-    tracks.refresh();
+    expect(takeFrames()).toEqual([first, '7E 09 21 00 00 00 00', `7E 0F 23 00 00 00 04${zeroBytes(6)}`, first]);
+    tracks.reload();
     await sendPage('27', 6);
     expect(names()).toBe('Song6');
   });

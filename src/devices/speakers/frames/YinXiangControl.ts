@@ -1,4 +1,7 @@
-/** A speaker that speaks in binary frames: it is connected, proves that it is one of the family, and is remembered. */
+/**
+ * The screen of a speaker that uses binary frames. It connects to the speaker, checks by a handshake that the app
+ * supports it, and stores it for the device list.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BluetoothManager } from '../../../shell/links/BleModule';
 import { emit } from '../../../shell/events';
@@ -9,30 +12,35 @@ import { saveBlueDevice } from '../../kit/phone/storedSpeakers';
 import { alertUnreachable, type SpeakerParams } from '../alertUnreachable';
 import { FramePanel, commandDelay } from './FramePanel';
 import { parseFrame } from './incoming';
-import { frames, newerCommands, randomNum, tokenV, withChecksum } from './outgoing';
+import { frames, newerCommands, randomNum, tokenV, appendChecksum } from './outgoing';
 import { UsbTracks } from './UsbTracks';
 
-/** In ms: from the link to the handshake, and from each frame to the next. */
+/** In ms: the pause between the connection and the handshake, and the pause before each query. */
 const [handshakeDelay, queryDelay] = [1000, 1200];
 const firstQueries = [newerCommands.queryVersion, newerCommands.querySettings, newerCommands.queryName];
 
 export class YinXiangControl extends Screen<SpeakerParams> {
+  /** "MAC to connect to": the speaker's Bluetooth ID. */
   readonly lianJieMAC = this.params.lianJieMAC ?? '';
   readonly deviceName = this.params.deviceName ?? '';
   readonly state = observableState({
     isConnected: false,
+    /** Whether the app is connecting to the speaker. */
     isZhiJieLianJieZhong: true,
-    /** Time enough has gone by for the version, which old firmware never tells. */
+    /** Whether the version should have arrived by now. Old firmware never reports it. */
     isVersionOverdue: false,
-    /** The equaliser's sheet is open. */
+    /** Whether the sheet with the equaliser is open. */
     junHengQiDaKai: false,
   });
   private readonly link = new BluetoothLink(this, BluetoothManager, error => error && this.disconnect());
   readonly panel = new FramePanel(this, this.link, { onReadFailed: () => this.disconnect() });
   readonly tracks = new UsbTracks(this.link, this.panel);
-  /** By band. They go out together: one that was moved stands against the answers to earlier moves. */
+  /**
+   * The gains of the equaliser by band, in dB. Each command contains all bands, so a reply to an earlier command must
+   * not replace a band that the user has changed since.
+   */
   readonly gains = new Draft<Record<number, number>>([]);
-  /** A move of a band goes out later than a reset, and must not undo the one that came after it. */
+  /** The number of equaliser resets so far. A band's change is sent with a delay, and a reset meanwhile cancels it. */
   private resetCount = 0;
 
   protected override onOpen(): void {
@@ -45,8 +53,9 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     emit('refSheBeiFenLei');
   }
 
-  // The link
+  // Connection
 
+  /** "Connect directly to the device": connects without a search, then sends the handshake and the first queries. */
   private async zhiLianSheBei(): Promise<void> {
     const { link, panel } = this;
     const failure = await link.connect(this.lianJieMAC);
@@ -54,13 +63,14 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     if (failure) return alertUnreachable(this);
     const name = BluetoothManager.peripheral?.name ?? null;
     link.monitor(value => this.onNotification(value));
-    link.timeout(handshakeDelay + queryDelay + 1000, () => (this.state.isVersionOverdue = !panel.hasVersion()));
+    link.startTimeout(handshakeDelay + queryDelay + 1000, () => (this.state.isVersionOverdue = !panel.hasVersion()));
     void this.sendFirstQueries(name);
   }
 
   /**
-   * The speaker has one place for all its answers. So each frame waits for the one before: a phone that was put away comes
-   * back late for all of them, and the handshake would read what another has brought.
+   * Sends the handshake, and then one query after the other. The speaker keeps only its last reply, so the app must
+   * read the reply to the handshake before it sends a query. Independent timers don't guarantee this: after the app was
+   * in the background, all of them may be due at once.
    */
   private async sendFirstQueries(name: string | null): Promise<void> {
     const wait = (ms: number) => new Promise<void>(resolve => void this.link.runAfter(ms, resolve));
@@ -72,9 +82,11 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     }
   }
 
+  /** "Handshake": disconnects if the speaker doesn't reply with the right token. Otherwise stores the speaker. */
   private async woShou(name: string | null): Promise<void> {
     const { link, panel } = this;
-    if (!(await link.whileLinked(link.write(withChecksum(frames.handshake(randomNum)))))) return this.disconnect();
+    if (!(await link.whileConnected(link.write(appendChecksum(frames.startHandshake(randomNum))))))
+      return this.disconnect();
     await new Promise<void>(resolve => link.runAfter(500, resolve));
     const frame = parseFrame((await link.read()) ?? '', 'handshake');
     if (!frame?.handshakeAnswer) return this.disconnect();
@@ -104,11 +116,11 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     this.navigation.close();
   }
 
-  // The controls beside the panel's
+  // Volume and equaliser
 
   setVolume(volume: number): void {
     this.panel.state.yinliangji = volume;
-    this.panel.writeLater(frames.volume(volume));
+    this.panel.writeLater(frames.setVolume(volume));
     this.panel.writeLater(newerCommands.querySettings);
   }
 
@@ -121,18 +133,18 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   }
 
   changeEQ(band: number, gain: number): void {
-    this.gains.change({ [band]: gain });
+    this.gains.changeSettings({ [band]: gain });
     const [{ changes }, { resetCount }] = [this.gains, this];
-    // The others as they are then: a reset may just have been answered.
-    const createGainsFrame = () => frames.gains(Object.values(Object.assign({ ...this.gains.reported }, changes)));
+    // Read the other bands only when the command is sent, because the reply to a reset may have arrived by then.
+    const createGainsFrame = () => frames.setGains(Object.values(Object.assign({ ...this.gains.reported }, changes)));
     this.link.delayCommand(1000, () => resetCount === this.resetCount && this.panel.write(createGainsFrame()));
   }
 
-  /** The sliders wait for the speaker's answer. */
+  /** The sliders keep their positions until the speaker reports the new gains. */
   resetEQ(): void {
     this.resetCount++;
     this.gains.applyReport(this.gains.values);
     this.gains.clearChanges();
-    this.panel.writeLater(frames.gains([]));
+    this.panel.writeLater(frames.setGains([]));
   }
 }

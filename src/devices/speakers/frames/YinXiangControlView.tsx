@@ -1,4 +1,4 @@
-/** Draws a speaker that speaks in frames: one column, which grows with what its firmware can do. */
+/** The view of a speaker that uses binary frames. The firmware decides which cards it shows. */
 import { observer } from 'mobx-react-lite';
 import { useCallback } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
@@ -8,7 +8,7 @@ import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
 import { colors } from '../../../widgets/theme';
 import { EqualizerSheet } from '../cards/EqualizerSheet';
-import { ConnectingPage, SpeakerCard } from '../cards/LinkCards';
+import { ConnectingPage, SpeakerCard } from '../cards/ConnectionCards';
 import { PlayerCard, VolumeSlider, VolumeStepper } from '../cards/PlayerCard';
 import { EqualizerRow, TracksRow } from '../cards/SheetRows';
 import { TrackSheet } from '../cards/TrackSheet';
@@ -44,14 +44,14 @@ const Player = observer(({ screen }: Props) => {
   );
 });
 
-const Features = observer(({ screen }: Props) => {
+const EqualizerAndTracksCard = observer(({ screen }: Props) => {
   const { panel, tracks } = screen;
   const isPlayingUsb = panel.state.boFangMoShi === statusCodes.usb;
   return (
     <Card>
       <EqualizerRow onPress={() => screen.openEqualizer()} />
       {isPlayingUsb ? (
-        <TracksRow count={tracks.state.geQuList.length} onPress={() => tracks.open()} hasRowAbove />
+        <TracksRow count={tracks.state.geQuList.length} onPress={() => tracks.openSheet()} hasRowAbove />
       ) : null}
     </Card>
   );
@@ -70,8 +70,8 @@ const Sheets = observer(({ screen }: Props) => {
         moreText={loadComplete ? undefined : t(nextPageShow ? 'LANYA加载中' : 'LANYA获取更多')}
         onTrackPress={playTrack}
         onMore={() => tracks.loadMore()}
-        onRefresh={() => tracks.refresh()}
-        onClose={() => tracks.close()}
+        onRefresh={() => tracks.reload()}
+        onClose={() => tracks.closeSheet()}
       />
       <EqualizerSheet
         visible={screen.state.junHengQiDaKai}
@@ -96,10 +96,10 @@ function YinXiangControlView({ screen }: Props) {
         onDisconnect={() => screen.disconnect()}
       />
       <Player screen={screen} />
-      {/* The version decides what there is, and comes seconds later: nothing moves then. */}
+      {/* Wait for the version, which arrives after some seconds. Otherwise cards would appear or move at that time. */}
       {panel.hasVersion() || state.isVersionOverdue ? (
         <>
-          {panel.isNewFirmware() ? <Features screen={screen} /> : null}
+          {panel.isNewFirmware() ? <EqualizerAndTracksCard screen={screen} /> : null}
           <PanelCards panel={panel} hasCustomEffect={panel.hasVersion()} />
         </>
       ) : (

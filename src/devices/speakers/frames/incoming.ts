@@ -1,34 +1,56 @@
-/** Reads the binary frames that a speaker notifies or holds ready to be read. Their sums are not checked. */
+/** Parses the binary frames of a speaker, without checking their checksums. */
 import { splitHex } from './outgoing';
 
-/** Two capital hex digits each. */
+/** Each byte as two upper-case hex digits. */
 type HexBytes = readonly string[];
 
+/** Codes of two hex digits. `options.ts` lists the codes of the source, the loop mode and the effect. */
 interface PlaybackStatus {
+  /** The source. */
   boFangMoShi: string;
+  /** The state of the player. */
   boFangZhuangTai: string;
+  /** The loop mode. */
   xunHuanMoShi: string;
+  /** The sound effect. */
   yinXiao: string;
 }
 
-/** Whatever a frame can tell. */
+/** The content of a frame. Each kind of frame sets only some of these fields. */
 export interface ParsedFrame {
   status?: PlaybackStatus;
-  /** What a status frame holds besides; only the handshake takes it. */
-  handshakeAnswer?: { token: string; yinliangji: number };
-  settings?: { tishiyin: boolean; lanyamima: boolean; yinliangji: number };
+  /** The other fields of a status frame, which are only used after the handshake. */
+  handshakeAnswer?: {
+    token: string;
+    /** The volume. */
+    yinliangji: number;
+  };
+  settings?: {
+    /** Whether the prompt tone is on. */
+    tishiyin: boolean;
+    /** Whether the speaker asks for its Bluetooth password. */
+    lanyamima: boolean;
+    /** The volume. */
+    yinliangji: number;
+  };
+  /** The Bluetooth password. */
   lanyaMiMaValue?: string;
+  /** The Bluetooth name. */
   lanyaName?: string;
-  /** The last change of a setting or the name was taken. */
+  /** Whether the speaker has applied the last change of a setting or of its name. */
   isChangeConfirmed?: boolean;
+  /** The firmware version, such as "V1.2.2". */
   dangQianBanBen?: string;
+  /** The id of the track that is playing. */
   dangQianBoFangId?: string;
+  /** Set if the frame ends a page of the track list, or the whole list. */
   endOf?: 'page' | 'list';
+  /** The gains of the equaliser in dB, starting with the lowest band. */
   eqValue?: number[];
 }
 
 export interface Track {
-  /** Eight hex digits, which go back as they came. */
+  /** Eight hex digits, which the app sends back unchanged to play the track. */
   id: string;
   name: string;
 }
@@ -37,10 +59,13 @@ export const statusCodes = { usb: '04', bluetooth: '14', playing: '01' } as cons
 
 const hex2int = (hex: string): number => parseInt(hex, 16);
 const hexCharToStr = (bytes: HexBytes): string => String.fromCharCode(...bytes.map(hex2int));
+/** Decodes a text without the zero bytes at its end. */
 const decodePaddedText = (bytes: HexBytes): string =>
   hexCharToStr(bytes.slice(0, bytes.map(hex2int).map(Boolean).lastIndexOf(true) + 1));
+/** Converts the characters "V122" to "V1.2.2". */
 const parseVersion = (bytes: HexBytes): string =>
   [bytes.slice(0, 2), [bytes[2]!], [bytes[3]!]].map(hexCharToStr).join('.');
+/** Returns the gain in dB. The bytes 9 to 16 stand for -1 to -8 dB. */
 const parseGain = (byte: string): number => (hex2int(byte) > 8 ? 8 - hex2int(byte) : hex2int(byte));
 
 const parseStatus = (bytes: HexBytes): ParsedFrame => ({
@@ -48,17 +73,17 @@ const parseStatus = (bytes: HexBytes): ParsedFrame => ({
   handshakeAnswer: { token: bytes[2]! + bytes[3]!, yinliangji: hex2int(bytes[6]!) },
 });
 
-/** How a frame has come: as a notification, by a read after a command, by the read after the handshake. */
+/** How the app has received a frame: as a notification, or by reading the reply to a command or to the handshake. */
 export type FrameOrigin = 'notified' | 'read' | 'handshake';
 
 interface FrameLayout {
-  /** The bytes behind the start byte. */
+  /** The first bytes after the start byte. They identify the kind of frame. */
   prefix: string;
-  /** So many bytes hold all of its fields. */
+  /** In bytes. A shorter frame doesn't contain all fields. */
   minLength: number;
-  /** Beside notifications. */
+  /** How this kind of frame may arrive, apart from notifications. */
   origins?: FrameOrigin[];
-  /** Also a notification need not begin with 7E. */
+  /** Accepts notifications that don't begin with the start byte 7E. */
   allowsAnyStartByte?: true;
   parse(bytes: HexBytes): ParsedFrame;
 }
@@ -94,7 +119,10 @@ const layouts: FrameLayout[] = [
   { prefix: '1025', minLength: 13, allowsAnyStartByte: true, parse: b => ({ eqValue: b.slice(3, 13).map(parseGain) }) },
 ];
 
-/** Nothing for a frame that is cut short. What is no frame of this way tells nothing: it may be a piece of a track. */
+/**
+ * Returns `undefined` for an incomplete frame. Returns an empty object for anything that isn't one of the frames above,
+ * because it may be part of a track list.
+ */
 export function parseFrame(hex: string, origin: FrameOrigin): ParsedFrame | undefined {
   const bytes = splitHex(hex);
   const hasStartByte = bytes[0] === '7E';
@@ -107,21 +135,31 @@ export function parseFrame(hex: string, origin: FrameOrigin): ParsedFrame | unde
   return layout && hasStartByte ? undefined : {};
 }
 
-/** No other frame is longer than this. */
+/** In bytes. Any longer frame is an entry of the track list. */
 const maxOtherFrameLength = 17;
+/** The position of the name in an entry of the track list. */
 const nameOffset = 14;
 
-/** Up to the first zero byte, which may be one of the sum; without one there is no name. */
+/**
+ * "Parse the ASCII name of the music". The name ends at the first zero byte, which may belong to the checksum. Without
+ * a zero byte, the name is empty.
+ */
 const jieXiYinYueMingAscii = (entry: HexBytes): string =>
   hexCharToStr(entry.slice(nameOffset, Math.max(nameOffset, entry.indexOf('00', nameOffset))));
 
-/** Whole pairs, the low byte first. */
+/**
+ * "Hex string to Unicode to Chinese characters": decodes a UTF-16 name, in which the low byte of each character comes
+ * first. Ignores an incomplete character at the end.
+ */
 function hexStrToUnicodeToHanZi(entry: HexBytes): string {
   const pairs = entry.slice(nameOffset, -2).join('').match(/..../g) ?? [];
   return String.fromCharCode(...pairs.map(pair => hex2int(pair.slice(2) + pair.slice(0, 2))));
 }
 
-/** The tracks among all that was notified, joined: an entry is longer than one notification. Folders are left out. */
+/**
+ * Finds the tracks in notifications that were joined, because an entry can be longer than one notification. Leaves out
+ * folders.
+ */
 export function parseTracks(hex: string): Track[] {
   const bytes = splitHex(hex);
   const tracks: Track[] = [];

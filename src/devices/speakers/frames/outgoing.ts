@@ -1,36 +1,63 @@
-/** The binary frames that go to a speaker, as hex text: 7E, the length of the whole frame, a command, its payload, a sum. */
+/**
+ * The binary frames that the app sends to a speaker, as hex digits. A frame consists of the start byte 7E, the length
+ * of the whole frame, a command, its payload and a checksum.
+ */
 import { BluetoothManager } from '../../../shell/links/BleModule';
 import { settings } from '../../../shell/settings';
 
-/** Frames without their sum. */
+/** Commands that all speakers understand, without the checksum. */
 export const commands = {
+  /** Play or pause. */
   boFang: '7E 05 01',
+  /** Stop. */
   tingZhi: '7E 05 02',
+  /** Source: SD card. */
   laiYuanSD: '7E 05 03',
+  /** Source: USB stick. */
   laiYuanUPan: '7E 05 04',
+  /** Volume up. */
   yinLiangJia: '7E 05 05',
+  /** Volume down. */
   yinLiangJian: '7E 05 06',
+  /** Previous track. */
   shangYiQu: '7E 05 07',
+  /** Next track. */
   xiaYiQu: '7E 05 08',
+  /** Effect: normal. */
   yinXiaoZhengChang: '7E 05 09',
+  /** Effect: rock. */
   yinXiaoYaoGun: '7E 05 0A',
+  /** Effect: pop. */
   yinXiaoLiuXing: '7E 05 0B',
+  /** Effect: classical. */
   yinXiaoGuDian: '7E 05 0C',
+  /** Effect: jazz. */
   yinXiaoJueShi: '7E 05 0D',
+  /** Effect: country. */
   yinXiaoXiangCun: '7E 05 0E',
+  /** Loop mode: all tracks, again and again. */
   quanBuXunHuan: '7E 05 0F',
+  /** Loop mode: one track, once. */
   danQuBoFang: '7E 05 10',
+  /** Loop mode: one track, again and again. */
   danQuXunHuan: '7E 05 11',
+  /** Loop mode: random order. */
   suiJiBoFang: '7E 05 12',
+  /** Loop mode: in the order of the list. */
   shunXuBoFang: '7E 05 13',
+  /** Source: Bluetooth. */
   laiYuanLanYa: '7E 05 14',
+  /** Source: sound card. */
   laiYuanShengKa: '7E 05 15',
+  /** Source: AUX input. */
   laiYuanAUX: '7E 05 16',
+  /** Source: PC. */
   laiYuanPC: '7E 05 17',
+  /** Handshake. `frames.startHandshake` adds a number. */
   woShou: '7E 07 AA',
 } as const;
 
-/** The same for what came with firmware that tells its version. */
+/** Commands that only newer firmware understands, which also reports its version. Without the checksum. */
 export const newerCommands = {
   togglePromptTone: '7E 05 18',
   togglePassword: '7E 05 19',
@@ -48,36 +75,39 @@ const toHexByte = (value: number): string => value.toString(16).toUpperCase().pa
 
 export const splitHex = (hex: string): string[] => hex.toUpperCase().match(/..?/g) ?? [];
 
-/** Each byte behind a blank, filled up with zero bytes. */
+/** Adds zero bytes until there are ten, and writes a space before each byte. */
 const padToTenBytes = (bytes: readonly string[]): string =>
   Array.from({ length: 10 }, (_, n) => ` ${bytes[n] ?? '00'}`).join('');
 
+/** Encodes a text with one byte per character. */
 const strToHexCharCode = (text: string): string =>
   padToTenBytes(Array.from(text, letter => toHexByte(letter.charCodeAt(0))));
 
-/** Every handshake of one run of the app asks with the same number. */
+/** The number that the app sends in each handshake. It stays the same until the app restarts. */
 export const randomNum = 1 + Math.floor(Math.random() * 1000);
+/** The high byte of a 16-bit number, as hex digits. */
 const randomH = (number: number): string => toHexByte(number >> 8);
+/** The low byte of a 16-bit number, as hex digits. */
 const randomL = (number: number): string => toHexByte(number & 0xff);
 
-/** What a speaker of the family answers to that number. */
+/** Calculates the token that a supported speaker sends back if the handshake contains this number. */
 export function tokenV(number: number): string {
   const { factor, addend, mask } = settings.speakerToken;
   const token = ((Math.imul(factor, number) + addend) ^ mask) & 0xffff;
   return randomH(token) + randomL(token);
 }
 
-/** The frames that carry a value. Those of the password must stay out of the log. */
+/** Frames with a payload, without the checksum. Don't log them, because one contains the password. */
 export const frames = {
-  handshake: (number: number) => `${commands.woShou} ${randomH(number)} ${randomL(number)}`,
-  name: (name: string) => `7E 0F 1A${strToHexCharCode(name)}`,
-  password: (digits: string) => `7E 0F 1B${strToHexCharCode(digits)}`,
-  volume: (volume: number) => `7E 0F 1D${padToTenBytes([toHexByte(volume)])}`,
-  track: (id: string) => `7E 0F 23${padToTenBytes(splitHex(id))}`,
-  /** 9 to 16 stand for -1 to -8 dB. */
-  gains: (gains: readonly number[]) =>
+  startHandshake: (number: number) => `${commands.woShou} ${randomH(number)} ${randomL(number)}`,
+  setName: (name: string) => `7E 0F 1A${strToHexCharCode(name)}`,
+  setPassword: (digits: string) => `7E 0F 1B${strToHexCharCode(digits)}`,
+  setVolume: (volume: number) => `7E 0F 1D${padToTenBytes([toHexByte(volume)])}`,
+  playTrack: (id: string) => `7E 0F 23${padToTenBytes(splitHex(id))}`,
+  /** In dB. Gains of -1 to -8 dB are sent as 9 to 16. */
+  setGains: (gains: readonly number[]) =>
     `7E 0F 25${padToTenBytes(gains.map(gain => toHexByte(gain < 0 ? 8 - gain : gain)))}`,
 };
 
-export const withChecksum = (frame: string): string =>
+export const appendChecksum = (frame: string): string =>
   `${frame} ${BluetoothManager.crcH(frame)} ${BluetoothManager.crcL(frame)}`;

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
-import { alertMessages, advanceTime } from '../../../testing/adding';
+import { alertMessages, advanceTime } from '../../../testing/provisioning';
 import { openScreen, takeToast } from '../../../testing/mocks';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
 import { JSON_NOTIFY_UUID_ALT, JsonCmd } from './messages';
@@ -12,22 +12,25 @@ function openSpeaker() {
   const screen = openScreen(YinXiangJsonControl, { lianJieMAC: 'J' });
   const notify = (method: string, param?: unknown, extraFields?: object) =>
     setup.radio.sendNotification('J', JSON.stringify({ method, param, ...extraFields }));
-  /** The ids run on from test to test. */
-  const sent = () => setup.takeSentTexts().map(text => text.replace(/"id":\d+,"time"/, '"id":1,"time"'));
-  return { ...setup, screen, state: screen.state, notify, sent };
+  /**
+   * Returns the requests that were sent since the last call. Replaces their ids by 1, because the ids continue from
+   * test to test.
+   */
+  const takeRequests = () => setup.takeSentTexts().map(text => text.replace(/"id":\d+,"time"/, '"id":1,"time"'));
+  return { ...setup, screen, state: screen.state, notify, takeRequests: takeRequests };
 }
 
 async function openConnectedSpeaker() {
   const setup = openSpeaker();
   await advanceTime(100);
-  setup.sent();
+  setup.takeRequests();
   return setup;
 }
 
-type Act = (screen: YinXiangJsonControl) => unknown;
+type Action = (screen: YinXiangJsonControl) => unknown;
 
 describe('requests', () => {
-  test.each<[string, string, Act]>([
+  test.each<[string, string, Action]>([
     ['setSource', '{"source":"sd"}', screen => screen.setSource('sd')],
     ['setLoop', '{"mode":"all"}', screen => screen.setLoop('all')],
     ['setEffect', '{"effect":"pop"}', screen => screen.setEffect('pop')],
@@ -42,21 +45,23 @@ describe('requests', () => {
     ['setEq', '{"values":[0,0,0,0,0,0,0,0,0,0]}', screen => screen.resetEq()],
     ['setPromptTone', '{"enable":true}', screen => screen.setPromptTone(true)],
     ['setPasswordEnabled', '{"enable":false}', screen => screen.setPasswordEnabled(false)],
-    ['setDeviceName', '{"name":"Ab_1"}', ({ btName }) => [btName.type('A-b_ 1'), btName.save()]],
-    ['setPassword', '{"password":"007"}', ({ btPassword }) => [btPassword.type('007'), btPassword.save()]],
-  ])('%s %s', async (method, param, act) => {
-    const { screen, sent } = await openConnectedSpeaker();
+    ['setDeviceName', '{"name":"Ab_1"}', ({ btName }) => [btName.changeText('A-b_ 1'), btName.save()]],
+    ['setPassword', '{"password":"007"}', ({ btPassword }) => [btPassword.changeText('007'), btPassword.save()]],
+  ])('a user action sends the request %s %s', async (method, param, act) => {
+    const { screen, takeRequests } = await openConnectedSpeaker();
     act(screen);
-    expect(sent()).toEqual([`{"method":"${method}","id":1,"time":1700000000100${param && `,"param":${param}`}}`]);
+    expect(takeRequests()).toEqual([
+      `{"method":"${method}","id":1,"time":1700000000100${param && `,"param":${param}`}}`,
+    ]);
   });
 
-  test('after the id 99999 comes 1', () => {
+  test('request ids start again at 1 after 99999', () => {
     while (!JsonCmd.next().includes('"id":99999,'));
     expect(JsonCmd.getEq()).toContain('"id":1,');
   });
 
-  test('what does not fit or fails is said for 3 s, and the control stays', async () => {
-    const { radio, screen, state, sent } = await openConnectedSpeaker();
+  test('shows an error for 3 s if a request fails or is too long, and keeps the chosen value', async () => {
+    const { radio, screen, state, takeRequests } = await openConnectedSpeaker();
     radio.works.write = false;
     screen.setSource('aux');
     await advanceTime(2000);
@@ -65,7 +70,7 @@ describe('requests', () => {
     Object.assign(radio, { mtu: 23, works: { ...radio.works, write: true } });
     void screen.connect();
     await advanceTime(100 + 2999);
-    expect([sent(), state.errText]).toEqual([[], '报文超过 20 字节']);
+    expect([takeRequests(), state.errText]).toEqual([[], '报文超过 20 字节']);
     await advanceTime(1);
     expect(state.errText).toBe('');
   });
@@ -89,7 +94,7 @@ describe('messages', () => {
     ['eq', { values: [1, {}] }, {}],
     ['eq', { values: 5 }, {}],
     ['trackList', { list: [null, 'x', { id: 3, name: 'Tide' }, { name: {} }] }, { tracks: [track, { name: '' }] }],
-  ])('%s %j changes %j', async (method, param, changes, more = {}) => {
+  ])('the message %s with %j changes only %j', async (method, param, changes, more = {}) => {
     const { screen, notify } = await openConnectedSpeaker();
     const { state, btName, btPassword, gains } = screen;
     const draftValues = () => ({ btName: btName.text, password: btPassword.text, eq: Object.values(gains.values) });
@@ -99,7 +104,7 @@ describe('messages', () => {
     expect(snapshot()).toEqual({ ...before, ...changes });
   });
 
-  test('a report leaves the volume under the finger alone', async () => {
+  test('ignores the reported volume while the user drags the slider', async () => {
     const { screen, state, notify } = await openConnectedSpeaker();
     screen.onVolumeDragStart();
     notify('state', { volume: 3, loop: 'all' });
@@ -111,7 +116,7 @@ describe('messages', () => {
 
   test.each<[string, [page: number, tracks: number][], object, number, boolean]>([
     [
-      'more to come',
+      'if more pages follow',
       [
         [1, 20],
         [2, 20],
@@ -121,7 +126,7 @@ describe('messages', () => {
       true,
     ],
     [
-      'a short last page',
+      'if the last page is short',
       [
         [1, 20],
         [2, 20],
@@ -132,7 +137,7 @@ describe('messages', () => {
       false,
     ],
     [
-      'an empty page',
+      'if a page is empty',
       [
         [1, 20],
         [2, 0],
@@ -142,7 +147,7 @@ describe('messages', () => {
       false,
     ],
     [
-      'a page that comes twice',
+      'if a page arrives twice',
       [
         [1, 20],
         [2, 20],
@@ -153,7 +158,7 @@ describe('messages', () => {
       true,
     ],
     [
-      'the first page again',
+      'if the first page arrives again',
       [
         [1, 20],
         [2, 20],
@@ -163,8 +168,8 @@ describe('messages', () => {
       20,
       false,
     ],
-    ["the speaker's own word", [[1, 20]], { total: 20, hasMore: 1 }, 20, true],
-  ])('paging with %s', async (_, pages, extraParams, expectedCount, hasMore) => {
+    ['if the speaker says that there are more', [[1, 20]], { total: 20, hasMore: 1 }, 20, true],
+  ])('loads the track list page by page %s', async (_, pages, extraParams, expectedCount, hasMore) => {
     const { screen, state, notify } = await openConnectedSpeaker();
     for (const [page, length] of pages) {
       screen.loadMoreTracks();
@@ -173,7 +178,7 @@ describe('messages', () => {
     expect([state.tracks.length, state.trackHasMore, state.trackLoading]).toEqual([expectedCount, hasMore, false]);
   });
 
-  test('the password is in no line of the log, not even of half a text', async () => {
+  test('never logs the password, not even from an incomplete message', async () => {
     const { radio, screen, notify, loggedText } = await openConnectedSpeaker();
     notify('state', { password: '4711', other: [{ password: 4711 }] });
     radio.sendNotification('J', '{"password":"4711",');
@@ -188,22 +193,22 @@ describe('messages', () => {
   });
 });
 
-describe('the link', () => {
+describe('the connection', () => {
   test.each([
-    ['ends', 0],
+    ['succeeds', 0],
     ['fails', 800],
     ['hangs', 1500],
-  ])('when the discovery %s, the state is asked for once, after %i ms', async (outcome, after) => {
-    const { radio, sent } = openSpeaker();
+  ])('if the service discovery %s, queries the state once after %i ms', async (outcome, after) => {
+    const { radio, takeRequests } = openSpeaker();
     radio.works.discover = outcome !== 'fails';
     if (outcome === 'hangs')
-      vi.spyOn(BleModuleYinXiang.manager, 'discover').mockReturnValue(new Promise(() => undefined));
+      vi.spyOn(BleModuleYinXiang.manager, 'discoverCharacteristics').mockReturnValue(new Promise(() => undefined));
     await advanceTime(5000);
-    expect(sent()).toEqual([`{"method":"getState","id":1,"time":${1_700_000_000_100 + after}}`]);
+    expect(takeRequests()).toEqual([`{"method":"getState","id":1,"time":${1_700_000_000_100 + after}}`]);
   });
 
   test.each([BleModuleYinXiang.variant.notify, JSON_NOTIFY_UUID_ALT])(
-    'after reconnecting, what comes on %s counts once',
+    'after a reconnect, handles each notification on %s only once',
     async notifyUuid => {
       const { radio, screen, state, notify, loggedText } = openSpeaker();
       radio.notifyUuid = notifyUuid;
@@ -220,7 +225,7 @@ describe('the link', () => {
     },
   );
 
-  test('an unreachable speaker is an alert', async () => {
+  test('shows an alert if the speaker cannot be reached', async () => {
     const { radio, state } = openSpeaker();
     radio.works.connect = false;
     await advanceTime(100);
@@ -236,12 +241,12 @@ describe('the link', () => {
     [50, { connect: false }],
     [100, { write: false }],
     [500, { discover: false }],
-  ])('closed after %i ms with %j it leaves nothing behind', async (after, failures) => {
-    const { radio, screen, leftovers } = openSpeaker();
+  ])('stops everything when it is closed after %i ms, with the radio settings %j', async (after, failures) => {
+    const { radio, screen, findLeftovers } = openSpeaker();
     Object.assign(radio.works, failures);
     await advanceTime(after);
     screen.unmount();
     await advanceTime(60);
-    expect(leftovers()).toEqual([]);
+    expect(findLeftovers()).toEqual([]);
   });
 });

@@ -1,4 +1,7 @@
-/** The speaker that speaks JSON. Its controls move at once, and stay so until a report says otherwise. */
+/**
+ * The screen of a speaker that uses the JSON protocol. Its controls show a new value at once, and keep it until the
+ * speaker reports another one.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/BleModule';
 import { keepChinese, t } from '../../../shell/i18n';
@@ -13,9 +16,9 @@ import {
   flatGains,
   JSON_NOTIFY_UUID_ALT,
   JsonCmd,
-  maskPasswords,
+  stringifyForLog,
   maxPayloadBytes,
-  readMessage,
+  parseMessage,
   type SpeakerState,
   type Track,
   type TrackPage,
@@ -49,9 +52,13 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   });
   readonly btName = new TextSetting(this, textRules.name, name => this.send(JsonCmd.setDeviceName(name)));
   readonly btPassword = new TextSetting(this, textRules.password, digits => this.send(JsonCmd.setPassword(digits)));
-  /** By band. They go out together: one that was moved stands against the answers to earlier moves. */
+  /**
+   * The gains of the equaliser by band, in dB. Each command contains all bands, so a reply to an earlier command must
+   * not replace a band that the user has changed since.
+   */
   readonly gains = new Draft<Record<number, number>>([]);
 
+  /** The connection's MTU in bytes, which limits the length of a request. */
   private mtu: number | undefined;
   private trackPage = 1;
   private volumeDragging = false;
@@ -59,7 +66,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   private readonly link = new BluetoothLink(this, BleModuleYinXiang, error => {
     console.log('JSON 设备断开:', error);
     this.state.connected = false;
-    // The slider goes with the link, and is never let go.
+    // The slider disappears without reporting the end of a drag.
     this.volumeDragging = false;
   });
 
@@ -71,7 +78,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     super.toast(text, 1200);
   }
 
-  // The link
+  // Connection
 
   async connect(): Promise<void> {
     const { link, state } = this;
@@ -88,17 +95,17 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     state.name ||= peripheral?.name ?? '';
 
     let hasStarted = false;
-    const start = () => {
+    const subscribeAndQuery = () => {
       if (hasStarted) return;
       hasStarted = true;
       this.subscribe();
       this.send(JsonCmd.getState());
     };
-    // Some phones never end a discovery that has done its work.
-    link.runAfter(1500, start);
-    link.whileLinked(manager.discover(this.mac)).then(start, (error: unknown) => {
+    // Start after 1.5 s in any case: on some phones, the discovery succeeds, but its promise never settles.
+    link.runAfter(1500, subscribeAndQuery);
+    link.whileConnected(manager.discoverCharacteristics(this.mac)).then(subscribeAndQuery, (error: unknown) => {
       console.log('服务发现失败，延时重试:', error);
-      link.runAfter(800, start);
+      link.runAfter(800, subscribeAndQuery);
     });
   }
 
@@ -110,7 +117,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     });
   }
 
-  /** On every link anew: a speaker that needed it once needs it after reconnecting too. */
+  /** Subscribes to the alternative characteristic after the subscription to the usual one has failed. */
   private tryAltNotify(): void {
     const onNotification = (value: string | Error) =>
       value instanceof Error ? console.log('JSON 通知订阅失败(备用特征值):', value) : this.handleNotify(value);
@@ -126,10 +133,10 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     if (!this.link.id) return;
     const [length, limit] = [byteLengthOf(request), maxPayloadBytes(this.mtu)];
     if (length > limit) {
-      console.log('JSON 超过单帧上限:', length, '>', limit, maskPasswords(JSON.parse(request)));
+      console.log('JSON 超过单帧上限:', length, '>', limit, stringifyForLog(JSON.parse(request)));
       return this.showError(keepChinese(`报文超过 ${limit} 字节`));
     }
-    this.link.writeValue(encodeMessage(request)).catch((error: unknown) => {
+    this.link.writeBase64(encodeMessage(request)).catch((error: unknown) => {
       console.log('JSON 写入失败:', error);
       this.showError(keepChinese('写入失败，请重试'));
     });
@@ -141,13 +148,13 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.stopErrTimer = this.runAfter(3000, () => (this.state.errText = ''));
   }
 
-  // What the speaker says
+  // Messages from the speaker
 
   private handleNotify(value: string): void {
     const message = decodeMessage(value);
     if (!message) return;
-    console.log('收到 JSON:', maskPasswords(message));
-    const { error, state, isChangeConfirmed, tracks, eq } = readMessage(message);
+    console.log('收到 JSON:', stringifyForLog(message));
+    const { error, state, isChangeConfirmed, tracks, eq } = parseMessage(message);
     if (error !== undefined) this.showError(error || keepChinese('设备返回错误'));
     if (state) this.applyState(state);
     if (isChangeConfirmed) this.toast(t('LANYA修改成功'));
@@ -165,14 +172,14 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   private applyTrackList({ list, page, isEmpty, total, hasMore }: TrackPage): void {
     const { state } = this;
     state.trackLoading = false;
-    // The second answer to a page that was asked for twice.
+    // If the same page was requested twice, ignore the second reply.
     if (page !== 1 && page <= this.trackPage) return;
     this.trackPage = page;
     state.tracks = page === 1 ? list : [...state.tracks, ...list];
     state.trackHasMore = hasMore ?? (!isEmpty && state.tracks.length < (total ?? 0));
   }
 
-  // The controls
+  // Controls
 
   setSource(source: string): void {
     this.send(JsonCmd.setSource((this.state.source = source)));
@@ -216,7 +223,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.send(JsonCmd.setVolume((this.state.volume = volume)));
   }
 
-  // The sheets
+  // Track list and equaliser
 
   openTracks(): void {
     this.state.sheet = 'tracks';
@@ -250,7 +257,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   setBandGain(band: number, gain: number): void {
-    this.gains.change({ [band]: gain });
+    this.gains.changeSettings({ [band]: gain });
     this.send(JsonCmd.setEq(Object.values(this.gains.values)));
   }
 

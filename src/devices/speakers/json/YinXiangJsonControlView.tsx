@@ -1,4 +1,4 @@
-/** Draws the speaker that speaks JSON: the player, and three tabs below it. */
+/** The view of a speaker that uses the JSON protocol: the player, and three tabs below it. */
 import { observer } from 'mobx-react-lite';
 import { useCallback } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -11,12 +11,12 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { EffectCard, LoopCard, SourceCard } from '../cards/ChipCards';
 import { EqualizerSheet } from '../cards/EqualizerSheet';
-import { ConnectingPage, SpeakerCard, UnreachablePage } from '../cards/LinkCards';
+import { ConnectingPage, SpeakerCard, UnreachablePage } from '../cards/ConnectionCards';
 import { PlayerCard, VolumeSlider } from '../cards/PlayerCard';
 import { SettingsCard } from '../cards/SettingsCard';
 import { EqualizerRow, TracksRow } from '../cards/SheetRows';
 import { TrackSheet } from '../cards/TrackSheet';
-import { EFFECT_OPTIONS, LOOP_OPTIONS, type Option, SOURCE_OPTIONS } from '../options';
+import { EFFECT_OPTIONS, LOOP_OPTIONS, type SpeakerOption, SOURCE_OPTIONS } from '../options';
 import type { Track } from './messages';
 import { type Tab, YinXiangJsonControl } from './YinXiangJsonControl';
 
@@ -24,14 +24,14 @@ interface Props {
   screen: YinXiangJsonControl;
 }
 
-function findLabel(options: readonly Option[], selectedValue: string): string {
+function findLabel(options: readonly SpeakerOption[], selectedValue: string): string {
   const option = options.find(({ value }) => value === selectedValue);
   return option ? t(option.labelKey) : '';
 }
 
 const createSelection = (selectedValue: string, onSelect: (value: string) => void) => ({
-  isSelected: ({ value }: Option) => value === selectedValue,
-  onChoice: ({ value }: Option) => onSelect(value),
+  isSelected: ({ value }: SpeakerOption) => value === selectedValue,
+  onChoice: ({ value }: SpeakerOption) => onSelect(value),
 });
 
 const Player = observer(({ screen }: Props) => {
@@ -143,7 +143,7 @@ function YinXiangJsonControlView({ screen }: Props) {
       <Player screen={screen} />
       <Card style={styles.tabs}>
         <SegmentedControl
-          tight
+          smallText
           label={t('L0000013')}
           choices={Object.entries(tabs).map(([tab, { label }]) => ({
             label: t(label),

@@ -1,8 +1,11 @@
-/** What is said to and by the speaker that speaks JSON: one whole text in each write and each notification. */
+/**
+ * Formats the requests to a speaker that uses the JSON protocol, and parses its messages. Each Bluetooth write or
+ * notification carries one complete JSON text.
+ */
 import { fromBase64, toBase64 } from '../../../platform/base64';
 import { isRecord, asOptionalNumber, asOptionalText, asText } from '../../../shell/backEnd/records';
 
-/** Some of these speakers notify here, and not where their service usually does. */
+/** Some of these speakers send their notifications on this characteristic instead of the usual one. */
 export const JSON_NOTIFY_UUID_ALT = '0000a7f4-0000-1000-8000-00805f9b34fb';
 
 const toJson = (value: unknown): string => JSON.stringify(value);
@@ -10,16 +13,18 @@ const encodeUtf8 = (message: string) => new TextEncoder().encode(message);
 
 // Requests
 
-/** Counts through the whole run of the app, also requests that are then not sent. */
-let lastId = 0;
+/** Ids run from 1 to 99,999 and then start again. Requests that are not sent in the end use up an id too. */
+let lastRequestId = 0;
 
 function createRequest(method: string, param?: string): string {
-  lastId = (lastId % 99_999) + 1;
-  return `{"method":"${method}","id":${lastId},"time":${Date.now()}${param ? `,"param":{${param}}` : ''}}`;
+  lastRequestId = (lastRequestId % 99_999) + 1;
+  return `{"method":"${method}","id":${lastRequestId},"time":${Date.now()}${param ? `,"param":{${param}}` : ''}}`;
 }
 
+/** 0 dB in all ten bands of the equaliser. */
 export const flatGains: readonly number[] = Array.from({ length: 10 }, () => 0);
 
+/** Each function returns the JSON text of a request. */
 export const JsonCmd = {
   getState: () => createRequest('getState'),
   setSource: (source: string) => createRequest('setSource', `"source":${toJson(source)}`),
@@ -41,30 +46,36 @@ export const JsonCmd = {
   setPassword: (password: string) => createRequest('setPassword', `"password":${toJson(password)}`),
 };
 
+/** Returns the message as Base64 text, as Bluetooth writes need it. */
 export const encodeMessage = (message: string): string => toBase64(encodeUtf8(message));
 export const byteLengthOf = (message: string): number => encodeUtf8(message).length;
+/**
+ * The length of the longest message that fits into one write: the connection's MTU without the three bytes that
+ * Bluetooth uses itself. Connections have an MTU of 23 unless they negotiate another one.
+ */
 export const maxPayloadBytes = (mtu: number | undefined): number => (mtu && mtu > 0 ? mtu : 23) - 3;
 
-/** A message as the log may show it. */
-export const maskPasswords = (message: unknown): string =>
+/** Replaces passwords by asterisks. */
+export const stringifyForLog = (message: unknown): string =>
   JSON.stringify(message, (key, value: unknown) => (key === 'password' ? '****' : value));
 
-// Answers and reports
+// Messages from the speaker
 
+/** Returns `null` if the text isn't valid JSON. */
 export function decodeMessage(base64: string): unknown {
   try {
     return JSON.parse(new TextDecoder().decode(fromBase64(base64)));
   } catch (error) {
-    // Not its message: a parser quotes the text, and that may hold the password.
+    // Don't log the error's message: it quotes the text, which may contain the password.
     console.log('JSON 解析失败:', (error as Error).name);
     return null;
   }
 }
 
 export interface Track {
-  /** Of any type: it goes back as it came. */
+  /** The id as the speaker has sent it, of any type. Requests must contain exactly this value. */
   reportedId: unknown;
-  /** The same as a text, by which 3 and "3" are one track. */
+  /** The id as text, to compare tracks: 3 and "3" are the same track. */
   id: string | undefined;
   name: string;
 }
@@ -89,7 +100,7 @@ export interface SpeakerState {
   currentTrack: Track;
 }
 
-/** For each field, its key in a report and its reader. */
+/** For each field of `SpeakerState`: its key in the speaker's messages, and the function that parses it. */
 const stateFields: { [F in keyof SpeakerState]: [key: string, read: (value: unknown) => SpeakerState[F] | undefined] } =
   {
     source: ['source', asText],
@@ -105,7 +116,7 @@ const stateFields: { [F in keyof SpeakerState]: [key: string, read: (value: unkn
     currentTrack: ['currentTrack', value => (isRecord(value) ? parseTrack(value) : undefined)],
   };
 
-/** Only the fields that the report has. */
+/** Returns only the fields that the message contains and that can be parsed. */
 function normalizeState(param: Record<string, unknown>): Partial<SpeakerState> {
   const entries = Object.entries(stateFields).map(([field, [key, parse]]) => [
     field,
@@ -114,15 +125,18 @@ function normalizeState(param: Record<string, unknown>): Partial<SpeakerState> {
   return Object.fromEntries(entries.filter(([, value]) => value !== undefined)) as Partial<SpeakerState>;
 }
 
+/** Whether an unknown message contains the speaker's state. A password alone isn't enough. */
 const hasStateField = (param: Record<string, unknown>): boolean =>
   Object.values(stateFields).some(([key]) => key !== 'password' && key in param);
 
 export interface TrackPage {
   list: Track[];
   page: number;
-  /** The page came without a single entry. */
+  /** Whether the speaker has sent no entries. `list` is also empty if none of the entries could be parsed. */
   isEmpty: boolean;
+  /** The number of tracks on all pages. */
   total: number | undefined;
+  /** Whether there are more pages. `undefined` if the speaker doesn't say so. */
   hasMore: boolean | undefined;
 }
 
@@ -143,22 +157,24 @@ function parseGains(values: unknown): number[] | undefined {
   return gains.every(gain => gain !== undefined) ? gains : undefined;
 }
 
-/** Whatever a message can tell. Answers are not matched to requests. */
+/** The content of a message. A reply isn't matched to its request, but treated like any other report. */
 export interface ParsedMessage {
-  /** The speaker's own words for it, which may be none. */
+  /** The speaker's error text, which may be empty. `undefined` if there is no error. */
   error?: string;
   state?: Partial<SpeakerState>;
-  /** The user is to hear that the change was made. */
+  /** Whether the speaker has applied a change that the user should get a confirmation for. */
   isChangeConfirmed?: boolean;
   tracks?: TrackPage;
+  /** The gains of the equaliser in dB, starting with the lowest band. */
   eq?: number[];
 }
 
-const isSuccess = (code: unknown): boolean => !code || (typeof code === 'string' && Number(code) === 0);
+/** Successful messages have the code 0, as a number or text, or no code at all. */
+const isSuccessCode = (code: unknown): boolean => !code || (typeof code === 'string' && Number(code) === 0);
 
-export function readMessage(message: unknown): ParsedMessage {
+export function parseMessage(message: unknown): ParsedMessage {
   if (!isRecord(message)) return {};
-  if (!isSuccess(message['code'])) return { error: asText(message['message']) };
+  if (!isSuccessCode(message['code'])) return { error: asText(message['message']) };
   const param = isRecord(message['param']) ? message['param'] : {};
   switch (message['method']) {
     case 'state':

@@ -3,25 +3,25 @@ import { expect, test, vi } from 'vitest';
 import { permissions } from '../../../platform/permissions';
 import { alerts } from '../../../shell/alerts';
 import { BluetoothManager } from '../../../shell/links/BleModule';
-import { advanceTime } from '../../../testing/adding';
+import { advanceTime } from '../../../testing/provisioning';
 import { openScreen } from '../../../testing/mocks';
 import { setUpSpeakerTest } from '../../../testing/setUpSpeakerTest';
 import { YinXiangSearch } from './YinXiangSearch';
 
-test('a known speaker is handed over without a scan or a question', async () => {
-  const { radio, leftovers } = setUpSpeakerTest(BluetoothManager);
+test('opens the screen of a stored speaker without a search or a permission request', async () => {
+  const { radio, findLeftovers } = setUpSpeakerTest(BluetoothManager);
   const { navigation } = openScreen(YinXiangSearch, { lianJieMAC: 'A' });
   await advanceTime(600);
   expect(navigation.openedRoutes).toEqual([['BlueYinXiangControlScreen', { lianJieMAC: 'A', deviceName: '' }]]);
-  expect([navigation.closeCount, radio.permissionRequestCount, leftovers()]).toEqual([1, 0, []]);
+  expect([navigation.closeCount, radio.permissionRequestCount, findLeftovers()]).toEqual([1, 0, []]);
 });
 
-test('it lists each device once for 10 s, opens one, and is ready again on the way back', async () => {
+test('searches for 10 s, lists each device once, opens only one, and can be used again after the return', async () => {
   const { radio } = setUpSpeakerTest(BluetoothManager);
   const screen = openScreen(YinXiangSearch, {});
   const { state, navigation } = screen;
   await advanceTime(500);
-  expect(permissions.ask).toHaveBeenCalledExactlyOnceWith(['bluetooth', 'nearbyWifi'], undefined);
+  expect(permissions.request).toHaveBeenCalledExactlyOnceWith(['bluetooth', 'nearbyWifi'], undefined);
   for (const [id, name] of [
     ['A', 'Den'],
     ['B', ''],
@@ -51,13 +51,15 @@ test.each([
   ['PoweredOff', 'Please enable Bluetooth first.'],
   ['PoweredOn', 'The app needs to request Bluetooth permission'],
   ['Unsupported', 'Tips: 此设备不支持蓝牙'],
-] as const)('with the radio %s and no permission it says: %s', async (state, expectedText) => {
+] as const)('if Bluetooth is %s and not permitted, does not search but shows: %s', async (state, expectedText) => {
   const { radio } = setUpSpeakerTest(BluetoothManager);
   radio.state = state;
-  vi.mocked(permissions.ask).mockResolvedValue(['granted', 'denied']);
-  const { question } = openScreen(YinXiangSearch, {});
+  vi.mocked(permissions.request).mockResolvedValue(['granted', 'denied']);
+  const { settingsPrompt } = openScreen(YinXiangSearch, {});
   await advanceTime(1000);
-  expect(alerts[0] ? `${alerts[0].title}: ${alerts[0].message}` : question.state.scanTiShi).toContain(expectedText);
+  expect(alerts[0] ? `${alerts[0].title}: ${alerts[0].message}` : settingsPrompt.state.scanTiShi).toContain(
+    expectedText,
+  );
   expect(radio.scanning).toBe(false);
 });
 
@@ -66,12 +68,12 @@ test.each([
   [undefined, 'PoweredOn'],
   [200, 'PoweredOn'],
   [2000, 'PoweredOn'],
-] as const)('closed after %s ms with the radio %s it leaves nothing behind', async (after, state) => {
-  const { radio, leftovers } = setUpSpeakerTest(BluetoothManager);
+] as const)('stops everything when it is closed after %s ms while Bluetooth is %s', async (after, state) => {
+  const { radio, findLeftovers } = setUpSpeakerTest(BluetoothManager);
   radio.state = state;
   const screen = openScreen(YinXiangSearch, {});
   if (after) await advanceTime(after);
   screen.unmount();
   await advanceTime();
-  expect(leftovers()).toEqual([]);
+  expect(findLeftovers()).toEqual([]);
 });

@@ -1,6 +1,6 @@
-/** Lists every Bluetooth device nearby, and hands the one that is tapped to the screen of the binary-frame speakers. */
+/** Lists all Bluetooth devices nearby. A tap on one opens the screen for speakers that use binary frames. */
 import { Screen, observableState } from '../../../navigation/Screen';
-import type { BlePeripheral } from '../../../platform/phoneWire';
+import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { BluetoothManager } from '../../../shell/links/BleModule';
 import type { ScanDevice } from '../../../widgets/bluetooth/radarLayout';
 import { BluetoothLink } from '../../kit/link/BluetoothLink';
@@ -8,9 +8,12 @@ import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
 import type { SpeakerParams } from '../alertUnreachable';
 
 export class YinXiangSearch extends Screen<SpeakerParams> {
-  /** Opened from a known speaker's tile, the screen only hands over. */
+  /**
+   * "MAC to connect to": the Bluetooth ID of a stored speaker, if the user has opened one in the device list. Then this
+   * screen only opens the speaker's screen. Otherwise empty.
+   */
   readonly lianJieMAC = this.params.lianJieMAC ?? '';
-  readonly question = new PhoneSettingsPrompt();
+  readonly settingsPrompt = new PhoneSettingsPrompt();
   readonly state = observableState({ scaning: false, data: [] as ScanDevice[], connectingId: '' });
   private readonly link = new BluetoothLink(this, BluetoothManager);
   private stopScanTimer: (() => void) | undefined;
@@ -32,13 +35,19 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
     void this.scan();
   }
 
-  /** It counts as a search from the first question to the phone on: nothing is missing before. */
+  /**
+   * Checks that Bluetooth is on and permitted, then starts the search. Already shows the search as running during these
+   * checks, because the screen would otherwise say that no device was found.
+   */
   private async scan(): Promise<void> {
     this.state.scaning = true;
     try {
       const radio = await BluetoothManager.manager.state();
       const showProblem = (text: string) => BluetoothManager.alert(text);
-      if (this.isOpen && (await this.question.ensureBluetoothReady(radio, ['bluetooth', 'nearbyWifi'], showProblem)))
+      if (
+        this.isOpen &&
+        (await this.settingsPrompt.ensureBluetoothReady(radio, ['bluetooth', 'nearbyWifi'], showProblem))
+      )
         return void this.runAfter(500, () => this.scanRun());
     } catch (error) {
       console.log('蓝牙权限请求失败:', error);
@@ -46,6 +55,7 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
     this.state.scaning = false;
   }
 
+  /** Searches for ten seconds. */
   private scanRun(): void {
     if (this.state.connectingId) return this.endScan();
     this.state.data = [];

@@ -1,4 +1,4 @@
-/** Draws the search for speakers. */
+/** The view of the search for speakers. */
 import { createScreen } from '../../../navigation/createScreen';
 import { ScanPage } from '../../../widgets/bluetooth/ScanPage';
 import { PhoneSettingsDialog } from '../../kit/phone/PhoneSettingsDialog';
@@ -15,7 +15,7 @@ const YinXiangSearchView = ({ screen }: { screen: YinXiangSearch }) => (
       onPressDevice={device => screen.handleDevicePress(device)}
       onSearch={() => screen.startScan()}
     />
-    <PhoneSettingsDialog prompt={screen.question} />
+    <PhoneSettingsDialog prompt={screen.settingsPrompt} />
   </>
 );
 

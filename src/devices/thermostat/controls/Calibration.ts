@@ -1,41 +1,46 @@
-/** The offset of a thermostat's sensor, as its dialog edits it. */
+/** The dialog for the calibration offset of a thermostat's sensor. */
 import { observableState } from '../../../navigation/Screen';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/numberText';
-import { unitSymbol } from '../../kit/readings/degrees';
+import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { roundDecimal } from '../../kit/readings/decimals';
-import { numberOf } from '../../kit/readings/numberOf';
-import { unitOf } from '../link/status';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { getUnit } from '../link/status';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
 export class Calibration {
-  readonly state = observableState({ isShowJiaoZheng: false });
-  /** What was typed, and the unit that it was typed in. */
+  readonly state = observableState({
+    /** Whether the dialog is open. */
+    isShowJiaoZheng: false,
+  });
+  /** The typed offset, and the unit that the device had at that time. Empty until the user types. */
   private readonly draft = new Draft<{ jiaoZhengWenDu?: string; unit?: 'C' | 'F' }>({});
 
   constructor(private readonly link: ThermostatLink) {}
 
-  /** Without the draft the device's own. */
+  /** The unit of the typed offset, or the device's unit if the user has typed nothing. */
   private get unitLetter() {
-    return this.draft.changes.unit ?? unitOf(this.link.state.status);
+    return this.draft.changes.unit ?? getUnit(this.link.state.status);
   }
   get unit(): string {
     return this.link.rules.unitSign ?? unitSymbol(this.unitLetter, '°F');
   }
+  /** Larger offsets cause a warning. */
   get limit(): number {
     return this.link.rules.maxOffset[this.unitLetter];
   }
+  /** "Calibration temperature": the typed offset, or the reported one if the user has typed nothing. */
   get jiaoZhengWenDu(): string {
     const { offset = NaN } = this.link.state.status ?? {};
     return this.draft.changes.jiaoZhengWenDu ?? (Number.isFinite(offset) ? String(offset) : '');
   }
-  /** Only a warning: it is sent all the same. */
+  /** Whether the typed offset is too large. This is only a warning, so the user can still send it. */
   get jiaoZhengWenDuError(): boolean {
-    return Math.abs(numberOf(this.draft.changes.jiaoZhengWenDu)) > this.limit;
+    return Math.abs(parseNumber(this.draft.changes.jiaoZhengWenDu)) > this.limit;
   }
 
   open(): void {
-    this.link.find();
+    this.link.queryStatus();
     this.state.isShowJiaoZheng = true;
   }
 
@@ -44,19 +49,19 @@ export class Calibration {
     this.draft.clearChanges();
   }
 
-  setText(text: string): void {
-    this.draft.change({
+  changeText(text: string): void {
+    this.draft.changeSettings({
       jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }),
       unit: this.unitLetter,
     });
   }
 
-  /** Somebody may have changed the device's unit since it was typed. */
+  /** Sends the offset. Converts it first if the device's unit has changed since the user typed it. */
   confirm(): void {
     const { unitLetter, jiaoZhengWenDu: typed } = this;
     this.close();
     const converted =
-      unitLetter !== this.unitLetter && roundDecimal(numberOf(typed) * (unitLetter === 'C' ? 9 / 5 : 5 / 9), 1);
+      unitLetter !== this.unitLetter && roundDecimal(parseNumber(typed) * (unitLetter === 'C' ? 9 / 5 : 5 / 9), 1);
     this.link.wenDuSheBeiSet('fix', converted || typed);
   }
 }

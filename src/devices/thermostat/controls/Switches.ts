@@ -1,30 +1,35 @@
-/** The controls of a thermostat that send a choice, or the opposite of what the device has reported. */
+/** The switches of a thermostat, and its settings with a few choices: mode, power-on state and baud rate. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { toggleOptimistically, setOptimistically } from '../../kit/link/setOptimistically';
 import { isHighAlarmReached, type ThermostatStatus } from '../link/status';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
-/** By their method: what shows whether each is on, and what switches it on and off. */
-const toggles = {
+/**
+ * By the `method` of the command: the field of the status that shows whether the switch is on, and the values for on
+ * and off.
+ */
+const switchCommands = {
   sw_otp: ['highAlarmOn', '1', '0'],
   sw_ltp: ['lowAlarmOn', '1', '0'],
   sw_dly: ['delayOn', '1', '0'],
   beep: ['buzzerOn', '1', '0'],
-  stop: ['stopped', '1', '0'],
-  mode: ['heats', 'H', 'C'],
+  stop: ['emergencyStopOn', '1', '0'],
+  mode: ['isHeatingMode', 'H', 'C'],
   relay: ['relayOn', 'open', 'close'],
   hot_relay: ['heatOn', 'open', 'close'],
   cold_relay: ['coolOn', 'open', 'close'],
   led: ['ledOn', '0', '1'],
-} satisfies Record<string, [shown: keyof ThermostatStatus, on: string, off: string]>;
-export type Toggle = keyof typeof toggles;
+} satisfies Record<string, [statusField: keyof ThermostatStatus, on: string, off: string]>;
+export type SwitchName = keyof typeof switchCommands;
 
 export class Switches {
   readonly state = observableState({
+    /** Whether the dialog for the power-on state is open. */
     selectShangDianVisable: false,
+    /** Whether the dialog for the baud rate is open. */
     selectBoTeLvVisable: false,
-    /** What the open question would make of the emergency stop; nothing while none is asked. */
+    /** Whether the open dialog asks to turn the emergency stop on or off. `undefined` while the dialog is closed. */
     pendingStop: undefined as boolean | undefined,
   });
 
@@ -33,39 +38,44 @@ export class Switches {
     private readonly link: ThermostatLink,
   ) {}
 
-  /** Nothing before the first status. */
-  isOn(toggle: Toggle): boolean | undefined {
-    return this.link.state.status?.[toggles[toggle][0]];
+  /** `undefined` until the first report. */
+  isOn(name: SwitchName): boolean | undefined {
+    return this.link.state.status?.[switchCommands[name][0]];
   }
 
-  private sendToggle(toggle: Toggle, on: boolean): void {
-    this.link.wenDuSheBeiSet(toggle, toggles[toggle][on ? 1 : 2]);
+  private sendSwitchCommand(name: SwitchName, on: boolean): void {
+    this.link.wenDuSheBeiSet(name, switchCommands[name][on ? 1 : 2]);
   }
 
-  set(toggle: Toggle, on: boolean): void {
-    const { status } = this.link.state;
-    if (status) setOptimistically(this.screen, status, toggles[toggle][0], on, () => this.sendToggle(toggle, on));
-  }
-
-  flip(toggle: Toggle): void {
+  setSwitch(name: SwitchName, on: boolean): void {
     const { status } = this.link.state;
     if (status)
-      toggleOptimistically(this.screen, status, toggles[toggle][0], to => this.sendToggle(toggle, Boolean(to)));
+      setOptimistically(this.screen, status, switchCommands[name][0], on, () => this.sendSwitchCommand(name, on));
   }
 
+  toggleSwitch(name: SwitchName): void {
+    const { status } = this.link.state;
+    if (status)
+      toggleOptimistically(this.screen, status, switchCommands[name][0], newValue =>
+        this.sendSwitchCommand(name, Boolean(newValue)),
+      );
+  }
+
+  /** "A" is automatic, "M" is manual. */
   setMode(mode: 'A' | 'M'): void {
     this.link.wenDuSheBeiSet('oprate', mode);
   }
 
-  /** A reached high alarm refuses it even to switch it off. */
-  switchRelay(relay: 'relay' | 'hot_relay' | 'cold_relay' = 'relay'): void {
+  /** During a high alarm or an emergency stop, this only shows a toast. The relay then can't even be turned off. */
+  toggleRelay(relay: 'relay' | 'hot_relay' | 'cold_relay' = 'relay'): void {
     const { status } = this.link.state;
-    if (status && (isHighAlarmReached(status) || status.stopped))
+    if (status && (isHighAlarmReached(status) || status.emergencyStopOn))
       this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
-    else this.flip(relay);
+    else this.toggleSwitch(relay);
   }
 
-  setPowerOn(state: '0' | '1' | '2'): void {
+  /** Sets the state of the relay when power returns: 0 is off, 1 is on, 2 is the previous state. */
+  setPowerOnState(state: '0' | '1' | '2'): void {
     this.state.selectShangDianVisable = false;
     this.link.wenDuSheBeiSet('poweron', state);
   }
@@ -75,14 +85,14 @@ export class Switches {
     this.link.wenDuSheBeiSet('rate', rate);
   }
 
-  openStopDialog(): void {
+  openEmergencyStopDialog(): void {
     const isStopped = this.isOn('stop');
     this.state.pendingStop = isStopped === undefined ? undefined : !isStopped;
   }
 
-  confirmStop(): void {
+  confirmEmergencyStop(): void {
     const stop = this.state.pendingStop;
     this.state.pendingStop = undefined;
-    if (stop !== undefined) this.set('stop', stop);
+    if (stop !== undefined) this.setSwitch('stop', stop);
   }
 }

@@ -1,4 +1,7 @@
-/** Inching of a thermostat's relay. Unlike others it takes 0 seconds, and says nothing of the result. */
+/**
+ * The inching setting of a thermostat's relay. Unlike the relays of other devices, it accepts a hold time of 0 seconds,
+ * and there is no toast when the device has stored the setting.
+ */
 import type { Screen } from '../../../navigation/Screen';
 import { Inching } from '../../kit/entry/Inching';
 import type { ThermostatLink } from '../link/ThermostatLink';
@@ -11,7 +14,7 @@ export class ThermostatInching extends Inching {
     super(screen, () => link.sendToModule('{"method":"rself","commandContent":"0"}'));
   }
 
-  /** A setting that was never read is not written over. */
+  /** Closes the dialog and sends the setting. Sends nothing if it is still unknown whether inching is on. */
   jiDianQiZiSuoUpdate(): void {
     const { form, setting } = this;
     const isKnown = form.values.jiDianQiZiSuoZhuangTai !== undefined;

@@ -1,21 +1,27 @@
-/** Timers, delays and loops of a thermostat's relay and of its emergency stop, and the way to its temperature schedule. */
+/**
+ * The timers, delays and loops for a thermostat's relay and emergency stop. Also opens the screen of the temperature
+ * schedule.
+ */
 import type { RouteName } from '../../../navigation/routes';
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Schedules } from '../../kit/schedules/Schedules';
-import { deviceClassOf, type DeviceRecord } from '../../record';
+import { findDeviceClass, type DeviceRecord } from '../../record';
 import { labelText, type Label } from '../link/models';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
 export interface TimerOptions {
+  /** The screen of the temperature schedule and its title. Without this, the usual ones for thermostats. */
   schedule?: { route: RouteName; title: Label };
-  /** The relay's timer and delay lists get their channel as a number. */
-  listsGetChannelAsIs?: boolean;
+  /**
+   * Whether the screens with the relay's timers and delays get its channel as a number. By default, they get a string.
+   */
+  passesChannelUnchanged?: boolean;
 }
 
 export class Timers {
-  readonly relay: Schedules;
-  readonly stop: Schedules;
+  readonly relaySchedules: Schedules;
+  readonly emergencyStopSchedules: Schedules;
 
   constructor(
     private readonly screen: Screen,
@@ -24,9 +30,9 @@ export class Timers {
     private readonly options: TimerOptions = {},
   ) {
     const { businessId, macAddress } = device;
-    // Only the emergency stop's commands depend on the class.
-    this.relay = new Schedules(screen, { businessId, macAddress }, { fenLu: 1 }, options);
-    this.stop = new Schedules(screen, device, { fenLu: 3 });
+    // Leave out the product class, because only the commands for the emergency stop depend on it.
+    this.relaySchedules = new Schedules(screen, { businessId, macAddress }, { fenLu: 1 }, options);
+    this.emergencyStopSchedules = new Schedules(screen, device, { fenLu: 3 });
   }
 
   get scheduleTitle(): string {
@@ -34,7 +40,7 @@ export class Timers {
   }
 
   open(): void {
-    for (const channel of [this.relay, this.stop]) {
+    for (const channel of [this.relaySchedules, this.emergencyStopSchedules]) {
       void channel.getAllXunHuan();
       void channel.getAllDingShi();
       void channel.getAllYanShi();
@@ -42,15 +48,19 @@ export class Timers {
     }
   }
 
-  /** Versions are compared as texts: V1.0.10 is older than V1.0.7. */
+  /**
+   * Whether the firmware of the Wi-Fi module supports the temperature schedule. Versions are compared as strings, so
+   * V1.0.10 counts as older than V1.0.7.
+   */
   isFenDuanWenKongVersion(): boolean {
     return (
-      this.link.state.guJianVersion >= (deviceClassOf(this.device) === 'thermostatV2ClassId' ? 'V1.0.7' : 'V1.3.3')
+      this.link.state.guJianVersion >= (findDeviceClass(this.device) === 'thermostatV2ClassId' ? 'V1.0.7' : 'V1.3.3')
     );
   }
 
-  openSchedule(): void {
-    if (!this.relay.state.xunHuanBusinessId) return this.screen.toast(t('SC100087'));
+  /** Only shows a toast if the relay's loops haven't been loaded. */
+  openTemperatureSchedule(): void {
+    if (!this.relaySchedules.state.xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const { flags, status } = this.link.state;
     this.screen.navigation.navigate(this.options.schedule?.route ?? 'FenDuanWenKongScreen', {
       macAddress: this.device.macAddress,

@@ -1,16 +1,16 @@
-/** The numbers that are set on a thermostat: how each reads, what it may be, and the keypad that takes it. */
+/** The numbers that the user can set on a thermostat, with their ranges, and the keypad to enter them. */
 import type { Screen } from '../../../navigation/Screen';
 import { keepChinese, t } from '../../../shell/i18n';
-import { showOptimistically } from '../../../shell/links/optimistic';
+import { showOptimistically } from '../../../shell/links/optimisticUpdates';
 import { Keypad } from '../../kit/entry/Keypad';
 import { roundDecimal } from '../../kit/readings/decimals';
 import { type Range, labelText, type Label } from '../link/models';
-import { unitOf } from '../link/status';
+import { getUnit } from '../link/status';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
 export type ValueName = 'setPoint' | 'hysteresis' | 'delay' | 'high' | 'low' | 'address' | 'preAlarm';
 
-/** What the families' keypads differ in. */
+/** Limits that depend on the family. */
 export interface ValueLimits {
   delay: { range: Range; digits: number };
   allowsNegativeAddress?: boolean;
@@ -39,11 +39,11 @@ export class Values {
     this.keypad = new Keypad(screen);
   }
 
-  /** As the device's model and unit have it now. */
-  configOf(name: ValueName): ValueConfig {
+  /** The result depends on the device's model and on its present unit. */
+  getValueConfig(name: ValueName): ValueConfig {
     const { rules, state } = this.link;
     const { delay, allowsNegativeAddress = false } = this.limits;
-    const unit = unitOf(state.status);
+    const unit = getUnit(state.status);
     const unitSign = state.status ? this.link.unitSign : '';
     const degrees = {
       range: rules.temperatureRange[unit],
@@ -66,24 +66,27 @@ export class Values {
     return configs[name];
   }
 
-  /** Nothing before the first status; "0" where a status lacks it. */
-  textOf(name: ValueName): string | undefined {
+  /** `undefined` until the first report. "0" if the report doesn't contain the value. */
+  getReportedText(name: ValueName): string | undefined {
     const { status } = this.link.state;
-    return status && (roundDecimal(status[name], this.configOf(name).decimalPlaces) ?? '0');
+    return status && (roundDecimal(status[name], this.getValueConfig(name).decimalPlaces) ?? '0');
   }
 
-  /** The address can be set without a status: that is how an error on the bus is put right. */
+  /**
+   * The bus address can be changed even before the first report, because a wrong address may be the reason for missing
+   * reports.
+   */
   canEdit(name: ValueName): boolean {
     return name === 'address' || this.link.state.status !== undefined;
   }
 
-  edit(name: ValueName): void {
+  openKeypad(name: ValueName): void {
     if (!this.canEdit(name)) return;
-    const { method, title, range, ...keypadOptions } = this.configOf(name);
+    const { method, title, range, ...keypadOptions } = this.getValueConfig(name);
     this.keypad.open({
       ...keypadOptions,
       title: labelText(title),
-      value: this.textOf(name),
+      value: this.getReportedText(name),
       range: { min: range[0], max: range[1], errorText: t(range[2]) },
       send: (_, { typed }) =>
         showOptimistically(this.link.state, name === 'address' ? { tongXunYiChang: false } : {}, () =>

@@ -1,4 +1,4 @@
-/** Hides a device's page until the device has spoken. */
+/** Hides a device's screen behind a loading indicator until the device's first report. */
 import { observer } from 'mobx-react-lite';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
@@ -6,17 +6,17 @@ import { t } from '../../../shell/i18n';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { FadeIn } from '../../../widgets/FadeIn';
+import { DelayedFadeIn } from '../../../widgets/DelayedFadeIn';
 import type { Loading } from './Loading';
 
 export const LoadingOverlay = observer(({ loading }: { loading: Loading }) => (
-  <Overlay visible={loading.state.jiaZaiZhong} layer="cover">
-    <FadeIn delay={250} style={styles.fill}>
+  <Overlay visible={loading.state.jiaZaiZhong} layer="waiting">
+    <DelayedFadeIn delay={250} style={styles.fill}>
       <View role="status" style={[styles.fill, styles.overlay]} testID="loading">
         <ActivityIndicator color={colors.accent} />
         <Text style={styles.text}>{t('INDEXWENDU01数据加载中')}...</Text>
       </View>
-    </FadeIn>
+    </DelayedFadeIn>
   </Overlay>
 ));
 

@@ -1,100 +1,119 @@
-/** The line to a thermostat: its status from the broker and from the LAN, and the commands that go to it. */
+/**
+ * Connects a screen to a thermostat. It receives reports over the broker and the LAN, and sends commands over the
+ * broker.
+ */
 import { runInAction } from 'mobx';
 
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { onlineTimeout, type LanFamily } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
-import { toWireNumber } from '../../kit/entry/numberText';
-import { wifiUpgradeResult } from '../../kit/firmware/firmware';
+import { formatNumberForCommand } from '../../kit/entry/numberText';
+import { wifiUpgradeResultText } from '../../kit/firmware/firmware';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { applyReport } from '../../kit/link/setOptimistically';
 import { BrokerAndLanLink } from '../../kit/link/BrokerAndLanLink';
 import { Loading } from './Loading';
 import { statusPositions } from '../../kit/readings/statusPositions';
-import { numberOf } from '../../kit/readings/numberOf';
-import { isCode, textOf } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { equalsCode, toShortText } from '../../kit/readings/readings';
 import {
-  deviceSettingsParams,
-  timestampedReading,
+  createDeviceSettingsParams,
+  createTimestampedReading,
   type TimestampedReading,
   type ThermostatSettingsParams,
 } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
-import { addModelFlags, type ModelFlags, type ModelRules, rulesOf } from './models';
-import { parseStatus, type ThermostatStatus, unitSignOf } from './status';
+import { addModelFlags, type ModelFlags, type ModelRules, getModelRules } from './models';
+import { parseStatus, type ThermostatStatus, getUnitSign } from './status';
 
 export const quoteValue = (value: string): string => JSON.stringify(value);
-/** A sign or a point without a digit counts as empty. */
+/**
+ * Returns a number without quotes, and any other text with quotes. Signs and points without a digit become an empty
+ * text.
+ */
 export const quoteUnlessNumber = (value: string): string =>
-  toWireNumber(value) ?? quoteValue(value.replace(/^[-.]+$/, ''));
+  formatNumberForCommand(value) ?? quoteValue(value.replace(/^[-.]+$/, ''));
 
-/** It comes where the status does and holds a list too. */
+/**
+ * Whether a report contains the temperature program. It has the same topic as the status, and its `param` is an array
+ * too.
+ */
 const isProgramReport = ({ method }: Report) => method === 'rTempList';
 
-/** What the families' lines differ in. */
+/** How the messages of a thermostat family differ from those of the other families. */
 export interface Dialect {
-  /** How a command writes its value. */
+  /** Formats the value of a command. Some families need quotes around numbers. */
   formatValue: (text: string) => string;
-  /** A blank stands before the time of a command. */
+  /** Whether commands have a space before the field "time". */
   hasSpaceBeforeTime?: true;
   lan: LanFamily;
-  /** The settings page is not told where the device is on the LAN. */
+  /** Whether the settings page doesn't get the device's LAN address. */
   hidesLanAddress?: true;
-  /** Only the broker's reports add a row to the export. */
+  /** Whether the data export leaves out the readings that arrive over the LAN. */
   exportsBrokerReportsOnly?: true;
-  /** Positions of the controller's model code and firmware. */
-  modelAt: number;
-  firmwareAt: number;
-  /** A controller without a model has a switch in its place, and a limit in that of its firmware. */
+  /** The positions of the controller's model code and firmware code in the status array. */
+  modelPosition: number;
+  firmwarePosition: number;
+  /**
+   * Set if some controllers of the family report no model and no firmware. With these, `modelPosition` contains whether
+   * the low alarm is on (0 or 1), and `firmwarePosition` contains the limit of the high alarm.
+   */
   mayLackModel?: true;
-  /** The code in the usual place of the model decides the ranges and labels. */
+  /**
+   * Whether the ranges and labels depend on the model code. It is read from the usual position, not from
+   * `modelPosition`.
+   */
   usesModelRules: boolean;
-  /** Hold whatever the model. */
+  /** Ranges and labels that are the same for all models of the family. */
   ruleOverrides?: Partial<ModelRules>;
+  /** Whether a code in the status means that the sensor is faulty. */
   isSensorFault: (code: number) => boolean;
 }
 
-/** What other parts of the screen hear. */
-export interface LineListeners {
-  onInching?: (mode: unknown, seconds: unknown) => void;
-  /** With this the line asks for the device's program whenever it is set up. */
-  onProgram?: (param: unknown) => void;
-  /** Beside a status. */
+/** Handlers for data that only some of the screens use. */
+export interface LinkListeners {
+  /** Runs when the device reports its inching setting. */
+  onInchingReport?: (mode: unknown, seconds: unknown) => void;
+  /** Runs when the device reports its temperature program. The link only queries the program if there is a handler. */
+  onProgramReport?: (param: unknown) => void;
+  /** Whether the screen lacks data other than the status. The link then queries again when the device comes online. */
   needsData?: () => boolean;
 }
 
 export class ThermostatLink {
   readonly state = observableState({
-    /** Nothing until the broker has told. */
+    /** Whether the device is online. `undefined` until the broker reports it. */
     zaiXian: undefined as boolean | undefined,
-    /** The Wi-Fi module's firmware. */
+    /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /** Nothing until the device has told. */
+    /** The last reported status. `undefined` until the first report. */
     status: undefined as ThermostatStatus | undefined,
-    /** The reading of the last datagram, while the LAN is heard. */
+    /** The present temperature, as reported over the LAN. `undefined` while the device sends no datagrams. */
     dangQianWenDu: undefined as number | undefined,
-    /** The module could not read the controller on its bus. */
+    /** "Communication error": whether the Wi-Fi module can't reach the controller on its bus. */
     tongXunYiChang: false,
+    /** What is known about the model of the controller. */
     flags: {} as ModelFlags,
   });
   readonly busy: BusyOverlay;
   readonly loading: Loading;
   private readonly deviceLink: BrokerAndLanLink;
   private readonly mac: string;
-  /** The last status as it came, and a row for each report: both are for the settings page. */
+  /** The last reported status array, for the settings page. */
   private wenDuParam: readonly unknown[] = [];
+  /** "Export data": the readings that the settings page can export. */
   private readonly daoChuData: TimestampedReading[] = [];
   private cancelLanTimeout?: () => void;
-  private cancelOffline?: () => void;
-  /** Whether the device has told its status since it is there. */
+  private cancelOfflineDelay?: () => void;
+  /** Whether the device has reported its status since it was last offline. */
   private hasReportedStatus = false;
 
   constructor(
     readonly screen: Screen,
     private readonly device: DeviceRecord,
     private readonly dialect: Dialect,
-    private readonly listeners: LineListeners = {},
+    private readonly listeners: LinkListeners = {},
   ) {
     const mac = (this.mac = device.macAddress);
     this.busy = new BusyOverlay(screen);
@@ -103,16 +122,17 @@ export class ThermostatLink {
       macAddress: mac,
       lan: dialect.lan,
       onLanReport: status => this.applyLanReport(status),
-      reconnectOn: ['refSheBeiZaiXian'],
+      refreshOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => this.connectQjMqtt(),
       needsData: () => !this.hasReportedStatus || Boolean(listeners.needsData?.()),
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
-          this.state.guJianVersion = textOf(version) ?? '';
-          this.cancelOffline?.();
-          // A short absence takes no field away in which somebody is typing.
+          this.state.guJianVersion = toShortText(version) ?? '';
+          this.cancelOfflineDelay?.();
+          // Wait a moment before hiding the controls, because the device may be back at once. Otherwise, the user would
+          // lose the input that they are typing in.
           if (isOnLine || !this.state.zaiXian) this.state.zaiXian = Boolean(isOnLine);
-          else this.cancelOffline = screen.runAfter(1000, () => (this.state.zaiXian = false));
+          else this.cancelOfflineDelay = screen.runAfter(1000, () => (this.state.zaiXian = false));
           if (isOnLine) return;
           this.hasReportedStatus = false;
           this.loading.finish();
@@ -120,18 +140,19 @@ export class ThermostatLink {
         [`PROWT${mac}`]: report => runInAction(() => this.applyBrokerReport(report)),
         [`ClientProducerToServer${mac}`]: {
           rself: ({ param }) => {
-            if (Array.isArray(param)) listeners.onInching?.(param[0], param[1]);
+            if (Array.isArray(param)) listeners.onInchingReport?.(param[0], param[1]);
             this.busy.hide();
           },
           upload: ({ param }) => {
             this.busy.hide();
-            screen.toast(wifiUpgradeResult(param));
+            screen.toast(wifiUpgradeResultText(param));
           },
         },
       },
     });
   }
 
+  /** The present reading. Datagrams take precedence over reports from the broker. */
   get reading(): number | undefined {
     return this.state.dangQianWenDu ?? this.state.status?.reading;
   }
@@ -139,10 +160,10 @@ export class ThermostatLink {
     return this.state.status !== undefined && this.dialect.isSensorFault(this.state.status.sensor);
   }
   get rules(): ModelRules {
-    return { ...rulesOf(this.state.flags), ...this.dialect.ruleOverrides };
+    return { ...getModelRules(this.state.flags), ...this.dialect.ruleOverrides };
   }
   get unitSign(): string {
-    return this.dialect.ruleOverrides?.unitSign ?? unitSignOf(this.state.status);
+    return this.dialect.ruleOverrides?.unitSign ?? getUnitSign(this.state.status);
   }
 
   open(): void {
@@ -150,14 +171,17 @@ export class ThermostatLink {
     this.deviceLink.open();
   }
 
-  /** Nobody asks whether the device is online: the subscription brings what the broker has kept. */
+  /**
+   * Subscribes to the topics of the device and queries its status. There is no query for the online state, because the
+   * broker stores the last message about it and delivers it after the subscription.
+   */
   private connectQjMqtt() {
     const { deviceLink, mac } = this;
     for (const topicPrefix of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
       deviceLink.subscribe(topicPrefix + mac, 0);
     this.publishCommand('find', quoteValue(''));
-    deviceLink.publish(`findport${mac}`, deviceLink.lan.findText());
-    if (this.listeners.onProgram)
+    deviceLink.publish(`findport${mac}`, deviceLink.lan.formatFindPortQuery());
+    if (this.listeners.onProgramReport)
       deviceLink.publish(`APPWT${mac}`, '{"method":"rTempList","param":0,"time":121212121}');
   }
 
@@ -167,44 +191,45 @@ export class ThermostatLink {
     this.deviceLink.publish(`APPWT${this.mac}`, text);
   }
 
-  /** Asks for a fresh status, and raises no cover meanwhile. */
-  find(): void {
-    this.deviceLink.command(() => this.publishCommand('find', quoteValue('')));
+  /** Queries the status without showing the overlay. */
+  queryStatus(): void {
+    this.deviceLink.sendCommand(() => this.publishCommand('find', quoteValue('')));
   }
 
-  /** The device's next status is the answer. */
+  /** Changes a setting of the thermostat. The overlay is shown until the next report. */
   wenDuSheBeiSet(method: string, value: string): void {
     this.sendCommand(method, this.dialect.formatValue(value));
   }
 
+  /** Like `wenDuSheBeiSet`, for a setting that consists of several numbers. */
   wenDuSheBeiSetArray(method: string, numbers: readonly (number | string)[]): void {
     this.sendCommand(method, `[${numbers.join(',')}]`);
   }
 
   private sendCommand(method: string, param: string) {
-    this.busy.command(this.deviceLink, () => this.publishCommand(method, param));
+    this.busy.showThenSendCommand(this.deviceLink, () => this.publishCommand(method, param));
   }
 
-  /** To the Wi-Fi module itself, without a cover. */
+  /** Sends a command to the Wi-Fi module instead of the controller. Shows no overlay. */
   sendToModule(text: string): void {
-    this.deviceLink.command(() => this.deviceLink.publish(`ServerProducerToClient${this.mac}`, text));
+    this.deviceLink.sendCommand(() => this.deviceLink.publish(`ServerProducerToClient${this.mac}`, text));
   }
 
-  /** Gives the status, unless the report holds none. */
+  /** Updates the state from a report. Returns the status, or `undefined` if the report contains none. */
   private applyStatus({ ERR, param }: Report, isExported = true): ThermostatStatus | undefined {
-    this.state.tongXunYiChang = !isCode(ERR, 0);
+    this.state.tongXunYiChang = !equalsCode(ERR, 0);
     if (!Array.isArray(param)) return undefined;
     this.wenDuParam = param;
     const status = parseStatus(param);
     applyReport((this.state.status ??= observableState(status)), status);
-    if (isExported) this.daoChuData.push(timestampedReading(status.panel.reading));
+    if (isExported) this.daoChuData.push(createTimestampedReading(status.panel.reading));
     return status;
   }
 
   private applyBrokerReport(report: Report) {
     const { state, dialect } = this;
     if (isProgramReport(report)) {
-      this.listeners.onProgram?.(report.param);
+      this.listeners.onProgramReport?.(report.param);
       return this.busy.hide();
     }
     const status = this.applyStatus(report);
@@ -224,23 +249,23 @@ export class ThermostatLink {
     if (!status) return;
     this.state.dangQianWenDu = status.reading;
     this.cancelLanTimeout?.();
-    this.cancelLanTimeout = this.screen.timeout(onlineTimeout, () => (this.state.dangQianWenDu = undefined));
+    this.cancelLanTimeout = this.screen.startTimeout(onlineTimeout, () => (this.state.dangQianWenDu = undefined));
   }
 
-  /** What the settings page is opened with. */
-  settingsParams(): ThermostatSettingsParams {
-    const { modelAt, firmwareAt, mayLackModel } = this.dialect;
-    const hasModel = !mayLackModel || numberOf(this.wenDuParam[modelAt]) > 1;
-    const codeOrNull = (value: unknown) => (hasModel && !isCode(value, 0) ? value : null);
+  /** The route parameters for the settings page. */
+  createSettingsParams(): ThermostatSettingsParams {
+    const { modelPosition, firmwarePosition, mayLackModel } = this.dialect;
+    const hasModel = !mayLackModel || parseNumber(this.wenDuParam[modelPosition]) > 1;
+    const codeOrNull = (value: unknown) => (hasModel && !equalsCode(value, 0) ? value : null);
     return {
-      ...deviceSettingsParams(this.device),
+      ...createDeviceSettingsParams(this.device),
       zaiXian: this.state.zaiXian,
       isShare: this.device.share,
       wenDuParam: [...this.wenDuParam],
       guJianVersion: this.state.guJianVersion,
-      chanPinGuJianVersion: codeOrNull(this.wenDuParam[firmwareAt]),
-      chanPinXingHao: codeOrNull(this.wenDuParam[modelAt]),
-      firmwareAt,
+      chanPinGuJianVersion: codeOrNull(this.wenDuParam[firmwarePosition]),
+      chanPinXingHao: codeOrNull(this.wenDuParam[modelPosition]),
+      firmwarePosition,
       daoChuData: [...this.daoChuData],
       ...(!this.dialect.hidesLanAddress && this.deviceLink.lanAddress),
     };

@@ -1,4 +1,7 @@
-/** A level controller is a thermostat that measures whole percent, with the ranges of °C whatever unit it names. */
+/**
+ * The ranges and labels of liquid level controllers. These work like thermostats, but measure in percent, without
+ * decimals. The ranges for °C always apply, whatever unit the device reports.
+ */
 import { keepChinese } from '../../../shell/i18n';
 import { type ModelRules, defaultRules } from './models';
 

@@ -1,39 +1,40 @@
-/** The kinds of controller that name themselves by a model code, and what each allows. */
+/** The ranges and labels on the screen of a thermostat, which depend on its model. */
 import { t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { numberOf } from '../../kit/readings/numberOf';
-import { isSet } from '../../kit/readings/readings';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { isNonZero } from '../../kit/readings/readings';
 import type { DeviceRecord } from '../../record';
 
-/** Both ends belong to it. */
+/** `min` and `max` are allowed too. `errorText` is shown for values outside the range. */
 export type Range = readonly [min: number, max: number, errorText: TextKey];
 type ByUnit<T> = Record<'C' | 'F', T>;
 
-/** A text of the table, or one that stays Chinese. */
+/** The key of a translated text, or a text that is Chinese in all languages. */
 export type Label = TextKey | { fixed: string };
 export const labelText = (label: Label): string => (typeof label === 'string' ? t(label) : label.fixed);
 
 export interface ModelRules {
-  /** Stands for the device's unit, where it does not measure degrees. */
+  /** Replaces the sign of the device's unit. For devices that don't measure temperatures. */
   unitSign?: string;
+  /** The number of decimals of readings, set points and alarm limits. */
   decimals: number;
-  /** Of the set point and both thresholds. */
+  /** The range of the set point and of the alarm limits. */
   temperatureRange: ByUnit<Range>;
   hysteresisRange: ByUnit<Range>;
-  /** The largest offset to either side. */
+  /** The user gets a warning if the calibration offset is larger, whether positive or negative. */
   maxOffset: ByUnit<number>;
   setPointTitle: Label;
   hysteresisTitle: Label;
   alarmTitles: Record<'high' | 'low', Label>;
   panelTitles: Record<'A' | 'M', Label>;
-  /** Under the reading in manual mode. */
+  /** The text below the reading in manual mode. */
   readingTitle: Label;
   directions: Record<'H' | 'C', Label>;
-  /** For the released and the energised relay, where that neither heats nor cools. */
+  /** The texts for a released and an energized relay. Only for relays that neither heat nor cool. */
   relayLabels?: readonly [Label, Label];
-  /** The page can switch between automatic and manual. */
+  /** Whether the user can choose between automatic and manual mode. */
   hasModes: boolean;
-  /** It has the choice between heating and cooling. */
+  /** Whether the user can choose between heating and cooling. */
   hasDirection: boolean;
 }
 
@@ -52,7 +53,10 @@ export const defaultRules: ModelRules = {
   hasDirection: true,
 };
 
-/** What each kind changes of the ordinary rules. Where a device has named two, the later row holds. */
+/**
+ * How the rules for special models differ from `defaultRules`. `codes` is the range of their model codes. If a device
+ * has reported codes from both ranges, the later row takes precedence.
+ */
 const modelKinds = [
   {
     flag: 'isGaoWen',
@@ -64,7 +68,7 @@ const modelKinds = [
     },
   },
   {
-    // It switches between a start and a stop temperature.
+    // These models have a start and a stop temperature instead of a set point and a hysteresis.
     flag: 'isNewVersion',
     codes: [0x5001, 0x5099],
     rules: {
@@ -76,25 +80,30 @@ const modelKinds = [
   },
 ] as const satisfies { flag: string; codes: [number, number]; rules: Partial<ModelRules> }[];
 
-/** `isShouDong`: it names model and firmware, and such controllers have no choice of their power-on state. */
+/**
+ * - `isGaoWen`: a model for high temperatures.
+ * - `isNewVersion`: a model with a start and a stop temperature.
+ * - `isShouDong` ("manual"): the controller reports codes for its model and its firmware. Such controllers have no
+ *   setting for the power-on state.
+ */
 export type ModelFlags = Partial<Record<(typeof modelKinds)[number]['flag'] | 'isShouDong', true>>;
 
-/** A flag that was raised stays. */
+/** Adds the flags for the reported codes. Existing flags are never removed. */
 export function addModelFlags(before: ModelFlags, code: unknown, firmware: unknown): ModelFlags {
   const flags = { ...before };
   for (const { flag, codes } of modelKinds)
-    if (numberOf(code) >= codes[0] && numberOf(code) <= codes[1]) flags[flag] = true;
-  if (isSet(code) && isSet(firmware)) flags.isShouDong = true;
+    if (parseNumber(code) >= codes[0] && parseNumber(code) <= codes[1]) flags[flag] = true;
+  if (isNonZero(code) && isNonZero(firmware)) flags.isShouDong = true;
   return flags;
 }
 
-export const rulesOf = (flags: ModelFlags): ModelRules =>
+export const getModelRules = (flags: ModelFlags): ModelRules =>
   Object.assign(
     {},
     defaultRules,
     ...modelKinds.filter(({ flag }) => flags[flag]).map(({ rules }) => rules),
   ) as ModelRules;
 
-/** One product has a label of its own. */
-export const customLabelOf = ({ productBusinessId }: DeviceRecord): string | undefined =>
+/** Returns the label of the one product that has its own, and `undefined` for all other products. */
+export const getCustomLabel = ({ productBusinessId }: DeviceRecord): string | undefined =>
   productBusinessId === settings.products.customLabelProductId ? settings.customProductLabel : undefined;

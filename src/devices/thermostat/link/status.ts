@@ -1,30 +1,30 @@
-/** A thermostat's status array, `wenDuParam`, as a record with names. A number that is missing is NaN. */
-import { unitSymbol } from '../../kit/readings/degrees';
-import { numberOf } from '../../kit/readings/numberOf';
+/** Parses a thermostat's status array, `wenDuParam`. Missing numbers become NaN. */
+import { unitSymbol } from '../../kit/readings/temperatureUnits';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { statusPositions } from '../../kit/readings/statusPositions';
-import { itemAt, isCode, textOf } from '../../kit/readings/readings';
+import { itemAt, equalsCode, toShortText } from '../../kit/readings/readings';
 
 export type ThermostatStatus = ReturnType<typeof parseStatus>;
 
 export function parseStatus(param: readonly unknown[]) {
-  const numberAt = (position: number) => numberOf(itemAt(param, position));
-  const isOnAt = (position: number) => isCode(itemAt(param, position), 1);
+  const numberAt = (position: number) => parseNumber(itemAt(param, position));
+  const isOnAt = (position: number) => equalsCode(itemAt(param, position), 1);
   const positions = statusPositions.thermostat;
   const { panel } = positions;
   return {
-    /** 1 energised, 0 released. */
+    /** 0 is released, 1 is energized. With two relays, 0 is standby, 1 is heating and 2 is cooling. */
     relay: numberAt(positions.relay),
     relayOn: numberAt(positions.relay) === 1,
-    /** "A" automatic, "M" manual. */
-    mode: textOf(param[positions.mode]),
-    /** When power returns: 0 off, 1 on, 2 as before. */
+    /** "A" is automatic, "M" is manual. */
+    mode: toShortText(param[positions.mode]),
+    /** The state of the relay when power returns: 0 is off, 1 is on, 2 is the previous state. */
     powerOn: numberAt(positions.powerOn),
     reading: numberAt(positions.reading),
-    /** "C", and all else counts as °F. */
-    unit: textOf(param[positions.unit]),
-    /** "H" heating, "C" cooling. */
-    direction: textOf(param[positions.direction]),
-    heats: textOf(param[positions.direction]) === 'H',
+    /** "C" is °C. Anything else counts as °F. */
+    unit: toShortText(param[positions.unit]),
+    /** "H" is heating, "C" is cooling. */
+    direction: toShortText(param[positions.direction]),
+    isHeatingMode: toShortText(param[positions.direction]) === 'H',
     setPoint: numberAt(positions.setPoint),
     hysteresis: numberAt(positions.hysteresis),
     offset: numberAt(positions.offset),
@@ -34,30 +34,35 @@ export function parseStatus(param: readonly unknown[]) {
     lowAlarmOn: isOnAt(positions.lowAlarmOn),
     low: numberAt(positions.low),
     buzzerOn: isOnAt(positions.buzzerOn),
-    /** 0 healthy, 1 lost; the families differ in what other codes mean. */
+    /** The state of the sensor: 0 is good, 1 is faulty. The meaning of other codes depends on the family. */
     sensor: numberAt(positions.fault),
-    /** The emergency stop. */
-    stopped: numberAt(positions.stopped) !== 0,
+    emergencyStopOn: numberAt(positions.emergencyStop) !== 0,
     delayOn: isOnAt(positions.delayOn),
-    baudRate: textOf(param[positions.baudRate]),
+    baudRate: toShortText(param[positions.baudRate]),
     address: numberAt(positions.address),
-    /** Base thermostats and level controllers keep model and firmware there, so both are off for them. */
+    /**
+     * `noticeOn` and `ledOn` are meaningless for base thermostats and level controllers, which report their model and
+     * firmware at these positions.
+     */
     noticeOn: isOnAt(positions.noticeOn),
     ledOn: numberAt(positions.ledOff) === 0,
-    /** With two relays; `relay` is then 0 at rest, 1 heating, 2 cooling. */
-    wattage: textOf(param[positions.power]),
+    /** `wattage`, `heatOn` and `coolOn` are only for thermostats with two relays. */
+    wattage: toShortText(param[positions.power]),
     heatOn: isOnAt(positions.heatOn),
     coolOn: isOnAt(positions.coolOn),
-    /** With a program. Its segments count from 1, and 0 is one that has not started. */
+    /**
+     * `preAlarm` and `programProgress` are only for thermostats with a temperature program. Segment 0 means "not
+     * started".
+     */
     preAlarm: numberAt(positions.preAlarm),
-    running: { segment: numberAt(positions.segment), minutesLeft: numberAt(positions.minutesLeft) },
-    /** With a record of its runs. Some places have a second meaning here, and the texts are as they came. */
+    programProgress: { segment: numberAt(positions.segment), minutesLeft: numberAt(positions.minutesLeft) },
+    /** Only for thermostats that log their on, off and alarm periods. They use some positions for other values. */
     panel: {
-      reading: textOf(param[positions.reading]),
+      reading: toShortText(param[positions.reading]),
       alarmSeconds: numberAt(panel.alarmSeconds),
-      setPoint: textOf(param[panel.setPoint]),
-      fluctuation: textOf(param[panel.fluctuation]),
-      period: textOf(param[panel.period]),
+      setPoint: toShortText(param[panel.setPoint]),
+      fluctuation: toShortText(param[panel.fluctuation]),
+      period: toShortText(param[panel.period]),
       runSeconds: numberAt(panel.runSeconds),
     },
   };
@@ -68,5 +73,5 @@ export const isHighAlarmReached = ({ highAlarmOn, reading, high }: ThermostatSta
 export const isLowAlarmReached = ({ lowAlarmOn, reading, low }: ThermostatStatus): boolean =>
   lowAlarmOn && reading <= low;
 
-export const unitOf = (status: ThermostatStatus | undefined): 'C' | 'F' => (status?.unit === 'C' ? 'C' : 'F');
-export const unitSignOf = (status: ThermostatStatus | undefined): string => unitSymbol(unitOf(status));
+export const getUnit = (status: ThermostatStatus | undefined): 'C' | 'F' => (status?.unit === 'C' ? 'C' : 'F');
+export const getUnitSign = (status: ThermostatStatus | undefined): string => unitSymbol(getUnit(status));

@@ -1,4 +1,6 @@
-/** A thermostat that regulates by itself: its reading, what it is doing, and what it aims at. */
+/**
+ * The card for the automatic mode of a thermostat: the reading, the work state, and the settings for the regulation.
+ */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -10,7 +12,7 @@ import { SegmentedControl } from '../../../widgets/entry/SegmentedControl';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { WorkStateLabel } from '../../kit/page/BigReading';
-import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, longStateText, type WorkState } from '../../kit/readings/workStates';
+import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, longWorkStateText, type WorkState } from '../../kit/readings/workStates';
 import type { Calibration } from '../controls/Calibration';
 import { labelText } from '../link/models';
 import type { ThermostatLink } from '../link/ThermostatLink';
@@ -18,7 +20,7 @@ import { CalibrateButton, ModeHeader, Reading } from './Reading';
 import { type PanelProps, ValueRow } from './ValueRow';
 
 export const WorkStateIndicator = ({ workState }: { workState: WorkState | undefined }) =>
-  workState ? <WorkStateLabel workState={workState} text={t(longStateText(workState))} /> : null;
+  workState ? <WorkStateLabel workState={workState} text={t(longWorkStateText(workState))} /> : null;
 
 export const RelayStateIndicator = observer(({ link }: { link: ThermostatLink }) => {
   const { relay = NaN, direction } = link.state.status ?? {};
@@ -33,9 +35,9 @@ export const RelayStateIndicator = observer(({ link }: { link: ThermostatLink })
   ) : null;
 });
 
-/** What is measured, beside what the device does about it. */
+/** Shows the reading (`children`) on the left and the work state on the right. */
 export const CurrentStateRow = ({ workState, children }: { workState: ReactNode; children: ReactNode }) => (
-  <View style={styles.now}>
+  <View style={styles.currentState}>
     <View style={styles.left}>{children}</View>
     <View style={styles.right}>
       <Text style={styles.caption}>{t('INDEXWENDU01状态')}</Text>
@@ -58,7 +60,7 @@ export const CurrentReading = observer(
   ),
 );
 
-/** Whoever taps "Heat" gets heat, also where a report has just marked it. */
+/** Selects heating or cooling. The tapped choice is always sent, even if a report has just selected it. */
 export const DirectionSelector = observer(({ link, switches }: Pick<PanelProps, 'link' | 'switches'>) => (
   <SegmentedControl
     small
@@ -68,15 +70,15 @@ export const DirectionSelector = observer(({ link, switches }: Pick<PanelProps, 
       { label: labelText(link.rules.directions.C), value: false },
     ]}
     selected={switches.isOn('mode')}
-    onChoice={heats => switches.set('mode', heats)}
+    onChoice={isHeating => switches.setSwitch('mode', isHeating)}
   />
 ));
 
 type AutoPanelProps = PanelProps & {
   calibration: Calibration;
-  /** In place of the one relay's state. */
+  /** Replaces the work state of the relay, for thermostats with two relays. */
   workState?: ReactNode;
-  /** Below the set point. */
+  /** Rows below the set point. */
   children?: ReactNode;
 };
 
@@ -93,13 +95,17 @@ export const AutoPanel = observer(({ link, switches, calibration, workState, chi
     {children}
     <ValueRow {...rest} name="hysteresis" />
     <ValueRow {...rest} name="delay" last>
-      <Switch on={switches.isOn('sw_dly')} label={t('INDEXWENDU01延时')} onPress={() => switches.flip('sw_dly')} />
+      <Switch
+        on={switches.isOn('sw_dly')}
+        label={t('INDEXWENDU01延时')}
+        onPress={() => switches.toggleSwitch('sw_dly')}
+      />
     </ValueRow>
   </Card>
 ));
 
 const styles = StyleSheet.create({
-  now: {
+  currentState: {
     flexDirection: 'row',
     gap: 4,
     paddingTop: 4,

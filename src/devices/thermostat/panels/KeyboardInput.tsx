@@ -1,4 +1,4 @@
-/** The box of a number that is typed. */
+/** An input for a number that the user types with the phone's keyboard. */
 import { observer } from 'mobx-react-lite';
 
 import { ValueBox } from '../../../widgets/entry/NumberField';
@@ -7,7 +7,7 @@ import type { Fields } from '../controls/Fields';
 import { inputSize } from './ValueRow';
 
 export const KeyboardInput = observer(<Key extends string>({ fields, name }: { fields: Fields<Key>; name: Key }) => {
-  const { title, unit, value, isWhole, decimals } = fields.configOf(name);
+  const { title, unit, value, isWhole, decimals } = fields.getFieldConfig(name);
   const inputProps = { label: title, unit, testID: name, style: inputSize };
   return value === undefined ? (
     <ValueBox {...inputProps} value={undefined} disabled />
@@ -15,9 +15,9 @@ export const KeyboardInput = observer(<Key extends string>({ fields, name }: { f
     <PendingField
       {...inputProps}
       {...(isWhole && decimals === 0 && { keyboardType: 'number-pad' })}
-      edit={fields.edit}
+      edit={fields.pendingEdit}
       field={name}
-      reported={fields.reportedText(name)}
+      reported={fields.getReportedText(name)}
     />
   );
 });

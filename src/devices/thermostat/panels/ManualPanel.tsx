@@ -1,4 +1,4 @@
-/** A thermostat whose relay is switched by hand or by timers. */
+/** The card for the manual mode of a thermostat, in which the user and timers switch the relay. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -38,7 +38,7 @@ export const ManualPanel = observer(({ link, switches, calibration, inching, tim
         />
       )}
       <View style={styles.middle}>
-        <RelayButton on={switches.isOn('relay')} onPress={() => switches.switchRelay()} />
+        <RelayButton on={switches.isOn('relay')} onPress={() => switches.toggleRelay()} />
         <View style={styles.reading}>
           <Reading link={link} />
           <View style={styles.below}>

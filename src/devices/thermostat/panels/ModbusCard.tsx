@@ -1,4 +1,4 @@
-/** How the Wi-Fi module finds the controller on its bus. */
+/** The card with the baud rate and the bus address that the Wi-Fi module uses to reach the controller. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 

@@ -1,4 +1,6 @@
-/** What both mode panels begin with: the choice of the mode, and what the sensor measures. */
+/**
+ * Parts that the cards for automatic and manual mode share: the header with the choice of the mode, and the reading.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 

@@ -1,4 +1,4 @@
-/** A thermostat's two alarms, its buzzer and its emergency stop. */
+/** The card with a thermostat's alarm limits and its buzzer, and the row for the emergency stop. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -11,7 +11,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { AlarmIcon } from '../../kit/page/BigReading';
-import type { Switches, Toggle } from '../controls/Switches';
+import type { Switches, SwitchName } from '../controls/Switches';
 import { labelText } from '../link/models';
 import { isHighAlarmReached, isLowAlarmReached } from '../link/status';
 import { type PanelProps, ValueRow } from './ValueRow';
@@ -23,21 +23,21 @@ const alarms = [
 
 interface IconToggleProps {
   switches: Switches;
-  toggle: Toggle;
+  switchName: SwitchName;
   label: string;
   role: 'checkbox' | 'switch';
   icons: [off: IconName, on: IconName];
 }
 
-const IconToggle = observer(({ switches, toggle, icons, ...touchProps }: IconToggleProps) => {
-  const on = switches.isOn(toggle);
+const IconToggle = observer(({ switches, switchName, icons, ...touchProps }: IconToggleProps) => {
+  const on = switches.isOn(switchName);
   return (
     <Touch
       {...touchProps}
       on={on === true}
       disabled={on === undefined}
       hitSlop={10}
-      onPress={() => switches.flip(toggle)}
+      onPress={() => switches.toggleSwitch(switchName)}
     >
       <Icon name={icons[on ? 1 : 0]} size={26} color={on ? colors.accent : colors.faint} />
     </Touch>
@@ -52,7 +52,7 @@ export const ThresholdCard = observer(
         <CardHeader title={t('INDEXWENDU01告警阀值')}>
           <IconToggle
             switches={switches}
-            toggle="beep"
+            switchName="beep"
             role="switch"
             label={t('DIANLIANG蜂鸣器')}
             icons={['buzzerOff', 'buzzer']}
@@ -69,9 +69,9 @@ export const ThresholdCard = observer(
             )}
             <IconToggle
               switches={switches}
-              toggle={toggle}
+              switchName={toggle}
               role="checkbox"
-              label={labelText(rest.values.configOf(name).title)}
+              label={labelText(rest.values.getValueConfig(name).title)}
               icons={['unticked', 'ticked']}
             />
           </ValueRow>
@@ -82,7 +82,7 @@ export const ThresholdCard = observer(
   },
 );
 
-/** Before the first status it shows neither state. */
+/** Shows "--" until the first report. */
 export const EmergencyStopRow = observer(({ switches, runningIcon }: { switches: Switches; runningIcon: IconName }) => {
   const isStopped = switches.isOn('stop');
   const text = isStopped === undefined ? '--' : t(isStopped ? 'INDEXWENDU01急停开启' : 'INDEXWENDU01急停关闭');
@@ -100,7 +100,7 @@ export const EmergencyStopRow = observer(({ switches, runningIcon }: { switches:
         <Touch
           label={`${t('INDEXWENDU01紧急制动')} ${text}`}
           disabled={isStopped === undefined}
-          onPress={() => switches.openStopDialog()}
+          onPress={() => switches.openEmergencyStopDialog()}
           style={[styles.stop, { backgroundColor }]}
           testID="stop"
         >

@@ -1,4 +1,4 @@
-/** A number that is set on a thermostat, with its name. */
+/** A row with the name of a number that the user can set on a thermostat, and the input for it. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -15,44 +15,45 @@ export interface ValueProps {
   name: ValueName;
 }
 
-/** What the panels draw from. */
+/** The props that most cards of a thermostat need. */
 export interface PanelProps {
   link: ThermostatLink;
   switches: Switches;
   values: Values;
-  /** The box in which a number is shown and entered. */
-  box: (name: ValueName) => ReactNode;
+  /** Renders the input that shows and changes a number. */
+  renderInput: (name: ValueName) => ReactNode;
 }
 
-/** Room for the longest value, so that the boxes of a card and the controls before them stand in line. */
+/** Wide enough for the longest value. All inputs have this width, so that they are aligned. */
 export const inputSize = { width: 100 };
 
+/** Shows a number, and opens the keypad when the user taps it. */
 export const KeypadInput = observer(({ values, name }: ValueProps) => {
-  const { title, unit } = values.configOf(name);
+  const { title, unit } = values.getValueConfig(name);
   return (
     <ValueBox
       label={labelText(title)}
-      value={values.textOf(name)}
+      value={values.getReportedText(name)}
       unit={unit}
       disabled={!values.canEdit(name)}
-      onPress={() => values.edit(name)}
+      onPress={() => values.openKeypad(name)}
       style={inputSize}
       testID={name}
     />
   );
 });
 
-type ValueRowProps = ValueProps & Pick<PanelProps, 'box'> & { last?: boolean; children?: ReactNode };
+type ValueRowProps = ValueProps & Pick<PanelProps, 'renderInput'> & { last?: boolean; children?: ReactNode };
 
-/** The children stand before the box, so that all boxes of a card are in line. */
-export const ValueRow = observer(({ box, values, name, last, children }: ValueRowProps) => (
+/** The children are to the left of the input, so that all inputs of a card are aligned. */
+export const ValueRow = observer(({ renderInput, values, name, last, children }: ValueRowProps) => (
   <Row
-    label={labelText(values.configOf(name).title)}
+    label={labelText(values.getValueConfig(name).title)}
     last={last}
     value={
       <View style={styles.end}>
         {children}
-        {box(name)}
+        {renderInput(name)}
       </View>
     }
   />

@@ -1,4 +1,4 @@
-/** The dialogs of the thermostats' pages. A tap beside one closes it and sends nothing. */
+/** The dialogs on the screens of thermostats. A tap outside a dialog closes it without sending anything. */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
@@ -18,7 +18,7 @@ export const CalibrationDialog = observer(({ calibration }: { calibration: Calib
     limit={calibration.limit}
     value={calibration.jiaoZhengWenDu}
     isInvalid={calibration.jiaoZhengWenDuError}
-    onChangeText={text => calibration.setText(text)}
+    onChangeText={text => calibration.changeText(text)}
     onConfirm={() => calibration.confirm()}
     onClose={() => calibration.close()}
   />
@@ -29,7 +29,7 @@ export const EmergencyStopDialog = observer(({ switches }: { switches: Switches 
     visible={switches.state.pendingStop !== undefined}
     title={t('SC1000318')}
     buttonAlone={t('SC1000139')}
-    onConfirm={() => switches.confirmStop()}
+    onConfirm={() => switches.confirmEmergencyStop()}
     onPressOutside={() => (switches.state.pendingStop = undefined)}
   >
     {t(switches.state.pendingStop ? 'INDEXWENDU01开启急停后' : 'INDEXWENDU01关闭急停后')}
@@ -39,7 +39,7 @@ export const EmergencyStopDialog = observer(({ switches }: { switches: Switches 
 export const PowerOnPicker = observer(({ switches }: { switches: Switches }) => (
   <PowerOnDialog
     visible={switches.state.selectShangDianVisable}
-    onChoice={state => switches.setPowerOn(`${state}`)}
+    onChoice={state => switches.setPowerOnState(`${state}`)}
     onClose={() => (switches.state.selectShangDianVisable = false)}
   />
 ));

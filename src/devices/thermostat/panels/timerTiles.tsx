@@ -1,4 +1,4 @@
-/** The ways to the timers of a thermostat's relay and of its emergency stop. */
+/** Tiles that open the timers, delays and loops of a thermostat's relay and emergency stop. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -6,16 +6,24 @@ import { t } from '../../../shell/i18n';
 import { Card, CardHeader } from '../../../widgets/Page';
 import { colors, cardPadding } from '../../../widgets/theme';
 import type { Schedules } from '../../kit/schedules/Schedules';
-import { loopTile, type Tile, TileGrid, timerTiles } from '../../kit/page/TileGrid';
+import { createLoopTile, type Tile, TileGrid, createTimerTiles } from '../../kit/page/TileGrid';
 import type { ThermostatInching } from '../controls/ThermostatInching';
 import type { Timers } from '../controls/Timers';
 
-const scheduleTiles = (channel: Schedules, lastTile: Tile) => [...timerTiles(channel), loopTile(channel), lastTile];
+const createScheduleTiles = (channel: Schedules, lastTile: Tile) => [
+  ...createTimerTiles(channel),
+  createLoopTile(channel),
+  lastTile,
+];
 
 export const RelayTiles = observer(({ timers, inching }: { timers: Timers; inching: ThermostatInching }) => (
   <View style={styles.tiles}>
     <TileGrid
-      tiles={scheduleTiles(timers.relay, { icon: 'inching', label: t('SC1000249'), onPress: () => inching.open() })}
+      tiles={createScheduleTiles(timers.relaySchedules, {
+        icon: 'inching',
+        label: t('SC1000249'),
+        onPress: () => inching.open(),
+      })}
     />
   </View>
 ));
@@ -25,13 +33,13 @@ export const EmergencyStopTimerCard = observer(({ timers }: { timers: Timers }) 
     <CardHeader title={t('INDEXWENDU01急停定时器')} />
     <View style={styles.tiles}>
       <TileGrid
-        tiles={scheduleTiles(timers.stop, {
+        tiles={createScheduleTiles(timers.emergencyStopSchedules, {
           icon: 'schedule',
           label: timers.scheduleTitle,
-          onPress: () => timers.openSchedule(),
+          onPress: () => timers.openTemperatureSchedule(),
         })}
       />
-      {/* The schedule is none of the emergency stop's timers. */}
+      {/* Separates the temperature schedule, which doesn't control the emergency stop. */}
       <View style={styles.divider} />
     </View>
   </Card>

@@ -6,12 +6,12 @@ import { addressField, type RegulatorSettings } from './RegulatorSettings';
 
 const { mocks, open, sendSettingRecord } = setUpThermostatSettingsTests();
 
-async function editing() {
+async function startEditingAddress() {
   const page = await open('regulator');
-  const { edit } = page.screen as RegulatorSettings;
+  const { pendingEdit } = page.screen as RegulatorSettings;
   sendSettingRecord();
-  edit.focus(addressField, '5');
-  return { ...page, edit, shown: () => edit.textFor(addressField, '5') };
+  pendingEdit.startEditing(addressField, '5');
+  return { ...page, pendingEdit, getShownText: () => pendingEdit.getFieldText(addressField, '5') };
 }
 
 test.each([
@@ -22,31 +22,31 @@ test.each([
   ['0', '5', 'Between 1~247'],
   ['-', '5', 'Between 1~247'],
 ])(
-  'of the address %s stands %s, which goes out when the keyboard goes, unless it is the old one',
+  'shows the address "%s" as "%s", and sends it when the keyboard closes, unless it was refused',
   async (typed, address, toast) => {
-    const { edit, shown } = await editing();
-    edit.type(addressField, typed);
-    expect([shown(), takeToast()]).toEqual([address, toast]);
+    const { pendingEdit, getShownText } = await startEditingAddress();
+    pendingEdit.changeText(addressField, typed);
+    expect([getShownText(), takeToast()]).toEqual([address, toast]);
     mocks.hideKeyboard();
     mocks.hideKeyboard();
-    expect([takeCalls(), shown()]).toEqual([toast ? [] : [commandText('SlaveAdd', address)], '5']);
+    expect([takeCalls(), getShownText()]).toEqual([toast ? [] : [commandText('SlaveAdd', address)], '5']);
   },
 );
 
-test('an emptied address stays in edit, and an abandoned one is never sent', async () => {
-  const { edit, shown, navigation, tap } = await editing();
-  edit.type(addressField, '');
+test('keeps an empty address in the input, and never sends an address that the user has abandoned', async () => {
+  const { pendingEdit, getShownText, navigation, tap } = await startEditingAddress();
+  pendingEdit.changeText(addressField, '');
   mocks.hideKeyboard();
-  expect([shown(), takeToast()]).toEqual(['', 'Cannot be empty']);
+  expect([getShownText(), takeToast()]).toEqual(['', 'Cannot be empty']);
   for (const leave of [() => tap('name'), () => navigation.setCovered(true)]) {
-    edit.type(addressField, '9');
+    pendingEdit.changeText(addressField, '9');
     leave();
     mocks.hideKeyboard();
   }
   expect(takeCalls()).toEqual([]);
 });
 
-test('the first zone is not sent, and before the first record the cloud records get "%"', async () => {
+test('never sends the first time zone, and opens the cloud records with "%" until the unit is known', async () => {
   const { navigation, tap } = await open('regulator');
   tap('zone', 'UTC-12');
   tap('records');

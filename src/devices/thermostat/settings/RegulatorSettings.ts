@@ -1,47 +1,65 @@
-/** The settings page of the ZDLK8 series, and of one channel of a multi-channel controller: it asks for a record of them. */
+/**
+ * The settings page of regulators of the ZDLK8 series, and of a single channel of a multi-channel controller. Most
+ * settings are not in the status, so the page queries them.
+ */
 import { reaction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { PendingEdit, type RejectedText } from '../../kit/entry/PendingEdit';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { statusPositions } from '../../kit/readings/statusPositions';
-import { itemAt, isCode, isOn, textOf } from '../../kit/readings/readings';
+import { itemAt, equalsCode, isOn, toShortText } from '../../kit/readings/readings';
 import { baudRates, parseBusAddress } from '../../kit/settings/modbus';
-import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
+import {
+  createUploadFrequencyRow,
+  createOperationLogRow,
+  createCloudRecordsRow,
+  createShareRow,
+} from '../../kit/settings/linkRows';
 import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
-import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
-import { gap, optionsRow, type SettingsRows, section, toggleRow } from '../../kit/settings/rows';
+import { ProductInfo, thermostatProductOptions } from '../../kit/settings/ProductInfo';
+import {
+  createGap,
+  createOptionsRow,
+  type SettingsRows,
+  createSection,
+  createToggleRow,
+} from '../../kit/settings/rows';
 import { SettingsLink } from '../../kit/settings/SettingsLink';
-import { localizedCityName, cityRow, timezoneRow } from '../../kit/settings/zoneAndCity';
+import { getLocalizedCityName, createCityRow, createTimezoneRow } from '../../kit/settings/timezoneAndCityRows';
 
 const units = [
   { label: '℃', value: 0 },
   { label: '℉', value: 1 },
 ];
 const positions = statusPositions.regulator;
-/** In place of a unit. */
+/** Hygrostats report this instead of a temperature unit. */
 const hygrostatUnit = 2;
-const recordsUnitParams = (unit: number) =>
+const createRecordsUnitParams = (unit: number) =>
   Number.isNaN(unit) ? { wenDuDanWei: '%', isUnitGuessed: true } : { wenDuDanWei: ['C', 'F'][unit] ?? '%' };
+/** The key of the input for the bus address. */
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
 function parseSettings(record: unknown[]) {
   const [, zone, unit, notice, bus] = record;
   return {
-    zone: numberOf(zone),
-    unit: numberOf(unit),
-    notice: record.length ? !isCode(notice, 0) : undefined,
-    /** Of the Modbus port. */
-    bus: Array.isArray(bus) && bus.length ? { address: textOf(bus[2]) ?? '', rate: textOf(bus[3]) ?? '--' } : undefined,
+    zone: parseNumber(zone),
+    unit: parseNumber(unit),
+    notice: record.length ? !equalsCode(notice, 0) : undefined,
+    /** The settings of the Modbus port. `undefined` if the device has none. */
+    bus:
+      Array.isArray(bus) && bus.length
+        ? { address: toShortText(bus[2]) ?? '', rate: toShortText(bus[3]) ?? '--' }
+        : undefined,
   };
 }
 
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   readonly state = observableState({ ...parseSettings([]), cityName: '--', beep: isOn(''), lock: isOn('') });
-  readonly info = new ProductInfo(this, thermostatProduct);
+  readonly info = new ProductInfo(this, thermostatProductOptions);
   readonly notices = new Notices(this);
   readonly link: SettingsLink = new SettingsLink(this, this.info, {
     requestSettings: () => {
@@ -52,15 +70,15 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     needsData: () => this.state.notice === undefined,
     onReport: (param, method) => this.applyReport(param, method),
   });
-  readonly edit = new PendingEdit<typeof addressField>(this, {
+  readonly pendingEdit = new PendingEdit<typeof addressField>(this, {
     filter: (_, text) => this.filterAddress(text),
     commit: (_, text) => this.setAddress(text),
   });
 
   protected override onOpen() {
-    this.edit.open();
-    // The keyboard that goes next belongs to the name, or to another screen.
-    const discardEdit = () => this.edit.discard(addressField);
+    this.pendingEdit.open();
+    // Otherwise, the address would be sent when the keyboard of the rename dialog or of another screen closes.
+    const discardEdit = () => this.pendingEdit.discard(addressField);
     this.addCleanup(reaction(() => this.info.binding.state.isShowUpdateName, discardEdit));
     this.onBlur(discardEdit);
     this.link.open();
@@ -77,11 +95,13 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     if (method === 'tm_return')
       Object.assign(this.state, { beep: isOn(param[positions.beep]), lock: isOn(param[positions.lock]) });
     if (method !== 'setting') return;
-    Object.assign(this.state, parseSettings(param), { cityName: localizedCityName(param[0]) ?? this.state.cityName });
+    Object.assign(this.state, parseSettings(param), {
+      cityName: getLocalizedCityName(param[0]) ?? this.state.cityName,
+    });
     this.info.applyFirmwareCode(itemAt(param[4], 1));
   }
 
-  /** This series takes every value bare. */
+  /** The value is a number, because this series needs all values without quotes. */
   private sendSetting(method: 'unit' | 'rate' | 'SlaveAdd' | 'wechat' | 'beep' | 'lock', value: number) {
     this.link.wenDuSheBeiSet(method, value);
   }
@@ -90,55 +110,55 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     const address = parseBusAddress(text);
     if (address !== undefined) return address;
     this.toast(t('INDEXWENDU011247之间'));
-    return { previousText: this.state.bus?.address ?? '' };
+    return { restoredText: this.state.bus?.address ?? '' };
   }
 
   private setAddress(text: string) {
     if (/^\d+$/.test(text)) return this.sendSetting('SlaveAdd', Number(text));
     this.toast(t('INDEXWENDU01不能为空'));
-    this.edit.focus(addressField, '');
+    this.pendingEdit.startEditing(addressField, '');
   }
 
   get rows(): SettingsRows {
     const { info, state } = this;
     const sendFlag = (method: 'wechat' | 'beep' | 'lock') => (on: boolean) => this.sendSetting(method, on ? 1 : 0);
     return [
-      section('DIANYUAN产品信息'),
-      info.nameRow(),
-      info.wifiWarningRow(),
-      info.wifiRow(() => info.openWifiUpgrade()),
-      info.modelRow(),
-      this.link.upgrades.firmwareRow(),
-      info.ipRow(),
-      ...this.locationRows(),
-      section('DIANYUAN产品设置'),
+      createSection('DIANYUAN产品信息'),
+      info.createNameRow(),
+      info.createWifiWarningRow(),
+      info.createWifiFirmwareRow(() => info.openWifiUpgrade()),
+      info.createModelRow(),
+      this.link.upgrades.createProductFirmwareRow(),
+      info.createIpRow(),
+      ...this.createLocationRows(),
+      createSection('DIANYUAN产品设置'),
       state.unit !== hygrostatUnit &&
-        optionsRow('unit', 'SC1000258', units, state.unit, unit => this.sendSetting('unit', unit)),
-      ...this.notices.rows(state.notice, sendFlag('wechat')),
-      gap('links'),
-      operationLogRow(this, 'SheBeiCaoZuoJiDianQiRiZhiScreen'),
-      frequencyRow(this, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
-      recordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', recordsUnitParams(state.unit)),
-      gap('panel'),
-      toggleRow('beep', '提示音', state.beep, sendFlag('beep')),
-      toggleRow('lock', '按键锁', state.lock, sendFlag('lock')),
-      ...this.modbusRows(),
-      gap('sharing'),
-      shareRow(this),
+        createOptionsRow('unit', 'SC1000258', units, state.unit, unit => this.sendSetting('unit', unit)),
+      ...this.notices.createRows(state.notice, sendFlag('wechat')),
+      createGap('links'),
+      createOperationLogRow(this, 'SheBeiCaoZuoJiDianQiRiZhiScreen'),
+      createUploadFrequencyRow(this, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
+      createCloudRecordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', createRecordsUnitParams(state.unit)),
+      createGap('panel'),
+      createToggleRow('beep', '提示音', state.beep, sendFlag('beep')),
+      createToggleRow('lock', '按键锁', state.lock, sendFlag('lock')),
+      ...this.createModbusRows(),
+      createGap('sharing'),
+      createShareRow(this),
     ];
   }
 
-  /** A channel has no place of its own. */
-  private locationRows(): SettingsRows {
+  /** The rows for the time zone and the city. A single channel has no such settings. */
+  private createLocationRows(): SettingsRows {
     if (this.params.isDuoLu) return [];
     return [
-      section('天气时区'),
-      timezoneRow(this.state.zone, index => this.link.commonSingleMessage('utc', index)),
-      cityRow(this, this.state.cityName),
+      createSection('天气时区'),
+      createTimezoneRow(this.state.zone, index => this.link.commonSingleMessage('utc', index)),
+      createCityRow(this, this.state.cityName),
     ];
   }
 
-  private modbusRows(): SettingsRows {
+  private createModbusRows(): SettingsRows {
     if (!this.state.bus) return [];
     return [
       {
@@ -149,10 +169,10 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
         title: t('INDEXWENDU01选择波特率'),
         ignoresBackKey: true,
         choices: baudRates.map(value => ({ label: String(value), value })),
-        selected: numberOf(this.state.bus.rate),
+        selected: parseNumber(this.state.bus.rate),
         onChoice: (rate: number) => this.sendSetting('rate', rate),
       },
-      { kind: 'own', id: 'address', label: `${t('INDEXWENDU01设备地址')}:` },
+      { kind: 'custom', id: 'address', label: `${t('INDEXWENDU01设备地址')}:` },
     ];
   }
 }

@@ -1,14 +1,14 @@
-/** The settings page of the ZDLK8 series: its rows, and the field for the bus address. */
+/** The view of `RegulatorSettings`. */
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { PendingField } from '../../kit/entry/PendingField';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { addressField, RegulatorSettings } from './RegulatorSettings';
 
-const RegulatorSettingsView = ({ screen: { rows, info, link, edit, state } }: { screen: RegulatorSettings }) => {
+const RegulatorSettingsView = ({ screen: { rows, info, link, pendingEdit, state } }: { screen: RegulatorSettings }) => {
   const address = (
     <PendingField
-      edit={edit}
+      edit={pendingEdit}
       field={addressField}
       reported={state.bus?.address}
       label={t('INDEXWENDU01设备地址')}
@@ -19,7 +19,7 @@ const RegulatorSettingsView = ({ screen: { rows, info, link, edit, state } }: { 
   return (
     <SettingsPage
       rows={rows}
-      ownElements={{ address }}
+      customElements={{ address }}
       info={info}
       deletable
       busy={link.busy}

@@ -1,18 +1,29 @@
-/** A thermostat's settings page, after one of the records in `pages.ts`. */
+/** The settings page of a thermostat. Its rows depend on the options in `pages.ts`. */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { statusPositions } from '../../kit/readings/statusPositions';
-import { isCode, textOf } from '../../kit/readings/readings';
-import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
+import { equalsCode, toShortText } from '../../kit/readings/readings';
+import {
+  createUploadFrequencyRow,
+  createOperationLogRow,
+  createCloudRecordsRow,
+  createShareRow,
+} from '../../kit/settings/linkRows';
 import { noticeChannels } from '../../kit/settings/noticeChannels';
 import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import { ProductInfo } from '../../kit/settings/ProductInfo';
-import { gap, optionsRow, type SettingsRows, section, toggleRow } from '../../kit/settings/rows';
+import {
+  createGap,
+  createOptionsRow,
+  type SettingsRows,
+  createSection,
+  createToggleRow,
+} from '../../kit/settings/rows';
 import { SettingsLink } from '../../kit/settings/SettingsLink';
 import { parseStatus } from '../link/status';
-import type { RowName, ThermostatPage } from './pages';
+import type { RowName, SettingsPageOptions } from './pages';
 
 const units = [
   { label: '℃', value: 'C' },
@@ -32,7 +43,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
 
   constructor(
     navigation: ScreenNavigation<ThermostatSettingsParams>,
-    readonly page: ThermostatPage,
+    readonly page: SettingsPageOptions,
   ) {
     super(navigation);
     this.info = new ProductInfo(this, page.product);
@@ -42,7 +53,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
         if (page.requestsStatus) this.link.publishCommand('find', '');
       },
       needsData: () => this.state.noticeOn === undefined,
-      // A program thermostat sends its program on the same topic.
+      // A report with the method "rTempList" contains a temperature program instead of the status.
       onReport: (param, method) => method !== 'rTempList' && this.applyStatus(param),
       waitsForResult: page.waitsForResult,
     });
@@ -60,58 +71,63 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
 
   private applyStatus(status: unknown[]) {
     Object.assign(this.state, parseSettings(status));
-    const { firmware, likeSupplies } = statusPositions.thermostat;
-    if (!this.page.usesSupplyPositions) return this.info.applyFirmwareCode(status[this.params.firmwareAt ?? firmware]);
-    const model = status[likeSupplies.model];
-    if (isCode(model, 0)) this.info.state.chanPinGuJianVersion = '--';
-    else if (textOf(model) !== undefined) this.info.applyFirmwareCode(status[likeSupplies.firmware]);
+    const { firmware, supplyLayout } = statusPositions.thermostat;
+    if (!this.page.usesSupplyPositions)
+      return this.info.applyFirmwareCode(status[this.params.firmwarePosition ?? firmware]);
+    const model = status[supplyLayout.model];
+    if (equalsCode(model, 0)) this.info.state.chanPinGuJianVersion = '--';
+    else if (toShortText(model) !== undefined) this.info.applyFirmwareCode(status[supplyLayout.firmware]);
   }
 
   get rows(): SettingsRows {
     const { productRows, settingCards } = this.page;
-    const rowsOf = (names: RowName[]) => names.flatMap(name => this.rowsByName[name]());
+    const createRows = (names: RowName[]) => names.flatMap(name => this.rowCreators[name]());
     return [
-      section('DIANYUAN产品信息'),
-      this.info.nameRow(),
-      ...rowsOf(productRows),
-      section('DIANYUAN产品设置'),
-      ...settingCards.flatMap(card => [gap(card.join()), ...rowsOf(card)]),
+      createSection('DIANYUAN产品信息'),
+      this.info.createNameRow(),
+      ...createRows(productRows),
+      createSection('DIANYUAN产品设置'),
+      ...settingCards.flatMap(card => [createGap(card.join()), ...createRows(card)]),
     ];
   }
 
-  /** These devices take every value in quotes. */
+  /** The value is a string, because these devices need quotes around all values. */
   private sendSetting(method: 'unit' | 'led' | 'oprate' | 'wechat', value: string) {
     this.link.wenDuSheBeiSet(method, value);
   }
 
-  private readonly setNotice = (on: boolean) => this.sendSetting('wechat', on ? '1' : '0');
+  private readonly sendNoticeFlag = (on: boolean) => this.sendSetting('wechat', on ? '1' : '0');
 
-  private readonly rowsByName: Record<RowName, () => SettingsRows | SettingsRows[number]> = {
-    wifi: () => [this.info.wifiWarningRow(), this.link.upgrades.wifiRow()],
-    model: () => this.info.modelRow(),
-    firmware: () => this.link.upgrades.firmwareRow(),
-    ip: () => this.info.ipRow(),
-    unit: () => optionsRow('unit', 'SC1000258', units, this.state.unit, unit => this.sendSetting('unit', unit)),
-    led: () => toggleRow('led', 'INDEXWENDU01指示灯', this.state.ledOn, on => this.sendSetting('led', on ? '0' : '1')),
+  private readonly rowCreators: Record<RowName, () => SettingsRows | SettingsRows[number]> = {
+    wifi: () => [this.info.createWifiWarningRow(), this.link.upgrades.createWifiFirmwareRow()],
+    model: () => this.info.createModelRow(),
+    firmware: () => this.link.upgrades.createProductFirmwareRow(),
+    ip: () => this.info.createIpRow(),
+    unit: () => createOptionsRow('unit', 'SC1000258', units, this.state.unit, unit => this.sendSetting('unit', unit)),
+    led: () =>
+      createToggleRow('led', 'INDEXWENDU01指示灯', this.state.ledOn, on => this.sendSetting('led', on ? '0' : '1')),
     mode: () => {
       const [auto, manual] = this.page.modeValues;
       const modes = [
         { label: t('WENDU自动'), value: auto },
         { label: t('WENDU手动'), value: manual },
       ];
-      return optionsRow('mode', 'WENDU工作模式', modes, this.state.mode, mode => this.sendSetting('oprate', mode));
+      return createOptionsRow('mode', 'WENDU工作模式', modes, this.state.mode, mode =>
+        this.sendSetting('oprate', mode),
+      );
     },
-    notices: () => this.notices.rows(this.state.noticeOn, this.setNotice),
-    // The switch is the thermostat's flag, the tap beside it the Wi-Fi module's.
+    notices: () => this.notices.createRows(this.state.noticeOn, this.sendNoticeFlag),
+    // The switch changes the notices of the thermostat. A tap on the rest of the row changes those of the Wi-Fi module.
     wechat: () =>
-      this.notices.areOffered && {
-        ...toggleRow('notice', 'INDEXWENDU01微信邮件通知', this.state.noticeOn, this.setNotice),
-        iconButton: this.notices.receiversButton(noticeChannels.wechat),
+      this.notices.canConfigure && {
+        ...createToggleRow('notice', 'INDEXWENDU01微信邮件通知', this.state.noticeOn, this.sendNoticeFlag),
+        iconButton: this.notices.createReceiversButton(noticeChannels.wechat),
         onPress: () => this.link.module.weiXinTongZhi(),
       },
-    log: () => operationLogRow(this, this.page.logRoute),
-    frequency: () => frequencyRow(this, 'SheBeiCaoZuoAliSlsPinCiScreen'),
-    records: () => recordsRow(this, this.page.recordsRoute, { wenDuDanWei: this.page.recordsUnit ?? this.state.unit }),
-    share: () => shareRow(this),
+    log: () => createOperationLogRow(this, this.page.logRoute),
+    frequency: () => createUploadFrequencyRow(this, 'SheBeiCaoZuoAliSlsPinCiScreen'),
+    records: () =>
+      createCloudRecordsRow(this, this.page.recordsRoute, { wenDuDanWei: this.page.recordsUnit ?? this.state.unit }),
+    share: () => createShareRow(this),
   };
 }

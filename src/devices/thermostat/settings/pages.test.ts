@@ -7,7 +7,7 @@ import {
   mac,
   type PageName,
   takeCalls,
-  status,
+  createStatus,
   commandText,
   setUpThermostatSettingsTests,
 } from '../../../testing/thermostatSettings';
@@ -27,67 +27,74 @@ const notices = [
 ];
 const logs = ['Operation log>', 'Upload frequency>', 'Cloud recording>'];
 const links = [...logs, 'Share>'];
-const doors = (log: string, frequency: string, records: string, wenDuDanWei: string) => ({
+const createRoutes = (log: string, frequency: string, records: string, wenDuDanWei: string) => ({
   ...(log && { log: [`SheBeiCaoZuo${log}Screen`, { macAddress: mac, title: 'Kiln' }] }),
   frequency: [`SheBeiCaoZuo${frequency}Screen`, { macAddress: mac, sheBeiBusinessId: 'b1', productBusinessId: 'p1' }],
   records: [`SheBeiCaoZuo${records}Screen`, { macAddress: mac, wenDuDanWei, nickName: 'Kiln', title: 'Kiln' }],
   share: ['SheBeiFenXiangScreen', { businessId: 'b1', nickName: 'Kiln' }],
 });
-const usual = doors('JiDianQiRiZhi', 'AliSlsPinCi', 'WenDu01RiZhi', 'F');
-type Tap = [id: string, what: string | undefined, method: string, param: string];
+const usualRoutes = createRoutes('JiDianQiRiZhi', 'AliSlsPinCi', 'WenDu01RiZhi', 'F');
+type Tap = [id: string, choice: string | undefined, method: string, param: string];
 const noticeOff: Tap = ['notice', undefined, 'wechat', '"0"'];
-const common: Tap[] = [
+const commonTaps: Tap[] = [
   ['led', undefined, 'led', '"1"'],
   ['mode', 'Auto', 'oprate', '"A"'],
   ['mode', 'Manual', 'oprate', '"M"'],
   noticeOff,
 ];
-const withUnit: Tap[] = [['unit', '℃', 'unit', '"C"'], ['unit', '℉', 'unit', '"F"'], ...common];
+const tapsWithUnit: Tap[] = [['unit', '℃', 'unit', '"C"'], ['unit', '℉', 'unit', '"F"'], ...commonTaps];
 
-const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; leads: object; closing: string[] }[] = [
+const samples: {
+  page: PageName;
+  queries: string[];
+  rows: string[];
+  taps: Tap[];
+  routes: object;
+  closeEvents: string[];
+}[] = [
   {
     page: 'thermostat',
-    asks: [...linkCalls, findCommand],
+    queries: [...linkCalls, findCommand],
     rows: [...info, ip, title, unit, led, 'Mode=Manual', ...notices, ...links],
-    taps: withUnit,
-    leads: usual,
-    closing: ['refWenDuParam'],
+    taps: tapsWithUnit,
+    routes: usualRoutes,
+    closeEvents: ['refWenDuParam'],
   },
   {
     page: 'level',
-    asks: [...linkCalls, findCommand],
+    queries: [...linkCalls, findCommand],
     rows: [...info, title, led, 'Mode=Manual', ...notices, ...links],
-    taps: common,
-    leads: doors('JiDianQiRiZhiYeWeiDingZhi', 'AliSlsPinCi', 'WenDu01RiZhiYeWeiDingZhi', 'F'),
-    closing: ['refWenDuParam'],
+    taps: commonTaps,
+    routes: createRoutes('JiDianQiRiZhiYeWeiDingZhi', 'AliSlsPinCi', 'WenDu01RiZhiYeWeiDingZhi', 'F'),
+    closeEvents: ['refWenDuParam'],
   },
   {
     page: 'hygrostat',
-    asks: [...linkCalls, findCommand],
+    queries: [...linkCalls, findCommand],
     rows: [...name, title, 'Mode=none', ...notices, ...links],
     taps: [['mode', 'Auto', 'oprate', '"0"'], ['mode', 'Manual', 'oprate', '"1"'], noticeOff],
-    leads: usual,
-    closing: ['refWenDuParam'],
+    routes: usualRoutes,
+    closeEvents: ['refWenDuParam'],
   },
   {
     page: 'page03',
-    asks: linkCalls,
+    queries: linkCalls,
     rows: [...info, title, unit, led, 'Mode=Manual', 'Wechat｜Email=on*>', ...links],
-    taps: withUnit,
-    leads: usual,
-    closing: ['refDianYuanParam'],
+    taps: tapsWithUnit,
+    routes: usualRoutes,
+    closeEvents: ['refDianYuanParam'],
   },
   {
     page: 'page04',
-    asks: linkCalls,
+    queries: linkCalls,
     rows: [...info, title, ...links.slice(1), ...notices],
     taps: [noticeOff],
-    leads: doors('', 'AliSlsPinCi', 'WenDu01RiZhi', 'C'),
-    closing: [],
+    routes: createRoutes('', 'AliSlsPinCi', 'WenDu01RiZhi', 'C'),
+    closeEvents: [],
   },
   {
     page: 'regulator',
-    asks: [...linkCalls, findCommand, commandText('setting', '"0"')],
+    queries: [...linkCalls, findCommand, commandText('setting', '"0"')],
     rows: [
       ...name,
       ...versions,
@@ -114,8 +121,8 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
       ['lock', undefined, 'lock', '1'],
       ['rate', '115200', 'rate', '115200'],
     ],
-    leads: {
-      ...doors('JiDianQiRiZhi', 'DianYuanAliSlsPinCi2', 'WenDu01RiZhi', 'F'),
+    routes: {
+      ...createRoutes('JiDianQiRiZhi', 'DianYuanAliSlsPinCi2', 'WenDu01RiZhi', 'F'),
       city: ['SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: routeParams } }],
       wifi: [
         'WIFIFirmwareUpgradeScreen',
@@ -128,32 +135,35 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
         },
       ],
     },
-    closing: ['refWenDuParam', 'refDuoLuGaiLanParam'],
+    closeEvents: ['refWenDuParam', 'refDuoLuGaiLanParam'],
   },
 ];
 
-test.each(samples)('$page', async ({ page, asks, rows, taps, leads, closing }) => {
-  const { screen, navigation, openingCalls, lines, tap } = await open(page);
-  expect(openingCalls).toEqual(asks);
-  expect(mocks.backEnd.requests.some(({ path }) => path.endsWith('getDeviceInfo'))).toBe(page !== 'page03');
-  if (page === 'regulator') {
-    sendSettingRecord();
-    deliver('PROWT', JSON.stringify({ method: 'tm_return', param: status({ 16: 1, 17: 0 }) }));
-  }
-  expect(lines()).toEqual(rows);
+test.each(samples)(
+  'the page "$page" shows its rows, sends its commands and opens its subpages',
+  async ({ page, queries, rows, taps, routes, closeEvents }) => {
+    const { screen, navigation, openingCalls, lines, tap } = await open(page);
+    expect(openingCalls).toEqual(queries);
+    expect(mocks.backEnd.requests.some(({ path }) => path.endsWith('getDeviceInfo'))).toBe(page !== 'page03');
+    if (page === 'regulator') {
+      sendSettingRecord();
+      deliver('PROWT', JSON.stringify({ method: 'tm_return', param: createStatus({ 16: 1, 17: 0 }) }));
+    }
+    expect(lines()).toEqual(rows);
 
-  for (const [id, what] of taps) tap(id, what);
-  expect(takeCalls()).toEqual(taps.map(([, , method, param]) => commandText(method, param)));
-  expect(lines(), 'no mark moves by a tap').toEqual(rows);
+    for (const [id, choice] of taps) tap(id, choice);
+    expect(takeCalls()).toEqual(taps.map(([, , method, param]) => commandText(method, param)));
+    expect(lines(), 'rows only change when the device reports').toEqual(rows);
 
-  for (const id of Object.keys(leads)) tap(id);
-  expect(navigation.openedRoutes).toEqual(Object.values(leads));
-  screen.unmount();
-  expect(mocks.events).toEqual(closing);
-});
+    for (const id of Object.keys(routes)) tap(id);
+    expect(navigation.openedRoutes).toEqual(Object.values(routes));
+    screen.unmount();
+    expect(mocks.events).toEqual(closeEvents);
+  },
+);
 
 type Case = [
-  what: string,
+  situation: string,
   page: PageName,
   params: object,
   report: (() => void) | undefined,
@@ -168,7 +178,7 @@ test.each<Case>([
     { unit: 'Temp Unit=none', led: 'LED:    =--', notice: 'Notification=--*', smsNotice: undefined },
   ],
   [
-    'a push',
+    'a reported status',
     'thermostat',
     {},
     () => sendStatus({ 1: 'A', 4: 'C', 20: 20481, 21: '', 25: 1234 }),
@@ -180,8 +190,14 @@ test.each<Case>([
       firmware: 'Temp Firmware Version1.2.3=Last 1.2.4>',
     },
   ],
-  ['no list', 'thermostat', {}, () => deliver('PROWT', '{"param":7}'), { unit, led }],
-  ['a program', 'thermostat', {}, () => deliver('PROWT', '{"method":"rTempList","param":[1,2,3,4,5]}'), { unit, led }],
+  ['a report without values', 'thermostat', {}, () => deliver('PROWT', '{"param":7}'), { unit, led }],
+  [
+    'a reported program',
+    'thermostat',
+    {},
+    () => deliver('PROWT', '{"method":"rTempList","param":[1,2,3,4,5]}'),
+    { unit, led },
+  ],
   [
     'offline at opening',
     'thermostat',
@@ -192,14 +208,20 @@ test.each<Case>([
   ['shared', 'thermostat', { isShare: true }, undefined, { notice: undefined, share: undefined, unit }],
   ['shared', 'page03', { isShare: true }, undefined, { notice: undefined }],
   [
-    'versions are texts',
+    'versions are compared as strings',
     'thermostat',
     { guJianVersion: 'V1.0.9', guJianBanBen: 'V1.0.10' },
     undefined,
     { wifi: 'WiFi firmware versionV1.0.9=Is last', 'wifi-warning': expect.stringMatching(/^Tip:/) as string },
   ],
-  ['no offer', 'thermostat', { guJianDownLoadUrl: undefined }, undefined, { wifi: 'WiFi firmware versionV1.3.3' }],
-  ['no offer', 'regulator', { guJianBanBen: undefined }, undefined, { wifi: 'WiFi firmware versionV1.3.3' }],
+  [
+    'no download address',
+    'thermostat',
+    { guJianDownLoadUrl: undefined },
+    undefined,
+    { wifi: 'WiFi firmware versionV1.3.3' },
+  ],
+  ['no newer version', 'regulator', { guJianBanBen: undefined }, undefined, { wifi: 'WiFi firmware versionV1.3.3' }],
   ['firmware 100', 'thermostat', { chanPinGuJianVersion: 100 }, undefined, { firmware: undefined }],
   ['firmware 1005', 'thermostat', { chanPinGuJianVersion: 1005 }, undefined, { firmware: undefined }],
   [
@@ -217,7 +239,7 @@ test.each<Case>([
     { firmware: 'Temp Firmware Version1.2=Last 1.2.4>' },
   ],
   [
-    'firmware pushed',
+    'a reported firmware',
     'page03',
     {},
     () => sendStatus({ 21: 1, 25: 111, 33: 205 }),
@@ -226,11 +248,17 @@ test.each<Case>([
   [
     'firmware of a base thermostat',
     'thermostat',
-    { firmwareAt: 21 },
+    { firmwarePosition: 21 },
     () => sendStatus({ 21: 205 }),
     { firmware: 'Temp Firmware Version2.0.5=Is last' },
   ],
-  ['firmware withdrawn', 'page03', {}, () => sendStatus({ 21: 0, 33: 205 }), { firmware: undefined }],
+  [
+    'a firmware that is no longer reported',
+    'page03',
+    {},
+    () => sendStatus({ 21: 0, 33: 205 }),
+    { firmware: undefined },
+  ],
   [
     'unknown model',
     'thermostat',
@@ -248,7 +276,7 @@ test.each<Case>([
   ],
   ['modes by number', 'hygrostat', {}, () => sendStatus({ 1: 0 }), { mode: 'Mode=Auto' }],
   [
-    'no record yet',
+    'no settings yet',
     'regulator',
     {},
     () => sendSettingRecord('null'),
@@ -262,20 +290,20 @@ test.each<Case>([
     },
   ],
   [
-    "a hygrostat's thin record",
+    'a hygrostat without a Modbus port',
     'regulator',
     {},
     () => sendSettingRecord('[null,37,2]'),
     { zone: 'Time zone=--', city: 'City=-->', unit: undefined, notice: 'Notification=on*', address: undefined },
   ],
   [
-    'a channel',
+    'a channel of a multi-channel controller',
     'regulator',
     { isDuoLu: true },
     sendSettingRecord,
     { 天气时区: undefined, zone: undefined, city: undefined },
   ],
-])('%s on %s', async (_, page, params, report, rows) => {
+])('%s: the page "%s" shows the right rows', async (_, page, params, report, rows) => {
   const { line } = await open(page, params);
   report?.();
   expect(Object.fromEntries(Object.keys(rows).map(id => [id, line(id)]))).toEqual(rows);

@@ -1,6 +1,6 @@
-/** The settings pages of the thermostats that keep their settings in their status: one record for each. */
+/** The options of each settings page for thermostats that report their settings in the status array. */
 import type { RouteName } from '../../../navigation/routes';
-import { type ProductInfoOptions, thermostatProduct } from '../../kit/settings/ProductInfo';
+import { type ProductInfoOptions, thermostatProductOptions } from '../../kit/settings/ProductInfo';
 
 export type RowName =
   | 'wifi'
@@ -10,40 +10,46 @@ export type RowName =
   | 'unit'
   | 'led'
   | 'mode'
-  /** The device's notice flag with the back end's four channels. */
+  /** The switch for the device's notices, and one for each channel through which the back end sends them. */
   | 'notices'
-  /** The same flag in one row with the Wi-Fi module's. */
+  /**
+   * Only the switch for the device's notices. A tap on the row's name changes the notices of the Wi-Fi module instead.
+   */
   | 'wechat'
   | 'log'
   | 'frequency'
   | 'records'
   | 'share';
 
-export interface ThermostatPage {
-  /** Asks for the status. Otherwise the one that was handed over stands until the device reports by itself. */
+export interface SettingsPageOptions {
+  /**
+   * Whether the page queries the status. Otherwise, it shows the status from the route parameters until the next
+   * report.
+   */
   requestsStatus: boolean;
   product: ProductInfoOptions;
-  /** A status has the firmware's code where `likeSupplies` of `places` says. */
+  /** The codes for the model and the firmware are at the positions in `statusPositions.thermostat.supplyLayout`. */
   usesSupplyPositions?: true;
+  /** See `SettingsLinkOptions`. */
   waitsForResult?: true;
-  /** Below the name. */
+  /** The rows below the device's name. */
   productRows: RowName[];
-  /** Each list is a card. */
+  /** The rows of each card. */
   settingCards: RowName[][];
-  /** What the device calls automatic and manual. */
+  /** The values that the device uses for automatic and manual mode. */
   modeValues: readonly [string, string];
   logRoute: RouteName;
   recordsRoute: RouteName;
-  /** In place of the device's unit. */
+  /** The unit for the screen with the cloud records. By default, it is the device's unit. */
   recordsUnit?: 'C';
   deletable: boolean;
-  /** What the screens below are told. */
+  /** Emitted when the page closes, so that the screens below it reload their data. */
   closeEvent?: 'refWenDuParam' | 'refDianYuanParam';
 }
 
-const thermostat: ThermostatPage = {
+const thermostat: SettingsPageOptions = {
   requestsStatus: true,
-  product: thermostatProduct,
+  product: thermostatProductOptions,
   productRows: ['wifi', 'model', 'firmware', 'ip'],
   settingCards: [['unit', 'led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
   modeValues: ['A', 'M'],
@@ -53,11 +59,11 @@ const thermostat: ThermostatPage = {
   closeEvent: 'refWenDuParam',
 };
 
-/** What "03" and "04" have of the power supplies' page. */
-const supplyStylePage: ThermostatPage = {
+/** The options that `page03` and `page04` have in common. These pages resemble the settings page of power supplies. */
+const supplyStylePage: SettingsPageOptions = {
   ...thermostat,
   requestsStatus: false,
-  product: { ...thermostatProduct, validFirmwareCodes: 'every', showModelWhen: 'coded' },
+  product: { ...thermostatProductOptions, validFirmwareCodes: 'every', showModelWhen: 'coded' },
   usesSupplyPositions: true,
   productRows: ['wifi', 'model', 'firmware'],
 };
@@ -90,4 +96,4 @@ export const pages = {
     recordsUnit: 'C',
     closeEvent: undefined,
   },
-} satisfies Record<string, ThermostatPage>;
+} satisfies Record<string, SettingsPageOptions>;

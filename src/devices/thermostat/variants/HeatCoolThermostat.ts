@@ -1,13 +1,13 @@
-/** The page of a thermostat with a heating and a cooling relay. */
+/** The screen of a thermostat with one relay for heating and one for cooling. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';
-import { Fields, valueField } from '../controls/Fields';
+import { Fields, createValueFieldConfig } from '../controls/Fields';
 import { Switches } from '../controls/Switches';
 import { Timers } from '../controls/Timers';
 import { threeDigitDelay, type ValueName, Values } from '../controls/Values';
@@ -17,30 +17,30 @@ const dialect: Dialect = {
   formatValue: quoteUnlessNumber,
   lan: 'thermostatVariant',
   exportsBrokerReportsOnly: true,
-  modelAt: statusPositions.thermostat.model,
-  firmwareAt: statusPositions.thermostat.firmware,
+  modelPosition: statusPositions.thermostat.model,
+  firmwarePosition: statusPositions.thermostat.firmware,
   usesModelRules: true,
   ruleOverrides: { setPointTitle: 'DIANRETAN设定温度', hysteresisTitle: 'INDEXWENDU01回差温度', hasDirection: false },
   isSensorFault: code => code !== 0,
 };
 
 export class HeatCoolThermostat extends Screen<DeviceParams> {
-  protected override readonly toastPlace = 'top';
-  readonly device = deviceOf(this);
+  protected override readonly toastPosition = 'top';
+  readonly device = deviceFromParams(this);
   readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect);
   readonly switches = new Switches(this, this.link);
   readonly values = new Values(this, this.link, { delay: threeDigitDelay });
   readonly fields = new Fields<ValueName>(this, name =>
-    valueField(this.link, this.values, name, name === 'hysteresis' ? undefined : 'typing'),
+    createValueFieldConfig(this.link, this.values, name, name === 'hysteresis' ? undefined : 'typing'),
   );
   readonly calibration = new Calibration(this.link);
   readonly history = new SqliteChartHistory(this, this.device, () => this.link.state.status?.unit === 'F');
 
   protected override onOpen() {
     const { navigation, link, device, history } = this;
-    this.fields.edit.open();
+    this.fields.pendingEdit.open();
     navigation.setParams({
-      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.settingsParams()),
+      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()),
     });
     new Timers(this, device, link).open();
     link.open();

@@ -1,4 +1,4 @@
-/** What the page of a thermostat with two relays shows. */
+/** The view of `HeatCoolThermostat`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -33,7 +33,7 @@ const TwoRelayPanel = observer(({ screen: { link, switches, calibration } }: { s
       small
       drivenDevice={{ ...relays[relay], text: t(relays[relay].text) }}
       on={switches.isOn(relay)}
-      onPress={() => switches.switchRelay(relay)}
+      onPress={() => switches.toggleRelay(relay)}
     />
   );
   return (
@@ -61,7 +61,7 @@ const Controls = observer(({ screen }: { screen: HeatCoolThermostat }) => {
     link,
     switches,
     values,
-    box: (name: ValueName) => <KeyboardInput fields={fields} name={name} />,
+    renderInput: (name: ValueName) => <KeyboardInput fields={fields} name={name} />,
   };
   return (
     <>
@@ -80,7 +80,7 @@ const Controls = observer(({ screen }: { screen: HeatCoolThermostat }) => {
           last
           label={t('INDEXWENDU01指示灯')}
           on={switches.isOn('led')}
-          onSwitch={() => switches.flip('led')}
+          onSwitch={() => switches.toggleSwitch('led')}
           testID="led"
         />
       </ThresholdCard>

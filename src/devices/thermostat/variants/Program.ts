@@ -1,13 +1,16 @@
-/** The three segments that a thermostat works through: every so many minutes a step up or down, for so many hours. */
+/**
+ * The temperature program of a thermostat. It has three segments. Each one lasts for some hours, and raises or lowers
+ * the temperature by one step every few minutes.
+ */
 import { observableState } from '../../../navigation/Screen';
 import { keepChinese } from '../../../shell/i18n';
-import { unitSymbol } from '../../kit/readings/degrees';
+import { unitSymbol } from '../../kit/readings/temperatureUnits';
 import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistically';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import { toRawNumber } from '../../kit/readings/decimals';
-import { itemAt, isCode } from '../../kit/readings/readings';
+import { itemAt, equalsCode } from '../../kit/readings/readings';
 import type { FieldConfig } from '../controls/Fields';
-import { unitOf } from '../link/status';
+import { getUnit } from '../link/status';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
 export const segments = [1, 2, 3] as const;
@@ -23,16 +26,22 @@ type Part = keyof typeof segmentParts;
 export type SegmentField = `${Part}${Segment}`;
 
 const parseSegment = (row: unknown) => ({
-  hours: numberOf(itemAt(row, 1)),
-  minutes: numberOf(itemAt(row, 2)),
-  step: numberOf(itemAt(row, 3)) / 10,
+  hours: parseNumber(itemAt(row, 1)),
+  minutes: parseNumber(itemAt(row, 2)),
+  step: parseNumber(itemAt(row, 3)) / 10,
 });
 
 export class Program {
-  /** Nothing until the device has told. A write shows only with its next reply. */
-  readonly state = observableState({ sanDuanWenDuShuJu: undefined as ReturnType<typeof parseSegment>[] | undefined });
+  readonly state = observableState({
+    /**
+     * "Temperature data of the three segments". `undefined` until the first report. There is no optimistic update:
+     * changes show when the device reports them.
+     */
+    sanDuanWenDuShuJu: undefined as ReturnType<typeof parseSegment>[] | undefined,
+  });
 
-  readonly enabled = observableState<Record<Segment, boolean | undefined>>({
+  /** Whether each segment is on. `undefined` until the first report. */
+  readonly enabledSegments = observableState<Record<Segment, boolean | undefined>>({
     1: undefined,
     2: undefined,
     3: undefined,
@@ -43,23 +52,23 @@ export class Program {
   applyReport(param: unknown): void {
     if (!Array.isArray(param) || param.length !== segments.length || !param.every(Array.isArray)) return;
     this.state.sanDuanWenDuShuJu = param.map(parseSegment);
-    const [first, second, third] = param.map(row => isCode(itemAt(row, 0), 1));
-    applyReport(this.enabled, { 1: first, 2: second, 3: third });
+    const [first, second, third] = param.map(row => equalsCode(itemAt(row, 0), 1));
+    applyReport(this.enabledSegments, { 1: first, 2: second, 3: third });
   }
 
-  flip(segment: Segment): void {
+  toggleSegment(segment: Segment): void {
     const { link } = this;
-    toggleOptimistically(link.screen, this.enabled, segment, to =>
-      link.wenDuSheBeiSetArray('WListEnable', [segment, to]),
+    toggleOptimistically(link.screen, this.enabledSegments, segment, newValue =>
+      link.wenDuSheBeiSetArray('WListEnable', [segment, newValue]),
     );
   }
 
-  configOf(key: SegmentField): FieldConfig {
+  getFieldConfig(key: SegmentField): FieldConfig {
     const [part, segment] = [key.slice(0, -1) as Part, Number(key.at(-1)) as Segment];
     const { method, title, unit } = segmentParts[part];
     return {
       title: `${segmentTitles[segment]} ${title}`,
-      unit: unit ?? unitSymbol(unitOf(this.link.state.status), '°F'),
+      unit: unit ?? unitSymbol(getUnit(this.link.state.status), '°F'),
       value: this.state.sanDuanWenDuShuJu?.[segment - 1]?.[part],
       decimals: part === 'step' ? 1 : 0,
       send: number => {

@@ -1,14 +1,14 @@
-/** The page of a thermostat that runs a program of three segments by itself. */
+/** The screen of a thermostat with a temperature program. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { keepChinese } from '../../../shell/i18n';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
 import { statusPositions } from '../../kit/readings/statusPositions';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';
-import { Fields, valueField } from '../controls/Fields';
+import { Fields, createValueFieldConfig } from '../controls/Fields';
 import { Switches } from '../controls/Switches';
 import { Timers } from '../controls/Timers';
 import { threeDigitDelay, type ValueName, Values } from '../controls/Values';
@@ -19,8 +19,8 @@ const dialect: Dialect = {
   formatValue: quoteUnlessNumber,
   lan: 'thermostatVariant',
   hidesLanAddress: true,
-  modelAt: statusPositions.thermostat.model,
-  firmwareAt: statusPositions.thermostat.firmware,
+  modelPosition: statusPositions.thermostat.model,
+  firmwarePosition: statusPositions.thermostat.firmware,
   usesModelRules: true,
   ruleOverrides: {
     maxOffset: { C: 50, F: 90 },
@@ -33,10 +33,10 @@ const dialect: Dialect = {
 const isSegmentField = (key: string): key is SegmentField => /\d$/.test(key);
 
 export class ProgramThermostat extends Screen<DeviceParams> {
-  protected override readonly toastPlace = 'top';
-  readonly device = deviceOf(this);
+  protected override readonly toastPosition = 'top';
+  readonly device = deviceFromParams(this);
   readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect, {
-    onProgram: param => this.program.applyReport(param),
+    onProgramReport: param => this.program.applyReport(param),
     needsData: () => !this.program.state.sanDuanWenDuShuJu,
   });
   readonly program = new Program(this.link);
@@ -44,8 +44,8 @@ export class ProgramThermostat extends Screen<DeviceParams> {
   readonly values = new Values(this, this.link, { delay: threeDigitDelay });
   readonly fields = new Fields<ValueName | SegmentField>(this, key =>
     isSegmentField(key)
-      ? this.program.configOf(key)
-      : valueField(this.link, this.values, key, key === 'hysteresis' ? 'sending' : undefined),
+      ? this.program.getFieldConfig(key)
+      : createValueFieldConfig(this.link, this.values, key, key === 'hysteresis' ? 'sending' : undefined),
   );
   readonly calibration = new Calibration(this.link);
   readonly history = new StorageChartHistory(this, this.device, {
@@ -55,9 +55,9 @@ export class ProgramThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link, device, history } = this;
-    this.fields.edit.open();
+    this.fields.pendingEdit.open();
     navigation.setParams({
-      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.settingsParams()),
+      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', link.createSettingsParams()),
     });
     void history.chaXunShuJu();
     new Timers(this, device, link).open();

@@ -1,4 +1,4 @@
-/** What the page of a thermostat with a program shows. */
+/** The view of `ProgramThermostat`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
@@ -6,7 +6,7 @@ import { createScreen } from '../../../navigation/createScreen';
 import { keepChinese, t } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
 import { Switch } from '../../../widgets/entry/Switch';
-import { Pill } from '../../../widgets/marks/Pill';
+import { Pill } from '../../../widgets/indicators/Pill';
 import { Card, CardHeader, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
@@ -15,7 +15,7 @@ import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { LoadingOverlay } from '../link/LoadingOverlay';
 import { WhileOnline } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
-import { customLabelOf } from '../link/models';
+import { getCustomLabel } from '../link/models';
 import type { ThermostatStatus } from '../link/status';
 import { CurrentReading, DirectionSelector, CurrentStateRow, RelayStateIndicator } from '../panels/AutoPanel';
 import { CalibrationDialog, EmergencyStopDialog } from '../panels/dialogs';
@@ -29,12 +29,13 @@ import { ProgramThermostat } from './ProgramThermostat';
 
 type Props = { screen: ProgramThermostat; status: ThermostatStatus };
 
-/** By the sensor's code. */
+/** By the code that the thermostat reports for its sensor. */
 const sensorBadges: Record<number, string> = { 2: keepChinese('温度过高'), 3: keepChinese('温度过低') };
-const runningTitles: Record<number, string> = { 0: keepChinese('未开始'), ...segmentTitles };
+/** By the number of the current segment. */
+const progressTitles: Record<number, string> = { 0: keepChinese('未开始'), ...segmentTitles };
 
 const StatusCard = observer(({ screen: { link, switches, values, fields, calibration }, status }: Props) => {
-  const inputProps = { values, box: (name: ValueName) => <KeyboardInput fields={fields} name={name} /> };
+  const inputProps = { values, renderInput: (name: ValueName) => <KeyboardInput fields={fields} name={name} /> };
   const badgeText = sensorBadges[status.sensor];
   return (
     <Card>
@@ -57,12 +58,14 @@ const StatusCard = observer(({ screen: { link, switches, values, fields, calibra
   );
 });
 
-const RunCard = observer(({ screen, status: { running } }: Props) => {
-  const { hours, minutes } = convertMinutesToHoursAndMinutes(running.minutesLeft);
+const ProgressCard = observer(({ screen, status: { programProgress } }: Props) => {
+  const { hours, minutes } = convertMinutesToHoursAndMinutes(programProgress.minutesLeft);
   return (
     <Card>
-      <CardHeader title={Number.isNaN(running.segment) ? '--' : (runningTitles[running.segment] ?? '')}>
-        <Text style={styles.left} testID="time-left">
+      <CardHeader
+        title={Number.isNaN(programProgress.segment) ? '--' : (progressTitles[programProgress.segment] ?? '')}
+      >
+        <Text style={styles.timeLeft} testID="time-left">
           {keepChinese(`剩余时间 ${hours} 时 ${minutes} 分钟`)}
         </Text>
       </CardHeader>
@@ -72,15 +75,15 @@ const RunCard = observer(({ screen, status: { running } }: Props) => {
 });
 
 const SegmentCard = observer(({ screen: { program, fields }, status, segment }: Props & { segment: Segment }) => {
-  const enabled = program.enabled[segment];
+  const enabled = program.enabledSegments[segment];
   return (
     <Card>
       <CardHeader title={segmentTitles[segment]}>
-        <Switch label={segmentTitles[segment]} on={enabled} onPress={() => program.flip(segment)} />
+        <Switch label={segmentTitles[segment]} on={enabled} onPress={() => program.toggleSegment(segment)} />
       </CardHeader>
       <Row label={keepChinese('每')} value={<KeyboardInput fields={fields} name={`minutes${segment}`} />} />
       <Row
-        label={keepChinese(status.heats ? '温度增加' : '温度减少')}
+        label={keepChinese(status.isHeatingMode ? '温度增加' : '温度减少')}
         value={<KeyboardInput fields={fields} name={`step${segment}`} />}
       />
       <Row last label={keepChinese('工作时长')} value={<KeyboardInput fields={fields} name={`hours${segment}`} />} />
@@ -93,7 +96,7 @@ const Controls = observer(({ screen }: Pick<Props, 'screen'>) => {
   return status?.mode === 'A' ? (
     <>
       <StatusCard screen={screen} status={status} />
-      <RunCard screen={screen} status={status} />
+      <ProgressCard screen={screen} status={status} />
       {segments.map(segment => (
         <SegmentCard key={segment} screen={screen} status={status} segment={segment} />
       ))}
@@ -103,7 +106,7 @@ const Controls = observer(({ screen }: Pick<Props, 'screen'>) => {
 
 const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
   <Page>
-    <ProductLabel text={customLabelOf(screen.device)} />
+    <ProductLabel text={getCustomLabel(screen.device)} />
     <HistoryCard window={screen.history.window} Chart={TrendChart} withoutSparkline />
     <WhileOnline isOnline={screen.link.state.zaiXian}>
       <Controls screen={screen} />
@@ -116,7 +119,7 @@ const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
 );
 
 const styles = StyleSheet.create({
-  left: { color: colors.quiet, fontSize: font.text, fontVariant: ['tabular-nums'] },
+  timeLeft: { color: colors.quiet, fontSize: font.text, fontVariant: ['tabular-nums'] },
 });
 
 export default createScreen(ProgramThermostat, ProgramThermostatView);

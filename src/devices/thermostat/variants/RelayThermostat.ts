@@ -1,15 +1,15 @@
-/** The page of a thermostat with one relay that keeps a record of its runs. */
+/** The screen of a thermostat with one relay that logs when it was on, off or in alarm. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
-import { deviceOf } from '../../kit/binding/deviceOf';
+import { deviceFromParams } from '../../kit/binding/deviceFromParams';
 import type { LogRecord } from '../../kit/history/cloudLog';
 import { formatLogTime } from '../../kit/history/samples';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
-import { numberOf } from '../../kit/readings/numberOf';
+import { parseNumber } from '../../kit/readings/parseNumber';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';
-import { Fields, valueField } from '../controls/Fields';
+import { Fields, createValueFieldConfig } from '../controls/Fields';
 import { Switches } from '../controls/Switches';
 import { ThermostatInching } from '../controls/ThermostatInching';
 import { Timers } from '../controls/Timers';
@@ -20,17 +20,18 @@ const dialect: Dialect = {
   formatValue: quoteUnlessNumber,
   hasSpaceBeforeTime: true,
   lan: 'modeThermostat',
-  modelAt: 12,
-  firmwareAt: 11,
+  modelPosition: 12,
+  firmwarePosition: 11,
   mayLackModel: true,
   usesModelRules: true,
   ruleOverrides: { hasModes: false },
   isSensorFault: code => code !== 0,
 };
 
-/** By the log's `bt`. */
+/** The index is the value of `bt` in a log record. */
 const runStates = ['off', 'on', 'alarm'] as const;
 
+/** A time during which the state of the thermostat did not change. */
 export interface Period {
   state: (typeof runStates)[number];
   time: string;
@@ -38,27 +39,29 @@ export interface Period {
 }
 
 function parsePeriod({ __time__: unixTime, bt, rl }: LogRecord): Period | [] {
-  const state = runStates[numberOf(bt)];
-  const time = Number.isFinite(numberOf(unixTime)) ? formatLogTime(numberOf(unixTime)) : '--';
-  return state ? { state, time, minutes: numberOf(rl) } : [];
+  const state = runStates[parseNumber(bt)];
+  const time = Number.isFinite(parseNumber(unixTime)) ? formatLogTime(parseNumber(unixTime)) : '--';
+  return state ? { state, time, minutes: parseNumber(rl) } : [];
 }
 
 export class RelayThermostat extends Screen<DeviceParams> {
-  protected override readonly toastPlace = 'top';
-  /** The periods of the last days, newest first. */
-  readonly state = observableState({ ytlLog: [] as readonly Period[] });
-  readonly device = deviceOf(this);
+  protected override readonly toastPosition = 'top';
+  readonly state = observableState({
+    /** The periods of the last seven days, newest first. */
+    ytlLog: [] as readonly Period[],
+  });
+  readonly device = deviceFromParams(this);
   readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect, {
-    onInching: (...setting) => this.inching.applyReport(...setting),
+    onInchingReport: (...setting) => this.inching.applyReport(...setting),
   });
   readonly switches = new Switches(this, this.link);
   readonly values = new Values(this, this.link, { delay: threeDigitDelay });
   readonly fields = new Fields<ValueName>(this, name =>
-    valueField(this.link, this.values, name, name === 'hysteresis' ? 'sending' : 'typing'),
+    createValueFieldConfig(this.link, this.values, name, name === 'hysteresis' ? 'sending' : 'typing'),
   );
   readonly calibration = new Calibration(this.link);
   readonly inching = new ThermostatInching(this, this.link);
-  readonly timers = new Timers(this, this.device, this.link, { listsGetChannelAsIs: true });
+  readonly timers = new Timers(this, this.device, this.link, { passesChannelUnchanged: true });
   readonly history = new StorageChartHistory(this, this.device, {
     days: 7,
     colouredByState: true,
@@ -67,9 +70,10 @@ export class RelayThermostat extends Screen<DeviceParams> {
 
   protected override onOpen() {
     const { navigation, link } = this;
-    this.fields.edit.open();
+    this.fields.pendingEdit.open();
     navigation.setParams({
-      navigateCaoZuoPress: () => navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.settingsParams()),
+      navigateCaoZuoPress: () =>
+        navigation.navigate('SheBeiCaoZuoIndexWenDu04CaoZuoScreen', link.createSettingsParams()),
     });
     void this.history.chaXunShuJu().then(() => this.getYLTLog());
     this.timers.open();
@@ -80,11 +84,16 @@ export class RelayThermostat extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  /** Nothing of it is kept, so a closed screen has no use for it. */
+  /**
+   * Loads the periods from the log. There is no need for this after the screen has closed, because they aren't stored
+   * on the phone.
+   */
   private async getYLTLog() {
     if (!this.isOpen) return;
     const periods: Period[] = [];
-    await this.history.readLog('YLT', this.history.startTime, records => periods.push(...records.flatMap(parsePeriod)));
+    await this.history.readLogPages('YLT', this.history.startTime, records =>
+      periods.push(...records.flatMap(parsePeriod)),
+    );
     this.state.ytlLog = periods;
   }
 }

@@ -1,4 +1,4 @@
-/** What the page of a thermostat with a record of its runs shows. */
+/** The view of `RelayThermostat`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -6,7 +6,7 @@ import { createScreen } from '../../../navigation/createScreen';
 import { keepChinese } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
 import { Card } from '../../../widgets/Page';
-import { RelayInching } from '../../kit/entry/RelayInching';
+import { RelayInchingDialog } from '../../kit/entry/RelayInchingDialog';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { LoadingOverlay } from '../link/LoadingOverlay';
@@ -24,9 +24,10 @@ import { formatRuntime } from './durations';
 import { RelayThermostat } from './RelayThermostat';
 import { TimelinePage } from './TimelinePage';
 
+/** The index is the code that the thermostat reports for its sensor. */
 const sensorTexts = [keepChinese('正常'), keepChinese('传感器异常'), keepChinese('高温报警')];
 
-/** Always in ℃, whatever unit the device names. */
+/** All temperatures are in ℃ here, whatever unit the device reports. */
 const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }) => {
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
   return (
@@ -59,10 +60,10 @@ const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }
 const Controls = observer(({ screen }: { screen: RelayThermostat }) => {
   const { link, switches, values, fields, calibration, inching, timers } = screen;
   const { status } = link.state;
-  const box = (name: ValueName) => <KeyboardInput fields={fields} name={name} />;
+  const renderInput = (name: ValueName) => <KeyboardInput fields={fields} name={name} />;
   return (
     <>
-      {status?.mode === 'A' ? <AutoPanel {...{ link, switches, values, box, calibration }} /> : null}
+      {status?.mode === 'A' ? <AutoPanel {...{ link, switches, values, renderInput, calibration }} /> : null}
       {status?.mode === 'A' ? <EmergencyStopTimerCard timers={timers} /> : null}
       {status?.mode === 'M' ? <ManualPanel {...{ link, switches, calibration, inching, timers }} /> : null}
       <InfoPanel status={status} />
@@ -80,7 +81,7 @@ const RelayThermostatView = ({ screen }: { screen: RelayThermostat }) => (
     </TimelinePage>
     <PowerOnPicker switches={screen.switches} />
     <CalibrationDialog calibration={screen.calibration} />
-    <RelayInching inching={screen.inching} onConfirm={() => screen.inching.jiDianQiZiSuoUpdate()} />
+    <RelayInchingDialog inching={screen.inching} onConfirm={() => screen.inching.jiDianQiZiSuoUpdate()} />
     <BusyOverlayView busy={screen.link.busy} />
     <LoadingOverlay loading={screen.link.loading} />
   </>

@@ -1,4 +1,7 @@
-/** A page that ends in the record of a thermostat's runs. Of its hundreds of periods only those in sight are drawn. */
+/**
+ * A page with a timeline at its end, which shows when a thermostat was on, off or in alarm. There may be hundreds of
+ * periods, so only the visible ones are rendered.
+ */
 import { memo, type ReactNode } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
@@ -15,7 +18,7 @@ const periodStyles = {
   alarm: { color: colors.bad, name: keepChinese('报警') },
 };
 
-/** On and off hang to the left of the axis, alarms to its right. */
+/** On and off periods are to the left of the axis, alarms to the right. */
 const PeriodRow = memo(function OnePeriod({ state, time, minutes }: Period) {
   const { color: backgroundColor, name } = periodStyles[state];
   const duration = minutesToHoursMinutes(minutes);
@@ -52,7 +55,7 @@ export const TimelinePage = ({ periods, children }: { periods: readonly Period[]
     renderItem={renderPeriod}
     initialNumToRender={8}
     windowSize={3}
-    // Android would take the focus from a field that it clips.
+    // With clipping, an input on Android loses the focus when the user scrolls it out of view.
     removeClippedSubviews={false}
     keyboardShouldPersistTaps="handled"
     style={styles.page}

@@ -1,4 +1,4 @@
-/** Lengths of time as the program and the record of runs tell them. What is no number reads "--". */
+/** Formats durations. For a duration that isn't a number, the result is "--". */
 import { keepChinese } from '../../../shell/i18n';
 
 export function convertMinutesToHoursAndMinutes(totalMinutes: number): Record<'hours' | 'minutes', number | '--'> {

@@ -1,4 +1,4 @@
-/** Changes the time and the days of one alarm. Saving also switches it on. */
+/** The editor for an alarm of a time clock. It changes the time and the weekdays. Saving also enables the alarm. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
@@ -6,12 +6,13 @@ import { t } from '../../../shell/i18n';
 import { maskFromDays, weekdays } from '../../../widgets/wheels/week';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { type ClockAlarmRecord, nextRingTime, parseAlarms, toComparableText, sendAlarm } from './alarms';
+import { type ClockAlarmRecord, getNextRingTime, parseAlarms, toComparableText, sendAlarm } from './alarms';
 
 export interface AlarmEditorParams {
+  /** The alarm to edit. */
   value: ClockAlarmRecord;
   macAddress: string;
-  /** The days, as `dayText` writes them. */
+  /** The weekdays, as `formatDayFlags` returns them. */
   xingQi: string;
 }
 
@@ -20,20 +21,24 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   private readonly alarm = this.params.value!;
   readonly state = observableState({
     isRepeating: this.alarm[2] !== 0,
-    /** Each mode has its own time, in Unix seconds: the one for once, and the one that repeats. */
+    /** The time of an alarm that rings once. In Unix seconds. */
     zhiXingTime: this.alarm[1],
+    /** The time of an alarm that is repeated. In Unix seconds. */
     kaiShiTime: this.alarm[1],
     days: weekdays.filter(day => this.params.xingQi?.[day] === '1'),
-    /** What the time dialog opened on, while it shows. */
+    /** The initial time of the open time picker. `undefined` if it is closed. */
     pickerDate: undefined as Date | undefined,
   });
-  readonly busy = new BusyOverlay(this, { toast: true });
-  /** What has gone out and not been answered. Any phone's save is answered with all alarms. */
+  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
+  /**
+   * The last alarm that was sent. Replies of the clock contain all alarms, and may be for another phone. So the editor
+   * checks whether they contain this alarm.
+   */
   private isSubmit?: ClockAlarmRecord;
 
   readonly link: DeviceLink = new DeviceLink(this, {
     connectQjMqtt: () => this.link.subscribe(`ReturnAlarm${this.mac}`, 0),
-    reportHandlers: { [`ReturnAlarm${this.mac}`]: { add: ({ alarm }) => this.onSaveAnswer(alarm) } },
+    reportHandlers: { [`ReturnAlarm${this.mac}`]: { add: ({ alarm }) => this.onSaveReply(alarm) } },
   });
 
   protected override onOpen() {
@@ -51,8 +56,8 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     return this.state[this.timeField];
   }
 
-  /** The dialog keeps the date and the seconds that it is given. */
-  pickTime() {
+  /** Starts with today and 0 seconds, because the picker changes only the hour and the minute. */
+  openTimePicker() {
     const pickerDate = DateUtils.formatTimeZoneZero(DateUtils.convertToToday(this.time));
     pickerDate.setSeconds(0);
     this.state.pickerDate = pickerDate;
@@ -63,23 +68,28 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     this.state.pickerDate = undefined;
   }
 
+  /** Selects or deselects a weekday. */
   changeXingQi(day: number) {
     const { days } = this.state;
-    this.state.days = weekdays.filter(one => days.includes(one) !== (one === day));
+    this.state.days = weekdays.filter(weekday => days.includes(weekday) !== (weekday === day));
   }
 
+  /** Saves the alarm. */
   saveDingShi() {
     const { isRepeating, days } = this.state;
     if (isRepeating && !days.length) return this.toast(t('SC10001'));
     const [id] = this.alarm;
     const record: ClockAlarmRecord = isRepeating
       ? [id, this.time, maskFromDays(days), 1]
-      : [id, nextRingTime(this.time), 0, 1];
+      : [id, getNextRingTime(this.time), 0, 1];
     sendAlarm(this, record, () => (this.isSubmit = record));
   }
 
-  /** After "Operation timeout" the fields may hold something else. */
-  private onSaveAnswer(alarm: unknown) {
+  /**
+   * Closes the editor if the clock has stored the alarm. Ignores replies after the timeout, because the user may be
+   * editing again.
+   */
+  private onSaveReply(alarm: unknown) {
     const sentText = this.busy.state.kaiGuanZheZhao && this.isSubmit && toComparableText(this.isSubmit);
     if (!Array.isArray(alarm) || !parseAlarms(alarm).some(stored => toComparableText(stored) === sentText)) return;
     this.busy.hide();

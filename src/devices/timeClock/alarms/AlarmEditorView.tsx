@@ -1,13 +1,13 @@
-/** What the editor of one alarm shows. */
+/** The view of `AlarmEditor`. */
 import { createScreen } from '../../../navigation/createScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
-import { RepeatCard, SectionCard, TimeBox, WeekdaysCard } from '../../kit/page/editorCards';
+import { RepeatCard, SectionCard, TimeButton, WeekdaysCard } from '../../kit/page/editorCards';
 import { AlarmEditor } from './AlarmEditor';
-import { timeText } from './alarms';
+import { formatAlarmTime } from './alarms';
 
 const AlarmEditorView = ({ screen }: { screen: AlarmEditor }) => {
   const { state } = screen;
@@ -15,7 +15,12 @@ const AlarmEditorView = ({ screen }: { screen: AlarmEditor }) => {
     <Page footer={<Button text={t('SC100019')} onPress={() => screen.saveDingShi()} />}>
       <RepeatCard isOnce={!state.isRepeating} onChoice={once => (state.isRepeating = !once)} />
       <SectionCard title={t('SC10006')}>
-        <TimeBox label={t('SC10006')} value={timeText(screen.time)} onPress={() => screen.pickTime()} testID="time" />
+        <TimeButton
+          label={t('SC10006')}
+          value={formatAlarmTime(screen.time)}
+          onPress={() => screen.openTimePicker()}
+          testID="time"
+        />
       </SectionCard>
       {state.isRepeating ? <WeekdaysCard days={state.days} onToggle={day => screen.changeXingQi(day)} /> : null}
       {state.pickerDate ? (

@@ -1,4 +1,4 @@
-/** A time clock's alarms. The slots are the clock's: none is added or removed here. */
+/** The alarms of a time clock. The user can change and disable them, but not add or delete any. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
@@ -10,35 +10,35 @@ import { type ClockAlarmRecord, formatDayFlags, parseAlarms, createToggledAlarm,
 export class AlarmList extends Screen<{ businessId: string; macAddress: string }> {
   readonly mac = this.params.macAddress;
   readonly state = observableState({
-    /** Nothing until the clock has told them. */
+    /** `undefined` until the clock sends them. */
     alarms: undefined as ClockAlarmRecord[] | undefined,
   });
-  readonly listRequest = new ListRequest(this, () => this.link.command(() => this.find()));
-  readonly busy = new BusyOverlay(this, { toast: true });
+  readonly listRequest = new ListRequest(this, () => this.link.sendCommand(() => this.queryAlarms()));
+  readonly busy = new BusyOverlay(this, { toastOnTimeout: true });
 
   readonly link: DeviceLink = new DeviceLink(this, {
-    reconnectOn: ['refNaoZhongLieBiao'],
+    refreshOn: ['refNaoZhongLieBiao'],
     connectQjMqtt: () => {
       this.link.subscribe(`ReturnAlarm${this.mac}`, 0);
-      this.find();
+      this.queryAlarms();
     },
     reportHandlers: {
       [`ReturnAlarm${this.mac}`]: ({ method, alarm }) => {
         this.busy.hide();
         if (method !== 'find' && method !== 'add') return;
-        // A clock without alarms may leave the list out; one that is known stays.
+        // If the reply has no list, keep the known alarms. A clock without alarms may leave out the list.
         this.state.alarms = Array.isArray(alarm) ? parseAlarms(alarm) : (this.state.alarms ?? []);
-        this.listRequest.finish();
+        this.listRequest.stopWaiting();
       },
     },
   });
 
   protected override onOpen() {
     this.link.open();
-    this.listRequest.start();
+    this.listRequest.startWaiting();
   }
 
-  private find() {
+  private queryAlarms() {
     this.link.publish(`Alarm${this.mac}`, `{method: "find",MAC:"${this.mac}"}`);
   }
 
@@ -46,7 +46,7 @@ export class AlarmList extends Screen<{ businessId: string; macAddress: string }
     emit('refSheBeiZaiXian');
   }
 
-  toggle(alarm: ClockAlarmRecord) {
+  toggleAlarm(alarm: ClockAlarmRecord) {
     sendAlarm(this, createToggledAlarm(alarm));
   }
 

@@ -1,4 +1,4 @@
-/** What the list of a time clock's alarms shows. */
+/** The view of `AlarmList`. */
 import { StyleSheet, View } from 'react-native';
 
 import { createScreen } from '../../../navigation/createScreen';
@@ -12,21 +12,21 @@ import { Touch } from '../../../widgets/Touch';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { AlarmList } from './AlarmList';
-import { type ClockAlarmRecord, repeatText, timeText } from './alarms';
+import { type ClockAlarmRecord, formatRepeat, formatAlarmTime } from './alarms';
 
 function AlarmRow({ list, alarm }: { list: AlarmList; alarm: ClockAlarmRecord }) {
   const [id, time, weekMask, enabled] = alarm;
-  const name = `${timeText(time)} ${repeatText(weekMask)}`;
+  const name = `${formatAlarmTime(time)} ${formatRepeat(weekMask)}`;
   return (
     <Card>
       <View style={styles.row} testID={`alarm-${id}`}>
         <Touch label={name} onPress={() => list.openEditor(alarm)} style={styles.words}>
-          <Text style={styles.repeat}>{repeatText(weekMask)}</Text>
-          <Text style={[styles.time, enabled !== 1 && styles.off]}>{timeText(time)}</Text>
+          <Text style={styles.repeat}>{formatRepeat(weekMask)}</Text>
+          <Text style={[styles.time, enabled !== 1 && styles.off]}>{formatAlarmTime(time)}</Text>
         </Touch>
-        <Switch on={enabled === 1} label={name} onPress={() => list.toggle(alarm)} />
+        <Switch on={enabled === 1} label={name} onPress={() => list.toggleAlarm(alarm)} />
         <Touch
-          label={joinTexts(t('SHEBEICAOZUO修改'), timeText(time))}
+          label={joinTexts(t('SHEBEICAOZUO修改'), formatAlarmTime(time))}
           onPress={() => list.openEditor(alarm)}
           style={styles.arrow}
         >
@@ -40,12 +40,12 @@ function AlarmRow({ list, alarm }: { list: AlarmList; alarm: ClockAlarmRecord })
 const AlarmListView = ({ screen }: { screen: AlarmList }) => (
   <Page testID="alarms">
     {screen.state.alarms?.map((alarm, n) => (
-      // oxlint-disable-next-line react/no-array-index-key -- the slots are the clock's, and may repeat
+      // oxlint-disable-next-line react/no-array-index-key -- clocks may send the same id twice, and rows never move
       <AlarmRow key={n} list={screen} alarm={alarm} />
     ))}
     <ListPlaceholder
       list={screen.state.alarms}
-      isLost={screen.listRequest.state.isLost}
+      hasLoadingFailed={screen.listRequest.state.hasLoadingFailed}
       onRetry={() => screen.listRequest.retry()}
       emptyTexts={[t('SC100027'), t('SC100028')]}
     />

@@ -4,10 +4,10 @@ import { setLanguage } from '../../../shell/i18n';
 import { takeBrokerCalls, openScreen, mockBroker, takeToast } from '../../../testing/mocks';
 import { AlarmEditor } from './AlarmEditor';
 import { AlarmList } from './AlarmList';
-import { type ClockAlarmRecord, formatDayFlags, nextRingTime, repeatText } from './alarms';
+import { type ClockAlarmRecord, formatDayFlags, getNextRingTime, formatRepeat } from './alarms';
 
 const mac = 'A4:C1:38:00:00:0B';
-/** In the tests' zone summer time begins on 29 March 2026 and ends on 25 October. */
+/** In the time zone of the tests, summer time begins on 29 March 2026 and ends on 25 October. */
 const localDate = (local: string) => new Date(`2026-${local}`);
 const localSeconds = (local: string) => localDate(local).getTime() / 1000;
 
@@ -25,7 +25,7 @@ const openEditor = (value: ClockAlarmRecord) =>
   openScreen(AlarmEditor, { value, macAddress: mac, xingQi: formatDayFlags(value[2]) });
 
 test.each([
-  // stored, now, written
+  // Stored time, present time, sent time.
   ['06-09T07:00:15', '06-10T10:00', '06-11T07:00:15'],
   ['06-09T18:00', '06-10T10:00', '06-11T18:00'],
   ['06-10T18:00', '06-10T10:00', '06-10T18:00'],
@@ -34,8 +34,8 @@ test.each([
   ['03-28T07:00', '03-28T23:30', '03-29T07:00'],
   ['10-24T07:00', '10-25T00:30', '10-26T07:00'],
   ['10-24T07:00', '10-24T10:00', '10-25T07:00'],
-])('once: stored for %s, at %s it is written for %s', (stored, now, written) => {
-  expect(nextRingTime(localSeconds(stored), localDate(now))).toBe(localSeconds(written));
+])('an alarm that rings once and is stored for %s is sent at %s with the time %s', (stored, now, written) => {
+  expect(getNextRingTime(localSeconds(stored), localDate(now))).toBe(localSeconds(written));
 });
 
 test.each([
@@ -43,11 +43,11 @@ test.each([
   [65, 'Every SUN SAT ', '1000001'],
   [6, 'Every MON TUE ', '0110000'],
   [127, 'Every Day', '1111111'],
-])('the mask %d reads "%s"', (mask, text, days) => {
-  expect([repeatText(mask), formatDayFlags(mask)]).toEqual([text, days]);
+])('the weekday mask %d is shown as "%s"', (mask, text, days) => {
+  expect([formatRepeat(mask), formatDayFlags(mask)]).toEqual([text, days]);
 });
 
-test('the list asks, leaves out what is no alarm, and switches the others', () => {
+test('the list queries the alarms, leaves out invalid ones, and switches the others', () => {
   const list = openScreen(AlarmList, { macAddress: mac });
   expect(takeBrokerCalls(mac)).toEqual(['+ReturnAlarm 0', `Alarm 1 {method: "find",MAC:"${mac}"}`]);
   sendAnswer('{method:"find"}');
@@ -55,17 +55,17 @@ test('the list asks, leaves out what is no alarm, and switches the others', () =
   const past = localSeconds('06-09T07:00');
   sendAnswer(`{method:"find",alarm:[[1,${past},131,"1"],["2","${past}",0,0],[3,1],[4,{},0,1],[5,1e30,0,1],null,"x"]}`);
   sendAnswer('{method:"find"}');
-  for (const alarm of list.state.alarms!) list.toggle(alarm);
+  for (const alarm of list.state.alarms!) list.toggleAlarm(alarm);
   expect(takeBrokerCalls(mac)).toEqual([addCommand(1, past, 3, 0), addCommand(2, localSeconds('06-11T07:00'), 0, 1)]);
   sendAnswer('{method:"add",alarm:[]}');
   expect([list.state.alarms, list.busy.state.kaiGuanZheZhao]).toEqual([[], false]);
 });
 
-test('the editor keeps a time for each mode, wants a day, and leaves after the clock’s answer', () => {
+test('the editor has separate times for "once" and "repeat", requires a weekday, and closes when the clock has replied', () => {
   const stored = localSeconds('06-01T06:45:20');
   const editor = openEditor([7, stored, 0, 0]);
   expect(takeBrokerCalls(mac)).toEqual(['+ReturnAlarm 0']);
-  editor.pickTime();
+  editor.openTimePicker();
   expect(editor.state.pickerDate).toEqual(localDate('06-10T06:45'));
   editor.onTimePicked(localDate('06-10T18:30'));
   editor.saveDingShi();
@@ -78,7 +78,7 @@ test('the editor keeps a time for each mode, wants a day, and leaves after the c
     addCommand(7, localSeconds('06-10T18:30'), 0, 1),
     addCommand(7, stored, 66, 1),
   ]);
-  // The first save's answer, or somebody else's.
+  // The reply to the first save, or to another phone.
   sendAnswer(`{method:"add",alarm:[[7,${localSeconds('06-10T18:30')},0,1]]}`);
   expect(takeToast()).toBeUndefined();
   sendAnswer(`{method:"add",alarm:[[8,${stored},0,1],["7",${stored},66,1]]}`);
@@ -87,10 +87,10 @@ test('the editor keeps a time for each mode, wants a day, and leaves after the c
   expect(editor.navigation.closeCount).toBe(1);
 });
 
-test('a save that never left, or was given up, is no success when somebody else’s is answered', async () => {
+test('a reply to another phone does not count as success if the alarm was not sent or the timeout is over', async () => {
   const editor = openEditor([7, 0, 1, 1]);
   for (const isUp of [false, true]) {
-    Object.assign(broker, { isUp, isReachable: isUp });
+    Object.assign(broker, { isConnected: isUp, isReachable: isUp });
     editor.saveDingShi();
     await vi.advanceTimersByTimeAsync(10_000);
     expect(takeToast()).toBe(isUp ? 'Operation timeout' : undefined);

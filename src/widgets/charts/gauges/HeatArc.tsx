@@ -1,11 +1,11 @@
-/** An arc from cold at the lower left to hot at the lower right, with a glowing knob. It lies behind a square's texts. */
+/** An arc from cold (blue) to hot (red), with a glowing knob at the current value. Fills the background of a square. */
 import { memo, useId } from 'react';
 import { StyleSheet } from 'react-native';
 import Svg, { Circle, Defs, LinearGradient, Path, RadialGradient, Stop } from 'react-native-svg';
 
 import { colors } from '../../theme';
 
-/** Degrees, clockwise from twelve o'clock. */
+/** In degrees, clockwise from the top. */
 const [startAngle, sweepAngle] = [240, 240];
 const gradientStops = [
   [0, '#2060ff'],
@@ -19,13 +19,13 @@ const glowRadius = 20;
 
 interface HeatArcProps {
   size: number;
-  /** As `arcShare` gives it. */
+  /** The position of the knob on the arc, from 0 to 1. `arcFraction` calculates it. */
   fraction: number;
   thickness: number;
 }
 
 export const HeatArc = memo(function Drawing({ size, fraction, thickness }: HeatArcProps) {
-  // Covered screens stay drawn, and an id counts for the whole page.
+  // In a browser, an id must be unique among all SVGs of the page, also those of the screens below.
   const id = useId().replace(/\W/g, '');
   const center = size / 2;
   const radius = center - 16 - thickness / 2;

@@ -1,4 +1,4 @@
-/** How far along its arc a value lies, from 0 to 1. Equal, crossed or unknown bounds put it at the lower end. */
+/** Returns the position of a value on its arc, from 0 to 1. It is 0 if the bounds are equal, reversed or NaN. */
 import { clamp } from '../../../shell/clamp';
 
 export const arcFraction = (value: number, low: number, high: number): number =>

@@ -1,4 +1,4 @@
-/** The last samples of a supply's voltage and current as two lines, with their legend and a tooltip under the finger. */
+/** A live chart of a supply's voltage and current, with a legend. A touch shows the values of the nearest sample. */
 import { Fragment, memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Svg, { Path, Text as SvgText, type TextProps } from 'react-native-svg';
@@ -15,35 +15,38 @@ import { getScaleFunctions, type Quantity, type Sample, type Scales, type Trace 
 import { usePageSize } from '../../usePageSize';
 
 export interface VoltAmpChartProps {
-  /** Grown by `pushData`, which also takes how much it holds. */
+  /** The samples. Add new ones with `pushData`. */
   trace: Trace;
   formats: Record<Quantity, (value: number) => string>;
-  /** Which lines are drawn; the owner flips them when it is asked to. */
+  /** Whether the line is drawn. A tap on the legend runs `onToggleVoltage`, and the owner changes this value. */
   showVoltage?: boolean;
   showCurrent?: boolean;
   onToggleVoltage?: () => void;
   onToggleCurrent?: () => void;
-  /** Without it there is no button for it. */
+  /** Exports the samples. Without it there is no export button. */
   daoChuShuJu?: () => void;
   voltageColor?: string;
   currentColor?: string;
   smoothEnable?: boolean;
-  /** "V" and "A" above the scales. */
+  /** Shows "V" and "A" above the value axes. */
   showUnit?: boolean;
-  /** Intervals: there is one more time, upright line, or line across with its values. */
+  /** The number of intervals between the time labels, so there is one more label. */
   xTickCount?: number;
+  /** The number of intervals between the vertical lines. */
   xGridCount?: number;
+  /** The number of intervals between the horizontal lines, which have a label at each end. */
   yTickCount?: number;
   labelFontSize?: number;
-  /** Around the plot, for what stands there. */
+  /** The space around the plot, for the labels. */
   paddingLeft?: number;
   paddingRight?: number;
   paddingTop?: number;
   paddingBottom?: number;
-  /** From the plot to its values, and up to the units. */
+  /** The distance between the plot and the labels of the value axes. */
   yLabelMargin?: number;
+  /** The distance between the plot and the units above it. */
   topUnitMargin?: number;
-  /** From the plot down to the times, less the second. */
+  /** The time labels are `xLabelOffsetY - xLabelBottomPadding` below the plot. */
   xLabelOffsetY?: number;
   xLabelBottomPadding?: number;
   legendMarginBottom?: number;
@@ -175,7 +178,7 @@ const ChartText = memo(function ChartText(props: TextProps) {
 
 interface GridProps extends Record<'xTickCount' | 'xGridCount' | 'yTickCount' | 'labelFontSize', number> {
   scales: Scales;
-  /** From the plot down to the times. */
+  /** The distance between the plot and the time labels below it. */
   labelOffset: number;
 }
 
@@ -246,7 +249,7 @@ interface TooltipProps {
 
 function Tooltip({ scales, visibleQuantities, lineColors, formatReading }: TooltipProps) {
   const [touchPosition, setTouchPosition] = useState<Point>();
-  const nearest = touchPosition && scales.probe(touchPosition.x);
+  const nearest = touchPosition && scales.findNearestSample(touchPosition.x);
   return (
     <>
       <TouchArea
@@ -256,9 +259,12 @@ function Tooltip({ scales, visibleQuantities, lineColors, formatReading }: Toolt
         onEnd={() => setTouchPosition(undefined)}
       />
       {nearest ? (
-        // Below the chart the next card would lie over it.
+        // Keep the tooltip inside the chart: below it, the next card would cover the tooltip.
         <View
-          style={[styles.tooltip, { left: nearest.left, top: Math.min(touchPosition.y - 10, scales.height - 66) }]}
+          style={[
+            styles.tooltip,
+            { left: nearest.tooltipLeft, top: Math.min(touchPosition.y - 10, scales.height - 66) },
+          ]}
           testID="tip"
         >
           <Text style={styles.tooltipText}>{keepChinese('时间：') + formatTime(nearest.sample.timestamp)}</Text>

@@ -1,4 +1,4 @@
-/** Draws a square wave across the width that it is given. */
+/** A square wave that fills the available width. */
 import { useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -7,7 +7,7 @@ import { generateSegments, type Wave } from './squareWave';
 
 export interface WaveBarProps extends Partial<Wave> {
   color?: string;
-  /** A line as high as the duty. */
+  /** Shows a horizontal line at the height of the duty cycle: at the top for 100 %. */
   showLine?: boolean;
   style?: StyleProp<ViewStyle>;
   testID?: string;

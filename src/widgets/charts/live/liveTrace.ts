@@ -1,8 +1,8 @@
-/** What the live chart of voltage and current holds, and where that is drawn. */
+/** The samples of `VoltAmpChart`, and the calculation of their positions in the chart. */
 import { clamp } from '../../../shell/clamp';
 
 export interface Sample {
-  /** In milliseconds. */
+  /** In ms since 1970. */
   timestamp: number;
   voltage: number;
   current: number;
@@ -11,21 +11,23 @@ export type Quantity = 'voltage' | 'current';
 type Bounds = readonly [bottom: number, top: number];
 
 export interface Trace {
-  /** Oldest first. */
+  /** The samples, oldest first. */
   dataList: readonly Sample[];
-  /** From the second sample on. They only ever widen, so that the lines do not jump. */
+  /** The ends of the value axes. They only widen, so that the lines don't jump. `undefined` until the second sample. */
   bounds?: Record<Quantity, Bounds>;
 }
 
 export const emptyTrace: Trace = { dataList: [] };
 
 export interface TraceOptions {
+  /** When there are more samples, the oldest ones are dropped. */
   maxDataCount?: number;
-  /** Of what the values span, left free above and below them. */
+  /** The free space above and below the line, as a fraction of the range of its values. */
   voltagePaddingRatio?: number;
   currentPaddingRatio?: number;
 }
 
+/** Returns the trace with one more sample. */
 export function pushData(
   trace: Trace,
   sample: Sample,
@@ -49,7 +51,7 @@ export function pushData(
   return { dataList, bounds };
 }
 
-/** Around the plot, for what stands at its axes. */
+/** The space around the plot, for the labels of its axes. */
 export interface Padding {
   left: number;
   right: number;
@@ -59,7 +61,10 @@ export interface Padding {
 
 export type Scales = NonNullable<ReturnType<typeof getScaleFunctions>>;
 
-/** Nothing where the margins leave no room. A share runs from 0 at the left or lower edge to 1 at the other. */
+/**
+ * Returns functions that convert between values and positions in a chart of this width, or `undefined` if the padding
+ * leaves no room for a plot. A `fraction` is a position in the plot: 0 is its left or lower edge, 1 the opposite one.
+ */
 export function getScaleFunctions({ dataList, bounds }: Trace, width: number, padding: Padding) {
   const height = 0.4 * width;
   const [innerWidth, innerHeight] = [width - padding.left - padding.right, height - padding.top - padding.bottom];
@@ -69,20 +74,20 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
   const xAt = (fraction: number) => padding.left + fraction * innerWidth;
   const yAt = (fraction: number) => padding.top + (1 - fraction) * innerHeight;
   const timeAt = (fraction: number) => startTime + fraction * duration;
-  const boundsOf = (quantity: Quantity): Bounds => bounds?.[quantity] ?? [0, 1];
+  const getBounds = (quantity: Quantity): Bounds => bounds?.[quantity] ?? [0, 1];
   return {
     height,
-    /** There are values to stand at the axes. */
+    /** Whether there are enough samples to label the axes. */
     hasValues: bounds !== undefined,
     xAt,
     yAt,
     timeAt,
     valueAt(quantity: Quantity, fraction: number) {
-      const [bottom, top] = boundsOf(quantity);
-      // A label is cut, and 1.2 must not come out as 1.1999.
+      const [bottom, top] = getBounds(quantity);
+      // Remove floating-point errors: the labels cut off digits, which would turn 1.1999 into 1.1 instead of 1.2.
       return Number((bottom + fraction * (top - bottom)).toPrecision(12));
     },
-    /** A smooth curve's two handles stand halfway between its samples, so that it never overshoots them. */
+    /** Returns an SVG path. The control points of a smooth curve are halfway between samples, so it never overshoots. */
     buildLinePath(quantity: Quantity, smooth: boolean): string {
       if (!bounds) return '';
       const [bottom, top] = bounds[quantity];
@@ -99,8 +104,8 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
         })
         .join(' ');
     },
-    /** The sample under a finger, and where its tooltip begins. */
-    probe(fingerX: number): { sample: Sample; left: number } | undefined {
+    /** Returns the sample nearest to a touch, and the left edge of its tooltip. */
+    findNearestSample(fingerX: number): { sample: Sample; tooltipLeft: number } | undefined {
       if (!dataList.length) return undefined;
       const x = clamp(fingerX, xAt(0), xAt(1));
       const time = timeAt((x - padding.left) / innerWidth);
@@ -108,7 +113,7 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
       const sample = dataList.reduce((nearest, otherSample) =>
         distance(otherSample) < distance(nearest) ? otherSample : nearest,
       );
-      return { sample, left: x + 12 > width - 120 ? x - 120 : x + 12 };
+      return { sample, tooltipLeft: x + 12 > width - 120 ? x - 120 : x + 12 };
     },
   };
 }

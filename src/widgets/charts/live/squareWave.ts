@@ -1,4 +1,4 @@
-/** A square wave as the straight bars that draw it. */
+/** Splits a square wave into the horizontal and vertical lines that `WaveBar` draws. */
 import { clamp } from '../../../shell/clamp';
 
 export interface Wave {
@@ -11,13 +11,13 @@ export interface Wave {
   lineWidth: number;
 }
 
-/** A bar's `y` is its upper edge. */
+/** `x` and `y` are the upper left corner of a line, `w` its width and `h` its height. */
 export interface WaveSegments {
   horizontal: { x: number; y: number; w: number }[];
   vertical: { x: number; y: number; h: number }[];
 }
 
-/** The level holds from `x` to the next point. */
+/** The wave has this level from `x` to the next change. */
 interface LevelChange {
   x: number;
   isHigh: boolean;

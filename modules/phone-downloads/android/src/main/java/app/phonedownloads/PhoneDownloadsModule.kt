@@ -22,7 +22,7 @@ class PhoneDownloadsModule : Module() {
     if (Build.VERSION.SDK_INT < Build.VERSION_CODES.Q) return
     val resolver = appContext.reactContext!!.contentResolver
     val folder = Downloads.EXTERNAL_CONTENT_URI
-    // The new file takes the place of the app's own of that name. Beside any other one the system calls it "… (1)".
+    // Delete the file that the app saved under this name before. Otherwise the system would add " (1)" to the new name.
     val sameName = "${Downloads.DISPLAY_NAME} = ? AND ${Downloads.RELATIVE_PATH} = ?"
     runCatching { resolver.delete(folder, sameName, arrayOf(name, "${Environment.DIRECTORY_DOWNLOADS}/")) }
 

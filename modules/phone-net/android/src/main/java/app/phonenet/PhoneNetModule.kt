@@ -27,12 +27,13 @@ import kotlin.concurrent.thread
 class PhoneNetModule : Module() {
   private val sockets = ConcurrentHashMap<Int, DatagramSocket>()
   private val lastId = AtomicInteger()
-  private var wish: Wish? = null
+  private var currentRequest: PendingRequest? = null
   private val manager: ConnectivityManager
     get() = appContext.reactContext!!.getSystemService(Context.CONNECTIVITY_SERVICE) as ConnectivityManager
 
-  // Without it the Wi-Fi chip drops what is sent to all. It costs power, so it is held only while a socket is open.
-  private val broadcasts by lazy {
+  // Without this lock, the Wi-Fi chip drops broadcasts. The lock costs power, so it is held only while a socket is
+  // open.
+  private val multicastLock by lazy {
     val wifi = appContext.reactContext!!.applicationContext.getSystemService(Context.WIFI_SERVICE) as WifiManager
     wifi.createMulticastLock("phone-net")
   }
@@ -45,19 +46,19 @@ class PhoneNetModule : Module() {
       val socket = DatagramSocket(port, address?.let { InetAddress.getByName(it) }).apply { broadcast = true }
       val id = lastId.incrementAndGet()
       sockets[id] = socket
-      broadcasts.acquire()
-      thread(isDaemon = true) { receive(id, socket) }
+      multicastLock.acquire()
+      thread(isDaemon = true) { receiveDatagrams(id, socket) }
       mapOf("socket" to id, "port" to socket.localPort)
     }
 
     AsyncFunction("send") { id: Int, host: String, port: Int, base64: String ->
       val bytes = Base64.decode(base64, Base64.NO_WRAP)
-      socket(id).send(DatagramPacket(bytes, bytes.size, InetAddress.getByName(host), port))
+      findSocket(id).send(DatagramPacket(bytes, bytes.size, InetAddress.getByName(host), port))
     }
 
-    // On a thread of its own: all modules share the one that this is called on.
+    // Use a separate thread, because all modules share the one on which this function runs.
     AsyncFunction("burst") { id: Int, host: String, port: Int, lengths: List<Int>, gapMs: Int, promise: Promise ->
-      val socket = socket(id)
+      val socket = findSocket(id)
       thread(isDaemon = true) {
         try {
           val to = InetAddress.getByName(host)
@@ -83,29 +84,29 @@ class PhoneNetModule : Module() {
       }
       val specifier = WifiNetworkSpecifier.Builder().setSsid(ssid)
       if (password != null) specifier.setWpa2Passphrase(password)
-      val request = wifi().setNetworkSpecifier(specifier.build()).build()
-      // The user reads the system's question meanwhile.
-      use(request, 60_000, promise)
+      val request = wifiRequest().setNetworkSpecifier(specifier.build()).build()
+      // The timeout includes the time that the user needs to answer the system's question.
+      requestNetwork(request, 60_000, promise)
     }
 
     AsyncFunction("bindToWifi") { promise: Promise ->
-      use(wifi().build(), 30_000, promise)
+      requestNetwork(wifiRequest().build(), 30_000, promise)
     }
 
     AsyncFunction("leave") {
-      release()
+      releaseNetwork()
     }
 
     OnDestroy {
       sockets.keys.forEach { sockets.remove(it)?.close() }
-      release()
+      releaseNetwork()
     }
   }
 
-  private fun socket(id: Int): DatagramSocket =
+  private fun findSocket(id: Int): DatagramSocket =
     sockets[id] ?: throw CodedException("ERR_CLOSED", "Socket $id is closed", null)
 
-  private fun receive(id: Int, socket: DatagramSocket) {
+  private fun receiveDatagrams(id: Int, socket: DatagramSocket) {
     val buffer = ByteArray(65535)
     try {
       while (true) {
@@ -115,75 +116,78 @@ class PhoneNetModule : Module() {
         sendEvent("onDatagram", mapOf("socket" to id, "host" to packet.address.hostAddress, "port" to packet.port, "base64" to base64))
       }
     } catch (_: IOException) {
-      // A socket that the app has closed is no longer listed.
+      // If the app itself closed the socket, the map no longer contains it.
       sockets.remove(id)?.let {
         it.close()
         sendEvent("onLost", mapOf("socket" to id))
       }
     } finally {
-      broadcasts.release()
+      multicastLock.release()
     }
   }
 
-  // A module's own hotspot has no internet, and Android would leave it without this.
-  private fun wifi() = NetworkRequest.Builder()
+  // A module's own hotspot has no internet access, and by default, Android requests only networks that have it.
+  private fun wifiRequest() = NetworkRequest.Builder()
     .addTransportType(NetworkCapabilities.TRANSPORT_WIFI)
     .removeCapability(NetworkCapabilities.NET_CAPABILITY_INTERNET)
 
-  /** One request for a network, and who waits for it. */
-  private inner class Wish(private val promise: Promise) : ConnectivityManager.NetworkCallback() {
-    private val waiting = AtomicBoolean(true)
+  /** A request for a network, with the promise to settle once the system has answered. */
+  private inner class PendingRequest(private val promise: Promise) : ConnectivityManager.NetworkCallback() {
+    private val isPending = AtomicBoolean(true)
 
     override fun onAvailable(network: Network) {
-      if (bind(this, network) && waiting.getAndSet(false)) promise.resolve(null)
+      if (bindIfCurrent(this, network) && isPending.getAndSet(false)) promise.resolve(null)
     }
 
     override fun onUnavailable() {
-      fail()
+      rejectIfPending()
     }
 
     override fun onLost(network: Network) {
-      bind(this, null)
+      bindIfCurrent(this, null)
     }
 
-    /** Tells whether somebody was still waiting. */
-    fun fail(): Boolean {
-      val waited = waiting.getAndSet(false)
-      if (waited) promise.reject("ERR_NOT_FOUND", "Network not found or refused", null)
-      return waited
+    /** Returns false if the promise was already settled. */
+    fun rejectIfPending(): Boolean {
+      val wasPending = isPending.getAndSet(false)
+      if (wasPending) promise.reject("ERR_NOT_FOUND", "Network not found or refused", null)
+      return wasPending
     }
   }
 
   @Synchronized
-  private fun use(request: NetworkRequest, patienceMs: Long, promise: Promise) {
-    release()
-    val mine = Wish(promise)
-    manager.requestNetwork(request, mine)
-    wish = mine
-    // The system's own time-out for a request came only with Android 8.
-    Handler(Looper.getMainLooper()).postDelayed({ giveUp(mine) }, patienceMs)
+  private fun requestNetwork(request: NetworkRequest, timeoutMs: Long, promise: Promise) {
+    releaseNetwork()
+    val newRequest = PendingRequest(promise)
+    manager.requestNetwork(request, newRequest)
+    currentRequest = newRequest
+    // `requestNetwork` has a timeout of its own only since Android 8.
+    Handler(Looper.getMainLooper()).postDelayed({ onTimeout(newRequest) }, timeoutMs)
   }
 
-  /** The system calls back on a thread of its own: a request that is given up just then must not leave the app bound. */
+  /**
+   * Sends the app's traffic to `network`, or ends that for `null`. Does nothing if the request is no longer the current
+   * one: the system calls back on another thread, maybe just after a release.
+   */
   @Synchronized
-  private fun bind(by: Wish, network: Network?): Boolean {
-    if (wish !== by) return false
+  private fun bindIfCurrent(request: PendingRequest, network: Network?): Boolean {
+    if (currentRequest !== request) return false
     manager.bindProcessToNetwork(network)
     return true
   }
 
   @Synchronized
-  private fun giveUp(late: Wish) {
-    if (late.fail() && wish === late) release()
+  private fun onTimeout(request: PendingRequest) {
+    if (request.rejectIfPending() && currentRequest === request) releaseNetwork()
   }
 
   @Synchronized
-  private fun release() {
-    val held = wish ?: return
-    wish = null
-    // The system has already dropped a request that it refused.
-    runCatching { manager.unregisterNetworkCallback(held) }
+  private fun releaseNetwork() {
+    val oldRequest = currentRequest ?: return
+    currentRequest = null
+    // Fails if the system has already removed a request that it refused.
+    runCatching { manager.unregisterNetworkCallback(oldRequest) }
     manager.bindProcessToNetwork(null)
-    held.fail()
+    oldRequest.rejectIfPending()
   }
 }

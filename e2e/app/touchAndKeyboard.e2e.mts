@@ -1,0 +1,386 @@
+/**
+ * Browser tests of double taps, swipes and key presses. If the app handled them wrongly, it could switch a real device
+ * by mistake.
+ */
+import type { Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { soon, tileCorner } from '../desk.mts';
+import { findTile, heldDevices } from '../heldDevices.mts';
+import { aTap, isOn, openPerson } from '../person.mts';
+
+/** MAC addresses of simulated devices. */
+const lamp = 'A4:C1:38:00:00:01';
+const heatingPad = 'A4:C1:38:00:00:0A';
+const frostGuard = 'A4:C1:38:00:00:07';
+const pianoController = 'A4:C1:38:00:00:09';
+const motor = 'A4:C1:38:00:00:10';
+const master = 'A4:C1:38:00:F5:A1';
+
+test.concurrent.each(['finger', 'mouse'] as const)(
+  'a double tap with a %s on a tile, a back arrow, a button or a switch counts as one tap',
+  async hand => {
+    const desk = await openPerson();
+    const { page } = desk;
+    const getOperateCommands = async () =>
+      (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
+    const tile = page.getByTestId(`tile-${lamp}`);
+    const relay = page.getByTestId('relay');
+    // The device's screen slides in from the right, and the second tap must not hit its power button.
+    await desk.tapTwice(tile, { hand, position: { x: 150, y: 15 } });
+    await relay.waitFor();
+    expect(await getOperateCommands()).toEqual([]);
+
+    await desk.tap('Delay 1');
+    await desk.tapTwice(desk.button('Add'), { hand });
+    await page.getByRole('radio', { name: 'Off', exact: true }).click();
+    await desk.tapTwice(desk.button('Save'), { hand });
+    await page.getByTestId('entry').nth(1).waitFor();
+    expect((await desk.log()).filter(({ path }) => path?.endsWith('/createDingShi'))).toHaveLength(1);
+    await desk.button('Edit').first().click();
+    // Simulates a slow phone, which handles the second tap only after the screen has closed.
+    const blockAfterClickScript =
+      'addEventListener("click", () => setTimeout(() => { for (const end = performance.now() + 500; performance.now() < end;); }, 30), { once: true, capture: true })';
+    const arrow = page.getByTestId('back').last();
+    await arrow.click({ trial: true });
+    await page.evaluate(blockAfterClickScript);
+    await desk.tapTwice(arrow, { hand });
+    await desk.button('Save').waitFor({ state: 'detached' });
+    await desk.button('Add').waitFor();
+    // This time, the screen has already slid away when the second tap comes.
+    await desk.tapTwice(page.getByTestId('back').last(), { hand, apart: 250 });
+    await desk.tapTwice(relay, { hand });
+    await isOn(relay, false);
+    await soon(async () => expect(await getOperateCommands()).toHaveLength(1));
+    expect(desk.faults()).toEqual([]);
+  },
+);
+
+test.concurrent('after a tap on "Confirm" or on a list entry closes a dialog, a second tap does not hit the panel below', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await desk.phone({ lan: { devices: [] } });
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${master}`).click(tileCorner);
+  await page.getByTestId('slave-1').waitFor();
+  await desk.tap('Batch Ctrl');
+  const getClearCommands = async () =>
+    (await desk.published(`APPWT${master}`)).filter(text => text.includes('listclear'));
+
+  const checkboxBounds = (await page.getByRole('checkbox', { name: 'Wh' }).boundingBox())!;
+  await page.getByTestId('setV').click();
+  await desk.button('5').click();
+  const { x, y } = (await desk.button('Confirm').boundingBox())!;
+  // A slow double tap. The keypad has closed before the second tap.
+  await desk.tapTwice(desk.button('Confirm'), {
+    position: { x: checkboxBounds.x + 20 - x, y: checkboxBounds.y + 20 - y },
+    apart: 400,
+  });
+  await page.getByTestId('setV').getByText('5').waitFor();
+  expect(await getClearCommands()).toEqual([]);
+
+  // In a window of this height, the panel's button for clearing an alarm is below the slave's entry in the picker.
+  await page.setViewportSize({ width: 390, height: 2000 });
+  await page.getByRole('radio', { name: 'More' }).click();
+  await desk.tapTwice(page.getByTestId('picker').getByText('Slave 002'));
+  await page.getByTestId('picker').waitFor({ state: 'detached' });
+  expect(await getClearCommands()).toEqual([]);
+  await page.getByRole('checkbox', { name: 'Alarm' }).click();
+  await soon(async () => expect(await getClearCommands()).toEqual(['{"method":"listclear","param":[2,1]}']));
+});
+
+test.concurrent.each(['finger', 'mouse'] as const)(
+  'every tap with a %s on a keypad counts, from the first key on, and also twice on the same key',
+  async hand => {
+    const desk = await openPerson();
+    const { page } = desk;
+    await page.getByTestId(`tile-${frostGuard}`).click(tileCorner);
+    const keypad = page.getByTestId('keypad-value');
+    const setPoint = page.getByTestId('setPoint');
+    await setPoint.click();
+    await keypad.waitFor();
+    const keyPositions = new Map<string, { x: number; y: number }>();
+    for (const key of ['-', '5', '1', '2', '.', 'Confirm']) keyPositions.set(key, await desk.spotOf(desk.button(key)));
+    await page.keyboard.press('Escape');
+    const numbers = ['-5', '12.5', '55'];
+    for (const number of numbers) {
+      await desk.tapAt([await desk.spotOf(setPoint)], hand);
+      await keypad.waitFor();
+      await desk.tapAt(
+        [...number.split(''), 'Confirm'].map(key => keyPositions.get(key)!),
+        hand,
+      );
+    }
+    const getSentValues = async () =>
+      (await desk.published(`APPWT${frostGuard}`)).flatMap(text => /"stemp","param":"(.*?)"/.exec(text)?.[1] ?? []);
+    await soon(async () => expect(await getSentValues()).toEqual(numbers));
+    expect(desk.faults()).toEqual([]);
+  },
+);
+
+test.concurrent('a double tap on "OK" does not also confirm the question that appears next', async () => {
+  const desk = await openPerson({ account: 'abroad', language: 'zh' });
+  const { page } = desk;
+  await desk.open('ZhuXiaoScreen', {});
+  await desk.fill('请输入您要注销的账号', 'owner@example.com');
+  await page.getByRole('checkbox').click();
+  await desk.tap('确认');
+  await desk.tapTwice(desk.button('确定'));
+  await page.getByTestId('alert').getByText('确认删除账号信息吗').waitFor();
+  await desk.tap('取消');
+  await page.getByTestId('alert').waitFor({ state: 'detached' });
+  expect((await desk.log()).filter(({ path }) => path?.includes('cancelUser'))).toEqual([]);
+});
+
+test.concurrent('a vertical swipe that starts on a slider scrolls the screen and sets nothing, and a horizontal one sets the value', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  const sliders = [
+    ['Home', '00:0A', 'temp', '"s_temp"'],
+    ['Home', '00:02', 'duty', 'setpwmduty'],
+    ['Home', '00:0B', 'level-slider', '"BL"'],
+    ['Workshop', '00:10', 'freq-slider', '"fre"'],
+    ['Workshop', '00:17', 'CH1-FREQ-slider', 'CH1-FREQ'],
+  ] as const;
+  for (const [category, mac, id, command] of sliders) {
+    await page.setViewportSize({ width: 390, height: 3200 });
+    await page.getByText(category, { exact: true }).click();
+    await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
+    const slider = page.getByTestId(id);
+    await slider.waitFor();
+    await page.setViewportSize({ width: 390, height: 420 });
+    await slider.scrollIntoViewIfNeeded();
+    const getValue = () => slider.getAttribute('aria-valuetext');
+    const getTop = async () => (await slider.boundingBox())!.y;
+    const getSentCommands = async () => (await desk.published('')).filter(text => text.includes(command));
+    await desk.clearLog();
+
+    const [valueBefore, topBefore] = [await getValue(), await getTop()];
+    const isAtTop = await slider.evaluate(node => {
+      for (let ancestor: Element | null = node; ancestor; ancestor = ancestor.parentElement)
+        if (ancestor.scrollTop) return false;
+      return true;
+    });
+    await desk.swipe(slider, 8, isAtTop ? -120 : 120);
+    expect(await getTop()).not.toBe(topBefore);
+    expect([await getValue(), await getSentCommands()]).toEqual([valueBefore, []]);
+
+    await desk.clearLog();
+    await desk.swipe(slider, -90, 12);
+    await soon(async () => expect(await getValue()).not.toBe(valueBefore));
+    await soon(async () => expect(await getSentCommands()).toHaveLength(1));
+    await desk.back();
+  }
+  expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('a double tap on "upgrade" starts only one upgrade of a heating pad', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await page.getByTestId(`tile-${heatingPad}`).click(tileCorner);
+  await desk.tapTwice(page.getByTestId('upgrade'));
+  const getUpgradeCommands = async () =>
+    (await desk.published(`ServerProducerToClient${heatingPad}`)).filter(text => /upload/.test(text));
+  await soon(async () => expect(await getUpgradeCommands()).not.toEqual([]));
+  await page.waitForTimeout(500);
+  expect(await getUpgradeCommands()).toHaveLength(1);
+});
+
+test.concurrent('when a number field refuses a key, the other keys do not form a wrong number', async () => {
+  const desk = await openPerson({ height: 2600 });
+  const { page } = desk;
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  const getSentValues = async (method: string) =>
+    (await desk.published('')).flatMap(
+      text => new RegExp(`"method":"${method}","param":([^,]+)`).exec(text)?.[1] ?? [],
+    );
+  const fields = [
+    ['01:05', page.getByTestId('setPoint'), '75.5', 'stemp', '75'],
+    // The field refuses 300, because addresses end at 247. The next key starts a new number.
+    ['00:10', desk.field('Addr'), '30030', 'slaveadd', '30'],
+  ] as const;
+  for (const [mac, field, keys, method, number] of fields) {
+    await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
+    await desk.typeInto(field, keys);
+    await page.keyboard.press('Enter');
+    await soon(async () => expect(await getSentValues(method)).toEqual([number]));
+    await desk.back();
+  }
+  expect(desk.faults()).toEqual([]);
+});
+
+test.concurrent('a typed number replaces the old one, also when the field is edited again or gets the focus automatically', async () => {
+  const desk = await openPerson({ height: 1300 });
+  const { page } = desk;
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${motor}`).click(tileCorner);
+  for (const keys of ['', '30']) {
+    await desk.typeInto(desk.field('Addr'), keys);
+    await page.keyboard.press('Enter');
+  }
+  await soon(async () => expect((await desk.published(`APPWT${motor}`)).at(-1)).toContain('"slaveadd","param":30'));
+  await page.getByTestId('edit-zuiDaTime').click();
+  const dialogField = page.getByRole('dialog').getByRole('textbox');
+  await desk.typeInto(dialogField, '20');
+  expect(await dialogField.inputValue()).toBe('20');
+});
+
+test.concurrent('a second tap on "Save" while the back end is slow does not create a second timer', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await desk.tap('Timer 1');
+  await desk.tap('Add');
+  await desk.answer({ path: '/api/device/createDingShi', delay: 1500 });
+  await desk.tapTwice(desk.button('Save'), { apart: 500 });
+  await desk.button('Add').waitFor();
+  expect((await desk.log()).filter(({ path }) => path?.endsWith('createDingShi'))).toHaveLength(1);
+});
+
+test.concurrent('when a screen is closed as soon as it opens, the app does not ignore the next taps for long', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  const [tile, relay, shield] = [`tile-${lamp}`, 'relay', 'shield'].map(id => page.getByTestId(id)) as [
+    Locator,
+    Locator,
+    Locator,
+  ];
+  // Opens the screen once before the measurement, because its code is loaded the first time.
+  await tile.click(tileCorner);
+  await relay.waitFor();
+  await desk.back();
+  for (let time = 0; time < 6; time++) {
+    for (const element of [relay, shield]) await element.waitFor({ state: 'detached' });
+    // Presses Escape from a script in the browser page. A key press from this process would come too late.
+    const leavePromise = page.evaluate(async () => {
+      while (!document.querySelector('[data-testid=relay]')) await new Promise(requestAnimationFrame);
+      window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    });
+    await tile.click(tileCorner);
+    await leavePromise;
+    // The shield ignores taps while screens slide. It must be removed early, not by its timer after about 80 frames.
+    // This counts frames instead of ms, because a busy machine draws fewer of them.
+    const framesUntilShieldGone = await page.evaluate(async () => {
+      const countFramesUntilGone = async (id: string) => {
+        let frames = 0;
+        for (; document.querySelector(`[data-testid=${id}]`); frames++) await new Promise(requestAnimationFrame);
+        return frames;
+      };
+      await countFramesUntilGone('relay');
+      return countFramesUntilGone('shield');
+    });
+    expect(framesUntilShieldGone).toBeLessThan(45);
+  }
+  expect(desk.faults()).toEqual([]);
+});
+
+test.concurrent.each(['finger', 'mouse'] as const)(
+  'when the user goes from one field directly to the next with a %s, both numbers are sent',
+  async hand => {
+    const desk = await openPerson({ height: 1300 });
+    const { page } = desk;
+    await page.getByTestId(`tile-${pianoController}`).click(tileCorner);
+    // Waits for the first report, because the screen is drawn again when it arrives.
+    await soon(async () => expect(await desk.field('Start Humi').inputValue()).toMatch(/\d/));
+    for (const [field, number] of [
+      ['Stop Temp', '21'],
+      ['Start Humi', '77'],
+    ] as const) {
+      await desk.tapAt([await desk.spotOf(desk.field(field))], hand);
+      await desk.field(field).and(page.locator(':focus')).waitFor();
+      // The browser needs a moment after the tap to select the old number. No user types sooner.
+      await page.waitForTimeout(aTap);
+      await page.keyboard.type(number, { delay: 40 });
+    }
+    await page.keyboard.press('Enter');
+    const getSentCommands = async () => (await desk.published(`APPWT${pianoController}`)).join();
+    await soon(async () => expect(await getSentCommands()).toMatch(/"otp","param":21,.*"shumi","param":\[77,/));
+    expect(desk.faults()).toEqual([]);
+  },
+);
+
+test.concurrent('key presses affect only the topmost dialog', async () => {
+  const desk = await openPerson({ height: 1300 });
+  const { page } = desk;
+  const keypad = page.getByTestId('keypad-value');
+  const alert = page.getByTestId('alert');
+  const dialog = page.getByRole('dialog');
+  await desk.phone({ lan: { devices: [] } });
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${master}`).click(tileCorner);
+  await page.getByTestId('slave-1').waitFor();
+  await desk.tap('Batch Ctrl');
+  await page.getByTestId('setV').click();
+  await keypad.waitFor();
+  await page.keyboard.type('12');
+  await page.keyboard.press('Enter');
+  await page.getByTestId('setV').getByText('12').waitFor();
+  await page.getByTestId('sheet-close').click();
+  await desk.back();
+
+  await page.getByTestId(`tile-${motor}`).click(tileCorner);
+  await page.getByTestId('edit-freqLowerLimit').click();
+  await dialog.getByRole('textbox').fill('999');
+  await page.getByRole('radio', { name: 'Khz' }).click();
+  await desk.button('Confirm').focus();
+  await page.keyboard.press('Enter');
+  await alert.waitFor();
+  for (const _ of ['pressed again', 'and again']) {
+    await page.waitForTimeout(350);
+    await page.keyboard.press('Enter');
+  }
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await alert.waitFor({ state: 'detached' });
+  await soon(async () => expect(await page.locator(':focus-visible').textContent()).toBe('Confirm'));
+});
+
+test.concurrent('touches show no focus frame around buttons, and a swipe to the right does not close the screen', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await page.getByTestId('relay').waitFor();
+  const tap = async (target: Locator) => desk.tapAt([await desk.spotOf(target)]);
+  const dialog = page.getByRole('dialog');
+  await tap(desk.button('Inching'));
+  await tap(dialog.getByRole('switch', { checked: false }));
+  await tap(dialog.getByRole('textbox').first());
+  await page.keyboard.type('3');
+  await tap(desk.button('Confirm'));
+  await dialog.waitFor({ state: 'detached' });
+  await desk.button('Inching').click({ trial: true });
+  expect(await page.locator(':focus-visible').count()).toBe(0);
+  await desk.swipe(desk.button('Share'), 290, 0);
+  await page.waitForTimeout(500);
+  expect(await page.getByTestId('relay').count()).toBe(1);
+});
+
+test.concurrent('a typed number is sent when the user leaves the screen by the back arrow or the Escape key', async () => {
+  const desk = await openPerson();
+  const devices = await heldDevices(desk);
+  const leaveActions = { arrow: () => desk.back(), key: () => desk.page.keyboard.press('Escape') };
+  for (const [route, field, method] of [
+    ['SheBeiCaoZuoDianji', 'Duty', 'duty'],
+    ['SheBeiCaoZuoIndexLengKuScreen', '开机', 'c_start'],
+    ['SheBeiCaoZuoWenShiDu02', 'Stop Temp', 'otp'],
+  ] as const)
+    for (const [leaveAction, number] of [
+      ['arrow', '31'],
+      ['key', '32'],
+    ] as const) {
+      await (
+        await findTile(
+          desk,
+          devices.find(({ record }) => record.controllerURL === route)!,
+        )
+      ).click();
+      const input = desk.field(field).first();
+      await soon(async () => expect(await input.inputValue()).toMatch(/\d/));
+      await desk.typeInto(input, number);
+      await desk.clearLog();
+      await leaveActions[leaveAction]();
+      const command = `"method":"${method}","param":${number}`;
+      await soon(async () => expect((await desk.published('APPWT')).join()).toContain(command));
+      await desk.page.getByRole('tab').first().click({ trial: true });
+    }
+});

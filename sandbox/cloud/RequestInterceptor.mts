@@ -1,0 +1,122 @@
+/**
+ * Logs every request to the back end, and changes the responses that a test has overridden with `POST /sandbox/answer`.
+ */
+import { createDecipheriv } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { HttpBindings } from '@hono/node-server';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
+import type { Context, HonoRequest, Next } from 'hono';
+import { getCookie } from 'hono/cookie';
+
+import { settings } from '../../src/shell/settings.ts';
+import type { Log } from '../Log.mts';
+
+/** A request to the back end, with decrypted parameters. */
+export interface BackEndRequest {
+  method: string;
+  path: string;
+  query: URLSearchParams;
+  token: string | null;
+  /** The language that this phone has set. The back end stores it in a cookie. */
+  language?: string;
+  /** The name of the only form field, which contains the parameters. */
+  field: string | null;
+  /** The content of that field, decrypted if it was encrypted. */
+  text: string | null;
+  isEncrypted: boolean;
+}
+
+/** Changes the next responses for one path. */
+export interface ResponseOverride {
+  /** If it contains a query string, only requests with exactly that query string match. */
+  path: string;
+  /** The number of responses to change. Without it, only the next one. */
+  times?: number;
+  status?: number;
+  body?: unknown;
+  /** Closes the connection without a valid response. */
+  drop?: boolean;
+  /** In ms. Sends the response later. */
+  delay?: number;
+  /** In ms. Processes the request later. */
+  busy?: number;
+}
+
+export type Env = { Bindings: HttpBindings; Variables: { backEndRequest: BackEndRequest } };
+
+export class RequestInterceptor {
+  readonly #overrides: ResponseOverride[] = [];
+
+  constructor(readonly log: Log) {}
+
+  addOverride(override: ResponseOverride) {
+    if (!override.path?.startsWith('/')) throw new Error('"path" is the path of a back end, such as "/api/user/login"');
+    if (override.times !== 0) this.#overrides.push({ times: 1, ...override });
+  }
+
+  clearOverrides() {
+    this.#overrides.length = 0;
+  }
+
+  /** Returns the override for this request and counts it as used. `address` is the path with the query string. */
+  readonly takeOverride = (path: string, address: string) => {
+    const override = this.#overrides.find(entry => entry.path === path || entry.path === address);
+    if (override && --override.times! <= 0) this.#overrides.splice(this.#overrides.indexOf(override), 1);
+    return override;
+  };
+
+  readonly intercept = async (c: Context<Env>, next: Next) => {
+    const request = { ...(await readRequest(c.req)), language: getCookie(c, 'language') };
+    const { method, path, token, field, text } = request;
+    // The raw URL, because tests check how the app encodes values in it.
+    const address = c.env.incoming.url!;
+    this.log.add({ kind: 'rest', method, path: address, token, field, text });
+    c.set('backEndRequest', request);
+
+    const override = this.takeOverride(path, address);
+    if (!override) return next();
+    if (override.busy) await wait(override.busy, undefined, { ref: false });
+    // Process the request before the delay, so that a late response contains the data from the time of the request.
+    if (override.body === undefined && !override.drop) await next();
+    if (override.delay) await wait(override.delay, undefined, { ref: false });
+    if (override.drop) {
+      // Send something that isn't HTTP. If the connection were only closed, browsers would silently repeat the request.
+      c.env.incoming.socket.end('This is no answer.');
+      return RESPONSE_ALREADY_SENT;
+    }
+    if (typeof override.body === 'string') c.res = c.html(override.body);
+    else if (override.body !== undefined) c.res = c.json(override.body as object);
+    if (override.status) {
+      const body = [204, 205, 304].includes(override.status) ? null : c.res.body;
+      c.res = new Response(body, { status: override.status, headers: c.res.headers });
+    }
+  };
+}
+
+async function readRequest(request: HonoRequest): Promise<BackEndRequest> {
+  const url = new URL(request.url);
+  const form = request.header('content-type')?.startsWith('multipart/form-data') ? await request.parseBody() : {};
+  const [field = null, value = null] = Object.entries(form)[0] ?? [];
+  const text = typeof value === 'string' ? value : null;
+  const decrypted = text && tryDecrypt(text);
+  return {
+    method: request.method,
+    path: url.pathname,
+    query: url.searchParams,
+    token: request.header('xAuthToken') ?? null,
+    field,
+    text: decrypted ?? text,
+    isEncrypted: typeof decrypted === 'string',
+  };
+}
+
+/** Returns `undefined` if the text isn't encrypted. */
+function tryDecrypt(text: string) {
+  try {
+    const decipher = createDecipheriv('des-ede3-ecb', settings.requestKey, null);
+    return decipher.update(text, 'base64', 'utf8') + decipher.final('utf8');
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,195 @@
+/** A simulated controller for temperature and humidity with two relays. Each of its values has a topic of its own. */
+import { createCountdown } from '../parts/countdown.mts';
+import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from '../device.mts';
+import { numberBetween, roundToTenth, onOff, parseNumbers, integerUpTo, type Range } from '../parts/ranges.mts';
+import { moveReadingTowards } from '../parts/state.mts';
+
+/**
+ * A reading and the relay that controls it. The relay raises the reading if the range's start is below its end, and
+ * lowers it otherwise.
+ */
+function createControlLoop(
+  device: Device,
+  reading: number,
+  range: [start: number, end: number],
+  onReleased: () => void,
+) {
+  const controlLoop = {
+    reading,
+    range,
+    relay: 0,
+    offset: 0,
+    powerOn: 2,
+    inching: 0,
+    inchingSeconds: 5,
+    releaseTimer: createCountdown(device, () => {
+      controlLoop.relay = 0;
+      onReleased();
+    }),
+    getDirection: () => Math.sign(controlLoop.range[1] - controlLoop.range[0]),
+    regulate() {
+      controlLoop.releaseTimer.stop();
+      if ((controlLoop.reading - controlLoop.range[0]) * controlLoop.getDirection() <= 0) controlLoop.relay = 1;
+      if ((controlLoop.reading - controlLoop.range[1]) * controlLoop.getDirection() >= 0) controlLoop.relay = 0;
+    },
+    simulate(allowedRange: Range) {
+      const next = moveReadingTowards(
+        device,
+        controlLoop.reading,
+        controlLoop.relay
+          ? controlLoop.range[1] + 5 * controlLoop.getDirection()
+          : controlLoop.range[0] - 3 * controlLoop.getDirection(),
+      );
+      if (allowedRange(next)) controlLoop.reading = next;
+    },
+  };
+  return controlLoop;
+}
+
+const degrees = numberBetween(-273, 999);
+const percent = numberBetween(0, 100);
+
+export const createTwoRelayClimate = (): BehaviourFactory => device => {
+  let unit = 'C';
+  let automatic = true;
+  let knownVersion = device.version;
+  const temperature = createControlLoop(device, 23.4, [22, 26], updateAndReport);
+  const humidity = createControlLoop(device, 51.2, [60, 45], updateAndReport);
+  const loops = [temperature, humidity];
+
+  const regulateAll = () => automatic && loops.forEach(controlLoop => controlLoop.regulate());
+  const getRelayStates = () => loops.map(({ relay }) => relay);
+  /**
+   * The status for the device list. All other reports contain the temperature in °C, whatever unit the user has chosen.
+   */
+  const reportDeviceListStatus = () => {
+    const temp = unit === 'F' ? roundToTenth(temperature.reading * 1.8 + 32) : temperature.reading;
+    device.sendReport('/returnnowstatus', { type: 'wenshidu', params: { temp, rh: humidity.reading, unit } });
+  };
+  const reportReadings = () =>
+    device.sendRawReport('/returnrhtemp', {
+      param: [temperature.reading, humidity.reading, ...getRelayStates().map(String)],
+    });
+  const reportUnit = () => device.sendRawReport('/returntempunit', { unit });
+  const reportMode = () => device.sendRawReport('/returnrhtempmodel', { model: automatic ? 'Z' : 'S' });
+  const reportPowerOn = () =>
+    device.sendRawReport('/returnsdstatus', { commandContent: loops.map(({ powerOn }) => powerOn) });
+  const reportInching = (index: number) =>
+    device.sendRawReport('/returnselflock', {
+      commandContent: [index, loops[index]!.inching, loops[index]!.inchingSeconds],
+    });
+
+  function updateAndReport() {
+    regulateAll();
+    reportReadings();
+    reportDeviceListStatus();
+  }
+
+  /**
+   * Handles the topics that end in `topicSuffix`. The calibration offset is in the user's unit, and `getUnitFactor`
+   * returns the factor that converts it to °C.
+   */
+  function createLoopHandlers(
+    topicSuffix: string,
+    controlLoop: typeof temperature,
+    allowedRange: Range,
+    getUnitFactor: () => number,
+  ): MessageHandlers {
+    const reportRange = () => device.sendRawReport(`/returnstartend${topicSuffix}`, { param: controlLoop.range });
+    let correction = 0;
+    return {
+      [`/findstartend${topicSuffix}`]: reportRange,
+      [`/setstartend${topicSuffix}`]({ commandContent }) {
+        controlLoop.range = parseNumbers(commandContent, allowedRange, allowedRange) ?? controlLoop.range;
+        reportRange();
+        updateAndReport();
+      },
+      [`/setreal${topicSuffix}`]({ commandContent }) {
+        const [offset] = parseNumbers(commandContent, numberBetween(-99.9, 99.9)) ?? [];
+        if (offset !== undefined) {
+          controlLoop.reading = roundToTenth(controlLoop.reading - correction + offset * getUnitFactor());
+          [controlLoop.offset, correction] = [offset, offset * getUnitFactor()];
+        }
+        device.sendRawReport(`/returnreal${topicSuffix}`, { param: controlLoop.offset });
+        updateAndReport();
+      },
+    };
+  }
+
+  const handleRelayCommand: CommandHandler = ({ commandContent }) => {
+    // This command numbers the relays from 1, all others from 0.
+    const [number = 0, on = 0] = parseNumbers(commandContent, integerUpTo(2), onOff) ?? [];
+    const controlLoop = loops[number - 1];
+    if (controlLoop) {
+      controlLoop.relay = on;
+      if (on && controlLoop.inching) controlLoop.releaseTimer.start(controlLoop.inchingSeconds * 1000);
+      else controlLoop.releaseTimer.stop();
+    }
+    regulateAll();
+    device.sendRawReport('/returnjdqkg', { param: getRelayStates() });
+    updateAndReport();
+  };
+
+  const createReadingControl = (controlLoop: typeof temperature) => (reading: number) => {
+    controlLoop.reading = reading;
+    updateAndReport();
+  };
+
+  device.updateRegularly(
+    loops,
+    () => {
+      temperature.simulate(degrees);
+      humidity.simulate(percent);
+    },
+    10_000,
+  );
+  return {
+    usesAddressFirstTopics: true,
+    reportStatus() {
+      updateAndReport();
+      if (device.version !== knownVersion)
+        device.sendReport('/returnversion', { version: (knownVersion = device.version) });
+    },
+    handlers: {
+      findnowstatus: reportDeviceListStatus,
+      // The device's screen sends this query without the "/", but subscribes only to the reply with it.
+      findisonline() {
+        device.reportPresence('returnisonline');
+        device.reportPresence('/returnisonline');
+      },
+      '/findrhtemp': reportReadings,
+      '/findtempunit': reportUnit,
+      '/settempunit'({ commandContent }) {
+        if (commandContent === 'C' || commandContent === 'F') unit = commandContent;
+        reportUnit();
+        reportDeviceListStatus();
+      },
+      '/findrhtempmodel': reportMode,
+      '/setrhtempmodel'({ commandContent }) {
+        if (commandContent === 'Z' || commandContent === 'S') automatic = commandContent === 'Z';
+        reportMode();
+        updateAndReport();
+      },
+      ...createLoopHandlers('temp', temperature, degrees, () => (unit === 'F' ? 1 / 1.8 : 1)),
+      ...createLoopHandlers('rh', humidity, percent, () => 1),
+      '/setjdqkg': handleRelayCommand,
+      '/findsdstatus': reportPowerOn,
+      '/updatesdstatus'({ commandContent }) {
+        const choice = parseNumbers(commandContent, integerUpTo(1), integerUpTo(2));
+        if (choice) loops[choice[0]]!.powerOn = choice[1];
+        reportPowerOn();
+      },
+      '/findselflock': ({ commandContent }) =>
+        parseNumbers(commandContent, integerUpTo(1))?.forEach(index => reportInching(index)),
+      '/setselflock'({ commandContent }) {
+        const choice = parseNumbers(commandContent, integerUpTo(1), onOff, numberBetween(1, 999_999));
+        if (!choice) return;
+        const [index, inching, inchingSeconds] = choice;
+        Object.assign(loops[index]!, { inching, inchingSeconds });
+        if (!inching) loops[index]!.releaseTimer.stop();
+        reportInching(index);
+      },
+    },
+    controls: { temperature: createReadingControl(temperature), humidity: createReadingControl(humidity) },
+  };
+};

@@ -1,0 +1,23 @@
+/** Simulates messages that get lost although the connection works. */
+
+export interface MessageLoss {
+  /** How many messages get lost. */
+  times: number;
+  /**
+   * The topic names (such as "APPWT") or methods of the messages that get lost. Without this, any message can get lost.
+   */
+  of?: string[];
+}
+
+/** Throws if the values are invalid. Otherwise, a browser test would wait for a loss that never happens. */
+export function validateLoss({ times, of }: MessageLoss): MessageLoss {
+  if (Number.isInteger(times) && (of === undefined || Array.isArray(of))) return { times, of };
+  throw new Error('a loss needs a whole number of "times", and "of" is a list of names');
+}
+
+/** Returns whether a message gets lost, and counts it in that case. `names` are its topic name and its method. */
+export function consumeLoss(loss: MessageLoss | undefined, names: unknown[]) {
+  if (!loss?.times || loss.of?.every(name => !names.includes(name))) return false;
+  loss.times--;
+  return true;
+}

@@ -1,0 +1,134 @@
+/**
+ * A simulated regulator with several channels. Each channel also has topics of its own, which end in "_" and the
+ * channel's number.
+ */
+import type { BehaviourFactory, CommandHandler } from '../device.mts';
+import { createWriteHandlers, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
+import { positions, createChannel, type Channel, type ChannelSeed } from './channel.mts';
+import { createSettingsHandlers } from './settings.mts';
+import { createSensorWiring } from './sensorWiring.mts';
+
+/** Commands for one channel, sent to the controller. `param` contains the channel's index and the value. */
+const channelCommands = [
+  'oprate',
+  'relay',
+  'mode',
+  'stemp',
+  'btemp',
+  'delay',
+  'sw_dly',
+  'poweron',
+  'insh_sw',
+  'insh_time',
+];
+
+/** Further commands for one channel. The channel expects their value in a list. */
+const programCommands = ['AiPause', 'AiStop', 'CircleStop'];
+
+/** A channel's entry in the overview report. */
+const createOverviewRow = ({ state, programs }: Channel) => [
+  ...[
+    positions.reading,
+    positions.unit,
+    positions.output,
+    positions.mode,
+    positions.firstThreshold,
+    positions.secondThreshold,
+    positions.direction,
+    positions.power,
+    positions.fault,
+  ].map(i => state[i]),
+  0,
+  state[positions.thresholdKind],
+  state[positions.workState],
+  0,
+  ...[
+    positions.switchingDelayEnabled,
+    positions.switchingDelay,
+    positions.powerOn,
+    positions.inching,
+    positions.holdTime,
+  ].map(i => state[i]),
+  programs.createChannelOverview(),
+];
+
+export const createMultiChannelController =
+  (...channelSeeds: ChannelSeed[]): BehaviourFactory =>
+  device => {
+    const reportOverview = () => {
+      const power = Number(channels.some(({ state }) => state[positions.power]));
+      device.sendReport('PROWT', {
+        method: 'front',
+        info: [power, ...panelSettings],
+        param: channels.map(createOverviewRow),
+        ERR: 0,
+      });
+    };
+    const channels = channelSeeds.map((seed, i) => createChannel(device, `PROWT_${i + 1}`, seed, reportOverview));
+    /** Whether the buzzer and the key lock are on. */
+    const panelSettings = [0, 0];
+    /** City, time zone, three unused values, backlight, minutes until the screen turns off. */
+    const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, [], 5, 3];
+    const reportSettings = () => device.sendRawReport('PROWT', { method: 'setting', param: settingsRecord });
+    const sensorWiring = createSensorWiring(device, channels);
+
+    device.updateRegularly(
+      channels.map(({ state }) => state),
+      () => channels.forEach(channel => channel.simulateStep() && channel.reportStatus()),
+    );
+
+    const forwardToChannel: CommandHandler = ({ method, param }) => {
+      const [index, value] = Array.isArray(param) ? (param as unknown[]) : [];
+      channels[Number(index)]?.handlers[String(method)]?.({
+        param: programCommands.includes(String(method)) ? [value] : value,
+      });
+    };
+    return {
+      reportStatus: reportOverview,
+      handlers: {
+        ...Object.fromEntries(
+          channels.map((channel, i) => [
+            `APPWT_${i + 1}`,
+            { ...channel.handlers, ...createSettingsHandlers(device, channel) },
+          ]),
+        ),
+        APPWT: {
+          find: reportOverview,
+          front: reportOverview,
+          ...Object.fromEntries([...channelCommands, ...programCommands].map(method => [method, forwardToChannel])),
+          ...createWriteHandlers(panelSettings, { beep: [0, onOff], lock: [1, onOff] }, reportOverview),
+          e_stop({ param }) {
+            const [power] = parseNumbers(param, onOff) ?? [];
+            for (const { state, updateState, reportStatus } of power === undefined ? [] : channels) {
+              state[positions.power] = power;
+              updateState();
+              reportStatus();
+            }
+            reportOverview();
+          },
+          setting: reportSettings,
+          ...createWriteHandlers(
+            settingsRecord,
+            { utc: [1, integerUpTo(36)], light_lv: [5, integerUpTo(8)], sleep: [6, integerUpTo(8)] },
+            reportSettings,
+          ),
+          city({ param }) {
+            if (Array.isArray(param) && param.length === 2) settingsRecord[0] = param.map(String);
+            reportSettings();
+          },
+          ...sensorWiring.handlers,
+        },
+      },
+      controls: {
+        ...sensorWiring.controls,
+        /** Applies the controls of a single regulator to one channel. `number` starts at 1. */
+        channel({ number, ...controls }: { number: number }) {
+          const channelControls: Record<string, (value: never) => void> = channels[number - 1]?.controls ?? {};
+          for (const [name, value] of Object.entries(controls)) {
+            if (!Object.hasOwn(channelControls, name)) throw new Error(`channel ${number} has no control "${name}"`);
+            channelControls[name]!(value as never);
+          }
+        },
+      },
+    };
+  };

@@ -1,0 +1,62 @@
+/**
+ * The fonts of a simulated weather clock. The app uploads them, or the clock downloads them from the manufacturer's
+ * site.
+ */
+import { createFontFile } from '../../sites/fontPacks.mts';
+import type { Device, CommandHandler } from '../device.mts';
+
+/**
+ * How downloads go, for tests: the number of files, the index of the file at which a download hangs (`staysAt`) or
+ * fails (`failsAt`), and the error number that is then reported.
+ */
+type FontRun = { files?: 6 | 7; staysAt?: number; failsAt?: number; err?: number };
+
+const [DOWNLOADING, DONE, FAILED] = [2, 3, 4];
+/** In ms. */
+const DOWNLOAD_STEP_DURATION = 200;
+
+export function createFontStore(device: Device, sizes: number[]) {
+  const { environment } = device;
+  const storedFiles = new Map<number, Buffer>();
+  let fontRun: FontRun = {};
+  let cancelDownload = () => {};
+
+  const reportProgress = (index: number, state: number, err = 0) =>
+    device.sendReport('PROWT', { method: 'font_upload', state, err, index });
+
+  const downloadPack: CommandHandler = ({ param, index: firstIndex }) => {
+    cancelDownload();
+    const pack = new RegExp(`^https?://.+/morvilentafont/(\\w+)/font${sizes[0]}\\.bin$`).exec(String(param))?.[1];
+    const { files = 7, staysAt, failsAt, err = 3 } = fontRun;
+    const runDownloadStep = (index: number, state: number) => {
+      const file = createFontFile(pack, sizes[index]!);
+      if (!device.online) return;
+      if (!file || firstIndex !== 0) return reportProgress(index, FAILED, 1);
+      if (state === DONE && index === staysAt) return;
+      if (state === DONE && index === failsAt) return reportProgress(index, FAILED, err);
+      if (state === DONE) storedFiles.set(index, file);
+      reportProgress(index, state);
+      if (state <= DOWNLOADING)
+        cancelDownload = environment.runAt(environment.now() + DOWNLOAD_STEP_DURATION, () =>
+          runDownloadStep(index, state + 1),
+        );
+      else if (index + 1 < files)
+        cancelDownload = environment.runAt(environment.now() + DOWNLOAD_STEP_DURATION, () =>
+          runDownloadStep(index + 1, 0),
+        );
+    };
+    runDownloadStep(0, 0);
+  };
+
+  return {
+    commandHandlers: { font_all: downloadPack },
+    controls: { fontRun: (next: FontRun) => void (fontRun = { ...next }) },
+    getFiles: () => Object.fromEntries([...storedFiles].map(([index, file]) => [`font${index}`, file])),
+    /** Returns an error number, or 0 for success. */
+    saveFile(index: number, file: Buffer) {
+      if (index >= sizes.length || !file.length) return 1;
+      storedFiles.set(index, file);
+      return 0;
+    },
+  };
+}

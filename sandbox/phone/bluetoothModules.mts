@@ -1,0 +1,78 @@
+/** The simulated Bluetooth modules: their names, services and firmware. */
+import type { SimulatedDevice } from '../types.mts';
+import type { ModuleFirmware } from './types.mts';
+
+/** Each service has a characteristic that the app writes and reads, and one that sends notifications. */
+const services = {
+  ae00: { written: 'ae10', notifies: 'ae04' },
+  a7f0: { written: 'a7f1', notifies: 'a7f3' },
+  a8f0: { written: 'a8f1', notifies: 'a8f3' },
+};
+
+export interface BluetoothModule {
+  /** Its Bluetooth address. */
+  id: string;
+  name: string | null;
+  rssi: number;
+  service?: keyof typeof services;
+  /** The characteristic that sends notifications, if it isn't the usual one of the service. */
+  notifies?: string;
+  /** The largest MTU that the module accepts. 512 if missing. */
+  mtu?: number;
+  firmware: ModuleFirmware;
+  /** Runs after a phone has connected to the module. */
+  onLinked?: () => void;
+}
+
+export const getCharacteristics = ({ service, notifies }: BluetoothModule): { written?: string; notifies?: string } =>
+  service ? { ...services[service], ...(notifies && { notifies }) } : {};
+
+/** The last byte of a Wi-Fi module's Bluetooth address is two higher than that of its MAC address. */
+const toBluetoothAddress = (mac: string) => {
+  const last = (Number.parseInt(mac.slice(-2), 16) + 2) % 256;
+  return mac.slice(0, -2) + last.toString(16).toUpperCase().padStart(2, '0');
+};
+
+/** Makes a device available over Bluetooth, also while it is offline. */
+const toBluetoothModule = (device: SimulatedDevice, i: number): BluetoothModule => ({
+  id: toBluetoothAddress(device.mac),
+  name: `velmorax-${device.mac.slice(-2).toLowerCase()}`,
+  rssi: -52 - ((i * 7) % 35),
+  service: 'a8f0',
+  firmware(send) {
+    device.transportSenders.bluetooth = text => send(Buffer.from(text));
+    device.reportListeners.add(device.transportSenders.bluetooth);
+    return bytes => device.receive(`APPWT${device.mac}`, bytes.toString(), 'bluetooth');
+  },
+  onLinked: () => device.stopRepeatingReports('bluetooth'),
+});
+
+/**
+ * The name of the new module that waits to be set up over Bluetooth. After its registration, the next one has the same
+ * name.
+ */
+export const NEW_MODULE_NAME = 'velmorax-5c';
+
+const silentFirmware: ModuleFirmware = () => () => {};
+
+/** The modules that a scan finds by default, in this order. A module without a name is listed by its id. */
+export const moduleNamesInRange = [
+  'velmorax-3f',
+  NEW_MODULE_NAME,
+  'velmorax-42',
+  'Velmorax-App-08',
+  'Velmorax-App-12',
+  'Velmorax-App-26',
+  'Living room TV',
+  '5C:F3:70:8A:11:03',
+];
+
+export const createBluetoothModules = (
+  devices: SimulatedDevice[],
+  newModuleFirmware: ModuleFirmware,
+): BluetoothModule[] => [
+  { id: 'A4:C1:38:00:F0:5E', name: NEW_MODULE_NAME, rssi: -58, service: 'a7f0', firmware: newModuleFirmware },
+  { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, firmware: silentFirmware },
+  { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, firmware: silentFirmware },
+  ...devices.filter(({ category }) => category).map(toBluetoothModule),
+];

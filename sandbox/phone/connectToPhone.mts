@@ -1,0 +1,41 @@
+/** Connects a test to the simulated phone, in the same way as the app in a browser tab. */
+import { WebSocket } from 'ws';
+
+import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneProtocol.ts';
+
+export async function connectToPhone(url: string) {
+  const socket = new WebSocket(url);
+  const pendingCalls = new Map<number, { done(result: never): void; fail(error: Error): void }>();
+  const receivedEvents: [string, unknown][] = [];
+  const eventWaiters = new Set<() => void>();
+  socket.on('message', data => {
+    const { id, result, error, event, data: eventData } = JSON.parse((data as Buffer).toString());
+    if (event) {
+      receivedEvents.push([event, eventData]);
+      eventWaiters.forEach(checkEvents => checkEvents());
+    } else if (error === undefined) pendingCalls.get(id)!.done(result as never);
+    else pendingCalls.get(id)!.fail(new Error(error));
+  });
+  await new Promise(resolve => socket.once('open', resolve));
+  let count = 0;
+  return {
+    close: () => socket.close(),
+    call: <C extends keyof PhoneCalls>(callName: C, args: PhoneCalls[C][0]) =>
+      new Promise<PhoneCalls[C][1]>((done, fail) => {
+        pendingCalls.set(++count, { done, fail });
+        socket.send(JSON.stringify({ id: count, call: callName, args }));
+      }),
+    /** Resolves to the first matching event that no earlier call has returned, and waits for one if necessary. */
+    nextEvent: <E extends keyof PhoneEvents>(name: E, matches: (data: PhoneEvents[E]) => boolean = () => true) =>
+      new Promise<PhoneEvents[E]>(done => {
+        const checkEvents = () => {
+          const index = receivedEvents.findIndex(([event, data]) => event === name && matches(data as PhoneEvents[E]));
+          if (index < 0) return;
+          eventWaiters.delete(checkEvents);
+          done(receivedEvents.splice(index, 1)[0]![1] as PhoneEvents[E]);
+        };
+        eventWaiters.add(checkEvents);
+        checkEvents();
+      }),
+  };
+}

@@ -1,0 +1,53 @@
+/** The parts of the manufacturer's website for weather clocks: font packs, and the page that edits pictures. */
+import { Hono } from 'hono';
+import { html, raw } from 'hono/html';
+
+import { createFontFile, fontPacks } from './fontPacks.mts';
+import { renderPage } from './pages.mts';
+
+// The app replaces `window.postMessage` before it calls `invokeWebMethod`, so the posted text reaches the app.
+const editorScript = raw(`
+  window.APP = {
+    invokeWebMethod(name, argument) {
+      document.getElementById('given').textContent = name + ' ' + JSON.stringify(argument);
+    },
+  };
+  document.getElementById('post').onclick = () => window.postMessage(document.getElementById('text').value);
+`);
+
+const renderEditor = (language: string, origin: string) =>
+  renderPage(
+    language,
+    ['Picture editor', '图片编辑器'],
+    translate => html`
+      <header><h1>${translate(['Picture editor', '图片编辑器'])}</h1></header>
+      <div class="card">
+        <h3>${translate(['From the app', '来自应用'])}</h3>
+        <p id="given" class="quiet">${translate(['Nothing yet', '暂无'])}</p>
+      </div>
+      <label class="card">
+        <h3>${translate(['Link for the phone to open', '让手机打开的链接'])}</h3>
+        <input id="text" value="${origin}/site/manual?lang=${language}" />
+      </label>
+      <button id="post" class="button">${translate(['Open', '打开'])}</button>
+      <script>
+        ${editorScript};
+      </script>
+    `,
+  );
+
+export const weatherClockRoutes = new Hono()
+  .get('/morvilentafont/setting.json', c => {
+    const listPacks = (name: 1 | 2) =>
+      fontPacks.map(pack => ({ code: pack[0], name: pack[name], url: new URL(`${pack[0]}/`, c.req.url).href }));
+    return c.json({ en: listPacks(1), zh: listPacks(2) });
+  })
+  .get('/morvilentafont/:pack/:file', c => {
+    const file = createFontFile(c.req.param('pack'), Number(/^font(\d+)\.bin$/.exec(c.req.param('file'))?.[1]));
+    return file
+      ? c.body(file, 200, { 'content-type': 'application/octet-stream' })
+      : c.text('There is no such font', 404);
+  })
+  .get('/mvlpic/bundle/index.html', c =>
+    c.html(renderEditor(c.req.query('lang') === 'zh' ? 'zh' : 'en', new URL(c.req.url).origin)),
+  );

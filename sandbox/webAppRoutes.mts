@@ -1,0 +1,18 @@
+/** Serves the web export of the app. */
+import { serveStatic } from '@hono/node-server/serve-static';
+import { Hono } from 'hono';
+
+export function createWebAppRoutes(webRoot: string) {
+  const app = new Hono();
+  // Browsers may cache only files whose names contain a hash of their content, so that a rebuilt app shows at once.
+  app.get('*', async (c, next) => {
+    await next();
+    const isHashed = /[.-][0-9a-f]{32}\.\w+$/.test(c.req.path);
+    c.header('Cache-Control', isHashed ? 'public, max-age=31536000, immutable' : 'no-cache');
+  });
+  app.get('*', serveStatic({ root: webRoot }));
+  // Any other path gets the index page, because the app does its own routing.
+  const serveIndexPage = serveStatic({ root: webRoot, path: 'index.html' });
+  app.get('*', (c, next) => (/\.\w+$/.test(c.req.path) ? next() : serveIndexPage(c, next)));
+  return app;
+}

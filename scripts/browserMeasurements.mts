@@ -1,0 +1,118 @@
+/** Functions for benchmarks that measure the app in a browser. */
+import type { Locator, Page } from 'playwright-core';
+
+import { functionSources } from '../src/testing/reactInternals.ts';
+import type { Measurement } from './measurement.mts';
+
+/** Resolves to a function that returns the longest task of the page since the last call, in ms. */
+export async function watchLongTasks(page: Page): Promise<() => Promise<number>> {
+  await page.evaluate(`window.longest = 0;
+    new PerformanceObserver(list => {
+      for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
+    }).observe({ type: 'longtask' })`);
+  // The browser reports a task shortly after its end.
+  return () => page.evaluate<number>('new Promise(resolve => setTimeout(() => (resolve(longest), longest = 0), 200))');
+}
+
+export const longestTaskMeasurement = (label: string, value: number): Measurement => ({
+  label: `${label}: longest task`,
+  value,
+  unit: ' ms',
+  target: 50,
+  note: value ? undefined : 'browsers report only tasks of at least 50 ms',
+});
+
+interface TraceEvent {
+  name: string;
+  tid: number;
+  /** The thread's processor time at the start of the event, in microseconds. */
+  tts?: number;
+  /** The processor time that the event took, in microseconds. */
+  tdur?: number;
+  args?: { data?: { frame?: string }; beginData?: { frame?: string } };
+}
+
+/**
+ * Measures the longest task that `work` causes in the page. It counts processor time, so that other programs on this machine don't
+ * change the result. Code in an iframe doesn't count, because on a phone it runs in a web view, which has its own process.
+ */
+export async function measureLongestTask(page: Page, label: string, work: () => Promise<void>): Promise<Measurement> {
+  const { frameTree } = await (await page.context().newCDPSession(page)).send('Page.getFrameTree');
+  const browser = page.context().browser()!;
+  await browser.startTracing(page, { categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] });
+  await work();
+  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
+
+  const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.frame;
+  const mainThread = traceEvents.find(
+    event => event.name === 'FunctionCall' && getFrameId(event) === frameTree.frame.id,
+  )?.tid;
+  const threadEvents = traceEvents
+    .flatMap(({ tts, tdur, ...event }) => (event.tid === mainThread && tts && tdur ? { ...event, tts, tdur } : []))
+    .toSorted((one, other) => one.tts - other.tts || other.tdur - one.tdur);
+  const tasks: { pageTime: number; frameTime: number }[] = [];
+  let frameEventEnd = 0;
+  for (const event of threadEvents) {
+    const task = tasks.at(-1);
+    if (event.name === 'RunTask') tasks.push({ pageTime: event.tdur, frameTime: 0 });
+    else if (task && event.tts >= frameEventEnd && (getFrameId(event) ?? frameTree.frame.id) !== frameTree.frame.id) {
+      frameEventEnd = event.tts + event.tdur;
+      task.pageTime -= event.tdur;
+      task.frameTime += event.tdur;
+    }
+  }
+  if (!tasks.length) throw new Error('no task was traced');
+  const getLongest = (part: 'pageTime' | 'frameTime') => Math.round(Math.max(...tasks.map(task => task[part])) / 1000);
+  const longestInFrame = getLongest('frameTime');
+  return {
+    ...longestTaskMeasurement(label, getLongest('pageTime')),
+    note: `processor time${longestInFrame ? `; in the web view ${longestInFrame} ms` : ''}`,
+  };
+}
+
+/** Drags the mouse from the left to the right end of `target`. Throws an error if the text of `changingElement` stays the same. */
+export async function dragAcross(target: Locator, changingElement: Locator): Promise<void> {
+  const { mouse } = target.page();
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const before = await changingElement.textContent();
+  await mouse.move(x + 7, y + height / 2);
+  await mouse.down();
+  await mouse.move(x + width / 2, y + height / 2, { steps: 60 });
+  if ((await changingElement.textContent()) === before) throw new Error('the drag changed nothing');
+  await mouse.move(x + width - 7, y + height / 2, { steps: 60 });
+  await mouse.up();
+}
+
+/**
+ * Resolves to a function that returns how many of the elements have been rendered again. React gives an element new props whenever
+ * its component renders, even if nothing changes on the page.
+ */
+export async function watchRedraws(page: Page, selector: string): Promise<() => Promise<number>> {
+  const elementsVariable = `window[${JSON.stringify(selector)}]`;
+  const elementCount = await page.evaluate<number>(
+    `(${elementsVariable} = [...document.querySelectorAll(${JSON.stringify(selector)})].map(one => [one, ${functionSources.getReactProps}(one)])).length`,
+  );
+  if (!elementCount) throw new Error(`no element matches ${selector}`);
+  return () =>
+    page.evaluate<number>(
+      `${elementsVariable}.filter(([one, props]) => ${functionSources.getReactProps}(one) !== props).length`,
+    );
+}
+
+/**
+ * Resolves to functions that read the browser's metrics of the page. `getMetrics` returns times as processor time in seconds, so
+ * that other programs on this machine don't change them. `getHeapSize` returns bytes.
+ */
+export async function createMetricsReader(page: Page) {
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const getMetrics = async () => {
+    const { metrics: values } = await cdp.send('Performance.getMetrics');
+    return Object.fromEntries(values.map(({ name, value }) => [name, value])) as Record<string, number>;
+  };
+  const getHeapSize = async () => {
+    await cdp.send('HeapProfiler.collectGarbage');
+    return (await getMetrics()).JSHeapUsedSize!;
+  };
+  return { getMetrics, getHeapSize };
+}

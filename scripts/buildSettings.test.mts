@@ -1,0 +1,81 @@
+// @vitest-environment node
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, onTestFinished, test } from 'vitest';
+
+import { settings } from '../src/shell/settings.ts';
+import { findMissingSettings, findUnencryptedSettings, variables } from './buildSettings.cjs';
+
+const completeEnv = {
+  ...Object.fromEntries(variables.map(name => [name, '{}'])),
+  EXPO_PUBLIC_BACK_END: 'https://cloud.example',
+  EXPO_PUBLIC_BROKER: 'wss://cloud.example/mqtt',
+  EXPO_PUBLIC_WECHAT_API: 'https://wechat.example',
+  EXPO_PUBLIC_TENANT_ID: '',
+  EXPO_PUBLIC_AD_IDS: JSON.stringify(settings.ads),
+  EXPO_PUBLIC_PRODUCT_IDS: JSON.stringify(settings.products),
+  EXPO_PUBLIC_SPEAKER_TOKEN: JSON.stringify(settings.speakerToken),
+};
+
+test(
+  'a build for the sandbox needs no settings, a build for a real back end needs all of them',
+  { timeout: 30_000 },
+  () => {
+    for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, completeEnv])
+      expect(findMissingSettings(env)).toEqual([]);
+    expect(findMissingSettings({ ...completeEnv, EXPO_PUBLIC_BACK_END: '' })).toEqual(['EXPO_PUBLIC_BACK_END']);
+
+    const missingValues = {
+      EXPO_PUBLIC_BROKER: undefined,
+      EXPO_PUBLIC_REQUEST_KEY: '',
+      EXPO_PUBLIC_AD_IDS: JSON.stringify({ ...settings.ads, FEED_ID: undefined }),
+    };
+    const bundler = spawnSync(process.execPath, ['metro.config.js'], {
+      env: { ...process.env, ...completeEnv, ...missingValues },
+    });
+    expect(bundler.status).toBe(1);
+    expect(String(bundler.stderr)).toContain(
+      'EXPO_PUBLIC_BROKER, EXPO_PUBLIC_REQUEST_KEY, EXPO_PUBLIC_AD_IDS.FEED_ID.',
+    );
+  },
+);
+
+test('a build for a real back end refuses unencrypted addresses', () => {
+  const mistypedEnv = {
+    ...completeEnv,
+    EXPO_PUBLIC_BACK_END: 'http://cloud.example',
+    EXPO_PUBLIC_BROKER: 'ws://localhost.example/mqtt',
+  };
+  expect(findUnencryptedSettings(mistypedEnv)).toEqual(['EXPO_PUBLIC_BACK_END', 'EXPO_PUBLIC_BROKER']);
+  const sandboxEnv = { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000', EXPO_PUBLIC_BROKER: 'ws://127.0.0.1:9000/mqtt' };
+  for (const env of [{}, sandboxEnv, completeEnv]) expect(findUnencryptedSettings(env)).toEqual([]);
+
+  const bundler = spawnSync(process.execPath, ['metro.config.js'], { env: { ...process.env, ...mistypedEnv } });
+  expect(bundler.status).toBe(1);
+  expect(String(bundler.stderr)).toContain(
+    'EXPO_PUBLIC_BACK_END, EXPO_PUBLIC_BROKER must start with https:// or wss://',
+  );
+});
+
+test('commands that run the sandbox ignore settings for phones from files and from the shell', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'phones-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, '.env.local'), 'EXPO_PUBLIC_BACK_END=https://cloud.example');
+  const code = `
+    import './scripts/prepare.mjs';
+    import { loadProjectEnv } from '@expo/env';
+    loadProjectEnv(${JSON.stringify(folder)}, { mode: 'production' });
+    console.log(JSON.stringify([process.env.EXPO_PUBLIC_BACK_END, process.env.EXPO_PUBLIC_BROKER]));`;
+  const { stdout } = spawnSync(process.execPath, ['--input-type=module', '-e', code], {
+    env: { ...process.env, EXPO_PUBLIC_BROKER: 'wss://cloud.example/mqtt' },
+  });
+  expect(String(stdout)).toBe('["",""]\n');
+});
+
+test('.env.example lists every variable', () => {
+  const listedVariables = readFileSync('.env.example', 'utf8').match(/^\w+(?==)/gm);
+  expect(new Set(listedVariables)).toEqual(new Set(variables));
+});

@@ -1,0 +1,22 @@
+// Adds icons to `src/widgets/icons.ts`, or replaces them: npm run icon -- <name>=<icon's name in @mdi/js> …
+import { createRequire } from 'node:module';
+import { readFileSync, writeFileSync } from 'node:fs';
+
+const icons = createRequire(import.meta.url)('@mdi/js');
+const file = new URL('../src/widgets/icons.ts', import.meta.url);
+const lines = readFileSync(file, 'utf8').split('\n');
+const parseName = line => /^ {2}(\w+): \[/.exec(line)?.[1];
+
+for (const argument of process.argv.slice(2)) {
+  const [name, icon] = argument.split('=');
+  if (!name || !icon || !icons[icon]) throw new Error(`no such icon: ${argument}`);
+  const existingIndex = lines.findIndex(line => parseName(line) === name);
+  // Insert a new icon in alphabetical order, without moving the others.
+  const nextIndex = lines.findIndex(line => parseName(line) > name || line.startsWith('}'));
+  lines.splice(
+    existingIndex < 0 ? nextIndex : existingIndex,
+    existingIndex < 0 ? 0 : 1,
+    `  ${name}: ['${icon}', '${icons[icon]}'],`,
+  );
+}
+writeFileSync(file, lines.join('\n'));

@@ -1,0 +1,92 @@
+/**
+ * Measures in a browser whether a screen stays fast after it has received one report per second for a day. The same screen, newly
+ * opened, is the reference.
+ */
+import { readFile } from 'node:fs/promises';
+
+import { closeDesks, openDesk } from '../e2e/desk.mts';
+import { functionSources } from '../src/testing/reactInternals.ts';
+import { longestTaskMeasurement, createMetricsReader, watchLongTasks } from './browserMeasurements.mts';
+import { type Measurement, median } from './measurement.mts';
+
+export interface ReportingScreen {
+  name: string;
+  mac: string;
+  /** The test id of the element that shows the voltage. */
+  reading: string;
+  /** Returns the element's text for a voltage, in hundredths of a volt. */
+  formatReading(volts: number): string;
+  createReport(volts: number, n: number): object;
+  /** A statement that adds row `n` to the data of `screen`, as a report does. */
+  addRowScript: string;
+}
+
+const rowCount = 86_400;
+const [roundCount, reportCount] = [9, 20];
+
+async function openDevice(screen: ReportingScreen) {
+  const { mac, reading } = screen;
+  const { page, device, phone } = await openDesk();
+  await phone({ lan: { devices: [] } });
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  await page
+    .getByTestId(reading)
+    .getByText(/\d\.\d/)
+    .last()
+    .waitFor();
+  await device(mac, { silent: true });
+  const { getMetrics } = await createMetricsReader(page);
+  let volts = 1000;
+  return {
+    page,
+    /** Resolves to the main thread's average time for a report, in ms, until the page shows its voltage. */
+    async measureReportCost() {
+      const before = await getMetrics();
+      for (let n = 0; n < reportCount; n++) {
+        const text = JSON.stringify({ MAC: mac, ...screen.createReport((volts += 10), n), ERR: 0 });
+        await device(mac, { publish: { topic: `PROWT${mac}`, text } });
+        await page.waitForFunction(
+          `document.querySelector('[data-testid=${reading}]').textContent.includes('${screen.formatReading(volts)}')`,
+        );
+      }
+      return (1000 * ((await getMetrics()).TaskDuration! - before.TaskDuration!)) / reportCount;
+    },
+  };
+}
+
+export async function measureDayOfReports(screen: ReportingScreen): Promise<Measurement[]> {
+  const [freshScreen, filledScreen] = [await openDevice(screen), await openDevice(screen)];
+  await filledScreen.page.evaluate(`{
+    const reading = document.querySelector('[data-testid=${screen.reading}]');
+    const screen = ${functionSources.findAncestorProp}(reading, 'screen');
+    for (let n = 0; n < ${rowCount}; n++) ${screen.addRowScript};
+  }`);
+  const costs: [fresh: number, old: number][] = [];
+  // The first two rounds don't count, because the JavaScript engine is still compiling the code.
+  for (let round = -2; round < roundCount; round++) {
+    const pair: [number, number] = [await freshScreen.measureReportCost(), await filledScreen.measureReportCost()];
+    if (round >= 0) costs.push(pair);
+  }
+
+  const getLongestTask = await watchLongTasks(filledScreen.page);
+  const [download] = await Promise.all([
+    filledScreen.page.waitForEvent('download'),
+    filledScreen.page.getByRole('button', { name: 'Export' }).click(),
+  ]);
+  const task = await getLongestTask();
+  const lineCount = (await readFile(await download.path(), 'utf8')).split('\r\n').length;
+  if (lineCount < rowCount) throw new Error(`the export has only ${lineCount} lines`);
+  await closeDesks();
+
+  return [
+    {
+      label: `${screen.name}'s report with ${rowCount} rows collected against one on a fresh screen`,
+      value: median(costs.map(([first, later]) => later / first)),
+      unit: ' times',
+      target: 1.2,
+      note: `${median(costs.map(([, later]) => later)).toFixed(1)} ms`,
+    },
+    longestTaskMeasurement(`${screen.name}'s export of ${rowCount} rows`, task),
+  ];
+}

@@ -1,0 +1,57 @@
+/** A list that the back end stores for a device: the receivers of a notice channel, or the alarms that it sends. */
+import type { Screen } from '../../navigation/Screen';
+import { parseRecords, asText } from '../../shell/backEnd/records';
+import type { Endpoint, Value } from '../../shell/backEnd/rest';
+import type { CreditParams } from '../kit/credits/creditCounts';
+
+export interface DeviceProperty {
+  businessId: string;
+  /** The receiver as the user typed it, or the key of the alarm. */
+  propertiesValue: string;
+}
+
+const endpoints = {
+  list: { path: '/api/userDevice/queryPropertiesList', query: ['deviceBusinessId', 'type'] },
+  add: { path: '/api/userDevice/addProperty', query: ['deviceBusinessId', 'property', 'type'] },
+  delete: { path: '/api/userDevice/delProperty', query: ['businessId'] },
+} satisfies Record<string, Endpoint>;
+
+/** After each change, the list is loaded again. */
+export class PropertyList {
+  constructor(
+    private readonly screen: Screen<CreditParams>,
+    private readonly type: string | undefined,
+    private readonly onLoaded: (entries: DeviceProperty[]) => void,
+  ) {}
+
+  private get listQuery() {
+    return { deviceBusinessId: this.screen.params.sheBeiBusinessId, type: this.type };
+  }
+
+  /** Loads the list. If it contains the value `added` several times, deletes the duplicates. */
+  async load(added?: Value): Promise<void> {
+    const answer = await this.screen.loadWithRetries(endpoints.list, this.listQuery);
+    const entries = parseRecords<DeviceProperty>(answer, { businessId: asText, propertiesValue: asText });
+    // Another phone may have added the same value, or an earlier tap whose answer was late.
+    const duplicates = entries.filter(({ propertiesValue }) => propertiesValue === added).slice(1);
+    for (const { businessId } of duplicates) void this.screen.sendRequest(endpoints.delete, { businessId });
+    this.onLoaded(entries.filter(entry => !duplicates.includes(entry)));
+  }
+
+  add(property: string): Promise<void> {
+    return this.sendChange(endpoints.add, { ...this.listQuery, property });
+  }
+
+  delete(businessId: string): Promise<void> {
+    return this.sendChange(endpoints.delete, { businessId });
+  }
+
+  private sendChange(endpoint: Endpoint, values: Record<string, Value>): Promise<void> {
+    return this.screen.runWithOverlay(async () => {
+      const answer = await this.screen.requestOrShowError(endpoint, values);
+      if (!answer) return void this.load();
+      this.screen.toast(answer.successMsg?.[0]);
+      await this.load(values['property']);
+    });
+  }
+}

@@ -1,0 +1,147 @@
+/** Plays rewarded videos, waits for the reward of each, and limits their number per day. */
+import { type Screen, observableState } from '../../navigation/Screen';
+import { appInBackground } from '../../platform/appState';
+import { startStopwatch } from '../../platform/timers';
+import { keyValue } from '../../platform/storage/keyValue';
+import { AdPlacementConfig, AdSdkBridge, ORVIK_AD_EVENTS } from '../../shell/ads';
+import { DateUtils } from '../../shell/dates';
+import { t, type TextKey } from '../../shell/i18n';
+
+export const maxVideosPerDay = 15;
+/** In ms. */
+export const toastDuration = 1800;
+/** In ms. Without a reward by then, the video counts as not completed. */
+const maxPlayTime = 60_000;
+/** In ms. After the video has closed and the app is visible again, its reward can still arrive within this time. */
+const rewardGracePeriod = 1200;
+/**
+ * In ms. On some phones, the app goes to the background when a video starts. If this happens later, the user has left the app.
+ */
+const maxStartDelay = 3000;
+
+/** The storage key for the number of videos watched today. */
+const getTodayKey = () => `jilishipin_${DateUtils.formatDate(new Date(), 'yyyy-M-d')}`;
+
+export interface RewardedVideoPlayerOptions {
+  /** Returns what the ad network gets with a video. Runs before each video. */
+  getVideoParams: () => [userId: string, extra: string];
+  onReward: () => void;
+}
+
+export class RewardedVideoPlayer {
+  readonly state = observableState({
+    /**
+     * The number of videos watched today on this phone, with any account and for any kind of credits. It is loaded only once,
+     * so it isn't reset at midnight while the screen is open.
+     */
+    used: 0,
+    phase: 'idle' as 'idle' | 'loading' | 'playing' | 'done',
+  });
+  /**
+   * What to clean up when the current video ends. Each video has its own list, by which `handleWatchAd` notices after an `await`
+   * that its video has ended meanwhile.
+   */
+  private currentCleanups?: (() => void)[];
+  private isAppActive = true;
+  /** In ms since the video was started. */
+  private timeSinceStart = () => 0;
+  /** Whether the video has put the app into the background. Then the app's return to the foreground means that it has ended. */
+  private wasHiddenByVideo = false;
+  private cancelRewardTimeout?: () => void;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly options: RewardedVideoPlayerOptions,
+  ) {}
+
+  open(): void {
+    void this.loadDailyUsed();
+    this.screen.addCleanup(appInBackground.onChange(isInBackground => this.handleAppStateChange(!isInBackground)));
+    this.screen.addCleanup(() => this.cleanUpVideo());
+  }
+
+  get remainingVideos(): number {
+    return maxVideosPerDay - this.state.used;
+  }
+
+  get isRunning(): boolean {
+    return this.state.phase === 'loading' || this.state.phase === 'playing';
+  }
+
+  private async loadDailyUsed() {
+    const stored = await keyValue.get(getTodayKey()).catch(() => null);
+    this.state.used = Math.min(maxVideosPerDay, Math.max(this.state.used, Number.parseInt(stored ?? '', 10) || 0));
+  }
+
+  /** Loads and shows a video. If that fails, initializes the ad network's module again and retries once. */
+  async handleWatchAd(): Promise<void> {
+    const available = await AdSdkBridge.isAvailable();
+    if (this.isRunning || !this.screen.isOpen) return;
+    if (!this.remainingVideos) return this.toast('JILISHIPIN今日次数已用完明天再来');
+    if (!available) return this.toast('JILISHIPIN广告暂时不可用');
+
+    const rewardListener = AdSdkBridge.addListener(ORVIK_AD_EVENTS.REWARD_VERIFY, () => this.handleRewardVerify());
+    const cleanups = (this.currentCleanups = [() => rewardListener.remove()]);
+    const isCurrent = () => this.currentCleanups === cleanups;
+    const loadAndShow = async () => {
+      if (isCurrent())
+        await AdSdkBridge.loadRewardVideo(AdPlacementConfig.REWARD_VIDEO_ID, ...this.options.getVideoParams());
+      this.timeSinceStart = startStopwatch();
+      if (isCurrent()) await AdSdkBridge.showRewardVideo();
+    };
+    this.state.phase = 'loading';
+    try {
+      await loadAndShow().catch(() =>
+        isCurrent() ? AdSdkBridge.init(AdPlacementConfig.APP_ID).then(loadAndShow) : undefined,
+      );
+    } catch (error) {
+      console.warn('[JiLiShiPin] 激励视频加载失败', error);
+      if (isCurrent()) this.endWatchWithoutReward('JILISHIPIN广告加载失败');
+    }
+    if (!isCurrent()) return;
+    this.state.phase = 'playing';
+    this.startRewardTimeout(maxPlayTime);
+  }
+
+  private handleAppStateChange(isActive: boolean) {
+    if (!isActive && this.isAppActive) this.wasHiddenByVideo = this.timeSinceStart() < maxStartDelay;
+    // Either the video has just closed, or the user had left the app during the video and now watches the rest.
+    else if (isActive && !this.isAppActive && this.state.phase === 'playing')
+      this.startRewardTimeout(this.wasHiddenByVideo ? rewardGracePeriod : maxPlayTime);
+    this.isAppActive = isActive;
+  }
+
+  /** Ends the video without a reward, unless the reward arrives in time. */
+  private startRewardTimeout(ms: number) {
+    this.cancelRewardTimeout?.();
+    this.cancelRewardTimeout = this.screen.startTimeout(ms, () => this.endWatchWithoutReward('JILISHIPIN未完整观看'));
+  }
+
+  /** The ad network has confirmed that the user has watched the video to its end. */
+  private handleRewardVerify() {
+    if (!this.currentCleanups) return;
+    this.cleanUpVideo();
+    const used = Math.min(maxVideosPerDay, this.state.used + 1);
+    Object.assign(this.state, { used, phase: 'done' });
+    keyValue
+      .set(getTodayKey(), String(used))
+      .catch((error: unknown) => console.warn('[JiLiShiPin] 保存今日次数失败', error));
+    this.options.onReward();
+  }
+
+  private endWatchWithoutReward(messageKey: TextKey) {
+    this.cleanUpVideo();
+    this.state.phase = 'idle';
+    this.toast(messageKey);
+  }
+
+  private cleanUpVideo() {
+    this.cancelRewardTimeout?.();
+    for (const stop of this.currentCleanups ?? []) stop();
+    this.currentCleanups = undefined;
+  }
+
+  private toast(key: TextKey) {
+    this.screen.toast(t(key), toastDuration);
+  }
+}

@@ -1,0 +1,137 @@
+/**
+ * The slaves that the master has reported, with their number, a filter and a search. Each slave is observable
+ * separately, so a new list redraws only the cards that have changed.
+ */
+import { compareShallow, computed, runInAction } from 'mobx';
+
+import { observableState } from '../../../navigation/Screen';
+import { applyReport } from '../../kit/link/setOptimistically';
+import { type ReadingName, formatReading, type SlaveRecord } from '../slaveRecord';
+import { getTemperatureUnit } from '../units';
+
+export type Filter = 'all' | 'online' | 'alarm';
+
+/** The readings that only an expanded card shows, from top to bottom. */
+export const detailReadings = [
+  'setV',
+  'setI',
+  'inV',
+  'tProbe',
+  'time',
+  'cap',
+  'energy',
+] as const satisfies ReadingName[];
+
+/** The state of a slave's card. It is kept when a new list arrives, and while the card is scrolled out of view. */
+export class Slave {
+  readonly id: number;
+  readonly state;
+
+  constructor(
+    /** The address, and a number in case the master lists the address twice. */
+    readonly key: string,
+    record: SlaveRecord,
+  ) {
+    this.id = record.id;
+    this.state = observableState({ record, turnOn: record.turnOn, isHomeDev: false, collapsed: true });
+  }
+
+  toggleCollapse(): void {
+    this.state.collapsed = !this.state.collapsed;
+  }
+
+  /** What a collapsed card shows. */
+  readonly summary = computed(
+    () => {
+      const { record, turnOn, isHomeDev } = this.state;
+      const { name, on, mode, alarm } = record;
+      return {
+        name,
+        isHomeDev,
+        online: on !== 0,
+        outputOn: turnOn === 1,
+        tag: on ? alarm || mode : '',
+        hasAlarm: on !== 0 && alarm !== '',
+        tempUnit: on ? getTemperatureUnit(record.units) : '',
+        tIn: formatReading(record, 'tIn'),
+        outV: formatReading(record, 'outV'),
+        outI: formatReading(record, 'outI'),
+        outP: formatReading(record, 'outP'),
+      };
+    },
+    { equals: compareShallow },
+  );
+
+  readonly details = computed(() => detailReadings.map(reading => formatReading(this.state.record, reading)), {
+    equals: compareShallow,
+  });
+}
+
+export class SlaveCollection {
+  readonly state = observableState({
+    /** `undefined` until the master has reported its slaves. */
+    counts: undefined as Record<Filter, number> | undefined,
+    shownSlaves: [] as readonly Slave[],
+    searchQuery: '',
+    /** `undefined` if the user has deselected all filters. Then all slaves are shown. */
+    filter: 'all' as Filter | undefined,
+    /** The slave whose alarm the user is asked to clear. */
+    slaveToClear: undefined as Slave | undefined,
+  });
+  private allSlaves: readonly Slave[] = [];
+
+  get records(): SlaveRecord[] {
+    return this.allSlaves.map(({ state }) => state.record);
+  }
+
+  applyList(records: readonly SlaveRecord[], homeDev: number): void {
+    const slavesByKey = new Map(this.allSlaves.map(slave => [slave.key, slave]));
+    const occurrences = new Map<number, number>();
+    runInAction(() => {
+      this.allSlaves = records.map(record => {
+        const occurrence = occurrences.get(record.id) ?? 0;
+        occurrences.set(record.id, occurrence + 1);
+        const key = `${record.id}/${occurrence}`;
+        const slave = slavesByKey.get(key) ?? new Slave(key, record);
+        // After a new alarm, the reported state counts even if the user has just switched the output on, because the
+        // protection may have switched it off at once.
+        const hasTripped = record.alarm !== '' && record.alarm !== slave.state.record.alarm;
+        slave.state.record = record;
+        applyReport(slave.state, { turnOn: record.turnOn, isHomeDev: record.id === homeDev }, hasTripped);
+        return slave;
+      });
+      const counts = {
+        all: records.length,
+        online: records.filter(({ on }) => on).length,
+        alarm: records.filter(({ alarm }) => alarm).length,
+      };
+      if (!compareShallow(counts, this.state.counts)) this.state.counts = counts;
+      this.updateShownSlaves();
+    });
+  }
+
+  search(text: string): void {
+    this.state.searchQuery = text;
+    this.updateShownSlaves();
+  }
+
+  toggleFilter(filter: Filter): void {
+    this.state.filter = this.state.filter === filter ? undefined : filter;
+    this.updateShownSlaves();
+  }
+
+  private updateShownSlaves(): void {
+    const { state } = this;
+    const query = state.searchQuery.toLowerCase();
+    const shownSlaves = this.allSlaves.filter(({ state: { record } }) => {
+      if (!record.name.toLowerCase().includes(query)) return false;
+      return state.filter === 'alarm' ? record.alarm !== '' : state.filter !== 'online' || record.on !== 0;
+    });
+    if (state.filter === 'alarm') shownSlaves.sort((a, b) => b.state.record.on - a.state.record.on);
+    if (compareShallow(shownSlaves, state.shownSlaves)) return;
+    const stillShown = new Set(shownSlaves);
+    for (const slave of state.shownSlaves) if (!stillShown.has(slave)) slave.state.collapsed = true;
+    if (state.slaveToClear && !stillShown.has(state.slaveToClear)) state.slaveToClear = undefined;
+    state.shownSlaves = shownSlaves;
+  }
+}

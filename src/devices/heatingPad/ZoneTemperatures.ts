@@ -1,0 +1,26 @@
+/**
+ * The temperatures of a heating pad's ten zones. Receives the reports through the subscription of the heating pad
+ * screen, which is open below.
+ */
+import { Screen, observableState } from '../../navigation/Screen';
+import { DateUtils } from '../../shell/dates';
+import { DeviceLink } from '../kit/link/DeviceLink';
+import type { DeviceParams } from '../record';
+import { parseStatus } from './status';
+
+export class ZoneTemperatures extends Screen<DeviceParams & { data: readonly unknown[] }> {
+  readonly state = observableState({ zones: parseStatus(this.params.data ?? []).zones });
+
+  protected override onOpen() {
+    const mac = this.params.shebeiValue!.macAddress;
+    const link: DeviceLink = new DeviceLink(this, {
+      connectQjMqtt: () => link.publish(`APPWT${mac}`, `{"method":"find","time":${DateUtils.getTimeStamp()}}`),
+      reportHandlers: {
+        [`PROWT${mac}`]: ({ param }) => {
+          if (Array.isArray(param)) this.state.zones = parseStatus(param).zones;
+        },
+      },
+    });
+    link.open();
+  }
+}

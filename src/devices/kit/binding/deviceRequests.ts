@@ -1,0 +1,67 @@
+/**
+ * Back-end requests for one device of the account. They emit an event after each change, even if the screen that sent the
+ * request has closed, so that all screens show the new state.
+ */
+import type { Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import type { ApiResult, Endpoint } from '../../../shell/backEnd/rest';
+
+export const deviceEndpoints = {
+  getDeviceShareUsers: {
+    path: '/api/userDevice/getDeviceShareUsers',
+    params: ['businessId'],
+    signInExpiryField: 'never',
+  },
+  updateUserDeviceName: {
+    path: '/api/userDevice/updateUserDeviceName',
+    params: ['businessId', 'nickName'],
+    signInExpiryField: 'never',
+  },
+  deleteUserDevice: { path: '/api/userDevice/deleteUserDevice', params: ['businessId'] },
+} satisfies Record<string, Endpoint>;
+
+const reloadDeviceList = () => emit('refSheBeiFenLei');
+
+/**
+ * When the rename that gave each device its current name was requested, by `businessId`. An answer to an older request may
+ * arrive later, and is then ignored.
+ */
+const acceptedRenameTimes = new Map<string, number>();
+
+/** Renames a device or one of its channels. Resolves to whether the back end has accepted the name. */
+export async function renameDevice(
+  screen: Screen,
+  businessId: string,
+  nickName: string,
+  alertOnFailure?: boolean,
+): Promise<boolean> {
+  const requestedAt = performance.now();
+  const applyAnswer = ({ success }: ApiResult) => {
+    if (success && requestedAt >= (acceptedRenameTimes.get(businessId) ?? 0)) {
+      acceptedRenameTimes.set(businessId, requestedAt);
+      emit('renamed', { businessId, nickName });
+    }
+    reloadDeviceList();
+  };
+  const answer = await screen.sendRequest(
+    { ...deviceEndpoints.updateUserDeviceName, alertOnFailure },
+    { businessId, nickName },
+    applyAnswer,
+  );
+  if (!answer) return false;
+  applyAnswer(answer);
+  screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+  return answer.success === true;
+}
+
+/** Deletes a device from the account, closes its screen and returns to the tab bar. */
+export const removeDevice = (screen: Screen, businessId: string, onRemoved?: () => void): Promise<void> =>
+  screen.runWithOverlay(async () => {
+    const answer = await screen.requestOrShowError(deviceEndpoints.deleteUserDevice, { businessId }, reloadDeviceList);
+    if (!answer) return;
+    screen.toast(answer.successMsg?.[0]);
+    screen.unmount();
+    reloadDeviceList();
+    screen.navigation.popToTop();
+    onRemoved?.();
+  });

@@ -1,0 +1,19 @@
+/**
+ * Loads a list from the back end, for a screen with a `ListPlaceholder`. `state.hasLoadingFailed` is set while there is no answer or the
+ * back end has refused, so that the screen doesn't show an empty list.
+ */
+import type { Screen } from '../../../navigation/Screen';
+import type { Endpoint, Value } from '../../../shell/backEnd/rest';
+
+export async function loadList(
+  screen: Screen,
+  state: { hasLoadingFailed: boolean },
+  endpoint: Endpoint,
+  values: Record<string, Value>,
+  onResult: (result: unknown) => void,
+): Promise<void> {
+  state.hasLoadingFailed = false;
+  const answer = await screen.loadOrShowError(endpoint, values, () => (state.hasLoadingFailed = true));
+  state.hasLoadingFailed = !answer;
+  if (answer) onResult(answer.result);
+}

@@ -1,0 +1,13 @@
+/** A hook that returns `true` once a component has been mounted so long that the device should have replied. */
+import { useEffect, useState } from 'react';
+
+import { startTimeout } from '../../../platform/timers';
+
+/** In ms. */
+const replyTimeout = 10_000;
+
+export function useHasReplyTimedOut(): boolean {
+  const [hasTimedOut, setHasTimedOut] = useState(false);
+  useEffect(() => startTimeout(replyTimeout, () => setHasTimedOut(true)), []);
+  return hasTimedOut;
+}

@@ -1,0 +1,49 @@
+/** Creates the paged list of a log screen, which loads records from the cloud log. */
+import { RetriedRequest } from '../../../navigation/RetriedRequest';
+import type { Screen } from '../../../navigation/Screen';
+import { alert } from '../../../shell/alerts';
+import { DateUtils } from '../../../shell/dates';
+import { asOptionalNumber } from '../../../shell/backEnd/records';
+import { getLogPage, type LogPage, type LogQuery, type LogRecord } from '../../kit/history/cloudLog';
+import { PagedList } from '../../kit/lists/PagedList';
+
+/** Route parameters of the log screens. */
+export interface LogParams {
+  macAddress: string;
+  /** The name of the device. The names of exported files start with it. */
+  nickName: string;
+  title: string;
+}
+
+/** Selects the records of a log: the device, the kind of records and the time range. */
+export type LogFilter = Omit<LogQuery, 'line' | 'reverse' | 'date'>;
+
+/** Shows the error response of the log service. */
+export const alertRefusal = (answer: unknown): void => alert('', JSON.stringify(answer));
+
+type AnsweredPage = Exclude<LogPage, { kind: 'failed' }>;
+
+/** `createFilter` runs for each page, so that the user can change the time range. */
+export function createLogList<T>(
+  screen: Screen,
+  createFilter: () => LogFilter,
+  parseRecord: (record: LogRecord) => T,
+): PagedList<T> {
+  let query: Parameters<typeof getLogPage>;
+  let request: RetriedRequest<AnsweredPage> | undefined;
+  const getPage = async (): Promise<AnsweredPage | undefined> => {
+    const page = await getLogPage(...query);
+    return page.kind === 'failed' ? undefined : page;
+  };
+  return new PagedList<T>(screen, async (pageNumber, pageSize) => {
+    query = [{ ...createFilter(), line: pageSize, reverse: true }, pageNumber];
+    const page = await (request ??= new RetriedRequest(screen, getPage)).load();
+    if (page.kind === 'refused') return { showError: () => alertRefusal(page.answer) };
+    return page.kind === 'records' ? page.records.map(parseRecord) : [];
+  });
+}
+
+export function formatRecordTime(record: LogRecord, pattern = 'yyyy-MM-dd hh:mm:ss'): string {
+  const seconds = asOptionalNumber(record['__time__']);
+  return seconds === undefined ? '' : DateUtils.formatDate(new Date(seconds * 1000), pattern);
+}

@@ -1,0 +1,78 @@
+/**
+ * Converts the motor's frequencies, times and duty cycles between the numbers in its messages and the values that the
+ * user sees.
+ */
+import { parseNumber } from '../kit/readings/parseNumber';
+import { truncateDecimal, shiftAndRound, shiftDecimalPoint } from '../kit/readings/decimals';
+
+/** A frequency or time in a message. The code stands for unit and decimals: [250, 1] is 2.50 kHz or 2.50 s. */
+export type ValueAndCode = readonly [value: number, code: number];
+
+/**
+ * A frequency or a time as the user sees it. The unit of a frequency is 0 for Hz and 1 for kHz. The unit of a time is 0
+ * for seconds and 1 for minutes.
+ */
+export interface Quantity {
+  value: string | undefined;
+  unit: number;
+}
+
+/** Multiplies by a power of ten and drops the remaining decimals. With two decimals, 1.137 becomes 113. */
+const toScaledInteger = (entry: unknown, decimals: number): number =>
+  Number(truncateDecimal(shiftDecimalPoint(entry, -decimals), 0));
+
+/** Limits a number to a range. A limit that is NaN, because it isn't known yet, has no effect. */
+export const getSliderVal = (value: number, max: number, min: number): number =>
+  value > max ? max : value < min ? min : value;
+
+/** The number of decimals for each code. */
+const decimalsByCode = [0, 2, 1, 0];
+
+/** Formats a frequency or a time. Returns `undefined` for unknown codes. */
+export function parseFreq(value: number, code: number): string | undefined {
+  const decimals = decimalsByCode[code];
+  if (decimals === undefined) return undefined;
+  return decimals ? shiftAndRound(value, decimals, decimals) : truncateDecimal(value, 0);
+}
+
+/** Converts an entered frequency for a command. Frequencies outside the motor's range become its limit. */
+export function calFreqMQVal(entry: unknown, unit: number, workMode: number): ValueAndCode {
+  if (unit === 0) return [getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0), 0];
+  const kHz = parseNumber(entry);
+  if (!(kHz >= 1)) return [100, 1];
+  if (kHz < 10) return [toScaledInteger(entry, 2), 1];
+  if (workMode !== 0) return [Math.min(toScaledInteger(entry, 1), 150), 2];
+  return kHz < 100 ? [toScaledInteger(entry, 1), 2] : [Math.min(toScaledInteger(entry, 0), 150), 3];
+}
+
+const checkTimeVal = (value: number): number => getSliderVal(value || 0, 9999, 0);
+
+/** Converts an entered time for a command. Needs the typed text, because "5.0" is sent with one decimal. */
+export function calTimeMQVal(entry: string, unit: number): ValueAndCode {
+  if (unit === 1) return [checkTimeVal(toScaledInteger(entry, 0)), 3];
+  const decimals = Math.min(entry.split('.')[1]?.length ?? 0, 2);
+  return [checkTimeVal(toScaledInteger(entry, decimals)), decimalsByCode.indexOf(decimals)];
+}
+
+/** Returns the slider's position for a frequency. On the slider, the ranges of the four codes follow one another. */
+export const getFreqSliderValueByFreq = (value: number, code: number): number => value + 900 * code;
+
+/** Returns the frequency for a position of the slider. */
+export function setFreqBySliderValue(position: number, workMode: number): Quantity {
+  const code = position < 1000 ? 0 : position < 1900 ? 1 : position < 2800 || workMode !== 0 ? 2 : 3;
+  return { value: parseFreq(position - 900 * code, code), unit: Math.min(code, 1) };
+}
+
+/** Whether one frequency is higher than the other. `false` if one of them is unknown. */
+export const isAbove = (one: Quantity, other: Quantity): boolean =>
+  one.value !== undefined &&
+  other.value !== undefined &&
+  (one.unit === other.unit ? Number(one.value) > Number(other.value) : one.unit > other.unit);
+
+/** Formats a duty cycle in percent. The controller reports whole percents, or tenths of a percent in the fine mode. */
+export const getdutyShow = (raw: number, workMode: number): string | undefined =>
+  workMode === 0 ? truncateDecimal(raw, 0) : workMode === 1 ? shiftAndRound(raw, 1, 1) : undefined;
+
+/** Converts an entered duty cycle for a command. */
+export const getdutyValue = (percent: unknown, workMode: number): number =>
+  toScaledInteger(getSliderVal(parseNumber(percent) || 0, 100, 0), workMode === 0 ? 0 : 1);

@@ -1,0 +1,92 @@
+/** A number while the user edits it, and the focus handling for all number fields of a screen. */
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { keyboard } from '../../../platform/input/keyboard';
+import { t } from '../../../shell/i18n';
+import type { NumberRule } from './rules';
+
+export class NumberDraft {
+  /** The typed text. `undefined` while the field shows the stored number. */
+  readonly state = observableState<{ typed: string | undefined }>({ typed: undefined });
+
+  constructor(
+    private readonly stored: number,
+    /** Returns `undefined` while the number's decimals are unknown. The rule can change when the user edits other fields. */
+    private readonly getRule: () => NumberRule | undefined,
+  ) {}
+
+  get rule(): NumberRule | undefined {
+    return this.getRule();
+  }
+
+  get text(): string {
+    const { rule } = this;
+    return rule ? (this.state.typed ?? rule.format(this.stored) ?? '') : '--';
+  }
+
+  /** The number in the device's format. `undefined` if the text isn't valid. */
+  get value(): number | undefined {
+    const { rule, stored } = this;
+    return rule?.keepsStoredIfUntouched && this.state.typed === undefined && Number.isFinite(stored)
+      ? stored
+      : rule?.parse(this.text);
+  }
+
+  /** Replaces repeated decimal points by one: "1..5" becomes "1.5". */
+  typeText(text: string): void {
+    const typed = text.replace(/\.+/g, '.');
+    if (this.rule) this.state.typed = this.rule.filterTyped?.(typed) ?? typed;
+  }
+
+  /** Corrects the text after the user has left the field. Returns false if the stored number had to be restored. */
+  finishTyping(): boolean {
+    const { rule, text } = this;
+    const normalized = rule ? rule.normalize(text, this.stored) : text;
+    if (normalized !== text) this.state.typed = normalized;
+    return normalized !== undefined;
+  }
+}
+
+/** Handles the input events of a screen's number fields. */
+export class NumberFieldEditing {
+  private focusedDraft: NumberDraft | undefined;
+
+  constructor(
+    private readonly screen: Screen,
+    /** Runs when the user types in a field or leaves it. */
+    private readonly onTypedOrLeft?: (draft: NumberDraft) => void,
+  ) {}
+
+  /** Also handles the blur of the previous field, because a phone may report that later. */
+  focus(draft: NumberDraft): void {
+    if (this.focusedDraft && this.focusedDraft !== draft) this.blur(this.focusedDraft);
+    this.focusedDraft = draft;
+  }
+
+  typeText(draft: NumberDraft, text: string): void {
+    this.focus(draft);
+    draft.typeText(text);
+    this.onTypedOrLeft?.(draft);
+  }
+
+  blur(draft: NumberDraft): void {
+    if (this.focusedDraft !== draft) return;
+    this.focusedDraft = undefined;
+    const reminder = draft.rule?.reminder;
+    if (!draft.finishTyping() && reminder) this.screen.toast(t(reminder), 1500);
+    this.onTypedOrLeft?.(draft);
+  }
+
+  /** Call this when the user taps a button, because on phones the field keeps the focus. */
+  finishEditing(): void {
+    if (this.focusedDraft) this.blur(this.focusedDraft);
+    keyboard.dismiss();
+  }
+
+  /** Returns whether all numbers are valid. If not, a toast shows the reason. */
+  checkAllHaveValues(drafts: readonly NumberDraft[]): boolean {
+    const incomplete = drafts.filter(draft => draft.value === undefined);
+    if (incomplete.length)
+      this.screen.toast(t(incomplete.some(({ rule }) => !rule) ? 'SC1000351' : 'INDEXWENDU01不能为空'));
+    return !incomplete.length;
+  }
+}

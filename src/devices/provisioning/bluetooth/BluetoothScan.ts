@@ -1,0 +1,206 @@
+/**
+ * Searches for the manufacturer's Bluetooth devices. For a speaker, it opens the speaker's screen. For a Wi-Fi module,
+ * it connects, queries the product and opens the Wi-Fi form. It keeps the connection for the next screens, and receives
+ * the module's replies for them.
+ */
+import { Screen, observableState } from '../../../navigation/Screen';
+import type { BleEvents } from '../../../platform/network/ble';
+import type { BlePeripheral } from '../../../platform/phoneProtocol';
+import { BleModuleYinXiang } from '../../../shell/links/BleModule';
+import { emit } from '../../../shell/events';
+import { globals } from '../../../shell/globals';
+import { t } from '../../../shell/i18n';
+import type { Report } from '../../../shell/links/report';
+import { BluetoothLink } from '../../kit/link/BluetoothLink';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
+import type { AddingParams } from '../params';
+import { isAudioDevice, isConfigDevice, isJsonDevice, isSupportedDevice } from './deviceNames';
+
+export interface FoundDevice {
+  id: string;
+  name: string;
+  /** The signal strength when the device was first seen, in dBm. */
+  rssi: number;
+}
+
+/** In ms. */
+const scanDuration = 10_000;
+
+export class BluetoothScan extends Screen<AddingParams> {
+  readonly phoneSettingsPrompt = new PhoneSettingsPrompt();
+  readonly state = observableState({
+    /** Whether a search is running, or asking for its permissions. */
+    scaning: false,
+    /** The displayed devices. */
+    data: [] as FoundDevice[],
+    connectingDeviceId: '',
+    /** Whether the module has replied to the product query, which opens the Wi-Fi form above this screen. */
+    isConnected: false,
+  });
+  /** All found devices. While a module is connected, `data` contains only that module. */
+  private deviceArray: FoundDevice[] = [];
+  private bluetoothState: BleEvents['state'] | undefined;
+  private stopScanTimer: (() => void) | undefined;
+  private readonly link = new BluetoothLink(this, BleModuleYinXiang, error => {
+    this.state.connectingDeviceId = '';
+    if (error) this.showAllDevices();
+  });
+
+  protected override onOpen(): void {
+    const subscription = BleModuleYinXiang.manager.onStateChange(state => {
+      // Phones also emit this event when the app only reads the state, so compare with the previous state.
+      const wasOff = this.bluetoothState !== undefined && this.bluetoothState !== 'PoweredOn';
+      this.bluetoothState = state;
+      if (wasOff && state === 'PoweredOn' && this.navigation.isFocused()) void this.scan();
+    });
+    this.addCleanup(() => subscription.remove());
+    void this.scan();
+    this.runAfter(scanDuration, () => this.link.stopScan());
+    // The previously added module may still be connected. Set its id again, because a speaker may have replaced it.
+    BleModuleYinXiang.peripheralId = globals.LanYaPeiDuiSheBei;
+    BleModuleYinXiang.disconnect().catch(() => undefined);
+    this.listen('disconnectMvlBle', () => this.disconnect());
+  }
+
+  protected override onClose(): void {
+    emit('refSheBeiFenLei');
+  }
+
+  // Searching
+
+  startScan(): void {
+    if (this.state.scaning) return;
+    // A search doesn't find a module that is connected or connecting.
+    this.disconnect();
+    this.state.data = this.deviceArray = [];
+    void this.scan();
+  }
+
+  /**
+   * Checks Bluetooth and its permissions, then searches. `scaning` is set from the beginning, so that the screen
+   * doesn't say "nothing found" before the search has started.
+   */
+  private async scan(): Promise<void> {
+    this.stopScan();
+    this.state.scaning = true;
+    try {
+      this.bluetoothState = await BleModuleYinXiang.manager.state();
+      if (
+        this.isOpen &&
+        (await this.phoneSettingsPrompt.ensureBluetoothReady(this.bluetoothState)) &&
+        this.isOpen &&
+        this.navigation.isFocused()
+      )
+        return this.scanRun();
+    } catch (error) {
+      console.log('Bluetooth search', error);
+    }
+    this.state.scaning = false;
+  }
+
+  /** Searches for ten seconds. If this finds only one device, and it is a Wi-Fi module, connects to it. */
+  private scanRun(): void {
+    const { state } = this;
+    this.link.scan(device => this.addFoundDevice(device));
+    this.stopScanTimer = this.runAfter(scanDuration, () => {
+      this.stopScan();
+      const onlyDevice = state.data.length === 1 ? state.data[0] : undefined;
+      if (onlyDevice && isConfigDevice(onlyDevice.name) && this.navigation.isFocused()) void this.connect(onlyDevice);
+    });
+  }
+
+  private addFoundDevice(device: BlePeripheral | Error): void {
+    if (device instanceof Error) {
+      console.log('Bluetooth search', device);
+      return this.stopScan();
+    }
+    const name = device.localName || device.name || '';
+    if (!isSupportedDevice(name) || this.deviceArray.some(({ id }) => id === device.id)) return;
+    this.state.data = this.deviceArray = [...this.deviceArray, { id: device.id, name, rssi: device.rssi }];
+  }
+
+  private stopScan(): void {
+    this.link.stopScan();
+    this.stopScanTimer?.();
+    this.state.scaning = false;
+  }
+
+  // Connecting
+
+  handleDevicePress({ id }: { id: string }): void {
+    const device = this.state.data.find(listed => listed.id === id);
+    if (device) void this.connect(device);
+  }
+
+  private async connect(device: FoundDevice): Promise<void> {
+    const { id, name } = device;
+    this.stopScan();
+    const speaker = { lianJieMAC: id, deviceName: name };
+    if (isJsonDevice(name)) return this.navigation.navigate('BlueYinXiangJsonControlScreen', speaker);
+    if (isAudioDevice(name)) return this.navigation.navigate('BlueYinXiangControlScreen', speaker);
+    if (BleModuleYinXiang.isConnecting) return BleModuleYinXiang.alert(t('SC1000272'));
+    const { link, state } = this;
+    state.connectingDeviceId = id;
+    const failure = await link.connect(id);
+    if (failure) {
+      console.log('Bluetooth connection', failure);
+      return this.showAllDevices();
+    }
+    globals.LanYaPeiDuiSheBei = id;
+    let hasQueried = false;
+    const queryProduct = () => {
+      if (hasQueried) return;
+      hasQueried = true;
+      // `BleModuleYinXiang` sends the product query for every `write`.
+      void link.write();
+      state.connectingDeviceId = '';
+      state.data = [device];
+    };
+    // The modules need these delays after they have connected.
+    link.runAfter(1000, () => {
+      void this.monitor(id, queryProduct);
+      link.runAfter(2500, queryProduct);
+    });
+  }
+
+  /** Subscribes to the module's notifications, then queries the product. */
+  private async monitor(id: string, queryProduct: () => void): Promise<void> {
+    const { link } = this;
+    const { manager, variant } = BleModuleYinXiang;
+    const monitorAfter = (delay: number) => {
+      link.monitorMessages(message => this.handleReport(message), 'monitor');
+      link.runAfter(delay, queryProduct);
+    };
+    try {
+      const characteristics = await link.whileConnected(manager.discoverCharacteristics(id));
+      if (characteristics.some(({ service, uuid }) => service === variant.service && uuid === variant.notify))
+        link.runAfter(500, () => monitorAfter(300));
+    } catch (error) {
+      console.log('Bluetooth services', error);
+      monitorAfter(500);
+    }
+  }
+
+  private handleReport({ method, MAC, model, recv }: Report): void {
+    if (method === 'wificfg') globals.LanYaPeiDui = parseNumber(recv);
+    if (method !== 'prdt' || this.state.isConnected) return;
+    this.state.isConnected = true;
+    const { params } = this;
+    const product = { macAddress: MAC, childModel: model };
+    this.navigation.navigate('WifiTianXieLanYaScreen', {
+      ...params,
+      ...product,
+      returnData: params.returnData ?? null,
+    });
+  }
+
+  private showAllDevices(): void {
+    Object.assign(this.state, { data: this.deviceArray, connectingDeviceId: '', isConnected: false });
+  }
+
+  private disconnect(): void {
+    this.link.disconnect();
+    this.showAllDevices();
+  }
+}

@@ -1,0 +1,175 @@
+/**
+ * The last step of adding a module over Bluetooth: sends it the Wi-Fi settings, registers it with the back end, and
+ * waits until it is online. Uses the Bluetooth connection of the `BluetoothScan` screen below.
+ */
+import { Screen, observableState } from '../../../navigation/Screen';
+import { BleModuleYinXiang } from '../../../shell/links/BleModule';
+import { emit } from '../../../shell/events';
+import { globals } from '../../../shell/globals';
+import { t, type TextKey } from '../../../shell/i18n';
+import { asText } from '../../../shell/backEnd/records';
+import type { Report } from '../../../shell/links/report';
+import { DeviceLink } from '../../kit/link/DeviceLink';
+import { equalsCode } from '../../kit/readings/readings';
+import { findNearestTimezone } from '../../kit/settings/timezones';
+import type { NetworkParams, ProductParams } from '../params';
+import { Naming, randomString } from '../registration/Naming';
+import { createUserDevice, showCategoryInDeviceList } from '../registration/registrationRequests';
+
+/** The value of `globals.LanYaPeiDui` until the module replies. */
+const noReplyYet = 9;
+const onlineTimeoutSeconds = 30;
+/** In ms. */
+const onlineQueryInterval = 3000;
+
+/** Returns `undefined` if the address contains an MQTT wildcard or a slash, because it becomes part of a topic. */
+const parseMac = (value: unknown): string | undefined =>
+  typeof value === 'string' && /^[^+#/]+$/.test(value) ? value : undefined;
+
+/** Whether a reply to the online query says that the device is offline. The back end replies in its place then. */
+function isOfflineReport(message: unknown): boolean {
+  const { isOnLine } = Object(message) as Report;
+  return isOnLine === false || equalsCode(isOnLine, 0);
+}
+
+export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
+  readonly naming = new Naming(this, "'", randomString());
+  readonly state = observableState({
+    /** The progress messages, oldest first. */
+    chengGongMsg: [] as TextKey[],
+    /** Whether the screen shows the progress instead of the form. */
+    kaiShiLianJie: false,
+    /** Whether the setup has ended, successfully or not. */
+    lianJieWanCheng: false,
+    /** The remaining seconds of the wait until the device is online. */
+    countdown: 0,
+  });
+  private readonly mac = parseMac(this.params.macAddress);
+  /** The position of the phone's time zone in the list of time zones. */
+  private readonly utcIndex = findNearestTimezone(-new Date().getTimezoneOffset() / 60);
+  private readonly link = new DeviceLink(this, {
+    connectQjMqtt: () => {
+      this.link.subscribe(`returnisonline${this.mac}`, 0);
+      this.link.subscribe(`PROWT${this.mac}`, 1);
+    },
+    reportHandlers: {},
+    onMessage: ({ destinationName }, message) =>
+      destinationName === `returnisonline${this.mac}` && this.handleOnlineReport(message),
+  });
+  private stopReplyPoll: (() => void) | undefined;
+  private isSaved = false;
+  private hasReported = false;
+  /**
+   * The values of `isSaved` at which the device list was told to show the new device's category: once before the device
+   * is saved, and once after that.
+   */
+  private readonly categoryShownStages = new Set<boolean>();
+  /** Functions that stop the timers of the wait until the device is online. */
+  private onlineWaitTimers: (() => void)[] = [];
+
+  protected override onOpen(): void {
+    if (this.mac) this.link.open();
+    this.listen('goBackTwo', () => this.navigation.close());
+    const subscription = BleModuleYinXiang.manager.onDisconnected(globals.LanYaPeiDuiSheBei, () => {
+      if (this.failIfPending()) this.toast(t('蓝牙已断开连接'));
+    });
+    this.addCleanup(() => subscription.remove());
+    this.naming.onScreenOpen();
+  }
+
+  protected override onClose(): void {
+    emit('refSheBeiFenLei');
+  }
+
+  start(): void {
+    if (!this.mac) this.toast(t('SC1000351'));
+    else if (this.naming.ensureNameAndCategory()) this.writeNetworking(this.mac);
+  }
+
+  private replaceLastProgressLine(...lines: TextKey[]): void {
+    this.state.chengGongMsg = [...this.state.chengGongMsg.slice(0, -1), ...lines];
+  }
+
+  /** Sends the Wi-Fi settings to the module. Registers the module when it confirms them. */
+  private writeNetworking(mac: string): void {
+    const { wifiSSID: name = '', wifiPassword: pwd = '' } = this.params;
+    this.stopReplyPoll?.();
+    globals.LanYaPeiDui = noReplyYet;
+    this.state.chengGongMsg = ['将WIFI信息下发到设备加载'];
+    BleModuleYinXiang.writeNT({ name, pwd, utc: this.utcIndex, city: ',' }).catch((error: unknown) => {
+      if (this.isOpen && this.failIfPending() && String(error).includes('not connected'))
+        this.toast(t('蓝牙已断开连接'));
+    });
+    this.stopReplyPoll = this.runEvery(300, () => {
+      const reply = globals.LanYaPeiDui;
+      if (reply !== 0 && reply !== 1) return;
+      globals.LanYaPeiDui = noReplyYet;
+      this.stopReplyPoll?.();
+      if (reply === 0) return this.replaceLastProgressLine('将WIFI信息下发到设备失败');
+      this.replaceLastProgressLine('将WIFI信息下发到设备成功', '保存产品信息到云端加载');
+      void this.saveSheBei(mac);
+    });
+  }
+
+  /**
+   * Shows a failure if the module hasn't replied to the Wi-Fi settings yet, because the reply can't arrive any more.
+   * Returns whether that was the case.
+   */
+  private failIfPending(): boolean {
+    const wasPending =
+      globals.LanYaPeiDui === noReplyYet && this.state.chengGongMsg.at(-1) === '将WIFI信息下发到设备加载';
+    if (wasPending) this.replaceLastProgressLine('将WIFI信息下发到设备失败');
+    return wasPending;
+  }
+
+  /** Registers the device with the back end, then waits until it is online. */
+  private async saveSheBei(mac: string): Promise<void> {
+    const { state } = this;
+    const { childModel } = this.params;
+    state.kaiShiLianJie = true;
+    const models = Array.isArray(childModel) ? childModel.map(asText) : undefined;
+    const answer = await createUserDevice(
+      this,
+      { ...this.naming.nameAndCategory, macAddress: mac.replace(/:/g, ''), models },
+      "'",
+    );
+    if (!answer?.success) {
+      this.replaceLastProgressLine('保存产品信息到云端失败');
+      state.kaiShiLianJie = false;
+      return this.toast(answer?.errorMsg?.[0], 2000);
+    }
+    this.isSaved = true;
+    this.replaceLastProgressLine('保存产品信息到云端成功', '等待设备联网加载');
+    this.queryOnline();
+    this.onlineWaitTimers = [
+      this.countDown(onlineTimeoutSeconds, secondsLeft => (state.countdown = secondsLeft)),
+      this.startTimeout(onlineTimeoutSeconds * 1000, () => this.finishOnlineWait('等待设备联网失败')),
+    ];
+  }
+
+  private queryOnline(): void {
+    this.link.publish(`findisonline${this.mac}`, '{}');
+  }
+
+  private handleOnlineReport(message: unknown): void {
+    // When the device list shows a category, it queries the category's devices. Their replies arrive here too, so
+    // showing the category on every reply would never end.
+    const { fenLeiRowData } = this.naming.state;
+    if (fenLeiRowData && !this.categoryShownStages.has(this.isSaved)) {
+      this.categoryShownStages.add(this.isSaved);
+      void showCategoryInDeviceList(this.params, fenLeiRowData);
+    }
+    if (!this.isSaved) return;
+    const isFirstReport = !this.hasReported;
+    this.hasReported = true;
+    if (!isOfflineReport(message)) this.finishOnlineWait('等待设备联网成功');
+    else if (isFirstReport && !this.state.lianJieWanCheng)
+      this.onlineWaitTimers.push(this.runEvery(onlineQueryInterval, () => this.queryOnline()));
+  }
+
+  private finishOnlineWait(line: TextKey): void {
+    for (const stop of this.onlineWaitTimers.splice(0)) stop();
+    this.replaceLastProgressLine(line);
+    this.state.lianJieWanCheng = true;
+  }
+}

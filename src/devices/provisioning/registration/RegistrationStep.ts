@@ -1,0 +1,51 @@
+/** The base class of screens where the user names a new device, and which register it when its MAC address is known. */
+import { Screen, observableState } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { showCommandLostAlert } from '../../kit/link/alertIfLost';
+import type { NetworkParams } from '../params';
+import type { Naming } from './Naming';
+import { createUserDevice, showCategoryInDeviceList } from './registrationRequests';
+
+export abstract class RegistrationStep extends Screen<NetworkParams> {
+  abstract readonly naming: Naming;
+  readonly result = observableState({
+    /** Whether the device was added. */
+    lianJieWanCheng: false,
+    /** The success message of the back end. */
+    chengGongMsg: '',
+  });
+  protected macAddress = '';
+  /** The running registration. If the user dismisses the overlay and taps again, the app waits for this one. */
+  protected pendingRegistration: Promise<void> | undefined;
+
+  protected override onOpen(): void {
+    this.listen('goBackTwo', () => this.navigation.close());
+    this.naming.onScreenOpen();
+  }
+
+  protected override onClose(): void {
+    emit('refSheBeiFenLei');
+  }
+
+  /** "Save device": registers the device, and shows an overlay meanwhile. */
+  protected saveSheBei(): Promise<void> {
+    this.pendingRegistration ??= this.register().finally(() => (this.pendingRegistration = undefined));
+    return this.runWithOverlay(() => this.pendingRegistration!);
+  }
+
+  private async register(): Promise<void> {
+    const answer = await createUserDevice(this, { ...this.naming.nameAndCategory, macAddress: this.macAddress }, '"');
+    if (!answer) return showCommandLostAlert();
+    if (answer.success) {
+      this.result.chengGongMsg = answer.successMsg?.[0] ?? '';
+      this.result.lianJieWanCheng = true;
+    }
+    this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+    void showCategoryInDeviceList(this.params, this.naming.state.fenLeiRowData);
+  }
+
+  /** Returns to the form. The name and the category stay filled in. */
+  addAnother(): void {
+    this.result.lianJieWanCheng = false;
+  }
+}

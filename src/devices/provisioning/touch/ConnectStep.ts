@@ -1,0 +1,83 @@
+/**
+ * The step after the Wi-Fi form. The user names the device. Then this screen sends the Wi-Fi settings by Touch, or
+ * opens the hotspot setup.
+ */
+import { observableState } from '../../../navigation/Screen';
+import { wifi } from '../../../platform/network/wifi';
+import { t } from '../../../shell/i18n';
+import { requestPermissions } from '../../kit/phone/permissions';
+import { PhoneSettingsPrompt } from '../../kit/phone/PhoneSettingsPrompt';
+import type { HotspotParams } from '../hotspot/HotspotSetup';
+import { compatibilityMode } from '../params';
+import { Naming, randomString } from '../registration/Naming';
+import { RegistrationStep } from '../registration/RegistrationStep';
+import { Smartconfig } from './Smartconfig';
+
+/** Lets the module choose any access point of the network. */
+const anyBssid = '00:00:00:00:00:00';
+
+export class ConnectStep extends RegistrationStep {
+  readonly naming = new Naming(this, '"', randomString());
+  readonly phoneSettingsPrompt = new PhoneSettingsPrompt();
+  readonly state = observableState({
+    /** Whether the settings are being sent by Touch. */
+    isLianJieZhong: false,
+  });
+  /**
+   * Ignores a second tap before the overlay is visible: the start first waits for the phone's permissions and network.
+   */
+  private isStarting = false;
+
+  protected override onClose(): void {
+    if (this.state.isLianJieZhong) Smartconfig.stopEspTouch();
+    super.onClose();
+  }
+
+  async start(): Promise<void> {
+    if (this.pendingRegistration) return this.saveSheBei();
+    if (this.isStarting || !this.naming.ensureNameAndCategory()) return;
+    this.isStarting = true;
+    try {
+      const isGranted = await this.requestLocation();
+      if (this.params.tianJiaSheBeiModel !== compatibilityMode) await this.lianJieMoKuai();
+      else if (isGranted) await this.openHotspotSetup();
+    } finally {
+      this.isStarting = false;
+    }
+  }
+
+  private async requestLocation(): Promise<boolean> {
+    const isGranted = await requestPermissions(['location']).catch(() => false);
+    if (!isGranted) this.phoneSettingsPrompt.showDialog(t('请允许位置权限后重试'));
+    return isGranted;
+  }
+
+  private async openHotspotSetup(): Promise<void> {
+    const route = (await wifi.getHotspotFlow()) === 'iphone' ? 'IosApScreen' : 'AndroidApScreen';
+    if (!this.isOpen) return;
+    const { wifiSSID = '', wifiPassword = '', returnData = null } = this.params;
+    const params: HotspotParams = { ...this.naming.nameAndCategory, wifiSSID, wifiPassword, returnData };
+    this.navigation.navigate(route, params);
+  }
+
+  /** "Connect the module": sends the Wi-Fi settings by Touch, and registers the module that replies. */
+  private async lianJieMoKuai(): Promise<void> {
+    const connection = await Smartconfig.getConnectedInfo().catch(() => undefined);
+    if (!this.isOpen) return;
+    if (connection?.is5G) return this.toast(t('请切换到24GHz'));
+    const { wifiSSID = '', wifiPassword = '' } = this.params;
+    this.state.isLianJieZhong = true;
+    try {
+      this.macAddress = await Smartconfig.startEspTouch(wifiSSID, anyBssid, wifiPassword);
+      await new Promise<void>(resolve => this.delayCommand(300, resolve));
+      void this.saveSheBei();
+    } catch (error) {
+      if (!this.isOpen) return;
+      console.log('Touch', error);
+      this.toast(t('LIANJIE连接超时'));
+      Smartconfig.stopEspTouch();
+    } finally {
+      this.state.isLianJieZhong = false;
+    }
+  }
+}

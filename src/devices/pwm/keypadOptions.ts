@@ -1,0 +1,30 @@
+/** Keypad options for the values of a generator. An entry without digits counts as 0. */
+import { keepChinese } from '../../shell/i18n';
+import type { KeypadRequest } from '../kit/entry/Keypad';
+
+export type KeypadOptions = Omit<KeypadRequest, 'title' | 'send'>;
+
+export const numberKeypadOptions = (
+  value: string,
+  unit: string,
+  maxIntegerDigits: number,
+  decimalPlaces = 0,
+): KeypadOptions => ({
+  value,
+  unit,
+  maxIntegerDigits,
+  decimalPlaces,
+  allowNegative: true,
+  valueWhenEmpty: '0',
+});
+
+export const frequencyKeypadOptions = (value: string, unit: string): KeypadOptions => ({
+  value,
+  unit,
+  units: ['Hz', 'KHz'],
+  frequency: true,
+  valueWhenEmpty: '0',
+});
+
+export const secondsKeypadOptions = (value: string): KeypadOptions =>
+  numberKeypadOptions(value, keepChinese('秒'), 2, 3);

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+
+import { emit } from '../../../shell/events';
+import {
+  childDevice,
+  commandText,
+  mocks,
+  sendChannels,
+  openPanel,
+  mac,
+  openMulti,
+  sendReport,
+  takeCommands,
+  setUpRegulatorTests,
+} from '../../../testing/regulator';
+
+setUpRegulatorTests();
+
+test('queries the status when it opens and after a screen above has closed, and sends beep and lock without a channel', () => {
+  const screen = openMulti();
+  emit('refDuoLuGaiLanParam');
+  const setUp = ['+returnisonline 0', '+PROWT 0', commandText('find', '""')];
+  expect(takeCommands()).toEqual([...setUp, ...setUp]);
+  sendChannels();
+  screen.toggleSetting('beep');
+  screen.toggleSetting('lock');
+  expect(takeCommands()).toEqual([commandText('beep', '0'), commandText('lock', '1')]);
+});
+
+test('is offline from the offline report until the next status report', () => {
+  const screen = openMulti();
+  const isOfflineAfter = (topic: string, text: string) => {
+    mocks.broker.deliver(topic + mac, text);
+    return screen.state.isOffline;
+  };
+  expect([isOfflineAfter('returnisonline', '{isOnLine:false}'), isOfflineAfter('PROWT', '{"method":"front"}')]).toEqual(
+    [true, false],
+  );
+});
+
+test('hides the overlay after any valid report, but changes the channels only if the report has a list of them', () => {
+  const { screen } = openPanel.card();
+  const stateAfter = (text: string) => {
+    screen.wenDuSheBeiSetZong('beep', 0);
+    mocks.broker.deliver(`PROWT${mac}`, text);
+    return [screen.busy.state.kaiGuanZheZhao, screen.channels.length, screen.controllerState.beep];
+  };
+  expect(stateAfter('{"method":')).toEqual([true, 2, 1]);
+  expect(stateAfter('{"method":"setting","param":[]}')).toEqual([false, 2, 1]);
+  expect(stateAfter('{"method":"front","info":[0,0,0]}')).toEqual([false, 2, 1]);
+  expect(stateAfter('{"method":"front","param":[]}')).toEqual([false, 0, NaN]);
+});
+
+test('opens no screen without a record or counts, and still sends an entry if the channel has disappeared meanwhile', () => {
+  const { screen, panel } = openPanel.card();
+  panel.openKeypad('first', 20);
+  sendReport({ method: 'front', param: [null] });
+  screen.keypad.handleConfirm('7');
+  expect(takeCommands()).toEqual([commandText('stemp', '[1,7]')]);
+  screen.channels[0]!.openList('timers');
+  screen.openChannel(1);
+  screen.openChannel(0);
+  expect([screen.channelName(1), screen.navigation.openedRoutes]).toEqual([
+    'Channel 2',
+    [['Own', { shebeiValue: childDevice, isDuoLu: true, title: 'Bed' }]],
+  ]);
+});

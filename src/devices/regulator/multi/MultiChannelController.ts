@@ -1,0 +1,155 @@
+/**
+ * The screen of a multi-channel controller. Each channel has a panel. Power, beep and key lock are common to all
+ * channels.
+ */
+import { runInAction } from 'mobx';
+
+import { Screen, observableState } from '../../../navigation/Screen';
+import type { RouteName } from '../../../navigation/routes';
+import { emit } from '../../../shell/events';
+import { joinTexts, t } from '../../../shell/i18n';
+import type { Report } from '../../../shell/links/report';
+import { deviceFromParams, followDeviceRenames } from '../../kit/binding/deviceFromParams';
+import { Keypad } from '../../kit/entry/Keypad';
+import { BusyOverlay } from '../../kit/link/BusyOverlay';
+import { toggleOptimistically, applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { DeviceLink } from '../../kit/link/DeviceLink';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import { itemAt } from '../../kit/readings/readings';
+import { createDeviceSettingsParams } from '../../kit/settings/params';
+import type { DeviceParams } from '../../record';
+import { RegulatorCommands, type CommandParam } from '../RegulatorCommands';
+import { Panel } from '../panel/Panel';
+import type { MultiChannelSettingsParams } from '../settings/MultiChannelSettings';
+import type { RegulatorParams } from '../single/Regulator';
+import { parseChannel } from '../status';
+
+/** Each value is 1 or 0, and has the name of the command that sets it. */
+const parseControllerState = (info: unknown) => ({
+  e_stop: parseNumber(itemAt(info, 0)),
+  beep: parseNumber(itemAt(info, 1)),
+  lock: parseNumber(itemAt(info, 2)),
+});
+
+export class MultiChannelController extends Screen<DeviceParams> {
+  readonly device = deviceFromParams(this);
+  readonly mac = this.device.macAddress;
+  /** The records of the channels. The settings page gets these same objects, so that it shows new names immediately. */
+  private readonly childDevices = (this.device.childDevices ?? []).map(record => followDeviceRenames(this, record));
+  readonly controllerState = observableState(parseControllerState([]));
+  readonly state = observableState({
+    /**
+     * The panels of all channels that were ever reported. A dialog stays open if its channel is missing in a later
+     * report.
+     */
+    panels: [] as Panel[],
+    /** The number of channels in the last report. */
+    channelCount: 0,
+    isOffline: false,
+  });
+
+  readonly busy = new BusyOverlay(this);
+  readonly keypad = new Keypad(this);
+  private readonly link: DeviceLink = new DeviceLink(this, {
+    refreshOn: ['refSheBeiZaiXian', 'refDuoLuGaiLanParam'],
+    connectQjMqtt: () => {
+      this.link.subscribe(`returnisonline${this.mac}`, 0);
+      this.link.subscribe(`PROWT${this.mac}`, 0);
+      this.commands.queryStatus();
+    },
+    needsData: () => !this.state.channelCount,
+    reportHandlers: {
+      [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.state.isOffline = isOnLine === false),
+      [`PROWT${this.mac}`]: report => runInAction(() => this.onReport(report)),
+    },
+    listHandlers: { [`PROWT${this.mac}`]: () => this.busy.hide() },
+  });
+  private readonly commands = new RegulatorCommands(this.link, this.busy, this.mac);
+
+  protected override onOpen() {
+    this.navigation.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.link.open();
+  }
+
+  protected override onClose() {
+    emit('refSheBeiFenLei');
+  }
+
+  get channels(): Panel[] {
+    return this.state.panels.slice(0, this.state.channelCount);
+  }
+
+  private onReport({ method, info, param }: Report) {
+    this.busy.hide();
+    this.state.isOffline = false;
+    if (method !== 'front' || !Array.isArray(param)) return;
+    const { state } = this;
+    applyReport(this.controllerState, parseControllerState(info));
+    if (param.length > state.panels.length)
+      state.panels = param.map((_, ch) => state.panels[ch] ?? this.createPanel(ch));
+    state.channelCount = param.length;
+    param.forEach((channel: unknown, ch) => {
+      const panel = state.panels[ch]!;
+      const { status, counts } = parseChannel(channel);
+      panel.applyStatus(status, Array.isArray(channel) ? channel : []);
+      panel.applyCounts(counts);
+      panel.inching.applyReport(status.inching, status.holdTime);
+    });
+  }
+
+  /** Channels are counted from 0 in commands, but from 1 in MAC addresses. */
+  private createPanel(ch: number): Panel {
+    const sendCommand = (method: string, value: CommandParam) => this.wenDuSheBeiSetZong(method, `[${ch},${value}]`);
+    const panel: Panel = new Panel(this, {
+      macAddress: `${this.mac}_${ch + 1}`,
+      keypad: this.keypad,
+      sendCommand,
+      sendProgramCommand: sendCommand,
+      sendInchingCommand: (method, value) => this.commands.sendWithoutOverlay(method, `[${ch},${value}]`),
+      isRelayBlockedByFault: () => true,
+      isControllerOff: () => this.controllerState.e_stop === 0,
+      countdownRestarts: 'changed',
+      idleTimeText: '--',
+      getListCount: list => panel.counts[list],
+    });
+    return panel;
+  }
+
+  /** Changes a setting of the controller, or of a channel if `param` contains its number. */
+  wenDuSheBeiSetZong(method: string, param: CommandParam): void {
+    this.commands.wenDuSheBeiSet(method, param);
+  }
+
+  setPower(on: 0 | 1): void {
+    setOptimistically(this, this.controllerState, 'e_stop', on, () => this.wenDuSheBeiSetZong('e_stop', on));
+  }
+
+  toggleSetting(name: 'beep' | 'lock'): void {
+    toggleOptimistically(this, this.controllerState, name, newValue => this.wenDuSheBeiSetZong(name, newValue));
+  }
+
+  channelName(ch: number): string {
+    return this.childDevices[ch]?.nickName ?? joinTexts(t('DUOLU通道'), ch + 1);
+  }
+
+  get childDeviceCount(): number {
+    return this.childDevices.length;
+  }
+
+  openChannel(ch: number): void {
+    const record = this.childDevices[ch];
+    if (!record) return;
+    const params = { shebeiValue: record, isDuoLu: true, title: record.nickName };
+    this.navigation.navigate(record.controllerURL as RouteName, params satisfies Partial<RegulatorParams>);
+  }
+
+  /** "More operations": opens the settings page. */
+  gengDuoCaoZuo(): void {
+    this.navigation.navigate('SheBeiCaoZuoIndexDuoLuCaoZuoScreen', {
+      ...createDeviceSettingsParams(this.device),
+      guJianVersion: this.device.guJianVersion,
+      isShare: this.device.share,
+      sheBeiValueChilds: this.childDevices,
+    } satisfies Partial<MultiChannelSettingsParams>);
+  }
+}

@@ -1,0 +1,63 @@
+/** The inching dialog of a regulator. The switch is sent at once, the hold time when the user confirms the dialog. */
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { Draft } from '../../kit/entry/Draft';
+import { decimalTextFilter } from '../../kit/entry/numberText';
+import { applyReport, setOptimistically } from '../../kit/link/setOptimistically';
+import { truncateDecimal, shiftAndRound, shiftDecimalPoint } from '../../kit/readings/decimals';
+import type { CommandParam } from '../RegulatorCommands';
+
+export interface InchingOptions {
+  sendInchingCommand(method: 'insh_sw' | 'insh_time', value: CommandParam): void;
+  /** Queries the inching settings when the dialog opens. Without this function, the dialog shows the last report. */
+  getJiDianQiZiSuo?: () => void;
+}
+
+export class InchingSettings {
+  readonly state = observableState({
+    /** Whether the dialog is open. */
+    isShowZiSuo: false,
+    /** `undefined` until the device reports it. */
+    isOn: undefined as boolean | undefined,
+  });
+  readonly form = new Draft({
+    /** The hold time in seconds. `undefined` until the device reports it. */
+    baoChiShiJian: undefined as string | undefined,
+  });
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly options: InchingOptions,
+  ) {}
+
+  /** `tenths` is the hold time in tenths of a second. */
+  applyReport(inchingMode: number, tenths: number): void {
+    applyReport(this.state, { isOn: Number.isNaN(inchingMode) ? undefined : inchingMode !== 0 });
+    this.form.applyReport({ baoChiShiJian: shiftAndRound(tenths, 1, 1) });
+  }
+
+  open(): void {
+    this.form.clearChanges();
+    this.state.isShowZiSuo = true;
+    this.options.getJiDianQiZiSuo?.();
+  }
+
+  changeHoldTime(text: string): void {
+    this.form.changeSettings({ baoChiShiJian: decimalTextFilter(text, { decimals: 1, negative: true }) });
+  }
+
+  /** Switches between inching and latching. */
+  jiDianQiZiSuoKaiGuan(isOn: boolean): void {
+    setOptimistically(this.screen, this.state, 'isOn', isOn, () =>
+      this.options.sendInchingCommand('insh_sw', isOn ? 1 : 0),
+    );
+  }
+
+  /** Closes the dialog and sends the hold time, unless the device hasn't reported its inching settings yet. */
+  jiDianQiZiSuoUpdate(): void {
+    const { baoChiShiJian } = this.form.values;
+    this.state.isShowZiSuo = false;
+    if (this.state.isOn === undefined || baoChiShiJian === undefined) return;
+    const tenths = truncateDecimal(shiftDecimalPoint(baoChiShiJian, -1), 0) ?? '0';
+    this.options.sendInchingCommand('insh_time', tenths.startsWith('-') ? 0 : tenths);
+  }
+}

@@ -1,0 +1,42 @@
+/** The dialog for the calibration offset of a regulator's sensor. */
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
+import { Draft } from '../../kit/entry/Draft';
+import { decimalTextFilter, formatNumberForCommand } from '../../kit/entry/numberText';
+import { shiftDecimalPoint } from '../../kit/readings/decimals';
+
+export class CalibrationOffset {
+  readonly state = observableState({
+    /** Whether the dialog is open. */
+    isShowJiaoZheng: false,
+  });
+  readonly form = new Draft({
+    /** The calibration offset. Empty until the device reports it. */
+    jiaoZhengWenDu: '',
+  });
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly send: (offset: string) => void,
+  ) {}
+
+  open(): void {
+    this.form.clearChanges();
+    this.state.isShowJiaoZheng = true;
+  }
+
+  applyReport(offset: number): void {
+    this.form.applyReport({ jiaoZhengWenDu: shiftDecimalPoint(offset, 0) ?? '' });
+  }
+
+  changeOffset(text: string): void {
+    this.form.changeSettings({ jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }) });
+  }
+
+  confirm(): void {
+    const offset = formatNumberForCommand(this.form.values.jiaoZhengWenDu);
+    if (offset === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
+    this.send(offset);
+    this.state.isShowJiaoZheng = false;
+  }
+}

@@ -1,0 +1,137 @@
+/** The history chart of a regulator. It shows the last 24, 48 or 72 hours. */
+import { runInAction } from 'mobx';
+
+import { type Screen, observableState } from '../../../navigation/Screen';
+import { noExpiry, wenDuData01Storage } from '../../../shell/storage';
+import type { SampleRow } from '../../../shell/temperatureLog';
+import { sliceSeries } from '../../../widgets/charts/series';
+import { getLogPage } from '../../kit/history/cloudLog';
+import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
+import { parseNumber } from '../../kit/readings/parseNumber';
+import type { DeviceRecord } from '../../record';
+
+/** The topic in the cloud log: "SD" for humidity, "WSD" for temperature. */
+type Topic = 'SD' | 'WSD';
+
+/** A button that selects how many hours the chart shows. */
+export interface DayChip {
+  /** "24h", "48h" or "72h". */
+  day: string;
+  /** The index of the first sample to show. */
+  start: number;
+  /** The index after the last sample to show. */
+  end: number;
+}
+
+const topicForUnit = (unit: string | undefined): Topic | undefined =>
+  unit === '%' ? 'SD' : unit === 'C' || unit === 'F' ? 'WSD' : undefined;
+
+/** Creates the chips. A chip is missing if there are no samples in the first 24 hours of its period. */
+function createDayChips(rows: readonly SampleRow[], now: number): DayChip[] {
+  return [72, 48, 24].flatMap(hours => {
+    const from = now - hours * 3600;
+    const to = hours === 24 ? Infinity : from + 24 * 3600;
+    const start = rows.findIndex(({ time_stemp }) => time_stemp > from && time_stemp < to);
+    return start < 0 ? [] : { day: `${hours}h`, start, end: rows.length };
+  });
+}
+
+export class RegulatorHistory {
+  readonly state = observableState({
+    selectDateList: [] as DayChip[],
+    /** The `day` of the selected chip. */
+    dangQianXuanZhong: '24h',
+  });
+  private readonly samples: SqliteChartHistory;
+  private readonly key: string;
+  /** `undefined` until the topic is known. */
+  private realTopic: Topic | undefined;
+  private loadCount = 0;
+
+  /** `getUnit` must read MobX state, so that the chart is converted when the unit changes. */
+  constructor(
+    private readonly screen: Screen,
+    private readonly device: DeviceRecord,
+    private readonly getUnit: () => string | undefined,
+  ) {
+    this.samples = new SqliteChartHistory(screen, device, () => getUnit() === 'F');
+    this.key = `wenDuDataCheckK8002${device.businessId}`;
+  }
+
+  get window() {
+    return this.samples.window;
+  }
+
+  /**
+   * Loads the chart as soon as the device has reported its unit, which determines the topic. If there is no unit after
+   * ten seconds, the topic with the newest log entry is used.
+   */
+  danWeiQueRen(): void {
+    const stopPoll = this.screen.runEvery(1000, () => {
+      const topic = topicForUnit(this.getUnit());
+      if (!topic) return;
+      stopPoll();
+      stopWaiting();
+      void this.chaXunShuJu(topic);
+    });
+    const stopWaiting = this.screen.startTimeout(10_000, () => {
+      if (this.realTopic) return;
+      stopPoll();
+      void this.huoQuTopic();
+    });
+  }
+
+  /** Finds the topic with the newest log entry, and loads the chart. */
+  private async huoQuTopic() {
+    const humidity = await this.huoQuTopicBySLS('SD');
+    if (!this.screen.isOpen) return;
+    const temperature = await this.huoQuTopicBySLS('WSD');
+    // Another call of `danWeiQueRen` may have found the topic meanwhile.
+    if (!this.screen.isOpen || this.realTopic || humidity === temperature) return;
+    await this.chaXunShuJu(humidity > temperature ? 'SD' : 'WSD');
+  }
+
+  /** Loads the time of a topic's newest entry in the last three days, in Unix seconds. 0 if there is none. */
+  private async huoQuTopicBySLS(topic: Topic): Promise<number> {
+    const now = new Date();
+    const from = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 3).getTime() / 1000;
+    const to = Math.floor(now.getTime() / 1000);
+    const mac = this.device.macAddress;
+    const page = await getLogPage({ store: 'wenshidu', topic, mac, from, to, line: 1, reverse: true }, 1);
+    return (page.kind === 'records' && parseNumber(page.records[0]?.['__time__'])) || 0;
+  }
+
+  /** Loads and draws the samples. */
+  private async chaXunShuJu(topic: Topic) {
+    this.realTopic = topic;
+    const loadId = ++this.loadCount;
+    if (!(await this.samples.chaXunShuJu(topic, { keepsLastPage: true }))) return;
+    const day = await this.getLocalDataCheck();
+    if (loadId !== this.loadCount || !this.screen.isOpen) return;
+    runInAction(() => {
+      this.state.selectDateList = createDayChips(this.samples.thinnedRows, Date.now() / 1000);
+      this.showDay(day);
+    });
+  }
+
+  /** Loads the `day` of the chip that the user selected last. */
+  private async getLocalDataCheck(): Promise<string> {
+    const { key } = this;
+    const stored = await wenDuData01Storage.load({ key }).catch((error: Error) => {
+      if (error.name === 'ExpiredError') void wenDuData01Storage.remove({ key });
+    });
+    return (typeof stored === 'string' && stored) || '24h';
+  }
+
+  selectDay(day: string): void {
+    void wenDuData01Storage.save({ key: this.key, data: day, expires: noExpiry });
+    runInAction(() => this.showDay(day));
+  }
+
+  /** Draws the samples of a chip. The range slider doesn't move. */
+  private showDay(day: string) {
+    this.state.dangQianXuanZhong = day;
+    const chip = this.state.selectDateList.find(one => one.day === day);
+    if (chip) this.window.setChartOption(sliceSeries(this.window.riZhiDataInit, [chip.start, chip.end - 1]));
+  }
+}

@@ -1,0 +1,57 @@
+/** Connects a screen to a device that reports its whole status as one list: an offline controller or a power-on stick. */
+import type { Screen } from '../../navigation/Screen';
+import type { Report } from '../../shell/links/report';
+import { DeviceLink } from '../kit/link/DeviceLink';
+import type { Upgrade } from '../kit/firmware/Upgrade';
+import { formatUnixTime } from '../kit/link/commandTexts';
+import { toShortText } from '../kit/readings/readings';
+
+export interface StatusListScreen extends Screen {
+  readonly mac: string;
+  readonly state: {
+    /** Whether the device is online. */
+    zaiXian?: boolean;
+    /** The firmware version of the Wi-Fi module. */
+    guJianVersion: string;
+  };
+  readonly upgrade: Upgrade;
+}
+
+export function createStatusListLink(
+  screen: StatusListScreen,
+  /** Runs for each reported status. */
+  onStatus: (status: unknown[]) => void,
+  /** By full topic: handlers for the other reports of the device. */
+  additionalHandlers: Record<string, (report: Report) => void> = {},
+): DeviceLink {
+  const { mac, state, upgrade } = screen;
+  let hasReported = false;
+  const link = new DeviceLink(screen, {
+    refreshOn: ['refSheBeiZaiXian'],
+    connectQjMqtt() {
+      link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
+      link.subscribe(`returnisonline${mac}`, 0);
+      link.publish(`ServerProducerToClient${mac}`, `{"method": "find", "time": ${formatUnixTime()}}`, 0);
+      link.subscribe(`ClientProducerToServer${mac}`, 0);
+      link.subscribe(`returnversion${mac}`, 1);
+      link.subscribe(`returnupdate${mac}`, 1);
+      link.subscribe(`returnpwmduty${mac}`, 1);
+      link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
+    },
+    needsData: () => !hasReported,
+    reportHandlers: {
+      [`returnisonline${mac}`]: ({ isOnLine, version }) =>
+        Object.assign(state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) ?? '' }),
+      [`ClientProducerToServer${mac}`]({ method, param }) {
+        if (method === 'upload') upgrade.applyResultCode(param);
+        else if (method === undefined && Array.isArray(param)) {
+          hasReported = true;
+          onStatus(param);
+        }
+      },
+      [`returnupdate${mac}`]: ({ update }) => upgrade.applyResultCode(update),
+      ...additionalHandlers,
+    },
+  });
+  return link;
+}

@@ -1,0 +1,50 @@
+/** Messages that single relays and offline controllers have in common. */
+import type { Screen } from '../../navigation/Screen';
+import type { Report } from '../../shell/links/report';
+import type { BusyOverlay } from '../kit/link/BusyOverlay';
+import { toggleOptimistically } from '../kit/link/setOptimistically';
+import type { DeviceLink } from '../kit/link/DeviceLink';
+import { parseNumber } from '../kit/readings/parseNumber';
+
+export interface RelayScreen extends Screen {
+  readonly mac: string;
+  readonly state: {
+    /** Whether the relay is on. `undefined` until the device reports it. */
+    kaiGuan: boolean | undefined;
+  };
+  readonly link: DeviceLink;
+  readonly busy: BusyOverlay;
+}
+
+export function toggleRelay(screen: RelayScreen): void {
+  const { mac, state, link, busy } = screen;
+  toggleOptimistically(screen, state, 'kaiGuan', to =>
+    busy.showWhenCommandIsSent(link, () => {
+      const word = to ? 'open' : 'close';
+      link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${word}"}`);
+    }),
+  );
+}
+
+export function queryInchingSetting({ mac, link }: RelayScreen): void {
+  link.sendCommand(() => link.publish(`setselflock${mac}`, `{"method":"get","MAC":"${mac}","param":""}`));
+}
+
+/** Sets the duty cycle of the PWM output, in percent. Only one product has this output. */
+export function sendPwmDuty({ mac, link }: RelayScreen, duty: number): void {
+  link.publish(`setpwmduty${mac}`, `{method: "setpwmduty",duty: ${duty}, mac: "${mac}"}`);
+}
+
+export function sendPwmSwitchState({ mac, link }: RelayScreen, on: boolean): void {
+  link.publish(`setpwmswitch${mac}`, `{method: "setpwmswitch",switch: ${on ? 1 : 0}, mac: "${mac}"}`);
+}
+
+/** The state of the PWM output. Empty if the report doesn't say whether the output is on. */
+export function parsePwmReport(report: Report): {
+  duty?: number;
+  /** Whether the PWM output is on. */
+  zhanKongBiQiYong?: boolean;
+} {
+  const on = parseNumber(report.switch);
+  return on === 0 || on === 1 ? { duty: parseNumber(report.duty) || 0, zhanKongBiQiYong: on === 1 } : {};
+}

@@ -1,0 +1,31 @@
+/** Blocks taps while one screen slides over another, because they were meant for what was there before. */
+import { lowerShield, raiseShield, ignoreSecondTap } from '../widgets/overlay/shield';
+
+/** In ms. Much longer than a transition, in case its end is never reported. */
+const maxDuration = 1500;
+
+let currentTransition: { from: string; to: string } | undefined;
+
+/**
+ * Runs when another screen is on top of the stack. Going back can be faster than a double tap, so the second tap is ignored
+ * separately.
+ */
+export function blockTapsDuringTransition(from: string, to: string): void {
+  currentTransition = { from, to };
+  raiseShield('slide', maxDuration);
+  ignoreSecondTap();
+}
+
+/** Runs when a screen has reached its position. Ignores the end of an earlier transition. */
+export const onTransitionEnd = (screen: string): void => void (screen === currentTransition?.to && unblockTaps());
+
+/**
+ * Runs when a closed screen is removed, which ends the transition back. The stack's event "transitionEnd" can't be used for that:
+ * if a screen is closed as soon as it was opened, the event comes before the stack reports the new top screen.
+ */
+export const onScreenRemoved = (screen: string): void => void (screen === currentTransition?.from && unblockTaps());
+
+export function unblockTaps(): void {
+  currentTransition = undefined;
+  lowerShield('slide');
+}

@@ -1,2 +1,0 @@
-/** Whether animations can run beside the app's own code: a phone can, a browser warns. */
-export const nativeDriver: boolean = false;

@@ -1,0 +1,76 @@
+/**
+ * Optimistic updates: a screen shows a new value before the device reports it, and takes the value back if the command
+ * is lost. A command is lost if there is no connection to the broker within five seconds, if the broker doesn't
+ * acknowledge the command, or if a Bluetooth write or a datagram fails.
+ *
+ * This only works for commands that are sent before the `send` callback returns, or that wait for the broker by then
+ * (`mqttInit`). It doesn't cover commands that are sent after an `await` or by a timer.
+ */
+
+/** Takes back the updates for one command. */
+type Rollback = (() => void) & { onWaiting?: OnWaiting };
+/** Runs with `true` when the command has to wait for the broker, and with `false` when it is sent after all. */
+type OnWaiting = (isWaiting: boolean) => void;
+
+let currentCommandRollback: Rollback | undefined;
+
+/**
+ * The rollback for the command that is being sent. Code that sends messages gets it before the first `await`, and calls
+ * it if the message is lost.
+ */
+export const currentRollback = (): Rollback | undefined => currentCommandRollback;
+
+/**
+ * Runs `send`, and calls `rollBack` once if any command that it sends is lost. Calls can be nested: then the outer
+ * `rollBack` runs too.
+ */
+export function rollBackIfLost(rollBack: () => void, send: () => void, onWaiting?: OnWaiting): void {
+  const outerRollback = currentCommandRollback;
+  let isRolledBack = false;
+  const onLost = () => {
+    if (isRolledBack) return;
+    isRolledBack = true;
+    rollBack();
+    outerRollback?.();
+  };
+  currentCommandRollback = Object.assign(onLost, { onWaiting: onWaiting ?? outerRollback?.onWaiting });
+  try {
+    send();
+  } finally {
+    currentCommandRollback = outerRollback;
+  }
+}
+
+/**
+ * Changes the state and sends the command. If the command is lost, the old values return, except where the state has
+ * changed again since.
+ */
+export function showOptimistically<T extends object>(state: T, changes: Partial<T>, send: () => void): void {
+  const names = Object.keys(changes) as (keyof T)[];
+  const oldValues = names.map(name => [name, state[name]] as const);
+  Object.assign(state, changes);
+  rollBackIfLost(() => {
+    for (const [name, value] of oldValues) if (Object.is(state[name], changes[name])) state[name] = value;
+  }, send);
+}
+
+/**
+ * Like `showOptimistically`, for one entry of a list. `showOptimistically` doesn't work for a whole list: if another
+ * entry changes meanwhile, the state holds a new list, so a lost change could not be found and taken back, and the next
+ * command would send it.
+ */
+export function showEntryOptimistically<Name extends string, Entry>(
+  state: Record<Name, readonly Entry[]>,
+  name: Name,
+  index: number,
+  entry: Entry,
+  send: () => void,
+): void {
+  const replaceEntry = (newEntry: Entry) =>
+    (state[name] = state[name].map((oldEntry, i) => (i === index ? newEntry : oldEntry)));
+  const entryBefore = state[name][index]!;
+  replaceEntry(entry);
+  rollBackIfLost(() => {
+    if (Object.is(state[name][index], entry)) replaceEntry(entryBefore);
+  }, send);
+}

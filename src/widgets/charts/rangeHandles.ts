@@ -1,0 +1,38 @@
+/** Moves the handles of `ChartRangeSlider`. A ratio is a position on its track, from 0 to 1. */
+import { clamp } from '../../shell/clamp';
+import type { IndexRange } from './series';
+
+export type Handle = 'left' | 'right';
+
+export interface RangeScale {
+  min: number;
+  max: number;
+  /** With 0 or less, every whole number can be selected. */
+  step: number;
+}
+
+/** At least 1, because a series with a single sample has a track too. */
+const rangeLength = ({ min, max }: RangeScale) => Math.max(max - min, 1);
+
+export const valueToRatio = (value: number, scale: RangeScale): number =>
+  (clamp(value, scale.min, scale.max) - scale.min) / rangeLength(scale);
+
+/** Returns the handle that a touch moves. If both are at the same position, returns the one that can move there. */
+export function findNearestHandle(ratio: number, [left, right]: IndexRange, scale: RangeScale): Handle {
+  const [leftRatio, rightRatio] = [valueToRatio(left, scale), valueToRatio(right, scale)];
+  const distanceDifference = Math.abs(ratio - rightRatio) - Math.abs(ratio - leftRatio);
+  if (Math.abs(distanceDifference) < 0.02) return ratio >= leftRatio ? 'right' : 'left';
+  return distanceDifference > 0 ? 'left' : 'right';
+}
+
+function ratioToValue(ratio: number, scale: RangeScale): number {
+  const { min, max, step } = scale;
+  const distance = ratio * rangeLength(scale);
+  return clamp(Math.round(min + (step > 0 ? Math.round(distance / step) * step : distance)), min, max);
+}
+
+/** Returns the new range. The handles may meet, but never cross. */
+export function moveHandle(handle: Handle, ratio: number, [left, right]: IndexRange, scale: RangeScale): IndexRange {
+  const value = ratioToValue(ratio, scale);
+  return handle === 'left' ? [Math.min(value, right), right] : [left, Math.max(value, left)];
+}
