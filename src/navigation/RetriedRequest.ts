@@ -40,10 +40,9 @@ export class RetriedRequest<Answer extends object> {
     private readonly request: (mayAlert: boolean) => Promise<Answer | undefined>,
   ) {
     // After a reconnect, send the request again: the pending one may have been lost with the old connection.
-    screen.listen(
-      'mqttChongLian',
-      () => this.elapsedSinceRequest() > minPause && this.callers.length && void this.send(),
-    );
+    screen.listen('mqttChongLian', () => {
+      if (this.elapsedSinceRequest() > minPause && this.callers.length) void this.send();
+    });
   }
 
   /** Sends the request. Its response also resolves earlier calls that are still pending. */
@@ -60,19 +59,26 @@ export class RetriedRequest<Answer extends object> {
     const { latestLoad } = this;
     this.elapsedSinceRequest = startStopwatch();
     this.cancelTimer?.();
-    const cancelTimer = (this.cancelTimer = this.screen.startTimeout(answerTimeout, () => this.retryLater()));
+    const cancelAnswerTimeout = this.screen.startTimeout(answerTimeout, () => this.retryLater());
+    this.cancelTimer = cancelAnswerTimeout;
     // Allow only one alert: for the first missing response, or for the second if an earlier load was successful.
-    const answer = await this.request(this.missingAnswerCount === Number(this.wasAnsweredBefore));
+    const mayAlert = this.missingAnswerCount === (this.wasAnsweredBefore ? 1 : 0);
+    const answer = await this.request(mayAlert);
     if (latestLoad !== this.latestLoad || !this.callers.length) return;
-    // Don't count the response as missing again if that has already happened after `answerTimeout`.
-    if (!answer) return cancelTimer === this.cancelTimer ? this.retryLater() : undefined;
+    if (!answer) {
+      // After `answerTimeout`, the response already counts as missing, and another timer has replaced the timeout.
+      const isAlreadyCounted = this.cancelTimer !== cancelAnswerTimeout;
+      if (!isAlreadyCounted) this.retryLater();
+      return;
+    }
     this.cancelTimer?.();
     this.wasAnsweredBefore = true;
     for (const { resolve } of this.callers.splice(0)) resolve(answer);
   }
 
   private retryLater(): void {
-    const pause = Math.min(minPause * 2 ** this.missingAnswerCount++, maxPause);
+    const pause = Math.min(minPause * 2 ** this.missingAnswerCount, maxPause);
+    this.missingAnswerCount++;
     this.cancelTimer?.();
     this.cancelTimer = this.screen.runAfter(pause, () => void this.send());
     for (const { onMissingAnswer, elapsed } of this.callers) onMissingAnswer?.(elapsed());

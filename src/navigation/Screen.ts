@@ -170,11 +170,17 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
 
   /** Runs the callback whenever the screens above this one have closed. */
   onFocusAgain(callback: () => void): () => void {
-    return this.addCleanup(this.navigation.onFocusChange(isFocused => isFocused && callback()));
+    const stopListening = this.navigation.onFocusChange(isFocused => {
+      if (isFocused) callback();
+    });
+    return this.addCleanup(stopListening);
   }
   /** Runs the callback whenever another screen covers this one. */
   onBlur(callback: () => void): () => void {
-    return this.addCleanup(this.navigation.onFocusChange(isFocused => isFocused || callback()));
+    const stopListening = this.navigation.onFocusChange(isFocused => {
+      if (!isFocused) callback();
+    });
+    return this.addCleanup(stopListening);
   }
 
   toast(text: string | undefined | null, ms = 1000, position = this.toastPosition): void {
@@ -206,8 +212,12 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   private handleMissingAnswer({ path, alertOnFailure, hasNoVisibleResult }: Endpoint, error: unknown): undefined {
     console.log(`no answer from ${path}`);
     if (this.phase === 'closed') return;
-    if (hasNoVisibleResult) alert('', t('未收到答复'));
-    else if (alertOnFailure) alert('', (alertOnFailure === true ? '' : alertOnFailure) + String(error));
+    if (hasNoVisibleResult) {
+      alert('', t('未收到答复'));
+    } else if (alertOnFailure) {
+      const prefix = alertOnFailure === true ? '' : alertOnFailure;
+      alert('', prefix + String(error));
+    }
   }
 
   /** Like `sendRequest`, but returns only successful responses. For others, calls `showAnswerError` and returns `undefined`. */
@@ -216,10 +226,10 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     values?: Record<string, Value>,
     onAnswerAfterClose?: (answer: ApiResult<T>) => void,
   ): Promise<ApiResult<T> | undefined> {
-    return this.successOrShowError(
-      endpoint,
-      await this.sendRequest<T>(endpoint, values, lateAnswer => lateAnswer.success && onAnswerAfterClose?.(lateAnswer)),
-    );
+    const answer = await this.sendRequest<T>(endpoint, values, lateAnswer => {
+      if (lateAnswer.success) onAnswerAfterClose?.(lateAnswer);
+    });
+    return this.successOrShowError(endpoint, answer);
   }
 
   private successOrShowError<T>(endpoint: Endpoint, answer: ApiResult<T> | undefined): ApiResult<T> | undefined {
@@ -275,15 +285,14 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     onMissingAnswer?: OnMissingAnswer,
   ): Promise<ApiResult<T>> {
     const requestKey = endpoint.path + JSON.stringify(values);
-    const retriedRequest =
-      this.retriedRequests.get(requestKey) ??
-      new RetriedRequest(this, mayAlert =>
-        this.sendRequest(
-          { ...endpoint, alertOnFailure: mayAlert && endpoint.alertOnFailure, isRepeatable: true },
-          values,
-        ),
-      );
-    this.retriedRequests.set(requestKey, retriedRequest);
+    let retriedRequest = this.retriedRequests.get(requestKey);
+    if (!retriedRequest) {
+      retriedRequest = new RetriedRequest(this, mayAlert => {
+        const alertOnFailure = mayAlert && endpoint.alertOnFailure;
+        return this.sendRequest({ ...endpoint, alertOnFailure, isRepeatable: true }, values);
+      });
+      this.retriedRequests.set(requestKey, retriedRequest);
+    }
     return retriedRequest.load(onMissingAnswer) as Promise<ApiResult<T>>;
   }
 
@@ -291,7 +300,9 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   async loadOrShowError<T = unknown>(
     ...args: Parameters<Screen['loadWithRetries']>
   ): Promise<ApiResult<T> | undefined> {
-    return this.successOrShowError(args[0], await this.loadWithRetries<T>(...args));
+    const [endpoint] = args;
+    const answer = await this.loadWithRetries<T>(...args);
+    return this.successOrShowError(endpoint, answer);
   }
 
   /** Handles a refused request: shows the message of the back end, or the sign-in screen if the login has expired. */

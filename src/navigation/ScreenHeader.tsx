@@ -63,6 +63,7 @@ interface ScreenHeaderProps {
 
 export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) {
   const titleParam = kind.title === 'param' ? (params.title as string | undefined) : undefined;
+  const hasTextButton = kind.right && (kind.left !== undefined || !kind.right.icon);
   const left = kind.left ? (
     <Touch onPress={onBack} style={styles.button}>
       <Text style={[styles.buttonText, styles.atLeft]}>{t(kind.left)}</Text>
@@ -74,7 +75,7 @@ export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) 
     <HeaderBand
       title={kind.title === 'none' ? '' : (titleParam ?? routeTitle(name))}
       plain={kind.plain}
-      narrowSides={!kind.right || (!kind.left && !!kind.right.icon)}
+      narrowSides={!hasTextButton}
       left={left}
       right={kind.right && <RightButton button={kind.right} params={params} />}
     />
@@ -83,12 +84,9 @@ export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) 
 
 function RightButton({ button, params }: { button: HeaderButton; params: Record<string, unknown> }) {
   const { text, icon, bold, callbackParam } = button;
+  const sortIcon = params.sort === 2 ? 'byTime' : 'bySequence';
   const content = icon ? (
-    <Icon
-      name={icon === 'byOrder' ? (params.sort === 2 ? 'byTime' : 'bySequence') : icon}
-      size={24}
-      color={colors.card}
-    />
+    <Icon name={icon === 'byOrder' ? sortIcon : icon} size={24} color={colors.card} />
   ) : (
     <Text style={[styles.buttonText, styles.atRight, bold && styles.bold]}>{t(text)}</Text>
   );

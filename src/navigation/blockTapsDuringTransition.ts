@@ -17,13 +17,17 @@ export function blockTapsDuringTransition(from: string, to: string): void {
 }
 
 /** Runs when a screen has reached its position. Ignores the end of an earlier transition. */
-export const onTransitionEnd = (screen: string): void => void (screen === currentTransition?.to && unblockTaps());
+export function onTransitionEnd(screen: string): void {
+  if (screen === currentTransition?.to) unblockTaps();
+}
 
 /**
  * Runs when a closed screen is removed, which ends the transition back. The stack's event "transitionEnd" can't be used for that:
  * if a screen is closed as soon as it was opened, the event comes before the stack reports the new top screen.
  */
-export const onScreenRemoved = (screen: string): void => void (screen === currentTransition?.from && unblockTaps());
+export function onScreenRemoved(screen: string): void {
+  if (screen === currentTransition?.from) unblockTaps();
+}
 
 export function unblockTaps(): void {
   currentTransition = undefined;

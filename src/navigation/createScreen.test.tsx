@@ -64,7 +64,10 @@ test.each(['one route', 'a table of routes'])(
     const Route = load(First, 'red');
     renderRoute(<Route variant="row" />);
     const button = screen.getByRole('button');
-    const tapAndScroll = () => [fireEvent.click, fireEvent.scroll].forEach(move => move(screen.getByRole('button')));
+    const tapAndScroll = () => {
+      fireEvent.click(screen.getByRole('button'));
+      fireEvent.scroll(screen.getByRole('button'));
+    };
     tapAndScroll();
     expect(button.textContent).toBe('red 1 60');
     await edit(First, 'green');

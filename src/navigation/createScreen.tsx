@@ -76,10 +76,14 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
     onFocusChange(listener) {
       // The navigator also reports that the screen is first shown, sometimes after `onOpen`. Ignore that.
       let wasFocused = stackNavigation.isFocused();
-      const onFocusEvent = (isFocused: boolean) => () => isFocused !== wasFocused && listener((wasFocused = isFocused));
+      const notifyIfChanged = (isFocused: boolean) => {
+        if (isFocused === wasFocused) return;
+        wasFocused = isFocused;
+        listener(isFocused);
+      };
       const unsubscribers = [
-        stackNavigation.addListener('focus', onFocusEvent(true)),
-        stackNavigation.addListener('blur', onFocusEvent(false)),
+        stackNavigation.addListener('focus', () => notifyIfChanged(true)),
+        stackNavigation.addListener('blur', () => notifyIfChanged(false)),
       ];
       return () => unsubscribers.forEach(stop => stop());
     },
@@ -137,7 +141,9 @@ function getStableKey(...parts: unknown[]): number {
   const index = partsByKey.findIndex(
     candidate => candidate.length === parts.length && candidate.every((part, n) => part === parts[n]),
   );
-  return index < 0 ? partsByKey.push(parts) - 1 : index;
+  if (index >= 0) return index;
+  partsByKey.push(parts);
+  return partsByKey.length - 1;
 }
 
 export function createScreen<S extends Screen>(
@@ -194,6 +200,7 @@ function registerForFastRefresh(ObservedView: unknown, View: { name: string }): 
   const { $RefreshSig$, $RefreshReg$ } = globalThis as ReactRefreshGlobals;
   // Fast Refresh can't tell several views without a name apart.
   if (!View.name) return;
-  $RefreshSig$?.()(ObservedView, '', false, () => [View]);
+  const registerHooks = $RefreshSig$?.();
+  registerHooks?.(ObservedView, '', false, () => [View]);
   $RefreshReg$?.(ObservedView, `${View.name} drawn`);
 }

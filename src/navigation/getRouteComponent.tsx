@@ -25,7 +25,10 @@ export function getRouteComponent(name: ShownRoute, load: Loader<RouteProps>): R
   if (knownComponent) return knownComponent;
   const RouteScreen: RouteComponent = ({ navigation, route }) => {
     useEffect(
-      () => navigation.addListener('transitionEnd', ({ data }) => data.closing || onTransitionEnd(route.key)),
+      () =>
+        navigation.addListener('transitionEnd', ({ data }) => {
+          if (!data.closing) onTransitionEnd(route.key);
+        }),
       [navigation, route.key],
     );
     useEffect(() => () => onScreenRemoved(route.key), [route.key]);

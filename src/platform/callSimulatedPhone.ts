@@ -58,7 +58,10 @@ function handleClose(): void {
   }, reconnectDelay);
 }
 
-const getSocket = () => (socketPromise ??= openSocket());
+function getSocket(): Promise<WebSocket> {
+  socketPromise ??= openSocket();
+  return socketPromise;
+}
 
 /**
  * Sends a call to the simulated phone and resolves to its result. The first call opens the socket, and fails

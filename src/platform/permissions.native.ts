@@ -39,19 +39,19 @@ interface RationaleModule extends TurboModule {
 const needsExplanation = (permission: Permission) =>
   TurboModuleRegistry.getEnforcing<RationaleModule>('RNPermissions').shouldShowRequestRationale(permission);
 
-const combineStatuses = (statuses: (PermissionStatus | undefined)[]): PermissionAnswer =>
-  statuses.includes('blocked') ? 'never_ask_again' : statuses.includes('denied') ? 'denied' : 'granted';
+function combineStatuses(statuses: (PermissionStatus | undefined)[]): PermissionAnswer {
+  if (statuses.includes('blocked')) return 'never_ask_again';
+  return statuses.includes('denied') ? 'denied' : 'granted';
+}
 
 export const permissions = {
   async request(names, explain) {
     const phonePermissions = [...new Set(names.flatMap(name => requiredPermissions[name]))];
     // Permissions that are requested together need only one explanation, so checking the first one is enough.
-    const mayAsk =
-      !explain ||
-      !androidApiLevel ||
-      !phonePermissions[0] ||
-      !(await needsExplanation(phonePermissions[0])) ||
-      (await explain());
+    const [firstPermission] = phonePermissions;
+    let mayAsk = true;
+    if (explain && androidApiLevel && firstPermission && (await needsExplanation(firstPermission)))
+      mayAsk = await explain();
     const requestOrCheck = mayAsk ? requestMultiple : checkMultiple;
     const statuses: Partial<Record<Permission, PermissionStatus>> = await requestOrCheck(phonePermissions);
     return names.map(name => combineStatuses(requiredPermissions[name].map(permission => statuses[permission])));

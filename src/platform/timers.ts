@@ -40,7 +40,8 @@ export function delayCommand(ms: number, callback: () => void): Cancel {
     stop();
     callback();
   };
-  const [stopTimer, stopWatching] = [runAfter(ms, finish), appUnfocused.onChange(finish)];
+  const stopTimer = runAfter(ms, finish);
+  const stopWatching = appUnfocused.onChange(finish);
   const stop = () => {
     isFinished = true;
     stopTimer();
@@ -58,7 +59,8 @@ export function delayCommand(ms: number, callback: () => void): Cancel {
  * caller may stop waiting too early, but never waits too long.
  */
 export function startStopwatch(): () => number {
-  const [startDate, startTime] = [Date.now(), performance.now()];
+  const startDate = Date.now();
+  const startTime = performance.now();
   return () => Math.max(Date.now() - startDate, performance.now() - startTime);
 }
 
@@ -80,17 +82,20 @@ appInBackground.onChange(isInBackground => {
  * `graceAfterReturn`.
  */
 export function startTimeout(ms: number, onTimeout: () => void): Cancel {
-  const [elapsed, returnCountAtStart] = [startStopwatch(), returnCount];
+  const elapsed = startStopwatch();
+  const returnCountAtStart = returnCount;
   let stopTimer: Cancel;
-  const remainingGrace = () =>
-    appInBackground.value
-      ? graceAfterReturn
-      : returnCount > returnCountAtStart
-        ? graceAfterReturn - timeSinceReturn()
-        : 0;
-  const startTimer = () => (stopTimer = runAfter(Math.max(ms - elapsed(), remainingGrace(), 0), onTimer));
+  const remainingGrace = () => {
+    if (appInBackground.value) return graceAfterReturn;
+    const hasReturnedSinceStart = returnCount > returnCountAtStart;
+    return hasReturnedSinceStart ? graceAfterReturn - timeSinceReturn() : 0;
+  };
+  const startTimer = () => {
+    const remainingTime = Math.max(ms - elapsed(), remainingGrace(), 0);
+    stopTimer = runAfter(remainingTime, onTimer);
+  };
   const onTimer = () => {
-    if (remainingGrace() > 0) return void startTimer();
+    if (remainingGrace() > 0) return startTimer();
     stop();
     onTimeout();
   };

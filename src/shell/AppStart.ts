@@ -178,7 +178,8 @@ export class AppStart {
     const stopTimeout = startTimeout(answerTimeout, () => this.updateState({ requestFail: true }));
     return request<T>(endpoint, values).finally(() => {
       stopTimeout();
-      return retryCount === this.retryCount ? undefined : waitForever();
+      const hasUserRetried = this.retryCount !== retryCount;
+      return hasUserRetried ? waitForever() : undefined;
     });
   }
 
@@ -222,7 +223,8 @@ export class AppStart {
     globals.needUpdate = isUpdateOffered;
     if (!isUpdateOffered) return;
     const notes = asText(message).replaceAll('|', '\n');
-    alert(t('SA00001'), `${notes && `${t('SA00002')}:\n${notes}\n\n`}${t('SA00011')}`, [
+    const notesSection = notes && `${t('SA00002')}:\n${notes}\n\n`;
+    alert(t('SA00001'), notesSection + t('SA00011'), [
       { text: t('SA00003'), onPress: () => (globals.needUpdate = false) },
       { text: t('去更新'), onPress: () => void this.goToMarket() },
     ]);
@@ -230,10 +232,13 @@ export class AppStart {
 
   /** Opens the app's page in an app store. */
   private async goToMarket(): Promise<void> {
-    const storePageLinks = [brandStoreLinks[phone.brand().toLowerCase()] ?? anyStoreLink, anyStoreLink].map(
-      link => link + packageName,
-    );
-    for (const link of [...storePageLinks, `${settings.storePage}/o/simple.jsp?pkgname=${packageName}`])
+    const brandStoreLink = brandStoreLinks[phone.brand().toLowerCase()] ?? anyStoreLink;
+    const links = [
+      brandStoreLink + packageName,
+      anyStoreLink + packageName,
+      `${settings.storePage}/o/simple.jsp?pkgname=${packageName}`,
+    ];
+    for (const link of links)
       try {
         // Don't ask first whether the phone can open the link: Android also says no for stores that it can open.
         return await phone.openUrl(link);

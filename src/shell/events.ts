@@ -101,7 +101,8 @@ export function emit<E extends EventName>(name: E, ...payload: Payload<E>): unkn
     try {
       return listener(payload[0]);
     } catch (error) {
-      return console.error(`event ${name}`, error);
+      console.error(`event ${name}`, error);
+      return undefined;
     }
   });
 }
@@ -109,8 +110,8 @@ export function emit<E extends EventName>(name: E, ...payload: Payload<E>): unkn
 export function addListener<E extends EventName>(name: E, listener: (...payload: Payload<E>) => unknown): Subscription {
   // A new function for each subscription, because the set would otherwise keep a listener only once.
   const ownListener = (payload?: unknown) => (listener as (payload?: unknown) => unknown)(payload);
-  let eventListeners = listeners.get(name);
-  if (!eventListeners) listeners.set(name, (eventListeners = new Set()));
+  const eventListeners = listeners.get(name) ?? new Set();
+  listeners.set(name, eventListeners);
   eventListeners.add(ownListener);
   return { remove: () => void eventListeners.delete(ownListener) };
 }

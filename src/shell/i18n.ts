@@ -14,7 +14,8 @@ const translations: Record<string, readonly [string, string]> = texts;
 export function t<Key extends TextKey>(key: Key, options?: { locale: Language }): (typeof texts)[Key][number];
 export function t(key: TextKey, options?: { locale: Language }): string {
   if (__DEV__) observeTextEdits();
-  return translations[key]?.[(options?.locale ?? I18n.locale) === 'en' ? 0 : 1] ?? key;
+  const locale = options?.locale ?? I18n.locale;
+  return translations[key]?.[locale === 'en' ? 0 : 1] ?? key;
 }
 
 export const I18n = { locale: 'zh' as Language, t };

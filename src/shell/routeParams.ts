@@ -10,11 +10,16 @@ function toToken(value: unknown): unknown {
   functionsByToken.set(token, value);
   return token;
 }
-const fromToken = (value: unknown): unknown =>
-  typeof value === 'object' && value ? (functionsByToken.get(value) ?? value) : value;
+function fromToken(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  return functionsByToken.get(value) ?? value;
+}
 
-const mapParams = <P extends object | undefined>(params: P, convert: (value: unknown) => unknown): P =>
-  params && (Object.fromEntries(Object.entries(params).map(([name, value]) => [name, convert(value)])) as P);
+function mapParams<P extends object | undefined>(params: P, convert: (value: unknown) => unknown): P {
+  if (!params) return params;
+  const convertedEntries = Object.entries(params).map(([name, value]) => [name, convert(value)]);
+  return Object.fromEntries(convertedEntries) as P;
+}
 
 export const packParams = <P extends object | undefined>(params: P): P => mapParams(params, toToken);
 export const unpackParams = <P extends object | undefined>(params: P): P => mapParams(params, fromToken);

@@ -29,10 +29,12 @@ class StorageError extends Error {
 /** By key. Writes to the same key run one after the other, and a read waits for the writes before it. */
 const pendingWrites = new Map<string, Promise<void>>();
 function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
-  const result = (pendingWrites.get(key) ?? Promise.resolve()).then(write, write);
-  const queued = result
-    .catch((error: unknown) => console.error(`storage ${key}`, error))
-    .then(() => void (pendingWrites.get(key) === queued && pendingWrites.delete(key)));
+  const previousWrite = pendingWrites.get(key) ?? Promise.resolve();
+  const result = previousWrite.then(write, write);
+  const removeFromQueue = () => {
+    if (pendingWrites.get(key) === queued) pendingWrites.delete(key);
+  };
+  const queued = result.catch((error: unknown) => console.error(`storage ${key}`, error)).then(removeFromQueue);
   pendingWrites.set(key, queued);
   return result;
 }
@@ -152,7 +154,9 @@ export async function loadStoredList(area: StorageArea, key: string): Promise<un
     return Array.isArray(stored) ? stored : [];
   } catch (error) {
     const { name } = error as Error;
-    if (name === 'ExpiredError') void area.remove({ key });
-    return name === 'ExpiredError' || name === 'NotFoundError' ? [] : undefined;
+    if (name === 'NotFoundError') return [];
+    if (name !== 'ExpiredError') return undefined;
+    void area.remove({ key });
+    return [];
   }
 }

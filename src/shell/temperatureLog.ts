@@ -62,13 +62,15 @@ export function createTemperatureLog(open: OpenDatabase) {
   let lastOperation: Promise<unknown> = Promise.resolve();
 
   /** Opens the database once. If that fails, the next use tries again: another browser tab may have locked the database. */
-  const getDatabase = () =>
-    (databasePromise ??= prepareDatabase().catch((error: unknown) => {
+  function getDatabase(): Promise<SqlDatabase> {
+    databasePromise ??= prepareDatabase().catch((error: unknown) => {
       databasePromise = undefined;
       if (!hasLoggedFailure) console.error('Database error', error);
       hasLoggedFailure = true;
       throw new DatabaseUnavailableError('no database');
-    }));
+    });
+    return databasePromise;
+  }
 
   async function prepareDatabase(): Promise<SqlDatabase> {
     const db = await open('Velmorax.db');
@@ -113,13 +115,10 @@ export function createTemperatureLog(open: OpenDatabase) {
     to: number,
   ) {
     try {
+      const topicCondition = topic ? ' AND topic = ?' : '';
+      const statement = `${selectInRange}${topicCondition} ORDER BY time_stemp ${orderClause}`;
       const values = topic ? [device, from, to, topic] : [device, from, to];
-      const rows = await runWithSchema(db =>
-        db.all<SampleRow>(
-          `${selectInRange}${topic ? ' AND topic = ?' : ''} ORDER BY time_stemp ${orderClause}`,
-          values,
-        ),
-      );
+      const rows = await runWithSchema(db => db.all<SampleRow>(statement, values));
       const readableRows = rows.filter(isReadable);
       if (readableRows.length < rows.length)
         console.warn(`dropped ${rows.length - readableRows.length} unreadable samples`);

@@ -1,14 +1,25 @@
 /** Reads and taps the rows of a settings page without rendering them. */
 import type { SettingsRows, SettingsRow } from '../devices/kit/settings/rows';
 
+/** The parts of a row that can be tapped: "*" for an icon, ">" for the row itself. */
+const describeButtons = (row: { iconButton?: unknown; onPress?: unknown }) =>
+  (row.iconButton ? '*' : '') + (row.onPress ? '>' : '');
+
+function describeSwitch(isOn: boolean | undefined): string {
+  if (isOn === undefined) return '--';
+  return isOn ? 'on' : 'off';
+}
+
 function describeRow(row: SettingsRow): string {
   switch (row.kind) {
     case 'section':
       return `# ${row.label}`;
-    case 'value':
-      return `${row.label}${row.detail ?? ''}${row.value ? `=${row.value}` : ''}${row.iconButton ? '*' : ''}${row.onPress ? '>' : ''}`;
+    case 'value': {
+      const value = row.value ? `=${row.value}` : '';
+      return `${row.label}${row.detail ?? ''}${value}${describeButtons(row)}`;
+    }
     case 'switch':
-      return `${row.label}=${row.on === undefined ? '--' : row.on ? 'on' : 'off'}${row.iconButton ? '*' : ''}${row.onPress ? '>' : ''}`;
+      return `${row.label}=${describeSwitch(row.on)}${describeButtons(row)}`;
     case 'options':
       return `${row.label}=${row.choices.find(({ value }) => value === row.selected)?.label ?? 'none'}`;
     case 'list':
@@ -35,14 +46,23 @@ export function createRowTester(page: { rows: SettingsRows }) {
      */
     tap(id: string, target?: string | number): void {
       const row = findRow(id);
-      if (row?.kind === 'value') (target === 'icon' ? row.iconButton!.onPress : row.onPress!)();
-      else if (row?.kind === 'switch') {
-        if (target === undefined) row.onSwitch(!row.on);
-        else (target === 'icon' ? row.iconButton!.onPress : row.onPress!)();
-      } else if (row?.kind === 'options' || row?.kind === 'list')
-        row.onChoice(row.choices.find(({ label }) => label === target)!.value);
-      else if (row?.kind === 'slider') row.onSlidingComplete!(Number(target));
-      else throw new Error(`nothing to tap in ${id}`);
+      switch (row?.kind) {
+        case 'value':
+        case 'switch':
+          if (target === 'icon') row.iconButton!.onPress();
+          else if (row.kind === 'switch' && target === undefined) row.onSwitch(!row.on);
+          else row.onPress!();
+          break;
+        case 'options':
+        case 'list':
+          row.onChoice(row.choices.find(({ label }) => label === target)!.value);
+          break;
+        case 'slider':
+          row.onSlidingComplete!(Number(target));
+          break;
+        default:
+          throw new Error(`nothing to tap in ${id}`);
+      }
     },
   };
 }

@@ -95,5 +95,5 @@ export function setUpGeneratorTests() {
     );
     return [refusal, ...commands].filter(Boolean).join(' ');
   }
-  return { mocks, sendReport, openGenerator: openGenerator, takeOutcome };
+  return { mocks, sendReport, openGenerator, takeOutcome };
 }

@@ -19,7 +19,8 @@ export function setUpMasterTests(): void {
     vi.spyOn(console, 'warn').mockReturnValue();
     setLanguage('en');
     alerts.clear();
-    toasts.top = toasts.middle = undefined;
+    toasts.middle = undefined;
+    toasts.top = undefined;
     Object.assign(mocks, createMocks());
   });
 }

@@ -86,23 +86,21 @@ export function mockBroker() {
  */
 export function takeBrokerCalls(mac: string) {
   const { publish, subscribe } = vi.mocked(mqttClient);
-  const calls = [
-    ...publish.mock.calls.flatMap(([topic, text, qos, retained], n) =>
-      publish.mock.results[n]!.value
-        ? {
-            at: publish.mock.invocationCallOrder[n]!,
-            step: `${topic.replace(mac, '')} ${qos}${retained ? ' retained' : ''} ${text}`,
-          }
-        : [],
-    ),
-    ...subscribe.mock.calls.map(([topic, qos], n) => ({
-      at: subscribe.mock.invocationCallOrder[n]!,
-      step: `+${topic.replace(mac, '')} ${qos}`,
-    })),
-  ];
+  const calls: { order: number; text: string }[] = [];
+  for (const [n, [topic, text, qos, retained]] of publish.mock.calls.entries()) {
+    const wasSent = publish.mock.results[n]!.value;
+    if (!wasSent) continue;
+    const options = retained ? `${qos} retained` : qos;
+    calls.push({
+      order: publish.mock.invocationCallOrder[n]!,
+      text: `${topic.replace(mac, '')} ${options} ${text}`,
+    });
+  }
+  for (const [n, [topic, qos]] of subscribe.mock.calls.entries())
+    calls.push({ order: subscribe.mock.invocationCallOrder[n]!, text: `+${topic.replace(mac, '')} ${qos}` });
   publish.mockClear();
   subscribe.mockClear();
-  return calls.sort((a, b) => a.at - b.at).map(({ step }) => step);
+  return calls.sort((a, b) => a.order - b.order).map(({ text }) => text);
 }
 
 /** Opens a device's screen with the route params that the device list would pass. It closes when the test ends. */
@@ -148,6 +146,9 @@ export interface BackEndRequest {
   text?: string;
 }
 
+/** Some endpoints get their text unencrypted, such as "{}". */
+const decryptIfEncrypted = (text: string) => (/^[\w+/=]+$/.test(text) ? CryptoHelper.decrypt(text) : text);
+
 const rejectOnAbort = (signal: AbortSignal | null | undefined) =>
   new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(new TypeError('given up'))));
 
@@ -167,7 +168,7 @@ export function mockBackEnd(answers: Record<string, Answer> = {}) {
       query: Object.fromEntries(searchParams),
       token: (init.headers as Record<string, string> | undefined)?.xAuthToken,
       field,
-      text: typeof value !== 'string' ? undefined : /^[\w+/=]+$/.test(value) ? CryptoHelper.decrypt(value) : value,
+      text: typeof value === 'string' ? decryptIfEncrypted(value) : undefined,
     };
     requests.push(request);
     requestLines.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
@@ -179,7 +180,7 @@ export function mockBackEnd(answers: Record<string, Answer> = {}) {
     if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });
-  return { requests, requestLines: requestLines, answers };
+  return { requests, requestLines, answers };
 }
 
 /** Mocks the phone's keyboard. Returns a function that hides it. */

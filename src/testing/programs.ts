@@ -95,16 +95,18 @@ export function openProgramEditor(name: KindName, params?: object, row: unknown[
 
 export function cardText(list: ProgramList) {
   const { title, lines, footer = [] } = list.kind.formatCard(list.programs[0]!, list.units);
-  return [title, ...[...lines.flat(), footer].map(phrase => [phrase].flat().join(':'))].filter(Boolean).join('|');
+  const phrases = [...lines.flat(), footer].map(phrase => [phrase].flat().join(':'));
+  return [title, ...phrases].filter(Boolean).join('|');
 }
 
-export const formText = (editor: ProgramEditor) =>
-  (Object.keys(editor.kind.getNumberFields(editor.state.program, editor.units)) as NumberSlot[])
-    .map(
-      slot =>
-        `${editor.getNumberField(slot).label}:${editor.getNumberDraft(slot).text}${editor.getNumberField(slot).unit ?? ''}`,
-    )
-    .join('|');
+export function formText(editor: ProgramEditor): string {
+  const slots = Object.keys(editor.kind.getNumberFields(editor.state.program, editor.units)) as NumberSlot[];
+  const fieldTexts = slots.map(slot => {
+    const { label, unit = '' } = editor.getNumberField(slot);
+    return `${label}:${editor.getNumberDraft(slot).text}${unit}`;
+  });
+  return fieldTexts.join('|');
+}
 
 /** Taps Save and lets the device report its programs: these rows, or else the edited program unchanged. */
 export function saveProgram(editor: ProgramEditor, ...rows: unknown[]) {

@@ -24,8 +24,9 @@ const hexCodec = {
 export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleModuleDianYuan) {
   const { service, characteristic, notify } = module.variant;
   const listeners = new Set<{ event: string; listener: (data: never) => void }>();
-  const emit = <E extends keyof BleEvents>(event: E, data: BleEvents[E]) =>
-    Array.from(listeners).forEach(entry => entry.event === event && entry.listener(data as never));
+  const emit = <E extends keyof BleEvents>(event: E, data: BleEvents[E]) => {
+    for (const entry of Array.from(listeners)) if (entry.event === event) entry.listener(data as never);
+  };
   const radio = {
     /** Whether each operation succeeds, and whether the device has the expected service. */
     works: { scan: true, connect: true, discover: true, service: true, write: true, read: true },
@@ -36,7 +37,10 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     readResult: '',
     readCount: 0,
     state: 'PoweredOn' as BleEvents['state'],
-    setState: (state: BleEvents['state']) => emit('state', (radio.state = state)),
+    setState(state: BleEvents['state']) {
+      radio.state = state;
+      emit('state', state);
+    },
     scanning: false,
     links: new Set<string>(),
     notifyingIds: new Set<string>(),
@@ -44,7 +48,9 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     permissionRequestCount: 0,
     /** The number of listeners, without those of `BleCentral` itself. */
     listeners: () => listeners.size - ownListenerCount,
-    advertise: (id: string, name: string) => radio.scanning && emit('seen', { id, name, localName: name, rssi: -50 }),
+    advertise(id: string, name: string) {
+      if (radio.scanning) emit('seen', { id, name, localName: name, rssi: -50 });
+    },
     sendNotification: (id: string, text: string) => emitNotification(id, encode(text)),
     sendHexNotification: (id: string, hex: string) => emitNotification(id, hexCodec.encode(hex)),
     disconnect(id: string, error: string | null = 'out of range') {
@@ -52,9 +58,10 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       if (radio.links.delete(id)) emit('disconnected', { id, error: error ?? undefined });
     },
   };
-  const emitNotification = (id: string, bytes: Iterable<number>): unknown =>
-    radio.notifyingIds.has(id) &&
+  const emitNotification = (id: string, bytes: Iterable<number>): void => {
+    if (!radio.notifyingIds.has(id)) return;
     emit('value', { id, service, characteristic: radio.notifyUuid, value: toBase64(bytes) });
+  };
   const failUnless = (condition: boolean) => {
     if (!condition) throw new Error('the radio refuses');
   };
@@ -71,7 +78,10 @@ export function mockBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       radio.setState(radio.state);
       return radio.state;
     },
-    scan: async () => failUnless((radio.scanning = radio.works.scan)),
+    async scan() {
+      radio.scanning = radio.works.scan;
+      failUnless(radio.works.scan);
+    },
     stopScan: async () => (radio.scanning = false),
     // Like a phone, this connects even if the app cancels meanwhile.
     async connect(id) {

@@ -64,10 +64,10 @@ export function setUpThermostatSettingsTests() {
       'GJURLWT 01': 'http://x/chip.bin',
     } as Record<string, string | null | undefined>,
     backEnd: mockBackEnd({
-      '/api/user/getSysConfig': ({ query: { configKey = '' } }: BackEndRequest) =>
-        configKey in mocks.config && mocks.config[configKey] === undefined
-          ? undefined
-          : { success: false, result: mocks.config[configKey] },
+      '/api/user/getSysConfig': ({ query: { configKey = '' } }: BackEndRequest) => {
+        const isFailing = configKey in mocks.config && mocks.config[configKey] === undefined;
+        return isFailing ? undefined : { success: false, result: mocks.config[configKey] };
+      },
       '/api/userDevice/getDeviceInfo': { result: { smsNotice: '1', phoneNotice: 0 } },
     }),
     /** The names of the events for other screens that were emitted. */

@@ -44,7 +44,8 @@ export const photos = {
     const file = await chooseFile();
     if (!file) return undefined;
     URL.revokeObjectURL(lastPickedUrl);
-    const uri = (lastPickedUrl = URL.createObjectURL(file));
+    const uri = URL.createObjectURL(file);
+    lastPickedUrl = uri;
     const { naturalWidth: width, naturalHeight: height } = await loadImage(uri);
     return { uri, width, height };
   },

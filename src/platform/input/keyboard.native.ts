@@ -28,7 +28,9 @@ const slideDuration = 500;
 PhoneKeyboard.addListener('keyboardDidHide', () => {
   if (performance.now() - lastFocusTime <= slideDuration) return;
   const fieldWhenHidden = blurCurrentField;
-  runUnlessAppLeft(focusChangeDelay, () => blurCurrentField === fieldWhenHidden && endTyping());
+  runUnlessAppLeft(focusChangeDelay, () => {
+    if (blurCurrentField === fieldWhenHidden) endTyping();
+  });
 });
 
 /**
@@ -66,7 +68,9 @@ export const keyboard = {
       hideSubscription.remove();
     };
   },
-  dismiss: () => blurCurrentField && endTyping(),
+  dismiss() {
+    if (blurCurrentField) endTyping();
+  },
 } satisfies Keyboard;
 
 /**
@@ -87,7 +91,12 @@ export function useFocusListeners(listeners: FocusListeners): FocusListeners {
     return blurIfCurrent;
   });
   // `onBlur` doesn't run when a field is unmounted: its screen knows whether the entry counts.
-  useEffect(() => () => void (blurCurrentField === blurField && (blurCurrentField = undefined)), [blurField]);
+  useEffect(
+    () => () => {
+      if (blurCurrentField === blurField) blurCurrentField = undefined;
+    },
+    [blurField],
+  );
   return {
     onFocus() {
       blurCurrentField?.();
@@ -99,7 +108,9 @@ export function useFocusListeners(listeners: FocusListeners): FocusListeners {
       if (blurCurrentField !== blurField || appUnfocused.value) return;
       blurField();
       // With a connected hardware keyboard, `keyboardDidHide` never comes.
-      runUnlessAppLeft(nextFieldDelay, () => blurCurrentField ?? notifyHidden());
+      runUnlessAppLeft(nextFieldDelay, () => {
+        if (!blurCurrentField) notifyHidden();
+      });
     },
   };
 }

@@ -41,8 +41,8 @@ let autoFocusedField: EventTarget | undefined;
  * selection. The next key would then be added to the old number instead of replacing it.
  */
 const clearOldSelection = ({ target }: MouseEvent) => {
-  fieldBeingEntered =
-    isField(target) && (target !== document.activeElement || target === autoFocusedField) ? target : undefined;
+  const getsFocus = target !== document.activeElement || target === autoFocusedField;
+  fieldBeingEntered = isField(target) && getsFocus ? target : undefined;
   autoFocusedField = undefined;
   if (fieldBeingEntered) getSelection()?.removeAllRanges();
 };
@@ -102,7 +102,9 @@ export const selectAll = (field: TextInputInstance | null, _length: number) =>
  */
 export const keepKeyboardProps: object = {
   onMouseDown(event: MouseEvent) {
-    if ((event.detail > 1 || isField(document.activeElement)) && !isField(event.target)) event.preventDefault();
+    if (isField(event.target)) return;
+    const isDoubleClick = event.detail > 1;
+    if (isDoubleClick || isField(document.activeElement)) event.preventDefault();
   },
 };
 

@@ -21,8 +21,9 @@ function startListening(): void {
     else history.back();
   });
   // Listen in the capture phase, because text fields stop the propagation of their keys.
-  const onKeyDown = (event: KeyboardEvent) =>
-    void (event.key === 'Escape' && !event.repeat && !event.isComposing && runBackHandlers());
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.repeat && !event.isComposing) runBackHandlers();
+  };
   addEventListener('keydown', onKeyDown, true);
 }
 

@@ -35,7 +35,8 @@ export const snapping: Snapping = {
       const { deltaY, timeStamp } = event;
       const isNewMovement = timeStamp - lastWheelTime > minWheelPause && Math.abs(deltaY) >= minNotchDelta;
       lastWheelTime = timeStamp;
-      partialRow = isNewMovement ? Math.sign(deltaY) : partialRow + Math.max(-1, Math.min(deltaY / rowHeight, 1));
+      if (isNewMovement) partialRow = Math.sign(deltaY);
+      else partialRow += Math.max(-1, Math.min(deltaY / rowHeight, 1));
       const rows = Math.trunc(partialRow);
       partialRow -= rows;
       if (rows) scrollByRows(rows);

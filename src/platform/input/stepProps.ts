@@ -14,7 +14,9 @@ export const stepProps: StepProps = (onStep, onStepEnd) => ({
     event.preventDefault();
     onStep(direction);
   },
-  onKeyUp: ({ key }: KeyboardEvent) => arrowDirections[key] && onStepEnd?.(),
+  onKeyUp({ key }: KeyboardEvent) {
+    if (arrowDirections[key]) onStepEnd?.();
+  },
   // Without the focus, the view doesn't get the `keyup` event.
   onBlur: onStepEnd,
 });

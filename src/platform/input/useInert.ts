@@ -14,25 +14,31 @@ export type UseInert = (layerAbove: LayerAbove) => Ref<HostInstance>;
 
 const isField = (target: unknown) => target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
+interface LostFocus {
+  button: HTMLElement;
+  hadFocusRing: boolean;
+}
+
+function restoreFocus({ button, hadFocusRing }: LostFocus): void {
+  button.focus({ preventScroll: true });
+  // The browser may now draw a focus ring, although the user had tapped the button. Remove the focus then; the tab key
+  // still continues from this button.
+  if (!hadFocusRing) button.blur();
+}
+
 export const useInert: UseInert = layerAbove => {
   const layerRef = useRef<HTMLElement>(null);
   /**
    * The button that had the focus, to give it back later. Otherwise users of the tab key would have to start at the top
    * again.
    */
-  const lostFocus = useRef<{ button: HTMLElement; hadFocusRing: boolean }>(undefined);
+  const lostFocus = useRef<LostFocus>(undefined);
   useEffect(() => {
     const element = layerRef.current!;
     const { activeElement, body } = document;
     if (layerAbove === 'nothing') {
       element.inert = false;
-      if (lostFocus.current && activeElement === body) {
-        const { button, hadFocusRing } = lostFocus.current;
-        button.focus({ preventScroll: true });
-        // The browser may now draw a focus ring, although the user had tapped the button. Remove the focus then; the
-        // tab key still continues from this button.
-        if (!hadFocusRing) button.blur();
-      }
+      if (lostFocus.current && activeElement === body) restoreFocus(lostFocus.current);
       lostFocus.current = undefined;
       return undefined;
     }

@@ -37,7 +37,10 @@ const rejectWithError = <T>(answer: Promise<T>): Promise<T> =>
   });
 
 let startPromise: Promise<void> | undefined;
-const startLibrary = () => (startPromise ??= rejectWithError(BleManager.start({ showAlert: false })));
+function startLibrary(): Promise<void> {
+  startPromise ??= rejectWithError(BleManager.start({ showAlert: false }));
+  return startPromise;
+}
 
 /** In ms. Right after the start, an iPhone doesn't know the state of its radio yet. */
 const firstStateTimeout = 2000;
@@ -66,21 +69,23 @@ async function getState(): Promise<BleEvents['state']> {
  * answers a request to a disconnected device. The library's own list can't be used: on Android, it includes connections
  * of other apps.
  */
-const connections = new Map<string, 'up' | 'ending'>();
+const connections = new Map<string, 'connected' | 'disconnecting'>();
 BleManager.onDisconnectPeripheral(({ peripheral }) => void connections.delete(peripheral));
 
 const runIfConnected = <T>(id: string, operation: () => Promise<T>): Promise<T> =>
-  connections.get(id) === 'up' ? rejectWithError(operation()) : Promise.reject(new Error(`${id} is not connected`));
+  connections.get(id) === 'connected'
+    ? rejectWithError(operation())
+    : Promise.reject(new Error(`${id} is not connected`));
 
 async function disconnect(id: string): Promise<void> {
-  if (connections.has(id)) connections.set(id, 'ending');
+  if (connections.has(id)) connections.set(id, 'disconnecting');
   await rejectWithError(BleManager.disconnect(id));
 }
 
 async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: number }): Promise<{ mtu: number }> {
   await startLibrary();
   // If the previous connection ends only now, an iPhone reports that as a failure of the new one.
-  for (let attempts = 0; connections.get(id) === 'ending' && attempts < 20; attempts++) await pause(50);
+  for (let attempts = 0; connections.get(id) === 'disconnecting' && attempts < 20; attempts++) await pause(50);
   let stopTimeout: (() => void) | undefined;
   // The library has no timeout.
   const timedOut = new Promise<never>((_, reject) => {
@@ -91,9 +96,12 @@ async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: n
     });
   });
   await Promise.race([rejectWithError(BleManager.connect(id)), timedOut]).finally(stopTimeout);
-  connections.set(id, 'up');
-  if (Platform.OS === 'ios')
-    return { mtu: (await runIfConnected(id, () => BleManager.getMaximumWriteValueLengthForWithoutResponse(id))) + 3 };
+  connections.set(id, 'connected');
+  if (Platform.OS === 'ios') {
+    const maxValueLength = await runIfConnected(id, () => BleManager.getMaximumWriteValueLengthForWithoutResponse(id));
+    // The MTU also includes the header of a write, which has three bytes.
+    return { mtu: maxValueLength + 3 };
+  }
   return { mtu: mtu ? await runIfConnected(id, () => BleManager.requestMTU(id, mtu)) : 23 };
 }
 
@@ -148,7 +156,7 @@ export const ble = {
   stopScan: () => rejectWithError(BleManager.stopScan()),
   connect,
   disconnect,
-  isConnected: async id => connections.get(id) === 'up',
+  isConnected: async id => connections.get(id) === 'connected',
   discoverCharacteristics: async id =>
     ((await runIfConnected(id, () => BleManager.retrieveServices(id))).characteristics ?? []).map(parseCharacteristic),
   read: async (id, service, characteristic) =>

@@ -24,25 +24,32 @@ export function coordinateWifiRequests(phone: WifiRequests): WifiRequests & {
   let bindRequest: Promise<unknown> | undefined;
 
   function leave() {
-    joinRequest = bindRequest = undefined;
+    joinRequest = undefined;
+    bindRequest = undefined;
     return phone.leave();
   }
 
   return {
     leave,
     leaveUnlessBound: async () => (bindRequest ? undefined : leave()),
-    join: async (ssid, password) => (bindRequest ? undefined : (joinRequest = phone.join(ssid, password))),
+    async join(ssid, password) {
+      if (bindRequest) return undefined;
+      joinRequest = phone.join(ssid, password);
+      return joinRequest;
+    },
     bindToWifi() {
       if (bindRequest) return bindRequest;
-      const newRequest: Promise<unknown> = (
-        joinRequest?.catch(() =>
-          bindRequest === newRequest ? phone.bindToWifi() : Promise.reject(new Error('given up')),
-        ) ?? phone.bindToWifi()
-      ).catch((error: unknown) => {
+      const bindAfterFailedJoin = () => {
+        const isStillWanted = bindRequest === newRequest;
+        return isStillWanted ? phone.bindToWifi() : Promise.reject(new Error('given up'));
+      };
+      const binding = joinRequest ? joinRequest.catch(bindAfterFailedJoin) : phone.bindToWifi();
+      const newRequest: Promise<unknown> = binding.catch((error: unknown) => {
         if (bindRequest === newRequest) bindRequest = undefined;
         throw error;
       });
-      return (bindRequest = newRequest);
+      bindRequest = newRequest;
+      return newRequest;
     },
   };
 }

@@ -7,7 +7,9 @@ import type { onPossibleDisconnect as inBrowser } from './onPossibleDisconnect';
 import { NetInfo } from './netInfo';
 
 export const onPossibleDisconnect = (listener => {
-  appInBackground.onChange(isInBackground => isInBackground || listener());
+  appInBackground.onChange(isInBackground => {
+    if (!isInBackground) listener();
+  });
   let previousNetwork: string | undefined;
   // Phones also report changes of the signal strength, so compare the network itself.
   NetInfo.addEventListener(({ type, isConnected, details }) => {

@@ -5,6 +5,8 @@
 import { appInBackground } from '../appState';
 
 export function onPossibleDisconnect(listener: () => void): void {
-  appInBackground.onChange(isInBackground => isInBackground || listener());
+  appInBackground.onChange(isInBackground => {
+    if (!isInBackground) listener();
+  });
   for (const change of ['online', 'offline']) window.addEventListener(change, listener);
 }

@@ -30,6 +30,9 @@ export const adModule = {
   showSplash: () => callSimulatedPhone('ads.splash', { codeId: splashCodeId }),
   loadRewardVideo: async (codeId, userId, extra) => void (rewardVideo = { codeId, userId, extra }),
   showRewardVideo: () => callSimulatedPhone('ads.reward', rewardVideo),
-  on: (event, listener) => onPhoneEvent('ads.event', ({ name, data }) => name === event && listener(data)),
+  on: (event, listener) =>
+    onPhoneEvent('ads.event', ({ name, data }) => {
+      if (name === event) listener(data);
+    }),
   views: null as AdModule['views'],
 } satisfies AdModule;

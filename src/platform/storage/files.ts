@@ -19,7 +19,8 @@ async function createBlob(text: string, type: string): Promise<Blob> {
   for (let start = 0; start < text.length;) {
     if (start) await pause();
     // Chunks end after a line break, so that no character is split.
-    const end = text.indexOf('\n', start + minChunkLength) + 1 || text.length;
+    const lineBreak = text.indexOf('\n', start + minChunkLength);
+    const end = lineBreak < 0 ? text.length : lineBreak + 1;
     chunks.push(new Blob([text.slice(start, end)]));
     start = end;
   }

@@ -3,16 +3,20 @@ import type { KeyValue } from './keyValue';
 import { openDatabase, type SqlDatabase } from './openDatabase';
 
 let databasePromise: Promise<SqlDatabase> | undefined;
-const getDatabase = () =>
-  (databasePromise ??= openDatabase('keyValue.db')
-    .then(async database => {
-      await database.run('CREATE TABLE IF NOT EXISTS texts (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
-      return database;
-    })
-    .catch((error: unknown) => {
-      databasePromise = undefined;
-      throw error;
-    }));
+
+async function prepareDatabase(): Promise<SqlDatabase> {
+  const database = await openDatabase('keyValue.db');
+  await database.run('CREATE TABLE IF NOT EXISTS texts (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
+  return database;
+}
+
+function getDatabase(): Promise<SqlDatabase> {
+  databasePromise ??= prepareDatabase().catch((error: unknown) => {
+    databasePromise = undefined;
+    throw error;
+  });
+  return databasePromise;
+}
 
 export const keyValue = {
   async get(key) {

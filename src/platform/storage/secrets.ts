@@ -24,11 +24,13 @@ async function loadOrCreateKey(): Promise<CryptoKey> {
   db.close();
   return storedKey ?? newKey;
 }
-const getKey = () =>
-  (keyPromise ??= loadOrCreateKey().catch(error => {
+function getKey(): Promise<CryptoKey> {
+  keyPromise ??= loadOrCreateKey().catch(error => {
     keyPromise = undefined;
     throw error;
-  }));
+  });
+  return keyPromise;
+}
 
 const storageKey = (name: string) => `secret.${name}`;
 const encodeBase64 = (bytes: Uint8Array) => btoa(Array.from(bytes, b => String.fromCharCode(b)).join(''));

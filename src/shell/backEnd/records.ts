@@ -9,7 +9,10 @@ export const asOptionalText = (value: unknown): string | undefined =>
 export const asText = (value: unknown): string => asOptionalText(value) ?? '';
 
 export function asOptionalNumber(value: unknown): number | undefined {
-  const number = Number(asText(value).trim() || NaN);
+  const text = asText(value).trim();
+  // `Number('')` would be 0.
+  if (!text) return undefined;
+  const number = Number(text);
   return Number.isFinite(number) ? number : undefined;
 }
 

@@ -99,9 +99,8 @@ const parseTenantId = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id
  */
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
   const abortController = new AbortController();
-  const stopTimeout = startTimeout(requestTimeouts[endpoint.isRepeatable ? 'read' : 'write'], () =>
-    abortController.abort(),
-  );
+  const timeout = endpoint.isRepeatable ? requestTimeouts.read : requestTimeouts.write;
+  const stopTimeout = startTimeout(timeout, () => abortController.abort());
   try {
     const answer = await fetch(buildUrl(endpoint, values), {
       method: endpoint.method ?? 'POST',
@@ -123,8 +122,12 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
 /** Removes everything but texts from the lists of messages, because screens show them directly. `null` becomes `{}`. */
 function removeInvalidMessages(answer: unknown): unknown {
   const fields = Object(answer) as Record<string, unknown>;
-  for (const name of ['successMsg', 'errorMsg'])
-    if (fields[name]) fields[name] = [fields[name]].flat().filter(message => typeof message === 'string');
+  for (const name of ['successMsg', 'errorMsg']) {
+    if (!fields[name]) continue;
+    // The field contains a list or a single message.
+    const messages = [fields[name]].flat();
+    fields[name] = messages.filter(message => typeof message === 'string');
+  }
   return fields;
 }
 
@@ -132,11 +135,19 @@ const signInExpiredTexts = ['请重新登录', 'Please login again'];
 
 /** Whether the back end has refused the request because the login has expired. */
 export function isSignInExpired(endpoint: Endpoint, { success, errorMsg, msg }: ApiResult): boolean {
-  const expiryField = endpoint.signInExpiryField ?? 'errorMsg';
-  if (success || expiryField === 'never') return false;
-  if (expiryField === 'msgChinese') return msg === signInExpiredTexts[0];
-  return (
-    (expiryField !== 'msg' && signInExpiredTexts.includes(errorMsg?.[0] ?? '')) ||
-    (expiryField !== 'errorMsg' && signInExpiredTexts.includes(msg ?? ''))
-  );
+  if (success) return false;
+  const isInErrorMsg = signInExpiredTexts.includes(errorMsg?.[0] ?? '');
+  const isInMsg = signInExpiredTexts.includes(msg ?? '');
+  switch (endpoint.signInExpiryField ?? 'errorMsg') {
+    case 'errorMsg':
+      return isInErrorMsg;
+    case 'msg':
+      return isInMsg;
+    case 'msgChinese':
+      return msg === signInExpiredTexts[0];
+    case 'either':
+      return isInErrorMsg || isInMsg;
+    case 'never':
+      return false;
+  }
 }

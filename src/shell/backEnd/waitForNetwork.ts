@@ -1,10 +1,13 @@
 import { runAfter } from '../../platform/timers';
 
-/** In ms: the pause after a failed attempt, and the timeout of an attempt. */
-const [retryDelay, attemptTimeout] = [3000, 5000];
+/** In ms, after a failed attempt. */
+const retryDelay = 3000;
+/** In ms. */
+const attemptTimeout = 5000;
 
 /** Requests a URL repeatedly until it responds. Returns a function that stops it. */
 export function waitForNetwork(url: string, onConnected: () => void): () => void {
+  /** Stops the current attempt, or the pause before the next one. */
   let stop: () => void;
   const attempt = () => {
     const abortController = new AbortController();
@@ -14,7 +17,9 @@ export function waitForNetwork(url: string, onConnected: () => void): () => void
       stop();
       nextStep();
     };
-    const retryLater = () => void (stop = runAfter(retryDelay, attempt));
+    const retryLater = () => {
+      stop = runAfter(retryDelay, attempt);
+    };
     const stopTimeout = runAfter(attemptTimeout, () => endAttempt(retryLater));
     stop = () => {
       stopTimeout();
