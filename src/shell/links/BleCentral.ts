@@ -48,15 +48,16 @@ class RadioSwitch {
       const to = this.shouldBeOn;
       try {
         await this.switchTo(to);
+        this.isOn = to;
       } catch (error) {
-        // If switching off fails, the function is off already, because the device or the radio is disconnected.
         if (to) {
           this.shouldBeOn = false;
           this.onFailure(asError(error));
-          continue;
+        } else {
+          // The function is off already, because the device or the radio is disconnected.
+          this.isOn = false;
         }
       }
-      this.isOn = to;
     }
     this.isSwitching = false;
   }
@@ -85,7 +86,9 @@ export class BleCentral {
       this.monitors.get([id, service, characteristic].join())?.listeners.forEach(listener => listener(value)),
     );
     radio.on('disconnected', ({ id }) => this.onConnectionEnded(id));
-    radio.on('state', state => state !== 'PoweredOn' && this.onScanFailed(new Error(`Bluetooth: ${state}`)));
+    radio.on('state', state => {
+      if (state !== 'PoweredOn') this.onScanFailed(new Error(`Bluetooth: ${state}`));
+    });
     // Timers stop while the app is in the background, so they can't end a scan. It could run for hours without anybody
     // seeing the result.
     appInBackground.onChange(() => this.updateScan());
@@ -102,7 +105,9 @@ export class BleCentral {
   private createScanSwitch(): RadioSwitch {
     const newSwitch: RadioSwitch = new RadioSwitch(
       on => (on ? this.radio.scan() : this.radio.stopScan()),
-      error => newSwitch === this.scanSwitch && this.onScanFailed(error),
+      error => {
+        if (newSwitch === this.scanSwitch) this.onScanFailed(error);
+      },
     );
     return newSwitch;
   }
@@ -122,7 +127,11 @@ export class BleCentral {
   scan(listener: ScanListener): Subscription {
     this.scanListener = listener;
     this.updateScan();
-    return { remove: () => this.scanListener === listener && this.stopScan() };
+    return {
+      remove: () => {
+        if (this.scanListener === listener) this.stopScan();
+      },
+    };
   }
 
   /**
@@ -165,12 +174,12 @@ export class BleCentral {
 
   /** Calls the listener with an error if the connection was lost, and without one if it was ended on purpose. */
   onDisconnected(id: string, listener: (error?: Error) => void): Subscription {
-    return {
-      remove: this.radio.on(
-        'disconnected',
-        event => event.id === id && listener(event.error === undefined ? undefined : new Error(event.error)),
-      ),
-    };
+    const stopListening = this.radio.on('disconnected', event => {
+      if (event.id !== id) return;
+      const error = event.error === undefined ? undefined : new Error(event.error);
+      listener(error);
+    });
+    return { remove: stopListening };
   }
 
   /** Resolves to all characteristics of all services, in the device's order. */
@@ -241,11 +250,12 @@ export class BleCentral {
   /** On a new connection, all notifications are off. */
   private onConnectionEnded(id: string): void {
     this.connections.delete(id);
-    for (const [key, monitor] of this.monitors)
-      if (key.startsWith(`${id},`)) {
-        if (monitor.listeners.size) monitor.notifySwitch = this.createNotifySwitch(key);
-        else this.monitors.delete(key);
-      }
+    for (const [key, monitor] of this.monitors) {
+      const isOfThisDevice = key.startsWith(`${id},`);
+      if (!isOfThisDevice) continue;
+      if (monitor.listeners.size) monitor.notifySwitch = this.createNotifySwitch(key);
+      else this.monitors.delete(key);
+    }
   }
 }
 

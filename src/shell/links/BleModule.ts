@@ -29,7 +29,10 @@ export interface WifiSettings {
 
 const expandUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const encodeText = (text: string) => new TextEncoder().encode(text);
-const parseHex = (hex: string) => (hex.replace(/\s/g, '').match(/..?/g) ?? []).map(pair => parseInt(pair, 16));
+const parseHex = (hex: string) => {
+  const pairs = hex.replace(/\s/g, '').match(/..?/g) ?? [];
+  return pairs.map(pair => parseInt(pair, 16));
+};
 
 /** Messages to devices, exact to the byte. */
 export const bleTexts = {
@@ -141,12 +144,8 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   async fetchServicesAndCharacteristicsForDevice({ id }: { id: string }): Promise<ServiceMap> {
     const services: ServiceMap = {};
     for (const { service, ...characteristic } of await this.manager.discoverCharacteristics(id)) {
-      const entry = (services[service] ??= {
-        uuid: service,
-        isPrimary: true,
-        characteristicsCount: 0,
-        characteristics: {},
-      });
+      services[service] ??= { uuid: service, isPrimary: true, characteristicsCount: 0, characteristics: {} };
+      const entry = services[service];
       entry.characteristicsCount++;
       const isNotifying = this.manager.isNotifying(id, service, characteristic.uuid);
       entry.characteristics[characteristic.uuid] = { ...characteristic, isNotifying, value: null };
@@ -237,13 +236,17 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     const aborted = new Promise<never>((_, reject) => {
       abort = () => reject(new Error('disconnected while connecting'));
     });
-    const attempt = (this.attempt = { id, abort });
+    const attempt = { id, abort };
+    this.attempt = attempt;
     const connecting = this.manager.connect(id, this.variant.connectOptions);
     try {
       return await Promise.race([connecting, aborted]);
     } catch (error) {
       // If the phone connects after all, disconnect it, unless a newer attempt connects to the same device.
-      connecting.then(() => (this.attempt?.id === id ? undefined : this.manager.disconnect(id))).catch(() => undefined);
+      const disconnectIfUnwanted = async () => {
+        if (this.attempt?.id !== id) await this.manager.disconnect(id);
+      };
+      connecting.then(disconnectIfUnwanted).catch(() => undefined);
       throw error;
     } finally {
       if (this.attempt === attempt) this.attempt = undefined;
@@ -292,7 +295,8 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     ])
       subscription?.remove();
     attempt?.abort();
-    for (const connection of [attempt, peripheral && manager.isCurrentConnection(peripheral) ? peripheral : undefined])
+    const connectedPeripheral = peripheral && manager.isCurrentConnection(peripheral) ? peripheral : undefined;
+    for (const connection of [attempt, connectedPeripheral])
       if (connection) manager.disconnect(connection.id).catch(() => undefined);
   }
 

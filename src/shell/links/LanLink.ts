@@ -230,13 +230,12 @@ export class LanLink {
   private async checkConnection(): Promise<void> {
     this.timeSinceCheck = startStopwatch();
     if (this.timeSinceReport() > onlineTimeout) this.markOffline();
-    const holderBefore = socketHolder;
-    if (
-      this.socket &&
-      (await lan.getAddress().catch(() => null)) !== holderBefore?.address &&
-      socketHolder === holderBefore
-    )
-      this.onSocketLost();
+    if (this.socket) {
+      const holderBefore = socketHolder;
+      const address = await lan.getAddress().catch(() => null);
+      const hasNewAddress = address !== holderBefore?.address;
+      if (hasNewAddress && socketHolder === holderBefore) this.onSocketLost();
+    }
     this.maintainConnection();
   }
 
@@ -256,8 +255,12 @@ export class LanLink {
       const socket = await lan.open(
         address,
         port,
-        (bytes, sender) => socketHolder === newHolder && this.onDatagram(bytes, sender),
-        () => socketHolder === newHolder && this.onSocketLost(),
+        (bytes, sender) => {
+          if (socketHolder === newHolder) this.onDatagram(bytes, sender);
+        },
+        () => {
+          if (socketHolder === newHolder) this.onSocketLost();
+        },
       );
       if (socketHolder !== newHolder) return socket.close();
       Object.assign(newHolder, { socket, address });
@@ -275,7 +278,10 @@ export class LanLink {
   senRealPort(octets: readonly number[], port: number): void {
     const add = this.family.announcedAddress ? `,"add":${this.busAddress}` : '';
     const text = `{"IP": [${octets.join(',')}], "PORT": ${port}${add}}`;
-    if (mqttClient.isConnected()) return void mqttClient.publish(`appport${this.screen.macAddress}`, text, 1, false);
+    if (mqttClient.isConnected()) {
+      mqttClient.publish(`appport${this.screen.macAddress}`, text, 1, false);
+      return;
+    }
     mqttInit(() => {
       if (this.socket?.port !== port) return;
       this.senRealPort(octets, port);
@@ -299,8 +305,10 @@ export class LanLink {
   private sendFirstDatagram(): void {
     if (!this.remoteIP || !this.socket) return;
     const { dianYuanSocketIPList } = globals;
-    if (this.family.greetsOncePerAddress ? dianYuanSocketIPList.includes(this.remoteIP) : this.woShouWanCheng) return;
-    if (this.family.greetsOncePerAddress) dianYuanSocketIPList.push(this.remoteIP);
+    const { greetsOncePerAddress } = this.family;
+    const isAlreadySent = greetsOncePerAddress ? dianYuanSocketIPList.includes(this.remoteIP) : this.woShouWanCheng;
+    if (isAlreadySent) return;
+    if (greetsOncePerAddress) dianYuanSocketIPList.push(this.remoteIP);
     this.woShouWanCheng = true;
     void this.sendDatagram(this.createKeepAlive(), this.remoteIP);
   }
@@ -314,9 +322,10 @@ export class LanLink {
   private maintainConnection(): void {
     if (this.hasLostSocket && !socketHolder) void this.udpOnMessage();
     this.sendXinTiao();
-    if (!this.family.releasesSocket || this.screen.transport?.connType !== 2) return;
-    this.releaseSocket();
-    this.stopKeepAlive?.();
+    if (this.family.releasesSocket && this.screen.transport?.connType === 2) {
+      this.releaseSocket();
+      this.stopKeepAlive?.();
+    }
   }
 
   /** "Send heartbeat": sends the keep-alive. */
@@ -328,7 +337,11 @@ export class LanLink {
   /** Sends a command as one datagram. Until the device's address is known, the command is lost. */
   sendUdpMessage(text: string): void {
     const rollBack = currentRollback();
-    void this.sendDatagram(new TextEncoder().encode(text)).then(isSent => isSent || rollBack?.());
+    const sendOrRollBack = async () => {
+      const isSent = await this.sendDatagram(new TextEncoder().encode(text));
+      if (!isSent) rollBack?.();
+    };
+    void sendOrRollBack();
   }
 
   /** Resolves to whether the datagram was sent. */
@@ -362,8 +375,8 @@ export class LanLink {
     // reported ends that.
     if (sender === this.remoteIP) this.realIp = '';
     if (!this.mayBeOutdated) this.markOnline();
-    if (!this.runListener(ownReport => this.screen.onStatus(ownReport), report))
-      this.screen.transport?.changeConnType(1);
+    const isHandled = this.runListener(status => this.screen.onStatus(status), report);
+    if (!isHandled) this.screen.transport?.changeConnType(1);
   }
 
   /**

@@ -72,7 +72,8 @@ export class MqttConnection {
   /** Resolves when the client is connected. If an attempt is already running, this waits for it. */
   connect(): Promise<void> {
     if (this.isConnected()) return Promise.resolve();
-    return (this.connecting ??= this.startConnection().finally(() => (this.connecting = undefined)));
+    this.connecting ??= this.startConnection().finally(() => (this.connecting = undefined));
+    return this.connecting;
   }
 
   private async startConnection(): Promise<void> {
@@ -177,8 +178,10 @@ export class MqttConnection {
 
   /** Call this after a reconnect. Renews the subscriptions that open screens need and haven't renewed themselves. */
   resubscribe(): void {
-    if (this.isConnected())
-      for (const [topic, { qos }] of this.keptTopics) if (!this.subscribedTopics.has(topic)) this.subscribe(topic, qos);
+    if (!this.isConnected()) return;
+    for (const [topic, { qos }] of this.keptTopics) {
+      if (!this.subscribedTopics.has(topic)) this.subscribe(topic, qos);
+    }
   }
 
   /** A handler that was added twice is called twice. */

@@ -32,12 +32,12 @@ beforeEach(async () => {
     const send = socket.send.bind(socket) as (data: Buffer, done?: () => void) => void;
     Object.assign(socket, {
       send(data: Buffer, done: () => void) {
-        for (let start = 0; start + fragmentSize < data.length; start += fragmentSize)
+        let start = 0;
+        while (start + fragmentSize < data.length) {
           send(data.subarray(start, start + fragmentSize));
-        send(
-          data.subarray(fragmentSize === Infinity ? 0 : Math.floor((data.length - 1) / fragmentSize) * fragmentSize),
-          done,
-        );
+          start += fragmentSize;
+        }
+        send(data.subarray(start), done);
       },
     });
     broker.handle(stream);
@@ -173,7 +173,10 @@ function connectToFakeSocket() {
   const receive = (...bytes: number[]) =>
     socket.dispatchEvent(Object.assign(new Event('message'), { data: Uint8Array.from(bytes).buffer }));
   receive(0x20, 2, 0, 0);
-  const isConnectedAfter = async (ms: number) => (await vi.advanceTimersByTimeAsync(ms), link.connected);
+  const isConnectedAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return link.connected;
+  };
   return { link, receive, frames, onMessage, isConnectedAfter };
 }
 const puback = [0x40, 2, 0, 1];

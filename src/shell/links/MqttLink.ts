@@ -53,6 +53,8 @@ const encodeString = (value: string): [Uint8Array, Uint8Array] => {
   return [uint16(bytes.length), bytes];
 };
 
+const readUint16 = (bytes: Uint8Array, start: number): number => (bytes[start]! << 8) | bytes[start + 1]!;
+
 /**
  * Reads the length that follows the first byte of a packet. `end` is the position after it. Returns `undefined` if
  * bytes are missing, or if the length is invalid.
@@ -113,7 +115,10 @@ export class MqttLink {
     this.socket.binaryType = 'arraybuffer';
     // Phones finish opening a socket even if it was closed meanwhile. A CONNECT packet on it would make the broker
     // close the newer connection, which has the same client ID.
-    this.socket.addEventListener('open', () => (this.isClosed ? this.socket.close() : this.sendConnect()));
+    this.socket.addEventListener('open', () => {
+      if (this.isClosed) this.socket.close();
+      else this.sendConnect();
+    });
     this.socket.addEventListener('message', ({ data }) => {
       if (!this.isClosed) this.handleFrame(new Uint8Array(data as ArrayBuffer));
     });
@@ -149,17 +154,14 @@ export class MqttLink {
   }
 
   publish(topic: string, payload: string, qos: 0 | 1, retained: boolean, onLost?: () => void): void {
-    const id = qos ? [uint16(this.createPacketId())] : [];
-    if (qos && onLost) this.rollbacks.set(this.lastId, onLost);
-    this.queuePacket(
-      encodePacket(
-        packetType.publish,
-        (qos << 1) | Number(retained),
-        ...encodeString(topic),
-        ...id,
-        encoder.encode(payload),
-      ),
-    );
+    let idBytes = noBytes;
+    if (qos) {
+      const id = this.createPacketId();
+      idBytes = uint16(id);
+      if (onLost) this.rollbacks.set(id, onLost);
+    }
+    const flags = (qos << 1) | Number(retained);
+    this.queuePacket(encodePacket(packetType.publish, flags, ...encodeString(topic), idBytes, encoder.encode(payload)));
     if (qos) this.expectAnswer();
   }
 
@@ -181,7 +183,8 @@ export class MqttLink {
   }
 
   private createPacketId(): number {
-    return (this.lastId = (this.lastId % 0xffff) + 1);
+    this.lastId = (this.lastId % 0xffff) + 1;
+    return this.lastId;
   }
 
   private sendConnect(): void {
@@ -203,7 +206,9 @@ export class MqttLink {
   private queuePacket(packet: Uint8Array): void {
     if (this.outgoingLength + packet.length > maxFrameLength) this.flush();
     this.outgoingLength += packet.length;
-    if (this.outgoingPackets.push(packet) === 1) queueMicrotask(() => this.flush());
+    this.outgoingPackets.push(packet);
+    const isFirst = this.outgoingPackets.length === 1;
+    if (isFirst) queueMicrotask(() => this.flush());
   }
 
   private queueAcknowledgement(high: number, low: number): void {
@@ -224,14 +229,20 @@ export class MqttLink {
   }
 
   private expectAnswer(): void {
-    if (++this.pendingAnswerCount === 1) this.restartStallTimeout();
+    this.pendingAnswerCount++;
+    if (this.pendingAnswerCount === 1) this.restartStallTimeout();
+  }
+
+  private countAnswer(): void {
+    this.pendingAnswerCount = Math.max(0, this.pendingAnswerCount - 1);
   }
 
   /** Every frame from the broker restarts the timeout, because a connection that is only slow hasn't stalled. */
   private restartStallTimeout(): void {
     this.cancelStallTimeout?.();
-    this.cancelStallTimeout =
-      this.pendingAnswerCount > 0 && !this.isClosed ? startTimeout(stallTimeout, () => this.close()) : undefined;
+    this.cancelStallTimeout = undefined;
+    if (this.pendingAnswerCount > 0 && !this.isClosed)
+      this.cancelStallTimeout = startTimeout(stallTimeout, () => this.close());
   }
 
   /** A frame can contain several packets, and a packet can be split into several frames. */
@@ -240,10 +251,14 @@ export class MqttLink {
     let start = 0;
     while (!this.isClosed) {
       const length = readLength(bytes, start + 1);
-      // A length has at most four bytes.
-      if (length ? length.value > maxPacketLength : bytes.length > start + 4) return this.closeAfterInvalidPacket();
-      if (!length || length.end + length.value > bytes.length) break;
+      if (!length) {
+        // A length has at most four bytes. If they are all there, it is invalid. Otherwise the rest is still missing.
+        if (bytes.length > start + 4) return this.closeAfterInvalidPacket();
+        break;
+      }
+      if (length.value > maxPacketLength) return this.closeAfterInvalidPacket();
       const end = length.end + length.value;
+      if (end > bytes.length) break;
       this.handlePacket(bytes[start]!, bytes.subarray(length.end, end));
       start = end;
     }
@@ -259,20 +274,29 @@ export class MqttLink {
 
   private handlePacket(header: number, body: Uint8Array): void {
     const type = header >> 4;
-    if (!this.isAccepted)
-      return type === packetType.connack && body.length === 2
-        ? this.handleConnack(body[1]!)
-        : this.closeAfterInvalidPacket();
-    if (type === packetType.publish) this.handlePublish(header, body);
-    else if ((type === packetType.puback && body.length === 2) || (type === packetType.pingresp && !body.length)) {
-      this.pendingAnswerCount = Math.max(0, this.pendingAnswerCount - 1);
-      if (type === packetType.puback) this.rollbacks.delete((body[0]! << 8) | body[1]!);
+    if (!this.isAccepted) {
+      if (type === packetType.connack && body.length === 2) this.handleConnack(body[1]!);
+      else this.closeAfterInvalidPacket();
+      return;
+    }
+    if (type === packetType.publish) {
+      this.handlePublish(header, body);
+    } else if (type === packetType.puback && body.length === 2) {
+      this.countAnswer();
+      this.rollbacks.delete(readUint16(body, 0));
+    } else if (type === packetType.pingresp && body.length === 0) {
+      this.countAnswer();
     } else if (type === packetType.suback && body.length === 3) {
-      const id = (body[0]! << 8) | body[1]!;
-      if (body[2] === subscriptionRefused)
-        console.warn(`the broker refuses the subscription to ${this.pendingSubscriptions.get(id)}`);
-      this.pendingSubscriptions.delete(id);
-    } else this.closeAfterInvalidPacket();
+      this.handleSuback(readUint16(body, 0), body[2]!);
+    } else {
+      this.closeAfterInvalidPacket();
+    }
+  }
+
+  private handleSuback(id: number, code: number): void {
+    if (code === subscriptionRefused)
+      console.warn(`the broker refuses the subscription to ${this.pendingSubscriptions.get(id)}`);
+    this.pendingSubscriptions.delete(id);
   }
 
   private handleConnack(code: number): void {
@@ -287,7 +311,7 @@ export class MqttLink {
 
   private handlePublish(header: number, body: Uint8Array): void {
     const qos = (header >> 1) & 3;
-    const topicEnd = 2 + ((body[0]! << 8) | body[1]!);
+    const topicEnd = 2 + readUint16(body, 0);
     const payloadStart = topicEnd + (qos ? 2 : 0);
     // The app never subscribes with more than QoS 1.
     if (qos > 1 || topicEnd === 2 || payloadStart > body.length) return this.closeAfterInvalidPacket();

@@ -7,7 +7,10 @@
  */
 import { runAfter } from '../../platform/timers';
 
-const [minDelay, maxDelay] = [1000, 60_000];
+/** In ms. */
+const minDelay = 1000;
+/** In ms. */
+const maxDelay = 60_000;
 /** In ms. A connection that lasted this long was good, even if it delivered no message. */
 const minStableTime = 10_000;
 /** In ms. Applies even if the user is waiting for the connection. */
@@ -38,10 +41,9 @@ export class ReconnectDelay {
     if (!this.connection) return;
     const { connectedAt, hasReceivedData } = this.connection;
     this.connection = undefined;
-    this.delay =
-      hasReceivedData || now() - connectedAt >= minStableTime
-        ? 0
-        : Math.min(Math.max(this.delay * 2, minDelay), maxDelay);
+    const wasGood = hasReceivedData || now() - connectedAt >= minStableTime;
+    const doubledDelay = Math.min(Math.max(this.delay * 2, minDelay), maxDelay);
+    this.delay = wasGood ? 0 : doubledDelay;
     this.nextAttemptAt = now() + this.delay;
   }
 

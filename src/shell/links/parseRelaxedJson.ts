@@ -64,14 +64,18 @@ function parseRelaxed(text: string): unknown {
     if ((code >= 48 && code <= 57) || code === 45) return readNumber();
     if (code === doubleQuote || code === singleQuote) return readString(code);
     if (code === openRecord || code === openList) {
-      if (++depth > maxDepth) fail();
+      depth++;
+      if (depth > maxDepth) fail();
       position++;
       const inner = code === openRecord ? readRecord() : readList();
       depth--;
       return inner;
     }
     const word = matchPattern(namePattern);
-    return word === 'true' ? true : word === 'false' ? false : word === 'null' ? null : fail();
+    if (word === 'true') return true;
+    if (word === 'false') return false;
+    if (word === 'null') return null;
+    return fail();
   }
 
   function readNumber(): number {
@@ -89,7 +93,8 @@ function parseRelaxed(text: string): unknown {
   }
 
   function readString(quote: number): string {
-    const end = text.indexOf(quote === doubleQuote ? '"' : "'", ++position);
+    position++;
+    const end = text.indexOf(quote === doubleQuote ? '"' : "'", position);
     if (end < 0) fail();
     const plain = text.slice(position, end);
     if (plain.includes('\\')) return readEscapedString(quote);
@@ -112,7 +117,9 @@ function parseRelaxed(text: string): unknown {
         result += escapes[letter] ?? letter;
         continue;
       }
-      const digits = text.slice(position, (position += letter === 'u' ? 4 : 2));
+      const digitCount = letter === 'u' ? 4 : 2;
+      const digits = text.slice(position, position + digitCount);
+      position += digitCount;
       if (!/^(?:[\da-f]{4}|[\da-f]{2})$/i.test(digits)) fail();
       result += String.fromCharCode(parseInt(digits, 16));
     }
@@ -150,10 +157,12 @@ function parseRelaxed(text: string): unknown {
 
   function readList(): unknown[] {
     const result: unknown[] = [];
-    if (peek() === closeList) position++;
-    else
-      do result.push(readValue());
-      while (readSeparator(closeList));
+    if (peek() === closeList) {
+      position++;
+      return result;
+    }
+    do result.push(readValue());
+    while (readSeparator(closeList));
     return result;
   }
 

@@ -70,7 +70,8 @@ export class BluetoothConnector {
    * module's name.
    */
   async connectOrScan(): Promise<void> {
-    if (this.link.isConnecting || (this.link.id && this.isUnverified)) return;
+    const isWaitingForFirstReport = this.link.id && this.isUnverified;
+    if (this.link.isConnecting || isWaitingForFirstReport) return;
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.rejectedIds.has(id)) {
       // The status may come from the screen below, and that screen's connection or attempt may have failed since.
@@ -105,8 +106,10 @@ export class BluetoothConnector {
    */
   async shareConnection(isInUse: boolean): Promise<void> {
     if (this.state.connStat === 2 && !isInUse) return;
-    if (BleModuleDianYuan.isConnecting && !isInUse)
-      return void this.screen.runAfter(retryDelay, () => void this.shareConnection(false));
+    if (BleModuleDianYuan.isConnecting && !isInUse) {
+      this.screen.runAfter(retryDelay, () => void this.shareConnection(false));
+      return;
+    }
     const id = isInUse ? BleModuleDianYuan.peripheralId : BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined) return this.onNotConnected();
     this.link.adoptConnection(id);
@@ -117,9 +120,12 @@ export class BluetoothConnector {
     }
     // The connection may have been lost while the page was opening.
     const isConnected = await this.link.whileConnected(BleModuleDianYuan.manager.isConnected(id).catch(() => false));
-    if (isConnected) return void (this.state.connStat = 3);
-    this.link.detach();
-    this.onNotConnected();
+    if (isConnected) {
+      this.state.connStat = 3;
+    } else {
+      this.link.detach();
+      this.onNotConnected();
+    }
   }
 
   private onDeviceFound(device: BlePeripheral | Error): void {
@@ -134,7 +140,8 @@ export class BluetoothConnector {
     this.link.stopScan();
     if (BleModuleDianYuan.isConnecting) return;
     this.state.connStat = 1;
-    if (await this.link.connect(id, this.bluetoothName)) this.onNotConnected();
+    const failure = await this.link.connect(id, this.bluetoothName);
+    if (failure) this.onNotConnected();
     else this.onConnected(id);
   }
 
@@ -142,7 +149,9 @@ export class BluetoothConnector {
     this.state.connStat = 3;
     this.isUnverified = true;
     if (this.options.firstWrite === undefined) return this.monitorAfter();
-    this.link.startTimeout(firstReportTimeout, () => this.isUnverified && this.rejectModule(id, 'says nothing'));
+    this.link.startTimeout(firstReportTimeout, () => {
+      if (this.isUnverified) this.rejectModule(id, 'says nothing');
+    });
     void this.monitor(id);
   }
 
@@ -185,9 +194,10 @@ export class BluetoothConnector {
     const { service, characteristic, notify } = BleModuleDianYuan.variant;
     const isListed = (uuid: string) =>
       characteristics.some(listed => listed.service === service && listed.uuid === uuid);
-    link.runAfter(retryDelay, () =>
-      isListed(characteristic) && isListed(notify) ? this.monitorAfter() : void this.monitor(id),
-    );
+    link.runAfter(retryDelay, () => {
+      if (isListed(characteristic) && isListed(notify)) this.monitorAfter();
+      else void this.monitor(id);
+    });
   }
 
   private cancelMonitor = (): void => undefined;

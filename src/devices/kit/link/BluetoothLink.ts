@@ -67,7 +67,10 @@ export class BluetoothLink {
       if (!failure && this.session?.id !== id) this.disconnectDevice(id);
       return waitForever();
     }
-    if (!failure) return void this.onConnected(session);
+    if (!failure) {
+      this.onConnected(session);
+      return undefined;
+    }
     this.detach();
     // If only the discovery has failed, the device is still connected.
     this.disconnectDevice(id);
@@ -83,7 +86,9 @@ export class BluetoothLink {
 
   private startSession(id: string): Session {
     this.detach();
-    return (this.session = { id, isConnected: false, cleanups: new Set() });
+    const session: Session = { id, isConnected: false, cleanups: new Set() };
+    this.session = session;
+    return session;
   }
 
   private onConnected(session: Session): void {
@@ -100,7 +105,10 @@ export class BluetoothLink {
     const cleanups = this.session?.cleanups;
     if (cleanups) cleanups.add(cleanup);
     else cleanup();
-    return () => void (cleanups?.delete(cleanup) && cleanup());
+    return () => {
+      const isPending = cleanups?.delete(cleanup);
+      if (isPending) cleanup();
+    };
   }
 
   /** These three timers work like those of `Screen`, but also end with the connection. */
@@ -121,7 +129,8 @@ export class BluetoothLink {
   async whileConnected<T>(operation: Promise<T>): Promise<T> {
     const { session } = this;
     await operation.catch(() => undefined);
-    return session && session === this.session ? operation : waitForever();
+    const isStillConnected = session && session === this.session;
+    return isStillConnected ? operation : waitForever();
   }
 
   /** Calls the listener with each value that the device notifies, as Base64 text. */
@@ -145,8 +154,9 @@ export class BluetoothLink {
    */
   async write(text?: string): Promise<boolean> {
     const rollBack = currentRollback();
+    const isOwnConnection = this.id === this.module.peripheralId;
     const isWritten =
-      this.id === this.module.peripheralId &&
+      isOwnConnection &&
       (await this.module.write(text).then(
         () => true,
         () => false,
@@ -176,9 +186,13 @@ export class BluetoothLink {
 
   /** Ends everything that was started for the connection, but leaves the connection itself to the screen below. */
   detach(): void {
-    const cleanups = this.session?.cleanups ?? new Set();
+    const { session } = this;
     this.session = undefined;
-    for (const cleanup of cleanups) if (cleanups.delete(cleanup)) cleanup();
+    if (!session) return;
+    for (const cleanup of session.cleanups) {
+      session.cleanups.delete(cleanup);
+      cleanup();
+    }
   }
 
   /** Ends the connection, or the attempt to connect. */

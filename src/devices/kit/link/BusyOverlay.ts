@@ -47,8 +47,12 @@ export class BusyOverlay {
     private readonly options: BusyOverlayOptions = {},
   ) {
     screen.onFirstShown(() => {
-      screen.listen('orderLost', key => key === screen.navigation.key && this.hide());
-      screen.listen('turned', key => key === screen.navigation.key && this.delayShowing());
+      screen.listen('orderLost', key => {
+        if (key === screen.navigation.key) this.hide();
+      });
+      screen.listen('turned', key => {
+        if (key === screen.navigation.key) this.delayShowing();
+      });
     });
   }
 

@@ -46,7 +46,7 @@ export const BusyOverlayView = observer(({ busy, notDismissible }: { busy: BusyO
       visible={kaiGuanZheZhao && lastSwitched !== 'now'}
       text={t('SC100090')}
       onBack={notDismissible ? undefined : () => busy.stopWaiting()}
-      delay={lastSwitched && 0}
+      delay={lastSwitched ? 0 : undefined}
     />
   );
 });

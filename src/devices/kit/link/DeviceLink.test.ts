@@ -74,7 +74,7 @@ test.each([
   async (_, isReachable, expected) => {
     vi.useFakeTimers();
     const { broker, link } = openLink();
-    Object.assign(broker, { isConnected: false, isReachable: isReachable });
+    Object.assign(broker, { isConnected: false, isReachable });
     const state = { output: 'off', lamp: 'off' };
     const setOutput = (output: string) =>
       showOptimistically(state, { output }, () => link.sendCommand(() => link.publish('set', output)));

@@ -85,10 +85,9 @@ export class DeviceLink {
       this.screen.listen(event, () => this.subscribeAndQueryWhenConnected());
     // A command got no reply, so the screen may show outdated values. Repeat all queries, even those that were
     // answered.
-    this.screen.listen(
-      'unanswered',
-      key => key === this.screen.navigation.key && this.subscribeAndQueryWhenConnected(true),
-    );
+    this.screen.listen('unanswered', key => {
+      if (key === this.screen.navigation.key) this.subscribeAndQueryWhenConnected(true);
+    });
     // The app may have been in the background for hours, so all values may be outdated.
     this.screen.listen('mqttChongLian', () => {
       this.retryDelay = replyTimeout;
@@ -112,7 +111,10 @@ export class DeviceLink {
     this.lastQueriedAt = performance.now();
     this.options.connectQjMqtt();
     this.hasSubscribed = true;
-    for (const { query, needsData } of this.initialQueries) if (repeatAllQueries || (needsData?.() ?? true)) query();
+    for (const { query, needsData } of this.initialQueries) {
+      const isNeeded = repeatAllQueries || !needsData || needsData();
+      if (isNeeded) query();
+    }
   }
 
   /**
@@ -138,8 +140,11 @@ export class DeviceLink {
     }
     // The device may have come online just after the last query. Retry only once, because a device that never replies
     // would be queried endlessly.
-    if (this.retryDelay === replyTimeout)
-      this.screen.runAfter(remainingDelay, () => mqttClient.isConnected() && this.onDeviceOnline());
+    const hasRetried = this.retryDelay !== replyTimeout;
+    if (hasRetried) return;
+    this.screen.runAfter(remainingDelay, () => {
+      if (mqttClient.isConnected()) this.onDeviceOnline();
+    });
   }
 
   /**
@@ -196,9 +201,11 @@ export class DeviceLink {
     if (Array.isArray(content)) return listHandler?.(content, message);
     if (typeof content !== 'object' || content === null) return;
     const report = content as Report;
-    (typeof handler === 'function' ? handler : findOwnEntry(handler, report['method']))?.(report, message);
-    if (handler && report['isOnLine'] === true) this.onDeviceOnline();
-    else if (handler && report['isOnLine'] === false) this.retryDelay = replyTimeout;
+    if (!handler) return;
+    const reportHandler = typeof handler === 'function' ? handler : findOwnEntry(handler, report['method']);
+    reportHandler?.(report, message);
+    if (report['isOnLine'] === true) this.onDeviceOnline();
+    else if (report['isOnLine'] === false) this.retryDelay = replyTimeout;
   };
 }
 

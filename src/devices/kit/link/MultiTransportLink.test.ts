@@ -71,7 +71,7 @@ test('switches between the transports, and uses only one at a time for commands 
   sendCommand('b');
   radio.sendNotification('near', status(0));
   reportOnBrokerAndBluetooth(2);
-  broker.isConnected = broker.isReachable = false;
+  Object.assign(broker, { isConnected: false, isReachable: false });
   sendCommand('c');
   network.deliver(status(3));
   reportOnBrokerAndBluetooth(3);

@@ -84,18 +84,22 @@ export class MultiTransportLink {
   ) {
     const family: Family = families[familyName];
     const { macAddress, addr, connectQjMqtt, needsData, refreshOn, onReport, onBluetoothSubscribed } = options;
-    const ifAccepted = (handler: (report: Report) => void) => (report: Report) =>
-      family.acceptsBrokerReports(this) && handler(report);
-    const handleReturnPort = (report: Report) => options.inheritedLink || this.lan.handleReturnPort(report);
+    const ifAccepted = (handler: (report: Report) => void) => (report: Report) => {
+      if (family.acceptsBrokerReports(this)) handler(report);
+    };
+    const otherHandlers = Object.entries(options.reportHandlers ?? {}).map(
+      ([topic, handler]) => [topic, ifAccepted(handler)] as const,
+    );
+    const handleReturnPort = (report: Report) => {
+      if (!options.inheritedLink) this.lan.handleReturnPort(report);
+    };
     this.broker = new DeviceLink(screen, {
       connectQjMqtt,
       needsData,
       refreshOn,
       reportHandlers: {
         ...onlineReportHandler(macAddress),
-        ...Object.fromEntries(
-          Object.entries(options.reportHandlers ?? {}).map(([topic, handler]) => [topic, ifAccepted(handler)]),
-        ),
+        ...Object.fromEntries(otherHandlers),
         [`PROWT${macAddress}`]: ifAccepted(report => onReport(report, 1)),
         [`returnport${macAddress}`]: family.filtersLanAddress ? ifAccepted(handleReturnPort) : handleReturnPort,
       },
@@ -105,7 +109,9 @@ export class MultiTransportLink {
       firstWrite: family.firstWrite,
       onVerified: () => this.changeConnType(2),
       onDisconnected: () => this.changeConnType(1),
-      onReport: report => this.connType === 2 && onReport(report, 2),
+      onReport: report => {
+        if (this.connType === 2) onReport(report, 2);
+      },
       onBluetoothSubscribed,
     });
     this.lan = new LanLink(familyName, {
@@ -151,7 +157,9 @@ export class MultiTransportLink {
     // interrupt it.
     if (this.connType === 2) void this.bluetooth.shareConnection(true);
     else this.scanBluetoothSoon();
-    this.screen.runEvery(5000, () => this.connType === 1 && void this.bluetooth.connectOrScan());
+    this.screen.runEvery(5000, () => {
+      if (this.connType === 1) void this.bluetooth.connectOrScan();
+    });
     this.broker.open();
     this.lan.open();
   }

@@ -17,6 +17,9 @@ const ambiguityTimeout = 3000;
 /** In ms. If all messages were answered, but not with the right record, the query is repeated after this delay. */
 const lateReplyTimeout = 500;
 
+/** Returns up to twice the time, so that two phones don't keep sending their queries at the same moment. */
+const extendRandomly = (ms: number): number => ms * (1 + Math.random());
+
 export class ReplyMatcher {
   readonly state = observableState({ isRecordKnown: false });
   /** The different replies since the last query. */
@@ -46,7 +49,9 @@ export class ReplyMatcher {
 
   /** Starts to match replies. After a write, the content is known, so `isExpected` can recognise the right reply. */
   expectReply(subject = this.subject, isExpected?: (reply: string) => boolean): void {
-    Object.assign(this, { subject, isExpected, candidates: [] });
+    this.subject = subject;
+    this.isExpected = isExpected;
+    this.candidates = [];
     this.listenForReplies(replyTimeout);
   }
 
@@ -60,7 +65,8 @@ export class ReplyMatcher {
     this.stopListening?.();
     this.stopListening = this.screen.startTimeout(ms, () => {
       const { candidates } = this;
-      this.stopListening = this.transport = undefined;
+      this.stopListening = undefined;
+      this.transport = undefined;
       this.pendingSubjects = [];
       if (candidates.length === 1) return;
       this.queryUntilAnswered();
@@ -70,18 +76,26 @@ export class ReplyMatcher {
 
   /** Call this for each reply. Returns whether the screen should show it. */
   acceptReply(reply: string, transport: ConnType): boolean {
-    if (!this.stopListening || transport !== (this.transport ??= transport)) return false;
+    if (!this.stopListening) return false;
+    this.transport ??= transport;
+    if (transport !== this.transport) return false;
+
     const [repliedSubject = this.subject, ...pendingSubjects] = this.pendingSubjects;
     this.pendingSubjects = pendingSubjects;
-    const isNew =
-      repliedSubject === this.subject && !this.candidates.includes(reply) && (this.isExpected?.(reply) ?? true);
-    if (isNew) this.candidates = [...this.candidates, reply];
-    const { length } = this.candidates;
-    this.state.isRecordKnown = length === 1;
-    if (!length)
-      this.listenForReplies((pendingSubjects.length ? ambiguityTimeout : lateReplyTimeout) * (1 + Math.random()));
+    const isForThisRecord = repliedSubject === this.subject;
+    const isRepeated = this.candidates.includes(reply);
+    const isNewCandidate = isForThisRecord && !isRepeated && (!this.isExpected || this.isExpected(reply));
+    if (isNewCandidate) this.candidates = [...this.candidates, reply];
+
+    const candidateCount = this.candidates.length;
+    this.state.isRecordKnown = candidateCount === 1;
+    if (candidateCount === 0) {
+      const timeout = pendingSubjects.length > 0 ? ambiguityTimeout : lateReplyTimeout;
+      this.listenForReplies(extendRandomly(timeout));
+    }
     // Other phones could cause new replies all the time, so only the first two extend the wait.
-    else if (isNew && length < 3) this.listenForReplies(ambiguityTimeout * (length === 1 ? 1 : 1 + Math.random()));
-    return length === 1 && this.candidates.includes(reply);
+    if (isNewCandidate && candidateCount === 1) this.listenForReplies(ambiguityTimeout);
+    if (isNewCandidate && candidateCount === 2) this.listenForReplies(extendRandomly(ambiguityTimeout));
+    return candidateCount === 1 && this.candidates.includes(reply);
   }
 }

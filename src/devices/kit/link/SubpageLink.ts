@@ -107,8 +107,12 @@ export class SubpageLink {
         this.state.connType = 2;
         runWaitingCommands(this);
       },
-      onDisconnected: () => (this.state.connType === 2 || this.hasScanned) && (this.state.connType = 1),
-      onReport: report => this.connType === 2 && options.onReport(report, 2),
+      onDisconnected: () => {
+        if (this.state.connType === 2 || this.hasScanned) this.state.connType = 1;
+      },
+      onReport: report => {
+        if (this.connType === 2) options.onReport(report, 2);
+      },
     });
     this.bluetooth.state.connStat = connStat ?? (connType === 2 ? 3 : 2);
   }
@@ -117,7 +121,8 @@ export class SubpageLink {
   get connType(): ConnType {
     const { connType } = this.state;
     if (!this.kind.commandTransports.includes(connType)) return 1;
-    return connType === 3 && this.lan?.toRouteParams().connType !== 3 ? 1 : connType;
+    if (connType === 3 && this.lan?.toRouteParams().connType !== 3) return 1;
+    return connType;
   }
 
   get connStat(): ConnStat | undefined {
@@ -137,7 +142,9 @@ export class SubpageLink {
       screen.addCleanup(() => subscription.remove());
     }
     if (socket && this.kind.commandTransports.includes(3)) {
-      const subscription = socket.addReportListener(report => this.connType === 3 && options.onReport(report, 3));
+      const subscription = socket.addReportListener(report => {
+        if (this.connType === 3) options.onReport(report, 3);
+      });
       screen.addCleanup(() => subscription.remove());
     }
     if (connType === 2) options.onBluetoothSubscribed?.();

@@ -21,5 +21,8 @@ const maxAlertAge = 20_000;
 
 export function alertIfLost(send: () => void): void {
   const age = startStopwatch();
-  rollBackIfLost(() => age() < maxAlertAge && showCommandLostAlert(), send);
+  const onLost = () => {
+    if (age() < maxAlertAge) showCommandLostAlert();
+  };
+  rollBackIfLost(onLost, send);
 }

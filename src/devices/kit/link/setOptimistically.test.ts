@@ -24,7 +24,11 @@ test.each([
   const state = observableState<{ output?: typeof on }>({ output: undefined });
   const sent: number[] = [];
   const tap = () => toggleOptimistically(page, state, 'output', to => link.sendCommand(() => sent.push(to)));
-  const report = (output: typeof on) => (applyReport(state, { output }), state.output);
+  /** Returns what the switch shows after the report. */
+  const report = (output: typeof on) => {
+    applyReport(state, { output });
+    return state.output;
+  };
   tap();
   expect([report(off), sent]).toEqual([off, []]);
   tap();
@@ -71,7 +75,10 @@ test('keeps a value while its command waits for the broker, and ignores a tap ju
   link.open();
   const state = observableState({ saw: 0 });
   const sent: number[] = [];
-  const tap = () => (toggleOptimistically(page, state, 'saw', to => link.sendCommand(() => sent.push(to))), state.saw);
+  const tap = () => {
+    toggleOptimistically(page, state, 'saw', to => link.sendCommand(() => sent.push(to)));
+    return state.saw;
+  };
   let acceptConnect!: () => void;
   vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (acceptConnect = resolve)));
   broker.isConnected = false;
@@ -85,7 +92,10 @@ test('keeps a value while its command waits for the broker, and ignores a tap ju
   vi.advanceTimersByTime(100);
   expect(state.saw).toBe(0);
 
-  const tapByUser = () => (userInput.handleInput(), tap());
+  const tapByUser = () => {
+    userInput.handleInput();
+    return tap();
+  };
   applyReport(state, { saw: 1 });
   expect(tapByUser()).toBe(1);
   vi.advanceTimersByTime(250);

@@ -61,32 +61,45 @@ export function setOptimistically<T extends object, N extends keyof T>(
   const taps = pendingTaps.get(state) ?? {};
   pendingTaps.set(state, taps);
   const previousTap = taps[name];
-  const tap: PendingTap = { reported: state[name], ...previousTap, value, isRepeated: Boolean(previousTap) };
+  const tap: PendingTap = {
+    value,
+    reported: previousTap ? previousTap.reported : state[name],
+    isRepeated: previousTap !== undefined,
+    // `showTap` cancels the timeout of the previous tap.
+    cancelTimeout: previousTap?.cancelTimeout,
+  };
   const rollBack = (pending: PendingTap) => {
-    if (taps[name] !== pending) return false;
     taps[name] = undefined;
     state[name] = pending.reported as T[N];
-    return pending.isRepeated || pending.reported !== pending.value;
+  };
+  const onTimeout = (pending: PendingTap) => {
+    if (taps[name] !== pending) return;
+    rollBack(pending);
+    const mayHaveChanged = pending.isRepeated || pending.reported !== pending.value;
+    if (mayHaveChanged) emit('unanswered', screen.navigation.key);
   };
   const showTap = (pending: PendingTap) => {
     taps[name] = pending;
     state[name] = pending.value as T[N];
     pending.cancelTimeout?.();
-    pending.cancelTimeout = screen.startTimeout(
-      replyTimeout,
-      () => rollBack(pending) && emit('unanswered', screen.navigation.key),
-    );
+    pending.cancelTimeout = screen.startTimeout(replyTimeout, () => onTimeout(pending));
   };
   const onLost = () => {
     tap.isLost = true;
     if (taps[name] !== tap) return;
     rollBack(tap);
     // The command of the previous tap may have arrived, so show its value again.
-    if (previousTap && !previousTap.isLost) showTap(Object.assign(previousTap, { reported: tap.reported }));
+    if (previousTap && !previousTap.isLost) {
+      previousTap.reported = tap.reported;
+      showTap(previousTap);
+    }
   };
   // While the command waits for the connection, there can't be a reply, so the timeout starts again when the command is
   // sent.
-  const onWaiting = (isWaiting: boolean) => (isWaiting ? tap.cancelTimeout?.() : taps[name] === tap && showTap(tap));
+  const onWaiting = (isWaiting: boolean) => {
+    if (isWaiting) tap.cancelTimeout?.();
+    else if (taps[name] === tap) showTap(tap);
+  };
   // In one action, so that the command is sent before the views update.
   runInAction(() => {
     showTap(tap);
@@ -97,8 +110,10 @@ export function setOptimistically<T extends object, N extends keyof T>(
 }
 
 /** Whether the user taps so soon after a reported change that the tap was meant for the old value. */
-export const hasJustChanged = <T extends object>(state: T, name: keyof T): boolean =>
-  userInput.isBeingHandled && (timeSinceReportedChange.get(state)?.[name]?.() ?? minReactionTime) < minReactionTime;
+export function hasJustChanged<T extends object>(state: T, name: keyof T): boolean {
+  const timeSinceChange = timeSinceReportedChange.get(state)?.[name];
+  return userInput.isBeingHandled && timeSinceChange !== undefined && timeSinceChange() < minReactionTime;
+}
 
 /**
  * Like `setOptimistically`, for the opposite of the present value. Does nothing if the value is unknown or has just
@@ -113,9 +128,8 @@ export function toggleOptimistically<T extends object>(
   const wasOn = isOn(Number(state[name]));
   if (wasOn === undefined || hasJustChanged(state, name)) return;
   const newValue = wasOn ? 0 : 1;
-  setOptimistically(screen, state, name, (typeof state[name] === 'boolean' ? !wasOn : newValue) as T[keyof T], () =>
-    send(newValue),
-  );
+  const shownValue = typeof state[name] === 'boolean' ? !wasOn : newValue;
+  setOptimistically(screen, state, name, shownValue as T[keyof T], () => send(newValue));
 }
 
 /**
@@ -127,9 +141,12 @@ export function applyReport<T extends object>(state: T, report: Partial<T>, isCu
   const taps = pendingTaps.get(state) ?? {};
   for (const name of Object.keys(report) as (keyof T)[]) {
     const tap = taps[name];
-    if (tap) tap.reported = report[name];
-    // After two quick taps, a report with the right value may still be older than the first tap.
-    if (tap && !isCurrent && (tap.isRepeated || tap.value !== report[name])) continue;
+    if (tap) {
+      tap.reported = report[name];
+      // After two quick taps, a report with the right value may still be older than the first tap.
+      const isConfirmed = !tap.isRepeated && tap.value === report[name];
+      if (!isCurrent && !isConfirmed) continue;
+    }
     taps[name] = undefined;
     if (compareStructural(state[name], report[name])) continue;
     if (state[name] !== undefined && timeSinceTap() > replyTimeout)
