@@ -61,6 +61,8 @@ function parseProductName(businessDesc: string): string {
   } catch {
     // Not JSON, so it has the other form.
   }
-  const [, zh = businessDesc, en = businessDesc] = /^([^(]*)\(([^()]*)/.exec(businessDesc) ?? [];
-  return { zh, en }[language];
+  const match = /^([^(]*)\(([^()]*)/.exec(businessDesc);
+  if (!match) return businessDesc;
+  const [, chineseName = '', englishName = ''] = match;
+  return language === 'zh' ? chineseName : englishName;
 }

@@ -51,6 +51,12 @@ interface DataGroupFormOptions extends SupplyGeneration {
   onReport?: (report: Report) => void;
 }
 
+interface Submission {
+  record: GroupRecord;
+  previousRecord: GroupRecord;
+  isSent?: true;
+}
+
 export class DataGroupForm {
   readonly state = observableState({
     /** The number of the selected data group. */
@@ -67,10 +73,7 @@ export class DataGroupForm {
    * The last Submit: `record` replaces `previousRecord`. `isSent` is set once the commands were sent. `busy` shows whether the
    * submission is still in progress.
    */
-  private submission: { record: GroupRecord; previousRecord: GroupRecord; isSent?: true } = {
-    record: [],
-    previousRecord: [],
-  };
+  private submission: Submission = { record: [], previousRecord: [] };
   private cancelPendingWrite?: () => void;
 
   constructor(
@@ -87,8 +90,10 @@ export class DataGroupForm {
     this.link = new SubpageLink(screen, 'dataGroups', {
       tag: 'shujuzumonitor',
       connectQjMqtt: () => this.link.broker.subscribe(options.topics.reply + macAddress, 1),
-      onReport: (report, transport) =>
-        report['method'] === 'gp_return' ? this.applyReply(report, transport) : options.onReport?.(report),
+      onReport: (report, transport) => {
+        if (report['method'] === 'gp_return') this.applyReply(report, transport);
+        else options.onReport?.(report);
+      },
       // Replies on this topic have no `method`.
       reportHandlers: { [supplyGenerations.classic.topics.reply + macAddress]: report => this.applyReply(report, 1) },
       onBluetoothSubscribed: () => this.replies.queryUntilAnswered(),
@@ -165,7 +170,10 @@ export class DataGroupForm {
     const isOwnAnswer = this.replies.acceptReply(record.join(), transport);
     if (isOwnAnswer) this.state.draft.applyReport(record);
     if (!this.busy.isUserWaiting) return;
-    if (!submission.isSent) return isOwnAnswer ? this.writeGroupUnlessChanged(record) : undefined;
+    if (!submission.isSent) {
+      if (isOwnAnswer) this.writeGroupUnlessChanged(record);
+      return;
+    }
     const isRefused = options.isClassic && equalsCode(status, 0);
     const isStoredNow = !isRefused && isGroupStored(submission, record);
     if (isOwnAnswer || isRefused || isStoredNow) this.finishSubmit(isStoredNow);
@@ -188,10 +196,12 @@ export class DataGroupForm {
     const { options, submission } = this;
     const { dangQianShuJuZu: group, draft } = this.state;
     const record = Object.values(draft.values);
-    if (options.mustReviewChanges?.() && record.join() !== submission.record.join()) return this.finishSubmit(false);
-    if (!record.length || !record.every(Number.isSafeInteger) || !options.formatCommands(group, record).length)
-      return this.finishSubmit(false);
-    const sentSubmission = (this.submission = { record, previousRecord: Object.values(draft.reported), isSent: true });
+    const mustReview = options.mustReviewChanges?.() && record.join() !== submission.record.join();
+    if (mustReview) return this.finishSubmit(false);
+    const isComplete = record.length > 0 && record.every(Number.isSafeInteger);
+    if (!isComplete || !options.formatCommands(group, record).length) return this.finishSubmit(false);
+    const sentSubmission: Submission = { record, previousRecord: Object.values(draft.reported), isSent: true };
+    this.submission = sentSubmission;
     this.replies.expectReply(sentSubmission, answer => isGroupStored(sentSubmission, answer.split(',').map(Number)));
     const sendCommands = () => {
       for (const command of options.formatCommands(group, record)) this.publish('write', command);

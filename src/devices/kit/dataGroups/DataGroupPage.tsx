@@ -37,7 +37,8 @@ const groupNumbers = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; theme?: string }) => {
   const palette = getPalette(theme);
   const { group, isLoaded, options } = form;
-  const [textStyle, quietStyle] = [{ color: palette.text }, { color: palette.quiet }];
+  const textStyle = { color: palette.text };
+  const quietStyle = { color: palette.quiet };
   const background = { backgroundColor: palette.card };
   const cardStyle = [background, !isLoaded && styles.loading];
   const isOn = group['S-INI'] === undefined ? undefined : group['S-INI'] !== 0;

@@ -59,6 +59,9 @@ export const isGroupStored = (
   sent: { record: GroupRecord; previousRecord: GroupRecord },
   reported: GroupRecord,
 ): boolean =>
-  sent.record.every(
-    (raw, n) => reported[n] === raw || (reported[n] !== sent.previousRecord[n] && Math.abs(reported[n]! - raw) <= 1),
-  );
+  sent.record.every((sentValue, position) => {
+    const reportedValue = reported[position]!;
+    if (reportedValue === sentValue) return true;
+    const hasChanged = reportedValue !== sent.previousRecord[position];
+    return hasChanged && Math.abs(reportedValue - sentValue) <= 1;
+  });

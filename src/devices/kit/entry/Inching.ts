@@ -28,7 +28,11 @@ export class Inching {
     private readonly getJiDianQiZiSuo: () => void,
   ) {
     // The query of the open dialog may have been lost with the connection.
-    screen.onFirstShown(() => screen.listen('mqttChongLian', () => this.state.isShowZiSuo && getJiDianQiZiSuo()));
+    screen.onFirstShown(() =>
+      screen.listen('mqttChongLian', () => {
+        if (this.state.isShowZiSuo) getJiDianQiZiSuo();
+      }),
+    );
   }
 
   open(): void {
@@ -61,8 +65,9 @@ export class Inching {
   /** The setting as devices store it. It includes the hold time even if inching is off. Invalid numbers count as 0. */
   get setting() {
     const { baoChiShiJianFen, baoChiShiJian } = this.holdTime;
-    const seconds = Math.trunc((parseNumber(baoChiShiJianFen) || 0) * 60 + (parseNumber(baoChiShiJian) || 0));
-    return { mode: this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds };
+    const minutes = parseNumber(baoChiShiJianFen) || 0;
+    const seconds = parseNumber(baoChiShiJian) || 0;
+    return { mode: this.form.values.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds: Math.trunc(minutes * 60 + seconds) };
   }
 
   /** Closes the dialog and sends the setting. A hold time of 0 is refused, even if the user only switches inching off. */
@@ -89,7 +94,8 @@ export class Inching {
       baoChiShiJianFen: String(Math.floor(totalSeconds / 60)),
       baoChiShiJian: String(totalSeconds % 60),
     });
-    if (this.sentSeconds !== (isOn ? totalSeconds : 0)) return;
+    const storedSeconds = isOn ? totalSeconds : 0;
+    if (this.sentSeconds !== storedSeconds) return;
     this.sentSeconds = undefined;
     this.onSaved();
   }

@@ -22,10 +22,8 @@ export class Keypad {
   constructor(private readonly screen: Screen) {}
 
   open(request: KeypadRequest): void {
-    this.state.request = {
-      ...request,
-      value: formatNumberForCommand(request.value ?? '') === undefined ? '' : request.value,
-    };
+    const isNumber = formatNumberForCommand(request.value ?? '') !== undefined;
+    this.state.request = { ...request, value: isNumber ? request.value : '' };
   }
 
   /** Discards the entry. */
@@ -41,7 +39,8 @@ export class Keypad {
     this.close();
     if (number === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
     const { range } = request;
-    if (range && (Number(number) < range.min || Number(number) > range.max)) return this.screen.toast(range.errorText);
+    const isOutOfRange = range && (Number(number) < range.min || Number(number) > range.max);
+    if (isOutOfRange) return this.screen.toast(range.errorText);
     request.send(number, { typed, unit: unit ?? request.unit ?? '' });
   }
 }

@@ -54,9 +54,10 @@ export class PendingEdit<Key extends string = string> {
   changeText(key: Key, text: string): boolean {
     if (this.state.dangQianBianJiXiang !== key) this.startEditing(key, undefined);
     const filteredText = this.handlers.filter(key, text);
-    this.isTyped = typeof filteredText === 'string';
-    this.storeText(key, typeof filteredText === 'string' ? filteredText : filteredText.restoredText);
-    return this.isTyped;
+    const isAccepted = typeof filteredText === 'string';
+    this.isTyped = isAccepted;
+    this.storeText(key, isAccepted ? filteredText : filteredText.restoredText);
+    return isAccepted;
   }
 
   private storeText(key: Key, text: string): void {

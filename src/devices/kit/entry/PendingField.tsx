@@ -15,12 +15,15 @@ type Props<Key extends string> = Omit<NumberFieldProps, 'value'> & {
 export const PendingField = observer(<Key extends string>({ edit, field, reported, ...rest }: Props<Key>) => {
   // A layout effect ends before the field is removed. Removing it closes the keyboard, which would send the text.
   useLayoutEffect(() => () => edit.onFieldUnmount(field), [edit, field]);
+  const startEditing = () => {
+    // In a browser, read-only fields can get the focus too.
+    if (!rest.readOnly) edit.startEditing(field, reported);
+  };
   return (
     <NumberField
       {...rest}
       value={edit.getFieldText(field, reported)}
-      // In a browser, read-only fields can get the focus too.
-      onFocus={() => rest.readOnly || edit.startEditing(field, reported)}
+      onFocus={startEditing}
       onChangeText={text => edit.changeText(field, text)}
     />
   );

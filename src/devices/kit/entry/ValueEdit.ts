@@ -49,7 +49,9 @@ export class ValueEdit {
   /** Closes the dialog later, unless it was opened for another value meanwhile. */
   closeAfter(ms: number): void {
     const { request } = this.state;
-    this.screen.runAfter(ms, () => this.state.request === request && this.close());
+    this.screen.runAfter(ms, () => {
+      if (this.state.request === request) this.close();
+    });
   }
 }
 

@@ -5,8 +5,8 @@ import { t } from '../../../shell/i18n';
 
 /** The alert stays open when its screen closes. Confirming it then does nothing. */
 export function askToConfirm(screen: Screen, question: string, onConfirm: () => void): void {
-  alert(t('DIANYUAN提示'), question, [
-    { text: t('DIANYUAN取消') },
-    { text: t('DIANYUAN确定'), onPress: () => screen.isOpen && onConfirm() },
-  ]);
+  const confirm = () => {
+    if (screen.isOpen) onConfirm();
+  };
+  alert(t('DIANYUAN提示'), question, [{ text: t('DIANYUAN取消') }, { text: t('DIANYUAN确定'), onPress: confirm }]);
 }

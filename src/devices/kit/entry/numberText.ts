@@ -20,20 +20,31 @@ export function decimalTextFilter(text: string, { decimals, negative }: DecimalT
   const sign = negative && text.startsWith('-') ? '-' : '';
   const [whole = '', fraction] = keepDigitsAndPoints(text).split(/\.+/);
   if (fraction === undefined || decimals === 0) return sign + whole.replace(/^0+(?=\d)/, '');
-  return `${sign}${whole}.${fraction.slice(0, whole ? decimals : undefined)}`;
+  const shownFraction = whole ? fraction.slice(0, decimals) : fraction;
+  return `${sign}${whole}.${shownFraction}`;
 }
 
 /** Limits a number to the range. A text that isn't a number yet, such as "-", stays unchanged. */
-export const clampNumberText = (text: string, min: number, max: number): string =>
-  parseNumber(text) > max ? String(max) : parseNumber(text) < min ? String(min) : text;
+export function clampNumberText(text: string, min: number, max: number): string {
+  const number = parseNumber(text);
+  if (number > max) return String(max);
+  if (number < min) return String(min);
+  return text;
+}
 
 /** Like `clampNumberText`, but every text that equals `min` is replaced by it: "00" becomes "0". */
-export const clampIntegerText = (text: string, min: string, max: string): string =>
-  parseNumber(text) > Number(max) ? max : parseNumber(text) <= Number(min) ? min : text;
+export function clampIntegerText(text: string, min: string, max: string): string {
+  const number = parseNumber(text);
+  if (number > Number(max)) return max;
+  if (number <= Number(min)) return min;
+  return text;
+}
 
 /** The number at the start of a text, with exactly `decimals` decimals. `undefined` without a number. */
-export const truncateLeadingNumber = (text: string, decimals: number): string | undefined =>
-  truncateDecimal(/^\s*[+-]?\d*\.?\d*/.exec(text)?.[0], decimals);
+export function truncateLeadingNumber(text: string, decimals: number): string | undefined {
+  const leadingNumber = /^\s*[+-]?\d*\.?\d*/.exec(text)?.[0];
+  return truncateDecimal(leadingNumber, decimals);
+}
 
 /**
  * Formats a typed number for a command that contains it without quotes: "07.5" becomes "7.5", "12." becomes "12", and "25.0"
@@ -42,6 +53,8 @@ export const truncateLeadingNumber = (text: string, decimals: number): string | 
 export function formatNumberForCommand(text: string): string | undefined {
   const [, sign = '', whole = '', fraction = ''] = /^(-?)(\d*)\.?(\d*)$/.exec(text) ?? [];
   if (!whole && !fraction) return undefined;
-  const number = (whole.replace(/^0+/, '') || '0') + (fraction && `.${fraction}`);
-  return /[1-9]/.test(number) ? sign + number : number;
+  const integer = whole.replace(/^0+/, '') || '0';
+  const number = fraction ? `${integer}.${fraction}` : integer;
+  const isZero = !/[1-9]/.test(number);
+  return isZero ? number : sign + number;
 }

@@ -137,7 +137,10 @@ export class Upgrade {
     Object.assign(this.state, overlayState);
     this.trackProgress();
     this.startTimeout(this.timeout);
-    rollBackIfLost(() => this.state.isInProgress && this.finish('lost'), send);
+    const onLost = () => {
+      if (this.state.isInProgress) this.finish('lost');
+    };
+    rollBackIfLost(onLost, send);
   }
 
   /** Tracks an upgrade that has started, possibly from another phone, until it ends. */
@@ -145,25 +148,23 @@ export class Upgrade {
     this.stopTracking();
     this.state.isInProgress = true;
     this.versionAtStart = this.firmware.getVersion();
-    this.timeSinceStart = this.timeSinceLastReport = startStopwatch();
+    this.timeSinceStart = startStopwatch();
+    this.timeSinceLastReport = this.timeSinceStart;
     let previousVersion: string | undefined;
     const onVersion = (version: string | undefined) => {
       if (!isKnownVersion(version)) return;
-      const isRenewed =
-        previousVersion !== undefined &&
-        !this.isLatest(previousVersion) &&
-        this.isLatest(version) &&
-        !this.hasJustStarted;
+      const wasOutdated = previousVersion !== undefined && !this.isLatest(previousVersion);
+      const isUpgraded = wasOutdated && this.isLatest(version) && !this.hasJustStarted;
       previousVersion = version;
-      if (isRenewed) this.finish('done', wifiUpgradeResultText(2));
+      if (isUpgraded) this.finish('done', wifiUpgradeResultText(2));
+    };
+    const updateDismissButton = () => {
+      this.state.dismissOverlay = mqttClient.isConnected() ? undefined : this.dismissOverlay;
     };
     this.trackingCleanups = [
       this.screen.addCleanup(reaction(this.firmware.getVersion, onVersion, { fireImmediately: true })),
       this.screen.listen('mqttChongLian', () => this.onReconnected()),
-      this.screen.runEvery(
-        1000,
-        () => (this.state.dismissOverlay = mqttClient.isConnected() ? undefined : this.dismissOverlay),
-      ),
+      this.screen.runEvery(1000, updateDismissButton),
     ];
   }
 
@@ -184,10 +185,10 @@ export class Upgrade {
   private onReconnected(): void {
     // If the upgrade has just started, its command was waiting for this connection.
     if (this.hasJustStarted) return;
-    if (this.timeout)
-      this.startTimeout(
-        clamp(this.timeout - this.timeSinceLastReport(), minTimeoutAfterReconnect, maxTimeoutAfterReconnect),
-      );
+    if (this.timeout) {
+      const remainingTime = this.timeout - this.timeSinceLastReport();
+      this.startTimeout(clamp(remainingTime, minTimeoutAfterReconnect, maxTimeoutAfterReconnect));
+    }
     this.firmware.queryVersion();
   }
 
@@ -248,15 +249,20 @@ export class Upgrade {
   applyStageReport(report: Report): boolean {
     const { texts, complete } = olderUpgradeStages;
     const code = parseNumber(report.code);
-    const text = texts[code];
-    const isFailure = isFailureReport(report);
-    if (isFailure) this.finish('failed', upgradeFailureText(report.err));
-    else if (code === complete) this.finish('done');
-    else if (this.state.isInProgress) {
+    if (isFailureReport(report)) {
+      this.finish('failed', upgradeFailureText(report.err));
+      return false;
+    }
+    if (code === complete) {
+      this.finish('done');
+      return true;
+    }
+    if (this.state.isInProgress) {
       this.onProgress();
       this.startTimeout(this.timeout);
+      const text = texts[code];
       if (text) this.state.shengJiTiShi += `\n${t(text)}`;
     }
-    return !isFailure && code === complete;
+    return false;
   }
 }

@@ -33,7 +33,9 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
   const { window: chartWindow, title, Chart = LineChartClass, withoutSlider, withoutSparkline, children } = props;
   const { loadLocalData, loadCloudData, chart, riZhiData, logMultiSliderValue } = chartWindow.state;
   const width = usePageSize().width - 2 * (gutter + cardInset);
-  const loadingText = loadLocalData ? t('WENDU拉取本地数据') : loadCloudData ? t('WENDU拉取云端数据') : undefined;
+  let loadingText: string | undefined;
+  if (loadLocalData) loadingText = t('WENDU拉取本地数据');
+  else if (loadCloudData) loadingText = t('WENDU拉取云端数据');
   return (
     <Card style={styles.card}>
       {title ? (

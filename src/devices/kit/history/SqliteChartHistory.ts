@@ -55,14 +55,16 @@ export class SqliteChartHistory {
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', { keepsLastPage = false } = {}): Promise<boolean> {
     const { screen, window, dependencies } = this;
     const { businessId, macAddress: mac } = this.device;
-    const runNumber = ++this.runCount;
+    this.runCount++;
+    const runNumber = this.runCount;
     const isCurrent = () => runNumber === this.runCount && screen.isOpen;
     if (runNumber === 1) screen.addCleanup(reaction(this.usesFahrenheit, () => this.setRows(this.thinnedRows, 'draw')));
 
     window.state.loadLocalData = true;
     const date = new Date(dependencies.now()).toUTCString();
     const now = Math.floor(dependencies.now() / 1000);
-    const storedRows = await dependencies.store.queryTemperatureByRange(businessId, topic, now - windowSeconds, now);
+    const windowStart = now - windowSeconds;
+    const storedRows = await dependencies.store.queryTemperatureByRange(businessId, topic, windowStart, now);
     if (!isCurrent()) return false;
     runInAction(() => {
       this.setRows(storedRows, 'draw');
@@ -76,10 +78,11 @@ export class SqliteChartHistory {
         .splice(0)
         .map(row => ({ time: row.time, dataValue: row.data_value, timeStemp: row.time_stemp }));
       // Store nothing more after a failed write: later pages would leave a gap in the stored samples.
-      canStore &&= await dependencies.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
+      if (canStore)
+        canStore = await dependencies.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
       if (isCurrent()) window.setChartOption(window.riZhiDataInit);
     };
-    const from = storedRows.at(-1)?.time_stemp ?? now - windowSeconds;
+    const from = storedRows.at(-1)?.time_stemp ?? windowStart;
     const to = Math.floor(this.endTime / 1000);
     let pageCount = 0;
     // Load the oldest page first. If loading breaks off, the stored samples have no gap, and the next call continues from them.
@@ -90,11 +93,13 @@ export class SqliteChartHistory {
         const newRows = parseSamples(records);
         unsavedRows.push(...newRows);
         this.setRows([...this.thinnedRows, ...newRows]);
-        if (++pageCount % 2 === 0) await storeAndDraw();
+        pageCount++;
+        if (pageCount % 2 === 0) await storeAndDraw();
       },
       () => isCurrent() && screen.navigation.isFocused(),
     );
-    if ((logEnd.kind === 'stopped' && !keepsLastPage) || !isCurrent()) return isCurrent();
+    if (!isCurrent()) return false;
+    if (logEnd.kind === 'stopped' && !keepsLastPage) return true;
     if (logEnd.kind === 'refused' || logEnd.kind === 'failed') console.log('no page of the log', logEnd);
     this.setRows(this.thinnedRows);
     await storeAndDraw();

@@ -98,14 +98,12 @@ export class StorageChartHistory {
   private drawChart() {
     const { entries = [], options, window } = this;
     const rows = entries.map(({ time, dataValue }) => ({ time, data_value: parseNumber(dataValue) }));
-    const series = toChartSeries(rows, options.usesFahrenheit?.() ?? false);
+    let series = toChartSeries(rows, options.usesFahrenheit?.() ?? false);
+    if (options.colouredByState)
+      series = { ...series, labels: rows.map(({ time }) => time), pieces: createColourPieces(entries) };
     runInAction(() => {
-      window.setFullSeries(
-        options.colouredByState
-          ? { ...series, labels: rows.map(({ time }) => time), pieces: createColourPieces(entries) }
-          : series,
-      );
-      window.setChartOption(window.riZhiDataInit);
+      window.setFullSeries(series);
+      window.setChartOption(series);
     });
   }
 }

@@ -95,7 +95,10 @@ test('each sample keeps its color in any selection, also after cropping', async 
   await done;
   const colouredValues = () => {
     const { values, pieces } = window.state.chart;
-    return values.map((value, n) => `${value}${pieces?.find(({ gt = -1, lte }) => gt < n && n <= lte)?.color[0]}`);
+    return values.map((value, n) => {
+      const piece = pieces?.find(({ gt = -1, lte }) => gt < n && n <= lte);
+      return `${value}${piece?.color[0]}`;
+    });
   };
   expect(window.state.chart.labels[0]).toBe('2024/3/9 00:00:00');
   window.selectRange([2, 6]);

@@ -33,15 +33,13 @@ export const getQueryStartTime = (cachedEntries: readonly ChartCacheEntry[], sta
 
 /** Skips records without a time or a temperature. */
 export const parseCacheEntries = (records: readonly LogRecord[], withStatus: boolean): ChartCacheEntry[] =>
-  records.flatMap(({ __time__: timestamp, wd, wk }) =>
-    Number.isFinite(parseNumber(timestamp) + parseNumber(wd))
-      ? {
-          time: formatLogTime(parseNumber(timestamp)),
-          dataValue: wd,
-          ...(withStatus && { status: equalsCode(wk, 0) ? 1 : 0 }),
-        }
-      : [],
-  );
+  records.flatMap(({ __time__: timestamp, wd: temperature, wk: workState }): ChartCacheEntry | [] => {
+    const seconds = parseNumber(timestamp);
+    const hasNumbers = Number.isFinite(seconds + parseNumber(temperature));
+    if (!hasNumbers) return [];
+    const entry = { time: formatLogTime(seconds), dataValue: temperature };
+    return withStatus ? { ...entry, status: equalsCode(workState, 0) ? 1 : 0 } : entry;
+  });
 
 /** Removes entries from before `startTime`, but never the newest one, because the next query continues from it. */
 export function dropOldEntries(entries: readonly ChartCacheEntry[], startTime: number): ChartCacheEntry[] {
@@ -56,12 +54,13 @@ export function createColourPieces(entries: readonly Pick<ChartCacheEntry, 'stat
   const pieces: ChartColourPiece[] = [];
   entries.forEach(({ status }, index) => {
     if (status === undefined) return;
+    const isLast = index === entries.length - 1;
+    const hasChanged = index > 0 && status !== entries[index - 1]!.status;
+    if (!isLast && !hasChanged) return;
     const previousPiece = pieces.at(-1);
-    const range = { ...(previousPiece && { gt: previousPiece.lte }), lte: index + 1 };
-    if (index === entries.length - 1)
-      pieces.push({ ...range, color: previousPiece?.color === 'green' ? 'red' : 'green' });
-    else if (index > 0 && status !== entries[index - 1]!.status)
-      pieces.push({ ...range, color: status ? 'red' : 'green' });
+    const range = previousPiece ? { gt: previousPiece.lte, lte: index + 1 } : { lte: index + 1 };
+    if (isLast) pieces.push({ ...range, color: previousPiece?.color === 'green' ? 'red' : 'green' });
+    else pieces.push({ ...range, color: status ? 'red' : 'green' });
   });
   return pieces;
 }

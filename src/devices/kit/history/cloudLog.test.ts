@@ -40,7 +40,9 @@ test.each<[string, (page: number) => object, asked: number, taken: number]>([
 test('stops loading when the user signs out', async () => {
   let requestCount = 0;
   vi.stubGlobal('fetch', async () => new Response(JSON.stringify([{ wd: ++requestCount }])));
-  const signOut = () => void (requestCount === 2 && globals.accountChangeCount++);
+  const signOut = () => {
+    if (requestCount === 2) globals.accountChangeCount++;
+  };
   expect([(await getAllLogPages(query, signOut, () => true)).kind, requestCount]).toEqual(['stopped', 2]);
 });
 

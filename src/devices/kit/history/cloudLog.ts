@@ -45,7 +45,8 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
   const abort = new AbortController();
   const cancelTimeout = startTimeout(requestTimeout, () => abort.abort());
   try {
-    const answer: unknown = await (await fetch(address, { headers, signal: abort.signal, cache: 'no-store' })).json();
+    const response = await fetch(address, { headers, signal: abort.signal, cache: 'no-store' });
+    const answer: unknown = await response.json();
     if (!Array.isArray(answer)) return { kind: 'refused', answer };
     if (!answer.length) return { kind: 'end' };
     return {
@@ -74,8 +75,9 @@ export async function getAllLogPages(
   shouldContinue: () => boolean,
 ): Promise<LogEnd | { kind: 'stopped' }> {
   const { accountChangeCount } = globals;
+  const isSameAccount = () => accountChangeCount === globals.accountChangeCount;
   const seenPages = new Set<string>();
-  for (let pageNumber = 1; shouldContinue() && accountChangeCount === globals.accountChangeCount; pageNumber++) {
+  for (let pageNumber = 1; shouldContinue() && isSameAccount(); pageNumber++) {
     const page = await getLogPage(query, pageNumber);
     if (page.kind !== 'records') return page;
     const pageKey = JSON.stringify([page.records[0], page.records.at(-1)]);
@@ -93,7 +95,8 @@ function createSignedRequest(
   page: number,
 ) {
   const { endpoint, accessKeyId, accessKeySecret } = settings.logService;
-  const searchText = `* and source: ${mac.replaceAll(':', '\\:')}${add === undefined ? '' : ` and add:${add}`}`;
+  const slaveFilter = add === undefined ? '' : ` and add:${add}`;
+  const searchText = `* and source: ${mac.replaceAll(':', '\\:')}${slaveFilter}`;
   const queryParams = Object.entries({
     from,
     line,

@@ -52,9 +52,16 @@ function setUp(stored: SampleRow[] = []) {
     screen,
     history,
     fahrenheit,
-    run: () => (void history.chaXunShuJu(), waitForRun()),
+    run() {
+      void history.chaXunShuJu();
+      return waitForRun();
+    },
     /** Answers the oldest request that is waiting. */
-    answerPage: (page: LogRecord[] | LogEnd) => (pendingPages.shift()!(page), waitForRun()),
+    answerPage(page: LogRecord[] | LogEnd) {
+      const answer = pendingPages.shift()!;
+      answer(page);
+      return waitForRun();
+    },
     /** The values in the chart, under the slider and in the phone's database. */
     shownValues: () => [state.chart.values, state.riZhiData.values, stored.map(held => held.data_value)].map(String),
   };
@@ -126,7 +133,10 @@ test.each([
   ['0:5 10:7 20:3 21:4 45:6', '10:7 20:3 21:4 45:6'],
   ['0:5 20:5 21:5', '0:5 21:5'],
 ])('thins the samples %s to %s', (samples, expectedSamples) => {
-  const rows = samples.split(' ').map(text => row(...(text.split(':').map(Number) as [number, number])));
+  const rows = samples.split(' ').map(sample => {
+    const [time = 0, value = 0] = sample.split(':').map(Number);
+    return row(time, value);
+  });
   expect(
     doSample(rows)
       .map(({ time_stemp, data_value }) => `${time_stemp}:${data_value}`)

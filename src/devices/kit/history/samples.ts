@@ -13,8 +13,10 @@ export const formatLogTime = (seconds: number): string =>
 /** Skips records without a time or a temperature. */
 export const parseSamples = (records: readonly LogRecord[]): SampleRow[] =>
   records.flatMap(record => {
-    const [data_value, time_stemp] = [parseNumber(record.wd), parseNumber(record['__time__'])];
-    return Number.isFinite(data_value + time_stemp) ? { time: formatLogTime(time_stemp), data_value, time_stemp } : [];
+    const data_value = parseNumber(record.wd);
+    const time_stemp = parseNumber(record['__time__']);
+    const hasNumbers = Number.isFinite(data_value + time_stemp);
+    return hasNumbers ? { time: formatLogTime(time_stemp), data_value, time_stemp } : [];
   });
 
 const bucketSeconds = 20;
@@ -25,14 +27,19 @@ const bucketSeconds = 20;
  */
 export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   const thinnedRows: SampleRow[] = [];
-  for (let first = 0, next = 1; first < rows.length; first = next++) {
-    let [low, high] = [first, first];
-    for (; next < rows.length && rows[next]!.time_stemp - rows[first]!.time_stemp <= bucketSeconds; next++) {
+  let first = 0;
+  while (first < rows.length) {
+    let low = first;
+    let high = first;
+    let next = first + 1;
+    while (next < rows.length && rows[next]!.time_stemp - rows[first]!.time_stemp <= bucketSeconds) {
       if (rows[next]!.data_value < rows[low]!.data_value) low = next;
       if (rows[next]!.data_value > rows[high]!.data_value) high = next;
+      next++;
     }
     thinnedRows.push(rows[Math.min(low, high)]!);
     if (low !== high) thinnedRows.push(rows[Math.max(low, high)]!);
+    first = next;
   }
   return thinnedRows;
 }

@@ -38,15 +38,16 @@ function formatCell(value: unknown): string {
   return /[",]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
 }
 
+const formatLine = (line: string | readonly unknown[]): string =>
+  typeof line === 'string' ? line : line.map(formatCell).join(',');
+
 /** Writes the lines, each a text or a list of cells. Resolves to the file's address, and rejects if it can't be written. */
 export async function writeCsv(nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> {
   const name = `${sanitizeFileName(nickName)}${getNowDate()}.csv`;
   let content = '\uFEFF';
   for (let start = 0; start < lines.length; start += linesPerSlice) {
     const sliceLines = lines.slice(start, start + linesPerSlice);
-    content += sliceLines
-      .map(line => `${typeof line === 'string' ? line : line.map(formatCell).join(',')}\r\n`)
-      .join('');
+    content += sliceLines.map(line => `${formatLine(line)}\r\n`).join('');
     if (lines.length > linesPerSlice) await pause();
   }
   return files.save(name, content, mimeType);

@@ -35,12 +35,14 @@ export function ListPlaceholder({
         <Text style={styles.text}>{t('WODESHEBEI网络错误点击重试')}</Text>
       </Touch>
     );
-  if (list) return list.length || !emptyTexts ? null : <EmptyState icon={icon} lines={emptyTexts} />;
-  return (
-    <DelayedFadeIn delay={500}>
-      <LoadingIndicator />
-    </DelayedFadeIn>
-  );
+  if (!list)
+    return (
+      <DelayedFadeIn delay={500}>
+        <LoadingIndicator />
+      </DelayedFadeIn>
+    );
+  if (list.length || !emptyTexts) return null;
+  return <EmptyState icon={icon} lines={emptyTexts} />;
 }
 
 const styles = StyleSheet.create({

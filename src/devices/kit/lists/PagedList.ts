@@ -39,8 +39,10 @@ export class PagedList<T> {
     runInAction(() => {
       if ('showError' in answer) answer.showError();
       else if (answer.length) state.list = [...state.list, ...answer];
-      else state[page === 1 ? 'wuShuJu' : 'isJiaZaiWanCheng'] = true;
-      state.chuShiHuaJiaZai = state.isRefreshing = false;
+      else if (page === 1) state.wuShuJu = true;
+      else state.isJiaZaiWanCheng = true;
+      state.isRefreshing = false;
+      state.chuShiHuaJiaZai = false;
     });
   }
 

@@ -40,10 +40,15 @@ export const DeviceCard = observer(({ screen, upToDateText }: DeviceCardProps) =
   const { fname } = screen.params;
   const { nickName, state } = screen.binding;
   const hasTimedOut = useHasReplyTimedOut();
-  const { zaiXian = hasTimedOut ? false : undefined, guJianVersion } = screen.state;
+  const { zaiXian: reportedOnline, guJianVersion } = screen.state;
+  const zaiXian = reportedOnline === undefined && hasTimedOut ? false : reportedOnline;
   const { guJianBanBen } = screen.device;
   const hasLatestFirmware = isUpToDate(guJianVersion, guJianBanBen);
-  const isVersionKnown = zaiXian || guJianVersion;
+  const getFirmwareText = () => {
+    if (!zaiXian && !guJianVersion) return '--';
+    if (hasLatestFirmware) return upToDateText ?? guJianVersion;
+    return joinTexts(t('SC1000158'), ':', guJianBanBen ?? '');
+  };
   return (
     <Card>
       <Touch
@@ -74,11 +79,7 @@ export const DeviceCard = observer(({ screen, upToDateText }: DeviceCardProps) =
         <View style={styles.firmwareVersion}>
           <Text style={styles.firmwareLabel}>{t('SC1000156')}</Text>
           <Text style={styles.versionText} testID="firmware">
-            {!isVersionKnown
-              ? '--'
-              : hasLatestFirmware
-                ? (upToDateText ?? guJianVersion)
-                : joinTexts(t('SC1000158'), ':', guJianBanBen ?? '')}
+            {getFirmwareText()}
           </Text>
         </View>
         {hasLatestFirmware || !zaiXian ? null : <UpgradeButton screen={screen} />}

@@ -17,7 +17,8 @@ interface PowerButtonProps {
 
 export function PowerButton({ text, value, reportedValue, onPress, style }: PowerButtonProps) {
   const isSelected = reportedValue === value;
-  const backgroundColor = isSelected ? (value ? colors.good : colors.bad) : colors.page;
+  const selectedColor = value ? colors.good : colors.bad;
+  const backgroundColor = isSelected ? selectedColor : colors.page;
   return (
     <Touch
       role="radio"

@@ -19,8 +19,13 @@ export interface RelayButtonProps {
   drivenDevice?: { text: string; icon: IconName };
 }
 
+function relayStateText(on: boolean | undefined): string {
+  if (on === undefined) return '--';
+  return on ? t('SC100082') : t('SC100083');
+}
+
 export const RelayButton = ({ on, onPress, small, caption, drivenDevice }: RelayButtonProps) => {
-  const text = drivenDevice?.text ?? (on === undefined ? '--' : on ? t('SC100082') : t('SC100083'));
+  const text = drivenDevice?.text ?? relayStateText(on);
   return (
     <View style={small ? styles.smallContainer : styles.container}>
       <Touch

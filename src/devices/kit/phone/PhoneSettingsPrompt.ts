@@ -51,8 +51,10 @@ export class PhoneSettingsPrompt {
     permissionNames?: readonly PermissionName[],
     showProblem = (text: string) => alert('', text),
   ): Promise<boolean> {
-    if (bluetoothState === 'PoweredOn')
-      return (await this.requestBluetoothPermissions(permissionNames)) && ensureLocationForBluetooth();
+    if (bluetoothState === 'PoweredOn') {
+      const isGranted = await this.requestBluetoothPermissions(permissionNames);
+      return isGranted && ensureLocationForBluetooth();
+    }
     if (bluetoothState === 'PoweredOff') this.showDialog(t('请先打开蓝牙'), () => openNetworkSettings('bluetooth'));
     else if (bluetoothState === 'Unauthorized') this.showDialog(t('LANYAPEIWANG连接蓝牙权限申请内容'));
     else

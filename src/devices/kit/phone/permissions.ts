@@ -9,12 +9,14 @@ import { t } from '../../../shell/i18n';
 import { bleCentral } from '../../../shell/links/BleCentral';
 
 /** Asks for the permissions that are missing. Resolves to whether all of them are granted. */
-export const requestPermissions = async (
+export async function requestPermissions(
   permissionNames: readonly PermissionName[],
   explainFirst?: () => Promise<boolean>,
-): Promise<boolean> =>
-  !permissionNames.length ||
-  (await permissions.request(permissionNames, explainFirst)).every(answer => answer === 'granted');
+): Promise<boolean> {
+  if (!permissionNames.length) return true;
+  const answers = await permissions.request(permissionNames, explainFirst);
+  return answers.every(answer => answer === 'granted');
+}
 
 let pendingRequest: Promise<unknown> | undefined;
 

@@ -16,18 +16,22 @@ function parseDigits(value: unknown, places: number): Digits | undefined {
     /^([+-]?)(\d{0,40})(?:\.(\d{0,40}))?(?:e([+-]?\d\d?))?$/i.exec(String(value).trim()) ?? [];
   if (!whole && !fraction) return undefined;
   const pointPosition = whole.length + Number(exponent) - places;
-  const digits = ('0'.repeat(Math.max(0, -pointPosition)) + whole + fraction).padEnd(pointPosition, '0');
-  const splitIndex = Math.max(0, pointPosition);
-  return { negative: sign === '-', whole: digits.slice(0, splitIndex), fraction: digits.slice(splitIndex) };
+  const negative = sign === '-';
+  if (pointPosition <= 0) return { negative, whole: '', fraction: '0'.repeat(-pointPosition) + whole + fraction };
+  const digits = (whole + fraction).padEnd(pointPosition, '0');
+  return { negative, whole: digits.slice(0, pointPosition), fraction: digits.slice(pointPosition) };
 }
+
+/** Adds 1 to a whole number of any length: "0199" becomes "0200". At least one digit must not be a 9. */
+const incrementDigits = (digits: string): string =>
+  digits.replace(
+    /([0-8])(9*)$/,
+    (_, lastDigit: string, nines: string) => `${Number(lastDigit) + 1}${'0'.repeat(nines.length)}`,
+  );
 
 function formatDigits({ negative, whole, fraction }: Digits, decimals: number, shouldRound: boolean): string {
   let digits = whole + fraction.padEnd(decimals, '0').slice(0, decimals);
-  if (shouldRound && fraction.charAt(decimals) >= '5')
-    digits = `0${digits}`.replace(
-      /([0-8])(9*)$/,
-      (_, last: string, nines: string) => `${Number(last) + 1}${'0'.repeat(nines.length)}`,
-    );
+  if (shouldRound && fraction.charAt(decimals) >= '5') digits = incrementDigits(`0${digits}`);
   digits = digits.replace(/^0+/, '');
   const sign = negative && digits ? '-' : '';
   digits = digits.padStart(decimals + 1, '0');

@@ -128,8 +128,10 @@ const isShownInKilowattHours = (supply: SupplyValues, name: RegisterName): boole
  */
 export function getRegisterUnit(supply: SupplyValues, name: RegisterName): string {
   const { unit = '' } = getRegister(name);
-  if (unit === 'º') return supply['F-C'] === undefined ? '' : supply['F-C'] === 0 ? 'ºC' : 'ºF';
-  return isShownInKilowattHours(supply, name) ? 'KWh' : unit;
+  if (unit !== 'º') return isShownInKilowattHours(supply, name) ? 'KWh' : unit;
+  const temperatureUnit = supply['F-C'];
+  if (temperatureUnit === undefined) return '';
+  return temperatureUnit === 0 ? 'ºC' : 'ºF';
 }
 
 /** The scaled value without the register's format and unit. A keypad opens with this text. */
@@ -140,11 +142,8 @@ export function getRegisterValue(
 ): string | undefined {
   if (name === 'probe' && supply.probe === noProbeValue) return undefined;
   const decimals = getRegisterDecimals(supply, name);
-  return shiftAndRound(
-    supply[name],
-    decimals + (isShownInKilowattHours(supply, name) ? 3 : 0),
-    decimalsToShow ?? decimals,
-  );
+  const places = isShownInKilowattHours(supply, name) ? decimals + 3 : decimals;
+  return shiftAndRound(supply[name], places, decimalsToShow ?? decimals);
 }
 
 /** The value as it is displayed, without the unit. */
@@ -183,14 +182,19 @@ export function createRegisterKeypad(
 
 /** A value in percent of its limit, with one decimal below 1 %. `undefined` if there is no limit. */
 export function smallPercent(supply: SupplyValues, name: RegisterName, limit: RegisterName): string | undefined {
-  const [raw, max] = [supply[name], supply[limit]];
+  const raw = supply[name];
+  const max = supply[limit];
   if (raw === undefined || max === undefined || max <= 0) return undefined;
-  const percent = (raw * 100) / (max * 10 ** (getRegisterDecimals(supply, name) - getRegisterDecimals(supply, limit)));
+  const additionalDecimals = getRegisterDecimals(supply, name) - getRegisterDecimals(supply, limit);
+  const percent = (raw * 100) / (max * 10 ** additionalDecimals);
   return roundDecimal(percent, percent < 1 ? 1 : 0);
 }
 
 /** Abbreviations of the protections, by alarm code. Code 0 means that none has tripped. */
-const protectionNames = ' OVP OCP OPP LVP OAH OHP OTP OEP OWH ICP IVP ETP BTF BCH BOV'.split(' ');
+// prettier-ignore
+const protectionNames = [
+  '', 'OVP', 'OCP', 'OPP', 'LVP', 'OAH', 'OHP', 'OTP', 'OEP', 'OWH', 'ICP', 'IVP', 'ETP', 'BTF', 'BCH', 'BOV',
+];
 
 /** The fault of a power supply: the protection that has tripped. Empty if there is none, `undefined` for unknown codes. */
 export const getDianYuanYiChang = (code: unknown): string | undefined =>

@@ -5,7 +5,9 @@
  * other unit, or none, gives `fallback`.
  */
 export function unitSymbol(unit: unknown, fahrenheit: '℉' | '°F' = '℉', fallback: string = fahrenheit): string {
-  return unit === 'C' ? '℃' : unit === 'F' ? fahrenheit : unit === '%' ? '%' : fallback;
+  if (unit === 'C') return '℃';
+  if (unit === 'F') return fahrenheit;
+  return unit === '%' ? '%' : fallback;
 }
 
 /** Doesn't round. Multiplying by 9/5 keeps halves exact, so that they round correctly. Multiplying by 1.8 doesn't. */

@@ -53,8 +53,10 @@ export const huoQuGongZuoZhuangTaiTuBiao = (code: unknown): WorkState | undefine
 
 /** Returns the work state of an older device, which reports its relay and "H" for heating or "C" for cooling. */
 export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay: unknown, letter: unknown): WorkState | undefined {
-  const relayStates = letter === 'H' ? [heatStopped, heating] : letter === 'C' ? [coolStopped, cooling] : [];
-  return relayStates[parseNumber(relay)];
+  const code = parseNumber(relay);
+  if (letter === 'H') return [heatStopped, heating][code];
+  if (letter === 'C') return [coolStopped, cooling][code];
+  return undefined;
 }
 
 /** The work state of a thermostat with one relay for heating and one for cooling. */

@@ -29,9 +29,11 @@ const waitForAnswers = () => new Promise(resolve => setTimeout(resolve));
 test('loads the counts when the screen opens and when timers, delays or the loop have changed', async () => {
   const loop = { businessId: 'l1', state: '0' };
   const { requests, schedules } = openPage({
-    [schedulesPath]: ({ text = '' }) => ({
-      result: text.includes('type:"2"') ? [{}] : text.includes('type:"3"') ? [loop, {}] : [{}, {}, {}],
-    }),
+    [schedulesPath]: ({ text = '' }) => {
+      if (text.includes('type:"2"')) return { result: [{}] };
+      if (text.includes('type:"3"')) return { result: [loop, {}] };
+      return { result: [{}, {}, {}] };
+    },
   });
   schedules.open();
   await waitForAnswers();

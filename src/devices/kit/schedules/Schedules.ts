@@ -22,11 +22,10 @@ const pendingLoopChanges = new Map<string, Promise<void>>();
  * could miss a loop that is just being created.
  */
 export function queueLoopChange(businessId: string, change: () => Promise<void>): Promise<void> {
-  const result = Promise.resolve(pendingLoopChanges.get(businessId)).then(change);
-  pendingLoopChanges.set(
-    businessId,
-    Promise.race([result, new Promise<void>(resolve => void startTimeout(30_000, resolve))]),
-  );
+  const previousChange = Promise.resolve(pendingLoopChanges.get(businessId));
+  const result = previousChange.then(change);
+  const timeout = new Promise<void>(resolve => void startTimeout(30_000, resolve));
+  pendingLoopChanges.set(businessId, Promise.race([result, timeout]));
   return result;
 }
 

@@ -80,8 +80,8 @@ export class ProductInfo {
   /** Shows the version for a reported firmware code of the product. Ignores invalid codes. */
   applyFirmwareCode(value: unknown): void {
     const code = parseNumber(value);
-    if (this.options.validFirmwareCodes === 'every' ? code >= 0 : code > 100)
-      this.state.chanPinGuJianVersion = formatVersionCode(code) ?? '--';
+    const isValid = this.options.validFirmwareCodes === 'every' ? code >= 0 : code > 100;
+    if (isValid) this.state.chanPinGuJianVersion = formatVersionCode(code) ?? '--';
   }
 
   /** Handles a "returnversion" report. Adds no missing "V", so a version without it always counts as outdated. */
@@ -135,7 +135,9 @@ export class ProductInfo {
   createNameRow(): ValueRow {
     const { editedName: value, nickName, state } = this.binding;
     const detail = value === nickName ? undefined : t('未保存');
-    const onPress = () => void (state.isShowUpdateName = true);
+    const onPress = () => {
+      state.isShowUpdateName = true;
+    };
     return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), detail, value, icon: 'edit', onPress };
   }
 
@@ -153,10 +155,10 @@ export class ProductInfo {
 
   createModelRow(): ValueRow | false {
     const { chanPinXingHao: code, chanPinXingHaoStr: value } = this.state;
-    const isShown = { named: code !== '--' && value !== '', coded: code !== '--', always: true }[
-      this.options.showModelWhen
-    ];
-    return isShown && { kind: 'value', id: 'model', label: t(this.options.labels.model), value: value || '--' };
+    const { showModelWhen, labels } = this.options;
+    if (showModelWhen !== 'always' && code === '--') return false;
+    if (showModelWhen === 'named' && value === '') return false;
+    return { kind: 'value', id: 'model', label: t(labels.model), value: value || '--' };
   }
 
   createProductFirmwareRow(startUpgrade: () => void): ValueRow | false {

@@ -40,7 +40,8 @@ export class SettingsLink {
     info: ProductInfo,
     private readonly options: SettingsLinkOptions,
   ) {
-    const mac = (this.mac = screen.params.macAddress ?? '');
+    const mac = screen.params.macAddress ?? '';
+    this.mac = mac;
     const onlineTopic = `returnisonline${wifiModuleMac(mac)}`;
     this.busy = new BusyOverlay(
       screen,

@@ -42,7 +42,8 @@ export class Upgrades {
     /** Queries the status that contains the product's firmware version. Needed if the refresh command doesn't return it. */
     queryStatus?: () => void,
   ) {
-    const mac = (this.mac = screen.params.macAddress ?? '');
+    const mac = screen.params.macAddress ?? '';
+    this.mac = mac;
     this.wifi = new Upgrade(screen, {
       getVersion: () => info.state.guJianVersion,
       getLatestVersion: () => screen.params.guJianBanBen,

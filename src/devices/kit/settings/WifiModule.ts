@@ -27,15 +27,10 @@ export function askToSwitchNotice(screen: Screen, wechatValue: number | undefine
 }
 
 /** A tap on the row does the same as a tap on its switch. */
-export const createNoticeRow = (wechatValue: number | undefined, askToSwitch: () => void): ToggleRow => ({
-  ...createToggleRow(
-    'notice',
-    'DIANYUAN微信通知',
-    wechatValue === undefined ? undefined : wechatValue !== 0,
-    askToSwitch,
-  ),
-  onPress: askToSwitch,
-});
+export function createNoticeRow(wechatValue: number | undefined, askToSwitch: () => void): ToggleRow {
+  const isOn = wechatValue === undefined ? undefined : wechatValue !== 0;
+  return { ...createToggleRow('notice', 'DIANYUAN微信通知', isOn, askToSwitch), onPress: askToSwitch };
+}
 
 export class WifiModule {
   readonly state = observableState({

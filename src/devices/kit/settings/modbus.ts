@@ -5,8 +5,9 @@ export const baudRates = [9600, 14400, 19200, 38400, 56000, 57600, 115200];
 
 /** Cleans up the text of an address field, which may be empty. `undefined` if it isn't an address from 1 to 247. */
 export function parseBusAddress(text: string): string | undefined {
+  if (text.startsWith('-')) return undefined;
   const digits = decimalTextFilter(text, { decimals: 0 });
+  if (!digits) return '';
   const address = Number(digits);
-  if (text.startsWith('-') || (digits && (address < 1 || address > 247))) return undefined;
-  return digits && String(address);
+  return address >= 1 && address <= 247 ? String(address) : undefined;
 }

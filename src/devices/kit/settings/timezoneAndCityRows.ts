@@ -17,7 +17,9 @@ export const createTimezoneRow = (reported: unknown, send: (index: number) => vo
   value: formatTimezone(reported),
   choices: timezones(),
   selected: parseNumber(reported),
-  onChoice: (index: number) => void (index && send(index)),
+  onChoice(index: number) {
+    if (index) send(index);
+  },
 });
 
 export const getDefaultCityName = (): string => settings.defaultCity[globals.curYuYan];
