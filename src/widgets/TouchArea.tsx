@@ -57,11 +57,10 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     const activeTouch = touch.current;
     if (!activeTouch) return false;
     const position = positionInArea(event, activeTouch);
-    const [distanceX, distanceY] = [
-      Math.abs(position.x - activeTouch.startPosition.x),
-      Math.abs(position.y - activeTouch.startPosition.y),
-    ];
-    return (activeTouch.isHorizontal ||= distanceX >= dragThreshold && distanceX > distanceY);
+    const distanceX = Math.abs(position.x - activeTouch.startPosition.x);
+    const distanceY = Math.abs(position.y - activeTouch.startPosition.y);
+    if (distanceX >= dragThreshold && distanceX > distanceY) activeTouch.isHorizontal = true;
+    return activeTouch.isHorizontal;
   };
   const claimHorizontalDrag = (event: GestureResponderEvent) => {
     if (!isHorizontalDrag(event)) return false;
@@ -69,8 +68,9 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     return true;
   };
   const handleMove = (event: GestureResponderEvent) => {
-    const isFollowing = isHorizontalDrag(event) || dragMode !== 'afterSidewaysMove';
-    if (touch.current && isFollowing) onMove(positionInArea(event, touch.current));
+    const isHorizontal = isHorizontalDrag(event);
+    if (!touch.current) return;
+    if (isHorizontal || dragMode !== 'afterSidewaysMove') onMove(positionInArea(event, touch.current));
   };
   const endTouch = (reason: TouchEndReason, releaseEvent?: GestureResponderEvent) => {
     const activeTouch = touch.current;
@@ -83,8 +83,8 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
       const { startPosition, hasStoppedScroll } = activeTouch;
       const position = positionInArea(releaseEvent, activeTouch);
       onRelease?.(position, startPosition);
-      if (!hasStoppedScroll && Math.hypot(position.x - startPosition.x, position.y - startPosition.y) < dragThreshold)
-        onTap?.(position);
+      const distance = Math.hypot(position.x - startPosition.x, position.y - startPosition.y);
+      if (!hasStoppedScroll && distance < dragThreshold) onTap?.(position);
     }
     onEnd?.(reason);
   };
@@ -127,9 +127,12 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
             isHeldByOuterView: false,
           };
           onStart?.({ x, y });
-          return dragMode === 'neverScrolls' && blockScrolling();
+          if (dragMode !== 'neverScrolls') return false;
+          return blockScrolling();
         }}
-        onResponderTerminate={() => touch.current?.isHeldByOuterView || handleScrollTakeover()}
+        onResponderTerminate={() => {
+          if (!touch.current?.isHeldByOuterView) handleScrollTakeover();
+        }}
         style={[styles.area, dragMode && styles.draggable, dragHandling.style(dragMode === 'neverScrolls')]}
       />
     </View>

@@ -33,25 +33,29 @@ export function useScrollWindow(contentHeight: number, stepHeight: number) {
     keyboardShouldPersistTaps: 'handled',
   };
   // After the content has become shorter, the last known scroll position may be beyond its end.
-  return { start: Math.min(stepIndex * stepHeight, Math.max(0, contentHeight - height)), height, scrolling };
+  const maxStart = Math.max(0, contentHeight - height);
+  return { start: Math.min(stepIndex * stepHeight, maxStart), height, scrolling };
 }
 
 /** The children are rendered below the rows. */
 export const WindowedList = observer(
   <T,>({ items, getItemHeight, renderItem, children, ...ownerScrollProps }: WindowedListProps<T>) => {
     const heights = items.map(item => getItemHeight(item));
-    const contentHeight = heights.reduce((sum, one) => sum + one, 0);
+    const contentHeight = heights.reduce((sum, itemHeight) => sum + itemHeight, 0);
     const { start, height, scrolling } = useScrollWindow(contentHeight, scrollStep);
+    const renderedTop = start - overscan;
+    const renderedBottom = start + height + overscan;
     const rows: ReactNode[] = [];
-    let [rowBottom, hiddenHeight] = [0, 0];
-    for (let n = 0; n < items.length && rowBottom < start + height + overscan; n++) {
+    let heightAboveRows = 0;
+    let rowBottom = 0;
+    for (let n = 0; n < items.length && rowBottom < renderedBottom; n++) {
       rowBottom += heights[n]!;
-      if (rowBottom > start - overscan) rows.push(renderItem(items[n]!, n));
-      else hiddenHeight = rowBottom;
+      if (rowBottom > renderedTop) rows.push(renderItem(items[n]!, n));
+      else heightAboveRows = rowBottom;
     }
     return (
       <ScrollView {...scrolling} {...ownerScrollProps}>
-        <View style={{ height: contentHeight, paddingTop: hiddenHeight }}>{rows}</View>
+        <View style={{ height: contentHeight, paddingTop: heightAboveRows }}>{rows}</View>
         {children}
       </ScrollView>
     );

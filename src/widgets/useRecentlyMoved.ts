@@ -45,7 +45,8 @@ export function useRecentlyMoved(
     const hasMoved = ({ id, top }: ItemPosition) =>
       top < previous.listEnd && previous.positions.get(id) !== positions.get(id);
     const newlyMoved = hasScrolledBack ? items : items.filter(hasMoved);
-    if (!newlyMoved.length || (viewKey === undefined && userInput.isBeingHandled)) return;
+    const hasUserMovedThem = viewKey === undefined && userInput.isBeingHandled;
+    if (!newlyMoved.length || hasUserMovedThem) return;
     // Each move has its own timer: after the start of the app, devices are added one by one for some seconds, and rows that no
     // longer move must accept taps meanwhile.
     const moveId = {};
@@ -57,5 +58,6 @@ export function useRecentlyMoved(
 
 function removeMove(recentlyMoved: typeof noItems, moveId: unknown): typeof noItems {
   const remaining = [...recentlyMoved].filter(([, lastMoveId]) => lastMoveId !== moveId);
-  return remaining.length === recentlyMoved.size ? recentlyMoved : remaining.length ? new Map(remaining) : noItems;
+  if (remaining.length === recentlyMoved.size) return recentlyMoved;
+  return remaining.length ? new Map(remaining) : noItems;
 }

@@ -126,11 +126,10 @@ export const SpectrumIcon = ({
 }: IconProps & { bars?: readonly number[] }) => (
   // The view box starts at 1.5, because the fifth bar ends at 22.8.
   <Svg width={size} height={size} viewBox="1.5 0 22 22">
-    {bars
-      .map((height, n) => ({ x: 2.2 + 4.5 * n, height }))
-      .map(({ x, height }) => (
-        <Rect key={x} x={x} y={18 - height} width={2.6} height={height} rx={1.1} fill={color} />
-      ))}
+    {bars.map((height, n) => {
+      const x = 2.2 + 4.5 * n;
+      return <Rect key={x} x={x} y={18 - height} width={2.6} height={height} rx={1.1} fill={color} />;
+    })}
   </Svg>
 );
 
@@ -175,8 +174,11 @@ export const SignalIcon = ({
 export const parseRssi = (rssi: number | string | null | undefined): number =>
   typeof rssi === 'number' ? rssi : Number.parseFloat(rssi ?? '');
 
+/** In dBm. The weakest signals that have two, three and four bars. */
+const barThresholds = [-84, -72, -60];
+
 /** Returns the number of signal bars, 1 to 4, for a signal strength in dBm. */
 export function rssiLevel(rssi: number | string | null | undefined): number {
   const dBm = parseRssi(rssi);
-  return 1 + [-84, -72, -60].filter(minDbm => dBm >= minDbm).length;
+  return 1 + barThresholds.filter(threshold => dBm >= threshold).length;
 }

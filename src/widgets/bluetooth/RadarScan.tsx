@@ -130,6 +130,12 @@ function Sweep({ radarSize }: { radarSize: number }) {
   );
 }
 
+/** If devices overlap, the one with the strongest signal is on top, because the user probably wants that one. */
+function getStackingOrder({ rssi }: ScanDevice): number {
+  const dBm = parseRssi(rssi);
+  return Number.isNaN(dBm) ? 0 : Math.max(0, Math.round(dBm) + 128);
+}
+
 interface DeviceSpotProps {
   device: ScanDevice;
   left: `${string}%`;
@@ -162,8 +168,7 @@ function DeviceSpot({ device, left, top, labelWidth, radarSize, connecting, disa
       style={[
         styles.spot,
         { left, top, width: labelWidth, marginLeft: -labelWidth / 2, opacity, transform: [{ scale }] },
-        // If devices overlap, the one with the strongest signal is on top, because the user probably wants that one.
-        { zIndex: Math.max(0, Math.round(parseRssi(device.rssi)) + 128 || 0) },
+        { zIndex: getStackingOrder(device) },
       ]}
     >
       <Animated.View

@@ -24,9 +24,15 @@ export const spotTop = -(spotSize + nameGap + nameHeight) / 2;
 
 /** Makes a name near the edge of the round radar narrower, so that the edge doesn't cut it off. */
 export function nameMargins({ left, top }: { left: string; top: string }, labelWidth: number, radarSize: number) {
-  const [x, y] = [left, top].map(at => (Number.parseFloat(at) / 100 - 0.5) * radarSize) as [number, number];
-  const nameEdges = [-spotTop, -spotTop - nameHeight].map(offset => Math.abs(y + offset));
-  const halfChord = Math.sqrt(Math.max(0, (radarSize / 2 - 3) ** 2 - Math.max(...nameEdges) ** 2));
+  const distanceFromCenter = (position: string) => (Number.parseFloat(position) / 100 - 0.5) * radarSize;
+  const x = distanceFromCenter(left);
+  const y = distanceFromCenter(top);
+  // Relative to the position of the spot.
+  const nameBottom = -spotTop;
+  const nameTop = nameBottom - nameHeight;
+  const farthestY = Math.max(Math.abs(y + nameBottom), Math.abs(y + nameTop));
+  /** Half the width of the radar at the height of the name. */
+  const halfChord = Math.sqrt(Math.max(0, (radarSize / 2 - 3) ** 2 - farthestY ** 2));
   const inset = Math.max(0, Math.abs(x) + labelWidth / 2 - halfChord);
   return { maxWidth: labelWidth - inset, [x > 0 ? 'marginRight' : 'marginLeft']: inset };
 }
@@ -42,64 +48,20 @@ const squareOffsets = [[0, -1], [1, -1], [1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0
 export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
   const count = devices.length;
   const center = radarSize / 2;
-  const labelWidth = count <= 4 ? 104 : count <= 6 ? 92 : 84;
-  const minRadius = 0.2 * center;
+  const labelWidth = getLabelWidth(count);
   const maxRadius = Math.min(center - labelWidth / 2 - 6, center - 58);
+  const ring: Ring = { center, minRadius: 0.2 * center, maxRadius };
 
-  const signalStrength = ({ rssi }: ScanDevice) => (typeof rssi === 'number' && Number.isFinite(rssi) ? rssi : -70);
-  const strongestFirst = [...devices].sort((a, b) => signalStrength(b) - signalStrength(a) || a.id.localeCompare(b.id));
-  let baseAngle = 0;
-  for (const character of (strongestFirst[0]?.id ?? '').split(''))
-    baseAngle = (baseAngle * 31 + character.charCodeAt(0)) % 360;
+  const strongestFirst = [...devices].sort(
+    (a, b) => getSignalStrength(b) - getSignalStrength(a) || a.id.localeCompare(b.id),
+  );
+  const points = placeBySignal(devices, strongestFirst, ring);
+  pushApart(points, labelWidth, ring);
 
-  const points = devices.map(device => {
-    const rank = strongestFirst.indexOf(device);
-    const clampedRssi = clamp(signalStrength(device), -90, -40);
-    const radius = minRadius + (Math.abs(clampedRssi + 40) / 50) * (maxRadius - minRadius);
-    const angle = ((baseAngle + rank * (360 / count) + (rank % 2 ? 6 : -6)) * Math.PI) / 180;
-    return { x: center + radius * Math.cos(angle), y: center + radius * Math.sin(angle) };
-  });
-
-  for (let round = 0, hasOverlaps = true; hasOverlaps && round < 40; round++) {
-    hasOverlaps = false;
-    for (const [i, a] of points.entries())
-      for (const b of points.slice(i + 1)) {
-        const dx = b.x - a.x;
-        const dy = b.y - a.y;
-        if (Math.abs(dx) >= labelWidth || Math.abs(dy) >= spotHeight) continue;
-        hasOverlaps = true;
-        const distance = Math.hypot(dx, dy) || 0.001;
-        const directionX = dx / distance;
-        const directionY = dy / distance;
-        const push = Math.max(
-          (labelWidth - Math.abs(dx)) / 2 / (Math.abs(directionX) || 0.001),
-          (spotHeight - Math.abs(dy)) / 2 / (Math.abs(directionY) || 0.001),
-        );
-        a.x -= (directionX * push) / 2;
-        a.y -= (directionY * push) / 2;
-        b.x += (directionX * push) / 2;
-        b.y += (directionY * push) / 2;
-      }
-    for (const point of points) {
-      const dx = point.x - center;
-      const dy = point.y - center;
-      const distance = Math.hypot(dx, dy);
-      if (distance === 0) continue;
-      const scale = clamp(distance, minRadius, maxRadius) / distance;
-      point.x = center + dx * scale;
-      point.y = center + dy * scale;
-    }
-  }
-  // On a crowded radar, spots may still overlap after the loop above. Then they are spread evenly on a circle, and if they
-  // overlap there too, in a square.
-  const areOverlapping = (a: Point, b: Point) => {
-    const [dx, dy] = [Math.abs(b.x - a.x), Math.abs(b.y - a.y)];
-    return (
-      (dx < (labelWidth + spotSize) / 2 && dy < spotSize + nameGap + nameHeight) || (dx < labelWidth && dy < nameHeight)
-    );
-  };
+  // On a crowded radar, spots may still overlap now. Then they are spread evenly on a circle, and if they overlap there too,
+  // in a square.
   const rearrangeIfOverlapping = (getOffset: (rank: number) => readonly [x: number, y: number]) => {
-    if (!points.some((a, i) => points.slice(i + 1).some(b => areOverlapping(a, b)))) return;
+    if (!points.some((a, i) => points.slice(i + 1).some(b => areOverlapping(a, b, labelWidth)))) return;
     for (const [rank, device] of strongestFirst.entries()) {
       const [x, y] = getOffset(rank);
       points[devices.indexOf(device)] = { x: center + x, y: center + y };
@@ -109,6 +71,97 @@ export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
   rearrangeIfOverlapping(rank => [maxRadius * Math.sin(rank * angleStep), -maxRadius * Math.cos(rank * angleStep)]);
   if (count <= squareOffsets.length)
     rearrangeIfOverlapping(rank => [labelWidth * squareOffsets[rank]![0], spotHeight * squareOffsets[rank]![1]]);
+
   const toPercent = (length: number) => `${((length / radarSize) * 100).toFixed(2)}%` as const;
   return { labelWidth, spots: points.map(({ x, y }) => ({ left: toPercent(x), top: toPercent(y) })) };
+}
+
+/** The part of the radar in which the spots are placed. */
+interface Ring {
+  /** The horizontal and the vertical position of the center. */
+  center: number;
+  minRadius: number;
+  maxRadius: number;
+}
+
+function getLabelWidth(deviceCount: number): number {
+  if (deviceCount <= 4) return 104;
+  return deviceCount <= 6 ? 92 : 84;
+}
+
+/** In dBm. A text or a missing value counts as -70. */
+const getSignalStrength = ({ rssi }: ScanDevice): number =>
+  typeof rssi === 'number' && Number.isFinite(rssi) ? rssi : -70;
+
+/** Places the devices around the center, beginning with the strongest: the weaker the signal, the farther out. */
+function placeBySignal(
+  devices: readonly ScanDevice[],
+  strongestFirst: readonly ScanDevice[],
+  { center, minRadius, maxRadius }: Ring,
+): Point[] {
+  const firstAngle = angleFromId(strongestFirst[0]?.id ?? '');
+  return devices.map(device => {
+    const rank = strongestFirst.indexOf(device);
+    const clampedRssi = clamp(getSignalStrength(device), -90, -40);
+    const radius = minRadius + (Math.abs(clampedRssi + 40) / 50) * (maxRadius - minRadius);
+    const degrees = firstAngle + rank * (360 / devices.length) + (rank % 2 ? 6 : -6);
+    const radians = (degrees * Math.PI) / 180;
+    return { x: center + radius * Math.cos(radians), y: center + radius * Math.sin(radians) };
+  });
+}
+
+/** Returns an angle in degrees that looks random, but is always the same for the same id. */
+function angleFromId(id: string): number {
+  let angle = 0;
+  for (const character of id.split('')) angle = (angle * 31 + character.charCodeAt(0)) % 360;
+  return angle;
+}
+
+/** Moves the points until no two spots overlap, but gives up after 40 rounds. */
+function pushApart(points: Point[], labelWidth: number, ring: Ring): void {
+  for (let round = 0; round < 40; round++) {
+    let hadOverlaps = false;
+    for (const [i, a] of points.entries())
+      for (const b of points.slice(i + 1)) if (pushPairApart(a, b, labelWidth)) hadOverlaps = true;
+    for (const point of points) moveIntoRing(point, ring);
+    if (!hadOverlaps) return;
+  }
+}
+
+/** Moves two points away from each other if their spots overlap. Returns whether they did. */
+function pushPairApart(a: Point, b: Point, labelWidth: number): boolean {
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
+  if (Math.abs(dx) >= labelWidth || Math.abs(dy) >= spotHeight) return false;
+  const distance = Math.hypot(dx, dy) || 0.001;
+  const directionX = dx / distance;
+  const directionY = dy / distance;
+  const push = Math.max(
+    (labelWidth - Math.abs(dx)) / 2 / (Math.abs(directionX) || 0.001),
+    (spotHeight - Math.abs(dy)) / 2 / (Math.abs(directionY) || 0.001),
+  );
+  a.x -= (directionX * push) / 2;
+  a.y -= (directionY * push) / 2;
+  b.x += (directionX * push) / 2;
+  b.y += (directionY * push) / 2;
+  return true;
+}
+
+function moveIntoRing(point: Point, { center, minRadius, maxRadius }: Ring): void {
+  const dx = point.x - center;
+  const dy = point.y - center;
+  const distance = Math.hypot(dx, dy);
+  if (distance === 0) return;
+  const scale = clamp(distance, minRadius, maxRadius) / distance;
+  point.x = center + dx * scale;
+  point.y = center + dy * scale;
+}
+
+/** Whether the name of one device covers the circle or the name of the other, or their circles overlap. */
+function areOverlapping(a: Point, b: Point, labelWidth: number): boolean {
+  const dx = Math.abs(b.x - a.x);
+  const dy = Math.abs(b.y - a.y);
+  const coversCircle = dx < (labelWidth + spotSize) / 2 && dy < spotSize + nameGap + nameHeight;
+  const coversName = dx < labelWidth && dy < nameHeight;
+  return coversCircle || coversName;
 }

@@ -65,31 +65,32 @@ const dragThreshold = 3;
 
 /** Handles the position and the animations of the button, without rendering it again for each movement. */
 function createDraggable(startPosition: Point, size: number, edge: Edge) {
-  const [position, scale, opacity] = [
-    new Animated.ValueXY(startPosition),
-    new Animated.Value(1),
-    new Animated.Value(1),
-  ];
+  const position = new Animated.ValueXY(startPosition);
+  const scale = new Animated.Value(1);
+  const opacity = new Animated.Value(1);
   let restPosition = startPosition;
   let isDragged = false;
   let tapListener: (() => void) | undefined;
   let area: Area | undefined;
-  const setRestPosition = (newPosition: Point) =>
-    (restPosition = area ? clampToArea(newPosition, area, size, edge) : newPosition);
 
+  function setRestPosition(newPosition: Point) {
+    restPosition = area ? clampToArea(newPosition, area, size, edge) : newPosition;
+  }
   function playTapAnimation() {
     if (isDragged) return;
     Animated.sequence(
       [0.9, 1].map(toValue =>
         Animated.timing(scale, { toValue, duration: 100, useNativeDriver: supportsNativeDriver }),
       ),
-    ).start(({ finished }) => finished && tapListener?.());
+    ).start(({ finished }) => {
+      if (finished) tapListener?.();
+    });
   }
   function endDrag(_: unknown, { dx, dy }: PanResponderGestureState) {
     opacity.setValue(1);
     if (!isDragged) return;
-    const toValue = setRestPosition({ x: restPosition.x + dx, y: restPosition.y + dy });
-    Animated.spring(position, { toValue, useNativeDriver: supportsNativeDriver }).start();
+    setRestPosition({ x: restPosition.x + dx, y: restPosition.y + dy });
+    Animated.spring(position, { toValue: restPosition, useNativeDriver: supportsNativeDriver }).start();
     // Browsers send a click at the end of a drag. `isDragged` is reset after that, so that the click doesn't count as a tap.
     runAfter(0, () => (isDragged = false));
   }
@@ -114,7 +115,8 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
   function setArea(newArea: Area) {
     if (!newArea.width || !newArea.height) return;
     area = newArea;
-    position.setValue(setRestPosition(restPosition));
+    setRestPosition(restPosition);
+    position.setValue(restPosition);
   }
   function setTapListener(listener: typeof tapListener) {
     tapListener = listener;

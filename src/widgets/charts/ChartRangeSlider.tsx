@@ -56,11 +56,18 @@ export const ChartRangeSlider = memo(function RangeSlider({
   });
 
   const touchToRatio = ({ x }: Point) => clamp((x - sliderMargin) / sliderLength, 0, 1);
+  const activateNearestHandle = (position: Point) => {
+    const handle = findNearestHandle(touchToRatio(position), values, scale);
+    latestHandle.current = handle;
+    setActiveHandle(handle);
+  };
   const moveActiveHandle = (position: Point) => {
     const oldValues = latestValues.current;
     const newValues = moveHandle(latestHandle.current, touchToRatio(position), oldValues, scale);
-    if (newValues[0] !== oldValues[0] || newValues[1] !== oldValues[1])
-      onValuesChange?.((latestValues.current = newValues));
+    const hasChanged = newValues[0] !== oldValues[0] || newValues[1] !== oldValues[1];
+    if (!hasChanged || !onValuesChange) return;
+    latestValues.current = newValues;
+    onValuesChange(newValues);
   };
   const [left, right] = values.map(value => valueToRatio(value, scale) * sliderLength).sort((a, b) => a - b) as [
     number,
@@ -80,7 +87,7 @@ export const ChartRangeSlider = memo(function RangeSlider({
         aria-label={t('显示范围')}
         testID="range-slider"
         dragMode="afterSidewaysMove"
-        onStart={at => setActiveHandle((latestHandle.current = findNearestHandle(touchToRatio(at), values, scale)))}
+        onStart={activateNearestHandle}
         onMove={moveActiveHandle}
         onTap={moveActiveHandle}
         onEnd={reason => {

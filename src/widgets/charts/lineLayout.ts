@@ -66,14 +66,17 @@ function placeAverageLabel(
     { x, top: above },
     { x, top: y + 2 },
   ]);
-  const isFree = ({ x, top }: { x: number; top: number }) =>
-    top >= plotTop &&
-    top + height <= baseline &&
-    points.every((to, index) => {
+  const isFree = ({ x, top }: { x: number; top: number }) => {
+    const bottom = top + height;
+    const isInsidePlot = top >= plotTop && bottom <= baseline;
+    if (!isInsidePlot) return false;
+    return points.every((to, index) => {
       const from = points[index - 1] ?? to;
       const isBeside = to.x < x || from.x > x + width;
-      return isBeside || Math.max(from.y, to.y) < top || Math.min(from.y, to.y) > top + height;
+      const isAboveOrBelow = Math.max(from.y, to.y) < top || Math.min(from.y, to.y) > bottom;
+      return isBeside || isAboveOrBelow;
     });
+  };
   return positions.find(isFree) ?? positions[0]!;
 }
 
@@ -114,7 +117,8 @@ export function layoutLineChart({ labels, values }: Series, width: number, sizes
   if (!count || !extremes) return undefined;
 
   const flatMargin = extremes.min === extremes.max ? 1 : 0;
-  const [min, max] = [extremes.min - flatMargin, extremes.max + flatMargin];
+  const min = extremes.min - flatMargin;
+  const max = extremes.max + flatMargin;
   const scaleMin = min - Math.max(0.1 * (max - min), 0.5);
   const scaleMax = max + Math.max(0.2 * (max - min), 1);
   const valueFontSize = getValueFontSize(markerFontSize);
@@ -123,18 +127,20 @@ export function layoutLineChart({ labels, values }: Series, width: number, sizes
   const baseline = plotTop + plotHeight;
   const plotRight = width - padRight;
   const plot: Plot = { plotTop, plotHeight, baseline, plotRight };
-  const plotW = plotRight - padLeft;
-  const getX = (index: number) => padLeft + (count > 1 ? index / (count - 1) : 0.5) * plotW;
+  const plotWidth = plotRight - padLeft;
+  const getX = (index: number) => padLeft + (count > 1 ? index / (count - 1) : 0.5) * plotWidth;
   const getY = (value: number) =>
     Number.isFinite(value) ? baseline - ((value - scaleMin) / (scaleMax - scaleMin)) * plotHeight : baseline;
 
   // Text widths are estimates, because a text can't be measured before it is drawn.
   const estimateTimeWidth = (text: string) => text.length * markerFontSize * 0.55;
-  const valWOf = (text: string) => text.length * valueFontSize * 0.62;
+  const estimateValueWidth = (text: string) => text.length * valueFontSize * 0.62;
 
   function layoutLabel(index: number) {
-    const [x, time, value] = [getX(index), labels[index] ?? '', formatValue(values[index] ?? NaN)];
-    const valueWidth = valWOf(value);
+    const x = getX(index);
+    const time = labels[index] ?? '';
+    const value = formatValue(values[index] ?? NaN);
+    const valueWidth = estimateValueWidth(value);
     const labelWidth = estimateTimeWidth(time) + textGap + valueWidth;
     return { x, time, value, valueWidth, labelWidth, fitsRight: labelWidth <= plotRight - (x + 6) };
   }
@@ -189,7 +195,7 @@ export function layoutLineChart({ labels, values }: Series, width: number, sizes
     },
 
     /** Returns the index of the sample nearest to a touch, or −1 if there are fewer than two samples. */
-    findSampleIndex: (x: number) => (count < 2 ? -1 : Math.round(clamp((x - padLeft) / plotW, 0, 1) * (count - 1))),
+    findSampleIndex: (x: number) => (count < 2 ? -1 : Math.round(clamp((x - padLeft) / plotWidth, 0, 1) * (count - 1))),
 
     layoutProbeLabel(index: number): Label {
       const { fitsRight, ...label } = layoutLabel(Math.min(index, count - 1));

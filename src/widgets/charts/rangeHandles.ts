@@ -28,7 +28,8 @@ export function findNearestHandle(ratio: number, [left, right]: IndexRange, scal
 function ratioToValue(ratio: number, scale: RangeScale): number {
   const { min, max, step } = scale;
   const distance = ratio * rangeLength(scale);
-  return clamp(Math.round(min + (step > 0 ? Math.round(distance / step) * step : distance)), min, max);
+  const steppedDistance = step > 0 ? Math.round(distance / step) * step : distance;
+  return clamp(Math.round(min + steppedDistance), min, max);
 }
 
 /** Returns the new range. The handles may meet, but never cross. */

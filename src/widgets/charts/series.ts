@@ -41,12 +41,23 @@ export interface Extremes {
 
 /** Returns `undefined` if no value is a number. A loop, because a series can be too long for `Math.max(...values)`. */
 export function findExtremes(values: readonly number[]): Extremes | undefined {
-  let [min, max, minIndex, maxIndex, sum, count] = [Infinity, -Infinity, 0, 0, 0, 0];
+  let min = Infinity;
+  let max = -Infinity;
+  let minIndex = 0;
+  let maxIndex = 0;
+  let sum = 0;
+  let count = 0;
   for (let index = 0; index < values.length; index++) {
     const value = values[index]!;
     if (!Number.isFinite(value)) continue;
-    if (value < min) [min, minIndex] = [value, index];
-    if (value > max) [max, maxIndex] = [value, index];
+    if (value < min) {
+      min = value;
+      minIndex = index;
+    }
+    if (value > max) {
+      max = value;
+      maxIndex = index;
+    }
     sum += value;
     count++;
   }
@@ -60,26 +71,39 @@ export function findExtremes(values: readonly number[]): Extremes | undefined {
 export function downsample(series: Series, columns: number): Series {
   const { labels, values, pieces } = series;
   if (values.length <= 2 * columns) return series;
+  const keptIndexes = selectExtremes(values, columns);
+  return {
+    labels: keptIndexes.map(index => labels[index]!),
+    values: keptIndexes.map(index => values[index]!),
+    ...(pieces && { pieces: renumberPieces(pieces, keptIndexes) }),
+  };
+}
+
+/** Returns the indexes of the samples that `downsample` keeps. */
+function selectExtremes(values: readonly number[], columns: number): number[] {
+  const columnStart = (column: number) => Math.floor((column * values.length) / columns);
   const keptIndexes = [0];
   for (let column = 0; column < columns; column++) {
-    const [from = 0, to] = [column, column + 1].map(edge => Math.floor((edge * values.length) / columns));
-    const { minIndex = 0, maxIndex = 0 } = findExtremes(values.slice(from, to)) ?? {};
-    keptIndexes.push(from + Math.min(minIndex, maxIndex), from + Math.max(minIndex, maxIndex));
+    const start = columnStart(column);
+    const { minIndex = 0, maxIndex = 0 } = findExtremes(values.slice(start, columnStart(column + 1))) ?? {};
+    keptIndexes.push(start + Math.min(minIndex, maxIndex), start + Math.max(minIndex, maxIndex));
   }
   keptIndexes.push(values.length - 1);
+  return keptIndexes;
+}
+
+/** Converts pieces of a whole series to pieces of a series that contains only the samples `keptIndexes`. */
+function renumberPieces(pieces: readonly ChartColourPiece[], keptIndexes: readonly number[]): ChartColourPiece[] {
   const keptPieces: ChartColourPiece[] = [];
   let nextKept = 0;
-  for (const { gt = -1, lte, color } of pieces ?? []) {
+  for (const { gt = -1, lte, color } of pieces) {
     while (nextKept < keptIndexes.length && keptIndexes[nextKept]! <= gt) nextKept++;
     const firstKept = nextKept;
     while (nextKept < keptIndexes.length && keptIndexes[nextKept]! <= lte) nextKept++;
     const lastPiece = keptPieces.at(-1);
-    if (lastPiece?.color === color && lastPiece.lte === firstKept - 1) lastPiece.lte = nextKept - 1;
+    const continuesLastPiece = lastPiece?.color === color && lastPiece.lte === firstKept - 1;
+    if (continuesLastPiece) lastPiece.lte = nextKept - 1;
     else if (nextKept > firstKept) keptPieces.push({ gt: firstKept - 1, lte: nextKept - 1, color });
   }
-  return {
-    labels: keptIndexes.map(index => labels[index]!),
-    values: keptIndexes.map(index => values[index]!),
-    ...(pieces && { pieces: keptPieces }),
-  };
+  return keptPieces;
 }

@@ -14,15 +14,21 @@ export function selectVisiblePoints(
   getY: (index: number) => number,
 ): Point[] {
   const points: Point[] = [];
-  for (let first = 0, next = 1; first < count; first = next++) {
+  let first = 0;
+  while (first < count) {
     const column = Math.floor(getX(first));
-    let [low, high] = [first, first];
-    for (; next < count && Math.floor(getX(next)) === column; next++) {
-      if (getY(next) < getY(low)) low = next;
-      if (getY(next) > getY(high)) high = next;
+    let lowest = first;
+    let highest = first;
+    let next = first + 1;
+    while (next < count && Math.floor(getX(next)) === column) {
+      if (getY(next) < getY(lowest)) lowest = next;
+      if (getY(next) > getY(highest)) highest = next;
+      next++;
     }
-    for (const index of new Set([first, Math.min(low, high), Math.max(low, high), next - 1]))
-      points.push({ x: getX(index), y: getY(index) });
+    const last = next - 1;
+    const visibleIndexes = new Set([first, Math.min(lowest, highest), Math.max(lowest, highest), last]);
+    for (const index of visibleIndexes) points.push({ x: getX(index), y: getY(index) });
+    first = next;
   }
   return points;
 }
@@ -31,9 +37,12 @@ const formatPoint = (x: number, y: number) => `${x.toFixed(2)} ${y.toFixed(2)}`;
 
 /** Returns SVG paths of a Catmull-Rom spline, and of the area between it and `baseline`. Needs at least one point. */
 export function smoothCurve(points: readonly Point[], baseline: number): { curve: string; area: string } {
-  const [first, last] = [points[0]!, points.at(-1)!];
+  const first = points[0]!;
+  const last = points.at(-1)!;
   const segments = points.slice(1).map((to, index) => {
-    const [from, previous, after] = [points[index]!, points[index - 1] ?? first, points[index + 2] ?? last];
+    const from = points[index]!;
+    const previous = points[index - 1] ?? first;
+    const after = points[index + 2] ?? last;
     const firstControlPoint = formatPoint(from.x + (to.x - previous.x) / 6, from.y + (to.y - previous.y) / 6);
     const secondControlPoint = formatPoint(to.x - (after.x - from.x) / 6, to.y - (after.y - from.y) / 6);
     return ` C ${firstControlPoint} ${secondControlPoint} ${formatPoint(to.x, to.y)}`;

@@ -1,7 +1,7 @@
 /** Creates the ECharts option for a history: a smooth line with pins at its extremes, and a line at its average. */
 import { colors, font } from '../theme';
 import type { ChartOption } from './ChartWebView';
-import { type ChartColourPiece, findExtremes, type Series } from './series';
+import { type ChartColourPiece, type Extremes, findExtremes, type Series } from './series';
 
 export interface TrendOptions {
   /** The average of all samples, for a downsampled series. Without it the average of the series is drawn. */
@@ -32,13 +32,14 @@ export const timeLabelOptions = (count: number) => ({
 /** Removes floating-point errors, which would appear in the labels of the axis. */
 const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 
+function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bounds']): readonly number[] {
+  if (extremes) return (bounds ?? paddedBounds)(extremes.min, extremes.max).map(roundToHundredths);
+  return bounds ? [] : paddedBounds(0, 10);
+}
+
 export function trendOption({ labels, values }: Series, { mean, pieces, bounds }: TrendOptions = {}): ChartOption {
   const extremes = findExtremes(values);
-  const [min, max] = extremes
-    ? (bounds ?? paddedBounds)(extremes.min, extremes.max).map(roundToHundredths)
-    : bounds
-      ? []
-      : paddedBounds(0, 10);
+  const [min, max] = findAxisBounds(extremes, bounds);
   // Long numbers need a larger pin: their white text can't be read outside of the pin.
   const pinSize = extremes && Math.max(`${extremes.min}`.length, `${extremes.max}`.length) > 4 ? 56 : 40;
   // The average is written to the right of the plot, at a distance from the pin that the last sample may have.

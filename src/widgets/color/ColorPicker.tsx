@@ -96,7 +96,9 @@ function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelP
   const lastColor = useRef<Hsv>(undefined);
   const pickColor = (position: Point) => {
     const wheelColor = colorAtWheelPoint(position, size);
-    if (wheelColor) onChange((lastColor.current = { ...wheelColor, v: color.v }));
+    if (!wheelColor) return;
+    lastColor.current = { ...wheelColor, v: color.v };
+    onChange(lastColor.current);
   };
   const handleTouchEnd = () => {
     onComplete(lastColor.current ?? color);

@@ -11,15 +11,20 @@ export interface Hsv {
 const percentToFraction = (percent: number) => (percent === 100 ? 1 : (percent % 100) / 100);
 
 export function hsv2Hex({ h, s, v }: Hsv): string {
-  const sectorPosition = ((((h % 360) + 360) % 360) / 360) * 6;
+  const hue = ((h % 360) + 360) % 360;
+  const saturation = percentToFraction(s);
+  const brightest = percentToFraction(v);
+  // The color circle has six sectors. In each, one channel is the brightest, one is the darkest, and one rises or falls.
+  const sectorPosition = (hue / 360) * 6;
   const sector = Math.floor(sectorPosition);
-  const [f, S, V] = [sectorPosition - sector, percentToFraction(s), percentToFraction(v)];
-  const [P, Q, T] = [V * (1 - S), V * (1 - f * S), V * (1 - (1 - f) * S)];
-  const channels = [
-    [V, Q, P, P, T, V],
-    [T, V, V, Q, P, P],
-    [P, P, T, V, V, Q],
-  ].map(bySector => Math.floor(bySector[sector % 6]! * 255));
+  const fraction = sectorPosition - sector;
+  const darkest = brightest * (1 - saturation);
+  const falling = brightest * (1 - fraction * saturation);
+  const rising = brightest * (1 - (1 - fraction) * saturation);
+  const redBySector = [brightest, falling, darkest, darkest, rising, brightest];
+  const greenBySector = [rising, brightest, brightest, falling, darkest, darkest];
+  const blueBySector = [darkest, darkest, rising, brightest, brightest, falling];
+  const channels = [redBySector, greenBySector, blueBySector].map(bySector => Math.floor(bySector[sector % 6]! * 255));
   return `#${channels.map(channel => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
@@ -33,14 +38,14 @@ export function hex2Hsv(text: string): Hsv | undefined {
   const [red = 0, green = 0, blue = 0] = bytes.slice(1).map(byte => parseInt(byte, 16) / 255);
   const max = Math.max(red, green, blue);
   const chroma = max - Math.min(red, green, blue);
-  const sixths =
-    max === red
-      ? (green - blue) / chroma + (green < blue ? 6 : 0)
-      : max === green
-        ? (blue - red) / chroma + 2
-        : (red - green) / chroma + 4;
+  /** The hue in sixths of the color circle. */
+  const findSixths = () => {
+    if (max === red) return (green - blue) / chroma + (green < blue ? 6 : 0);
+    if (max === green) return (blue - red) / chroma + 2;
+    return (red - green) / chroma + 4;
+  };
   return {
-    h: chroma ? Math.round((sixths / 6) * 360) : 0,
+    h: chroma ? Math.round((findSixths() / 6) * 360) : 0,
     s: max ? Math.round((chroma / max) * 100) : 0,
     v: Math.round(max * 100),
   };
@@ -53,17 +58,22 @@ export function hex2Hsv(text: string): Hsv | undefined {
 export function colorAtWheelPoint({ x, y }: { x: number; y: number }, size: number): Omit<Hsv, 'v'> | undefined {
   const wheelRadius = size / 2;
   const distance = Math.hypot(x - wheelRadius, y - wheelRadius) / wheelRadius;
-  return distance <= 1
-    ? { h: (-Math.atan2(y - wheelRadius, x - wheelRadius) * 180) / Math.PI + 0, s: 100 * distance }
-    : undefined;
+  const isOnWheel = distance <= 1;
+  if (!isOnWheel) return undefined;
+  const clockwiseAngle = Math.atan2(y - wheelRadius, x - wheelRadius);
+  // Adding 0 turns −0 into 0.
+  return { h: (-clockwiseAngle * 180) / Math.PI + 0, s: 100 * distance };
 }
 
 /**
  * Removes the saturation of a color near the center of the wheel, and sets full saturation near the rim, because a finger rarely
  * hits the center or the rim exactly.
  */
-export const snapToCenterOrRim = (color: Hsv): Hsv =>
-  color.s <= 10 ? { ...color, h: 0, s: 0 } : color.s >= 95 ? { ...color, s: 100 } : color;
+export function snapToCenterOrRim(color: Hsv): Hsv {
+  if (color.s <= 10) return { ...color, h: 0, s: 0 };
+  if (color.s >= 95) return { ...color, s: 100 };
+  return color;
+}
 
 /** "hs" stands for hue and saturation, and "v" for the value. */
 export type ColorPart = 'hs' | 'v';
@@ -73,9 +83,12 @@ export type ColorPart = 'hs' | 'v';
  * (for "hs") or the value (for "v") by 100 if it is true, and by 0 if it is false.
  */
 export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, full?: boolean): Hsv {
-  const extreme = full === undefined ? undefined : full ? 100 : 0;
-  if (part === 'hs') return { h: newColor.h, s: extreme ?? newColor.s, v: color.v };
-  if (part === 'v') return { ...color, v: extreme ?? newColor.v };
+  const replaceByExtreme = (value: number) => {
+    if (full === undefined) return value;
+    return full ? 100 : 0;
+  };
+  if (part === 'hs') return { h: newColor.h, s: replaceByExtreme(newColor.s), v: color.v };
+  if (part === 'v') return { ...color, v: replaceByExtreme(newColor.v) };
   return newColor;
 }
 

@@ -38,7 +38,8 @@ export class Countdown {
     const tick = () => {
       const msLeft = Math.max(0, deadline - Date.now());
       this.secondsLeft.set(Math.ceil(msLeft / 1000));
-      this.stopTimer = msLeft ? runAfter(msLeft % 1000 || 1000, tick) : undefined;
+      const msToNextTick = msLeft % 1000 || 1000;
+      this.stopTimer = msLeft ? runAfter(msToNextTick, tick) : undefined;
     };
     this.stopTimer = runAfter(1000, tick);
   }

@@ -9,8 +9,12 @@ function Address() {
   const [address, setAddress] = useState('8');
   const handleText = (text: string) => {
     const number = parseInt(text, 10);
-    setAddress(number > 247 ? '8' : number >= 0 ? String(Math.max(number, 2)) : '');
-    return !(number > 247);
+    if (number > 247) {
+      setAddress('8');
+      return false;
+    }
+    setAddress(number >= 0 ? String(Math.max(number, 2)) : '');
+    return true;
   };
   return <NumberField label="Address" value={address} onChangeText={handleText} />;
 }

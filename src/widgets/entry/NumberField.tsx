@@ -62,7 +62,8 @@ const wasRaisedToMin = (typedText: string, currentText: string) =>
 /** By default, the field opens a keyboard with minus and point, because the number pads of some phones don't have them. */
 export function NumberField({ label, unit, style, onChangeText, value, ...inputProps }: NumberFieldProps) {
   const [isFocused, focusListeners] = useFocus(inputProps);
-  const [inputRef, isReplacedByNextKey] = [useRef<TextInput>(null), useRef(false)];
+  const inputRef = useRef<TextInput>(null);
+  const isReplacedByNextKey = useRef(false);
   /**
    * What the user has typed since the field got the focus. It is an object, so that the effect below also runs when the same text
    * is refused twice.
@@ -71,9 +72,15 @@ export function NumberField({ label, unit, style, onChangeText, value, ...inputP
   // Selects the text, so that the next key replaces it. `selectTextOnFocus` isn't enough, because the text can change while the
   // field has the focus: the device reports a new value, or `onChangeText` refuses or corrects what was typed.
   useEffect(() => {
-    if (value && (isReplacedByNextKey.current || (lastTyped && wasRaisedToMin(lastTyped.text, value))))
-      selectAll(inputRef.current, value.length);
-  }, [inputRef, isReplacedByNextKey, lastTyped, value]);
+    if (!value) return;
+    const wasCorrected = lastTyped !== undefined && wasRaisedToMin(lastTyped.text, value);
+    if (isReplacedByNextKey.current || wasCorrected) selectAll(inputRef.current, value.length);
+  }, [lastTyped, value]);
+  const handleChangeText = (newText: string) => {
+    const text = normalizeNumberText(newText);
+    isReplacedByNextKey.current = onChangeText?.(text) === false;
+    setLastTyped({ text });
+  };
   return (
     <View style={[styles.box, styles.field, isFocused && !inputProps.readOnly && styles.focus, style]}>
       <TextInput
@@ -84,14 +91,7 @@ export function NumberField({ label, unit, style, onChangeText, value, ...inputP
         selectTextOnFocus
         {...inputProps}
         value={value !== undefined && lastTyped ? value + findRefusedCharacter(lastTyped.text, value) : value}
-        onChangeText={
-          onChangeText &&
-          (newText => {
-            const text = normalizeNumberText(newText);
-            isReplacedByNextKey.current = onChangeText(text) === false;
-            setLastTyped({ text });
-          })
-        }
+        onChangeText={onChangeText && handleChangeText}
         onFocus={() => {
           isReplacedByNextKey.current = true;
           focusListeners.onFocus?.();

@@ -94,8 +94,8 @@ function RunningFill({
 
   const width = fillRatio.interpolate({ inputRange: [0, 1], outputRange: ['0%', '100%'] });
   // An interpolation needs at least two colors.
-  const [firstColor = theme.accent, ...otherColors] = colors;
-  const colorStops = [firstColor, ...(otherColors.length ? otherColors : [firstColor])];
+  const [firstColor = theme.accent] = colors;
+  const colorStops = colors.length > 1 ? [...colors] : [firstColor, firstColor];
   const backgroundColor = cycle.interpolate({
     inputRange: colorStops.map((_, n) => n / (colorStops.length - 1)),
     outputRange: colorStops,

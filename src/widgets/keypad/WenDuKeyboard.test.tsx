@@ -48,11 +48,14 @@ test('a real keyboard can be used, also one that types other characters for digi
 
 test('a key that would do nothing is pale, also a digit after a refused point', () => {
   render(keypad({ title: 'Limit', value: '60', decimalPlaces: 0 }));
-  const paleKeys = () =>
+  const paleColor = getComputedStyle(screen.getByRole('button', { name: '-' })).backgroundColor;
+  const findPaleKeys = () =>
     ['-', '.', '0', '5']
       .filter(name => getComputedStyle(screen.getByRole('button', { name })).backgroundColor === paleColor)
       .join('');
-  const paleColor = getComputedStyle(screen.getByRole('button', { name: '-' })).backgroundColor;
-  const paleAfterEachKey = ['7', '5', '.', '⌫'].map(key => (tap(key), paleKeys()));
+  const paleAfterEachKey = ['7', '5', '.', '⌫'].map(key => {
+    tap(key);
+    return findPaleKeys();
+  });
   expect(paleAfterEachKey).toEqual(['-.', '-.', '-.05', '-.']);
 });

@@ -141,8 +141,10 @@ function Keypad(props: WenDuKeyboardProps) {
   );
 }
 
-/** In points: the width of a letter of the title in its large font, and the space that the value beside the title needs. */
-const [letterWidth, spaceBesideTitle] = [13, 165];
+/** In points. The width of a letter of the title in its large font. */
+const letterWidth = 13;
+/** In points. The space that the value beside the title needs. */
+const spaceBesideTitle = 165;
 /** Whether the title needs the smaller font. A Chinese character is as wide as two Latin letters. */
 const isLongTitle = (title: string, width: number) =>
   title.replace(/[^\0-ÿ]/g, '..').length * letterWidth > width - spaceBesideTitle;

@@ -16,7 +16,8 @@ const allowedTexts: Record<FreqMode, RegExp> = {
 export const handleFreqKeyPress = (entry: KeypadEntry, key: string, mode: FreqMode): KeypadEntry =>
   applyKey(entry, key, ({ input, hasEdited }) => {
     // A point is added to the initial value, but a digit replaces it.
-    const text = (key === '.' || (hasEdited && input !== '0') ? input : '') + key;
+    const isAdded = key === '.' || (hasEdited && input !== '0');
+    const text = isAdded ? input + key : key;
     return allowedTexts[mode].test(text) ? text : undefined;
   });
 

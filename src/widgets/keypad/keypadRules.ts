@@ -26,8 +26,10 @@ export const createEntry = (value?: string | number | null): KeypadEntry => ({
 });
 
 /** Whether the key is a point or minus that the user has typed just before. Such a key has no effect. */
-const isRepeatedKey = (input: string, key: string) =>
-  key === '-' ? /^-0?$/.test(input) : key === '.' && input.endsWith('.');
+function isRepeatedKey(input: string, key: string): boolean {
+  if (key === '-') return /^-0?$/.test(input);
+  return key === '.' && input.endsWith('.');
+}
 
 /**
  * Returns the entry after one key. After a refused key, all other keys are refused until the next backspace. Otherwise, somebody
@@ -40,10 +42,14 @@ export function applyKey(
   acceptKey: (entry: KeypadEntry) => string | undefined,
 ): KeypadEntry {
   const { input, hasEdited, refusedKeys = '' } = entry;
-  if (key === 'backspace')
-    return refusedKeys && !hasEdited ? createEntry(input) : { input: input.slice(0, -1), hasEdited: true };
+  if (key === 'backspace') {
+    // If all keys were refused so far, the text is still the initial value, and stays.
+    if (refusedKeys && !hasEdited) return createEntry(input);
+    return { input: input.slice(0, -1), hasEdited: true };
+  }
   if (!/^[\d.-]$/.test(key)) return entry;
-  const newText = !refusedKeys || /^0+\d$/.test(refusedKeys + key) ? acceptKey(entry) : undefined;
+  const isDigitAfterZeros = /^0+\d$/.test(refusedKeys + key);
+  const newText = !refusedKeys || isDigitAfterZeros ? acceptKey(entry) : undefined;
   if (newText !== undefined) return { input: newText, hasEdited: true };
   return isRepeatedKey(input, key) ? entry : { ...entry, refusedKeys: refusedKeys + key };
 }
@@ -60,24 +66,35 @@ const isIntegerPartValid = (text: string, maxIntegerDigits?: number): boolean =>
 export const handleKeyPress = (entry: KeypadEntry, key: string, limits: KeypadLimits): KeypadEntry =>
   applyKey(entry, key, currentEntry => textAfterKey(currentEntry, key, limits));
 
-function textAfterKey({ input, hasEdited }: KeypadEntry, key: string, limits: KeypadLimits): string | undefined {
-  const { allowNegative, decimalPlaces, maxIntegerDigits } = limits;
-  if (key === '-') {
-    if (!allowNegative || (hasEdited ? input !== '' : input === '-0')) return undefined;
-    return input === '0' ? '-0' : '-';
-  }
-  let newText: string;
-  if (key === '.') {
-    // The first key can be a point even where no decimals are allowed, but then no digit can follow.
-    if (!hasEdited) return '0.';
-    if (input.includes('.') || decimalPlaces === 0) return undefined;
-    newText = input === '' || input === '-' ? `${input}0.` : `${input}.`;
-  } else {
-    if (input === '0' || input === '-0') return input.slice(0, -1) + key;
-    if (!hasEdited && input !== '') return key;
-    const decimals = input.split('.')[1]?.length ?? -1;
-    if (decimals >= 0 && decimalPlaces != null && decimalPlaces >= 0 && decimals >= decimalPlaces) return undefined;
-    newText = input + key;
-  }
+/** Returns the new text, or `undefined` if the key is refused. */
+function textAfterKey(entry: KeypadEntry, key: string, limits: KeypadLimits): string | undefined {
+  if (key === '-') return textAfterMinus(entry, limits);
+  if (key === '.') return textAfterPoint(entry, limits);
+  return textAfterDigit(entry, key, limits);
+}
+
+function textAfterMinus({ input, hasEdited }: KeypadEntry, { allowNegative }: KeypadLimits): string | undefined {
+  if (!allowNegative) return undefined;
+  const isRefused = hasEdited ? input !== '' : input === '-0';
+  if (isRefused) return undefined;
+  return input === '0' ? '-0' : '-';
+}
+
+function textAfterPoint({ input, hasEdited }: KeypadEntry, limits: KeypadLimits): string | undefined {
+  // The first key can be a point even where no decimals are allowed, but then no digit can follow.
+  if (!hasEdited) return '0.';
+  if (input.includes('.') || limits.decimalPlaces === 0) return undefined;
+  const newText = input === '' || input === '-' ? `${input}0.` : `${input}.`;
+  return isIntegerPartValid(newText, limits.maxIntegerDigits) ? newText : undefined;
+}
+
+function textAfterDigit({ input, hasEdited }: KeypadEntry, digit: string, limits: KeypadLimits): string | undefined {
+  if (input === '0' || input === '-0') return input.slice(0, -1) + digit;
+  if (!hasEdited && input !== '') return digit;
+  const { decimalPlaces, maxIntegerDigits } = limits;
+  const decimals = input.split('.')[1];
+  const hasDecimalLimit = decimalPlaces != null && decimalPlaces >= 0;
+  if (decimals !== undefined && hasDecimalLimit && decimals.length >= decimalPlaces) return undefined;
+  const newText = input + digit;
   return isIntegerPartValid(newText, maxIntegerDigits) ? newText : undefined;
 }

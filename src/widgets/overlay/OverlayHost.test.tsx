@@ -44,20 +44,20 @@ test('the back key reaches only an open dialog, and the screens below after the 
 test('each toast is shown for its own time, and hidden while another screen covers its screen', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const openScreens = (...keys: string[]) =>
+  const showScreens = (...keys: string[]) =>
     act(() => void runInAction(() => Object.assign(openScreens, { front: keys.at(-1), open: new Set(keys) })));
   const advanceTime = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
   const { container } = render(<OverlayHost>{null}</OverlayHost>);
-  openScreens('list', 'page');
+  showScreens('list', 'page');
   act(() => toast('First', 1000, 'top', 'page'));
   advanceTime(900);
   act(() => toast('Second', 2500, 'top', 'page'));
   act(() => toast('From below', 1000, 'top', 'list'));
   advanceTime(2000);
   expect(container.textContent).toBe('Second');
-  openScreens('list', 'page', 'editor');
+  showScreens('list', 'page', 'editor');
   expect(container.textContent).toBe('');
-  openScreens('list');
+  showScreens('list');
   expect(container.textContent).toBe('Second');
   advanceTime(1000);
   expect(container.textContent).toBe('');

@@ -28,7 +28,9 @@ import { colors, font, radius, backdropStyle } from '../theme';
 
 /** Keys of overlays that threw an error while rendering. They stay hidden until their owner closes and reopens them. */
 const brokenOverlays = observable.set<string>();
-observe(openOverlays, change => change.type === 'delete' && brokenOverlays.delete(change.name));
+observe(openOverlays, change => {
+  if (change.type === 'delete') brokenOverlays.delete(change.name);
+});
 
 function hideBrokenOverlay(key: string): void {
   runInAction(() => brokenOverlays.add(key));
@@ -42,19 +44,24 @@ function getVisibleOverlays(): [string, OverlayEntry][] {
     ([key, { screenKey }]) => !isScreenCovered(screenKey) && !brokenOverlays.has(key),
   );
   // An alert has no `onBack`, because the user must answer its question with a button.
-  if (alerts[0]) overlays.push([`alert ${alerts[0].id}`, { element: <AlertBox alert={alerts[0]} />, layer: 'alert' }]);
+  const alert = alerts[0];
+  if (alert) overlays.push([`alert ${alert.id}`, { element: <AlertBox alert={alert} />, layer: 'alert' }]);
   return overlays.sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
 }
 
 /** Returns `waiting` only if all overlays above are of that kind. */
-const getLayerAbove = (above: [string, OverlayEntry][]): LayerAbove =>
-  !above.length ? 'nothing' : above.some(([, { layer }]) => layer !== 'waiting') ? 'dialog' : 'waiting';
+function getLayerAbove(above: [string, OverlayEntry][]): LayerAbove {
+  if (!above.length) return 'nothing';
+  return above.every(([, { layer }]) => layer === 'waiting') ? 'waiting' : 'dialog';
+}
 
 function handleBackKey(): boolean {
   userInput.handleInput();
-  const top = getVisibleOverlays().at(-1);
-  top?.[1].onBack?.();
-  return top !== undefined;
+  const topEntry = getVisibleOverlays().at(-1);
+  if (!topEntry) return false;
+  const [, overlay] = topEntry;
+  overlay.onBack?.();
+  return true;
 }
 
 export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
@@ -149,12 +156,10 @@ const ToastHost = observer(({ position }: { position: ToastPosition }) => {
   const topMargin = 12 + (use(SafeAreaInsetsContext)?.top ?? 0);
   if (!current || isScreenCovered(current.screenKey)) return null;
   // While an overlay is open, show the toast at the top instead of the middle, where it would cover the overlay.
-  const hasNoOverlays = !getVisibleOverlays().length;
+  const middleStyle = getVisibleOverlays().length ? { top: topMargin } : styles.middle;
   return (
     <ErrorBoundary name="toast" onError={() => runInAction(() => (toasts[position] = undefined))}>
-      <View
-        style={[styles.toastRow, position === 'top' ? styles.top : hasNoOverlays ? styles.middle : { top: topMargin }]}
-      >
+      <View style={[styles.toastRow, position === 'top' ? styles.top : middleStyle]}>
         <Animated.View role="status" style={[styles.toast, { opacity }]} testID="toast">
           <Text numberOfLines={100} style={styles.toastText}>
             {current.text}

@@ -212,8 +212,10 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
       stopTimer.current?.();
       let secondsLeft = seconds;
       stopTimer.current = runEvery(1000, () => {
-        if (secondsLeft > 1) setCountdown(--secondsLeft);
-        else hideModal();
+        if (secondsLeft > 1) {
+          secondsLeft--;
+          setCountdown(secondsLeft);
+        } else hideModal();
       });
     },
     [hideModal],

@@ -51,9 +51,13 @@ export const fadeTime = 300;
 function fadeOutToast(position: ToastPosition): void {
   const current = toasts[position];
   if (!current || current.isFadingOut) return;
-  const isFadingOut = { ...current, isFadingOut: true };
-  runInAction(() => (toasts[position] = isFadingOut));
-  runAfter(fadeTime, () => runInAction(() => toasts[position] === isFadingOut && (toasts[position] = undefined)));
+  const fadingToast = { ...current, isFadingOut: true };
+  runInAction(() => (toasts[position] = fadingToast));
+  const removeToast = () => {
+    // A new toast may have replaced this one.
+    if (toasts[position] === fadingToast) toasts[position] = undefined;
+  };
+  runAfter(fadeTime, () => runInAction(removeToast));
 }
 
 /** Shows a short message that disappears after `ms`. It replaces the current toast at the same position. */
@@ -64,8 +68,9 @@ export function toast(
   screenKey?: string,
 ): void {
   const current = toasts[position];
+  if (!text) return;
   // A toast of a covered screen must not replace one of the screen in front.
-  if (!text || (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey))) return;
+  if (current && isScreenCovered(screenKey) && !isScreenCovered(current.screenKey)) return;
   cancelFadeOut[position]?.();
   runInAction(() => (toasts[position] = { text, screenKey, isFadingOut: false }));
   cancelFadeOut[position] = runAfter(ms, () => fadeOutToast(position));

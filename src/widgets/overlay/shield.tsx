@@ -73,14 +73,18 @@ export function lowerShield(reason: ShieldReason): void {
 }
 
 /** Ignores taps near the last one for `ms` from now. */
-export const ignoreSecondTap = (ms = doubleTapTime): void => void (lastTouch && raiseShield('change', ms, lastTouch));
+export function ignoreSecondTap(ms = doubleTapTime): void {
+  if (lastTouch) raiseShield('change', ms, lastTouch);
+}
+
 /**
  * Ignores the next tap if it is near the last one and less than `ms` after it. Unlike `swallowSecondTap`, this compares
  * the times of the two touches, so that a busy phone doesn't ignore a deliberate second tap. For taps that open or
  * close nothing.
  */
-export const ignoreQuickSecondTap = (ms: number): void =>
-  void (lastTouch && loweredShields.set('change', { loweredAt: lastTouch.receivedAt + ms, center: lastTouch }));
+export function ignoreQuickSecondTap(ms: number): void {
+  if (lastTouch) loweredShields.set('change', { loweredAt: lastTouch.receivedAt + ms, center: lastTouch });
+}
 
 /** In ms. A busy phone delivers a touch at most this late. */
 const maxTouchDelay = 1000;
@@ -96,13 +100,11 @@ export function captureTouchIfShielded({
 }: GestureResponderEvent): boolean {
   const coversTouch = ({ center }: { center?: Position }) =>
     !center || Math.hypot(x - center.x, y - center.y) < doubleTapRadius;
-  const timeSinceLastTouch = lastTouch ? timestamp - lastTouch.timestamp : Infinity;
-  const wasActiveAtTouch = ({ loweredAt }: { loweredAt: number }) =>
-    timeSinceLastTouch < maxTouchDelay && lastTouch!.receivedAt + timeSinceLastTouch < loweredAt;
-  if (
+  const touchedAt = estimateTouchTime(timestamp);
+  const isShielded =
     [...activeShields.values()].some(coversTouch) ||
-    [...loweredShields.values()].some(shield => wasActiveAtTouch(shield) && coversTouch(shield))
-  ) {
+    [...loweredShields.values()].some(shield => touchedAt < shield.loweredAt && coversTouch(shield));
+  if (isShielded) {
     suppressNextClick();
     return true;
   }
@@ -112,34 +114,47 @@ export function captureTouchIfShielded({
   return false;
 }
 
+/**
+ * Converts the time of a touch to `performance.now()`, by the time since the last touch. Returns `Infinity` if the last
+ * touch was too long ago.
+ */
+function estimateTouchTime(timestamp: number): number {
+  if (!lastTouch) return Infinity;
+  const timeSinceLastTouch = timestamp - lastTouch.timestamp;
+  return timeSinceLastTouch < maxTouchDelay ? lastTouch.receivedAt + timeSinceLastTouch : Infinity;
+}
+
 /** Raises the shield when the topmost overlay changes. Expects the visible overlays, the topmost last. */
 export function useShieldOnOverlayChange(overlays: [string, OverlayEntry][]): void {
-  const findKeys = (forCovers: boolean) =>
-    overlays.flatMap(([key, { layer }]) => ((layer === 'waiting') === forCovers ? key : []));
-  const dialogKeys = findKeys(false);
-  const coverKeys = findKeys(true).join();
-  const lastKeys = useRef({ dialogKeys, coverKeys });
+  const dialogKeys = overlays.filter(([, { layer }]) => layer !== 'waiting').map(([key]) => key);
+  const waitingOverlays = overlays.filter(([, { layer }]) => layer === 'waiting');
+  const waitingKeys = waitingOverlays.map(([key]) => key).join();
+  const lastKeys = useRef({ dialogKeys, waitingKeys });
   useLayoutEffect(() => {
     const previous = lastKeys.current;
-    const [topDialog] = previous.dialogKeys.slice(-1);
-    lastKeys.current = { dialogKeys, coverKeys };
+    const topDialog = previous.dialogKeys.at(-1);
+    lastKeys.current = { dialogKeys, waitingKeys };
     // No tap can hit a dialog that opens or closes below the topmost one.
     if (topDialog === dialogKeys.at(-1)) return;
     // Without a user input, the change was unexpected. A tap on a waiting overlay doesn't count as such an input.
-    if (!userInput.isBeingHandled || previous.coverKeys) raiseShield('change', reactionTime);
-    else ignoreSecondTap(!topDialog || dialogKeys.includes(topDialog) ? doubleTapTime : slowDoubleTapTime);
+    if (!userInput.isBeingHandled || previous.waitingKeys) {
+      raiseShield('change', reactionTime);
+      return;
+    }
+    const hasDialogClosed = topDialog !== undefined && !dialogKeys.includes(topDialog);
+    ignoreSecondTap(hasDialogClosed ? slowDoubleTapTime : doubleTapTime);
   });
   // When a waiting overlay closes, the next tap counts, unless the user has just tapped on the overlay.
   useLayoutEffect(() => {
-    if (!coverKeys) return undefined;
-    const raisedAt = performance.now();
-    return () =>
-      void (
-        lastTouch &&
-        lastTouch.receivedAt > Math.max(raisedAt, performance.now() - doubleTapTime) &&
-        ignoreSecondTap()
-      );
-  }, [coverKeys]);
+    if (!waitingKeys) return undefined;
+    const shownAt = performance.now();
+    return () => {
+      if (!lastTouch) return;
+      const isRecent = lastTouch.receivedAt > performance.now() - doubleTapTime;
+      const hasHitOverlay = lastTouch.receivedAt > shownAt;
+      if (isRecent && hasHitOverlay) ignoreSecondTap();
+    };
+  }, [waitingKeys]);
 }
 
 /** Invisible views that catch the taps to ignore, above everything else. */

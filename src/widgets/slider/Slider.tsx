@@ -20,15 +20,21 @@ export function Slider({ step = 1, ...props }: SliderProps) {
   const valueBeforeTouch = useRef(0);
   /** The value that the owner has now. A report can change it during a touch. */
   const ownerValue = useRef(0);
-  useLayoutEffect(() => void (ownerValue.current = value ?? ownerValue.current), [value]);
+  useLayoutEffect(() => {
+    ownerValue.current = value ?? ownerValue.current;
+  }, [value]);
   const width = useRef(0);
-  const changeValue = (newValue: number) =>
-    newValue !== ownerValue.current && props.onValueChange?.((ownerValue.current = newValue));
+  const changeValue = (newValue: number) => {
+    if (newValue === ownerValue.current || !props.onValueChange) return;
+    ownerValue.current = newValue;
+    props.onValueChange(newValue);
+  };
   const { scale, fraction, startSliding, isHeld, moveTo, touchAreaProps } = useSliderValue({
     ...props,
     step,
     onSlidingStart(initialValue) {
-      ownerValue.current = valueBeforeTouch.current = initialValue;
+      valueBeforeTouch.current = initialValue;
+      ownerValue.current = initialValue;
       props.onSlidingStart?.(initialValue);
     },
     onValueChange: changeValue,

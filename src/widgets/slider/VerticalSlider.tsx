@@ -21,7 +21,8 @@ export function VerticalSlider({ height, thumbOnly, disabled, ...props }: Vertic
   const travel = height - thumbDiameter;
   const followTouch = ({ y }: Point) => {
     const { minimumValue, maximumValue } = scale;
-    moveTo(snapToStep(maximumValue - ((y - thumbDiameter / 2) / travel) * (maximumValue - minimumValue), scale));
+    const fractionFromTop = (y - thumbDiameter / 2) / travel;
+    moveTo(snapToStep(maximumValue - fractionFromTop * (maximumValue - minimumValue), scale));
   };
   const startAtTouch = (position: Point) => {
     startSliding();

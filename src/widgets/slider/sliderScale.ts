@@ -26,5 +26,9 @@ export function valueAtPosition(x: number, width: number, scale: SliderScale, th
 }
 
 /** Returns the position of a value between the minimum and the maximum, from 0 to 1. */
-export const fractionOfRange = (value: number, { minimumValue, maximumValue }: SliderScale): number =>
-  maximumValue > minimumValue ? clamp((value - minimumValue) / (maximumValue - minimumValue), 0, 1) || 0 : 0;
+export function fractionOfRange(value: number, { minimumValue, maximumValue }: SliderScale): number {
+  const hasRange = maximumValue > minimumValue;
+  if (!hasRange) return 0;
+  const fraction = clamp((value - minimumValue) / (maximumValue - minimumValue), 0, 1);
+  return Number.isNaN(fraction) ? 0 : fraction;
+}

@@ -123,15 +123,13 @@ test('a `Slider` jumps to the finger, then shows its owner’s value again, and 
 });
 const pageXForValue = (value: number) => 200 + thumbSize / 2 + value;
 
-const [verticalMoves, horizontalMoves] = [
-  [
-    [4, 20],
-    [9, 200],
-  ],
-  [
-    [20, 5],
-    [30, 90],
-  ],
+const verticalMoves = [
+  [4, 20],
+  [9, 200],
+] as const;
+const horizontalMoves = [
+  [20, 5],
+  [30, 90],
 ] as const;
 test.each([
   ['scrolls the page doesn’t move the slider', verticalMoves, 'scrolled', '', 'start 20'],

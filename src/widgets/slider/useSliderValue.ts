@@ -71,7 +71,8 @@ export function useSliderValue({
   /** Without a value, the slider stays where it is. */
   const moveTo = (newValue: number | undefined) => {
     if (!slide.current) return;
-    const nextValue = (slide.current.currentValue = newValue ?? slide.current.currentValue);
+    const nextValue = newValue ?? slide.current.currentValue;
+    slide.current.currentValue = nextValue;
     slide.current.hasMoved = true;
     setHeldValue(nextValue);
     callbacks.onValueChange?.(nextValue);
@@ -100,9 +101,13 @@ export function useSliderValue({
       slide.current = { valueBefore: value, currentValue: value, isByKey: true };
     }
     const { currentValue, isByKey } = slide.current;
-    if (isByKey) moveTo(snapToStep(currentValue + steps * Math.max(step, (maximumValue - minimumValue) / 100), scale));
+    if (!isByKey) return;
+    const stepSize = Math.max(step, (maximumValue - minimumValue) / 100);
+    moveTo(snapToStep(currentValue + steps * stepSize, scale));
   };
-  const endKeyInput = () => slide.current?.isByKey && endSliding();
+  const endKeyInput = () => {
+    if (slide.current?.isByKey) endSliding();
+  };
   const handleUnmount = useEffectEvent(() => endSliding('unmounted'));
   useLayoutEffect(() => () => handleUnmount(), []);
 

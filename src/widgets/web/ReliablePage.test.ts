@@ -31,7 +31,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const describeState = () => [page.webViewKey, page.loading ? 'loading' : page.failed ? 'failed' : 'shown'].join(' ');
+function describeState() {
+  if (page.loading) return `${page.webViewKey} loading`;
+  return `${page.webViewKey} ${page.failed ? 'failed' : 'shown'}`;
+}
 async function stayInBackground(ms: number) {
   page.handleAppStateChange('background');
   await vi.advanceTimersByTimeAsync(ms);

@@ -141,15 +141,14 @@ export class ReliablePage {
       return;
     }
     if (nextState !== 'active') return;
-    const timeInBackground = this.backgroundedAt && Date.now() - this.backgroundedAt;
+    const timeInBackground = this.backgroundedAt ? Date.now() - this.backgroundedAt : 0;
     this.backgroundedAt = 0;
     if (this.needsRecreate) {
       this.needsRecreate = false;
       this.recreate();
-    } else if (this.callbacks.checkOnForeground === false || timeInBackground < minTimeInBackground) return;
-    else if (this.failed) this.recreate();
-    else if (!this.loading && this.callbacks.javaScriptEnabled !== false)
-      void this.probeAlive().then(isAlive => isAlive || this.recreate());
+    } else if (this.callbacks.checkOnForeground !== false && timeInBackground >= minTimeInBackground) {
+      this.checkPage();
+    }
   }
 
   setWebView(webView: WebPageHandle | null) {
@@ -174,6 +173,15 @@ export class ReliablePage {
   /** Runs when a page hasn't finished loading in time. It may be usable nevertheless, so this doesn't show an error. */
   private hideSpinner() {
     this.loading = false;
+  }
+  /** Replaces the web view if the page has failed or doesn't respond. */
+  private checkPage() {
+    if (this.failed) this.recreate();
+    else if (!this.loading && this.callbacks.javaScriptEnabled !== false) void this.recreateIfUnresponsive();
+  }
+  private async recreateIfUnresponsive() {
+    const isAlive = await this.probeAlive();
+    if (!isAlive) this.recreate();
   }
   private resolveProbe(isAlive: boolean) {
     this.stopProbe?.();

@@ -10,13 +10,17 @@ import type { ReliablePage } from './ReliablePage';
 import { ReliableWebView } from './ReliableWebView';
 
 /** Returns a number for the URL that differs at every visit, so that the browser doesn't show a cached page. */
-const usePageToken = () => useState(() => Date.now())[0];
+function usePageToken(): number {
+  const [pageToken] = useState(() => Date.now());
+  return pageToken;
+}
 
 /** If the language changes while the page is open, the page loads again in the new language. */
 export function NoticePage() {
   const pageToken = usePageToken();
   const address = settings.noticeSite + (globals.curYuYan === 'zh' ? '' : '/col.jsp?id=110');
-  return <ReliableWebView uri={`${address}${address.includes('?') ? '&' : '?'}p=${pageToken}`} />;
+  const separator = address.includes('?') ? '&' : '?';
+  return <ReliableWebView uri={`${address}${separator}p=${pageToken}`} />;
 }
 
 export interface ManualPageProps {

@@ -72,8 +72,10 @@ type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second',
 const countDaysInMonth = ({ year, month }: Selection): number => (year && month ? getMaxDay(year, month) : 0);
 
 function buildDate(mode: 'date' | 'time', initialDate: Date, { year, month, day, hour, minute, second }: Selection) {
-  if (mode === 'date')
-    return year && month && day ? withDateOf(initialDate, new Date(year, month - 1, day, 12)) : undefined;
+  if (mode === 'date') {
+    if (!year || !month || !day) return undefined;
+    return withDateOf(initialDate, new Date(year, month - 1, day, 12));
+  }
   if (hour === undefined || minute === undefined || second === undefined) return undefined;
   const dateToMinute = withTimeOf(initialDate, new Date(2000, 0, 1, hour, minute));
   return new Date(dateToMinute.getTime() + (second - dateToMinute.getSeconds()) * 1000);
@@ -98,7 +100,8 @@ function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       const next = { ...previous, [wheel]: number };
       const dayCount = countDaysInMonth(next);
       // Without a year or a month, the day wheel is empty. Keep the day for when both are selected again.
-      return { ...next, day: dayCount ? next.day && Math.min(next.day, dayCount) : previous.day };
+      if (!dayCount) return { ...next, day: previous.day };
+      return { ...next, day: next.day && Math.min(next.day, dayCount) };
     });
   };
   const renderWheel = (wheel: keyof Selection, label: string, range: { first?: number; last: number }) => (

@@ -61,21 +61,21 @@ export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, ch
     scrollView.current?.scrollTo({ y: targetOffset.current });
   };
   useImperativeHandle(ref, () => ({ scrollToRow }));
-  const scrollByRows = useEffectEvent((rowDelta: number) =>
-    scrollToRow(Math.round((targetOffset.current ?? currentOffset.current) / rowHeight) + rowDelta),
-  );
+  const scrollByRows = useEffectEvent((rowDelta: number) => {
+    const startOffset = targetOffset.current ?? currentOffset.current;
+    scrollToRow(Math.round(startOffset / rowHeight) + rowDelta);
+  });
   useEffect(() => snapping.onWheel(scrollView.current!, rowHeight, rowDelta => scrollByRows(rowDelta)), [rowHeight]);
 
   function handleScroll(y: number) {
     const previousOffset = currentOffset.current;
     currentOffset.current = y;
-    if (presetOffset.current !== undefined && Math.abs(y - presetOffset.current) < 1) return;
+    const isAtPreset = presetOffset.current !== undefined && Math.abs(y - presetOffset.current) < 1;
+    if (isAtPreset) return;
     presetOffset.current = undefined;
-    if (
-      targetOffset.current !== undefined &&
-      Math.abs(y - targetOffset.current) <= Math.abs(previousOffset - targetOffset.current)
-    )
-      return;
+    const target = targetOffset.current;
+    const isApproachingTarget = target !== undefined && Math.abs(y - target) <= Math.abs(previousOffset - target);
+    if (isApproachingTarget) return;
     targetOffset.current = undefined;
     onTopRowChange?.(limitTopRow(Math.round(y / rowHeight)));
   }

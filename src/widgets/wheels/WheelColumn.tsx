@@ -31,13 +31,20 @@ export function WheelColumn(props: WheelColumnProps) {
   const rowsEachSide = (rows - 1) / 2;
   /** The number in the middle row while the wheel is scrolled to its start. */
   const topNumber = onBlank ? first - 1 : first;
-  const rowCount = last - first + 1 + 2 * (rowsEachSide + first - topNumber);
+  /** Before the first number, and as many after the last one. */
+  const emptyRows = onBlank ? rowsEachSide + 1 : rowsEachSide;
+  const rowCount = last - first + 1 + 2 * emptyRows;
   const isInRange = (number: number) => number >= first && number <= last;
   const snapRows = useRef<SnapRowsHandle>(null);
   const scrollToNumber = useCallback(
     (number: number) => snapRows.current?.scrollToRow(number - topNumber),
     [topNumber],
   );
+  const handleTopRowChange = (topRow: number) => {
+    const number = topNumber + topRow;
+    if (isInRange(number)) onChange(number);
+    else onBlank?.();
+  };
 
   return (
     <View
@@ -58,7 +65,7 @@ export function WheelColumn(props: WheelColumnProps) {
         {...{ rows, rowHeight, rowCount }}
         ref={snapRows}
         topRow={(value ?? topNumber) - topNumber}
-        onTopRowChange={row => (isInRange(topNumber + row) ? onChange(topNumber + row) : onBlank?.())}
+        onTopRowChange={handleTopRowChange}
       >
         {Array.from({ length: rowCount }, (_, row) => topNumber - rowsEachSide + row).map(number => (
           <WheelItem

@@ -37,12 +37,14 @@ export function pushData(
   if (dataList.length < 2) return { dataList };
   const widenBounds = (quantity: Quantity, paddingRatio: number): Bounds => {
     const values = dataList.map(item => item[quantity]);
-    const [lowest, highest] = [Math.min(...values), Math.max(...values)];
+    const lowest = Math.min(...values);
+    const highest = Math.max(...values);
     const margin = (highest - lowest) * paddingRatio;
     const bottom = Math.max(0, lowest - Math.max(margin, 0.5));
     const top = highest + Math.max(margin, highest * 0.2);
+    const topAboveBottom = top > bottom ? top : bottom + 1;
     const [oldBottom, oldTop] = trace.bounds?.[quantity] ?? [Infinity, -Infinity];
-    return [Math.min(bottom, oldBottom), Math.max(top > bottom ? top : bottom + 1, oldTop)];
+    return [Math.min(bottom, oldBottom), Math.max(topAboveBottom, oldTop)];
   };
   const bounds = {
     voltage: widenBounds('voltage', voltagePaddingRatio),
@@ -67,10 +69,12 @@ export type Scales = NonNullable<ReturnType<typeof getScaleFunctions>>;
  */
 export function getScaleFunctions({ dataList, bounds }: Trace, width: number, padding: Padding) {
   const height = 0.4 * width;
-  const [innerWidth, innerHeight] = [width - padding.left - padding.right, height - padding.top - padding.bottom];
+  const innerWidth = width - padding.left - padding.right;
+  const innerHeight = height - padding.top - padding.bottom;
   if (innerWidth <= 0 || innerHeight <= 0) return undefined;
   const startTime = bounds ? dataList[0]!.timestamp : 0;
-  const duration = (bounds && dataList.at(-1)!.timestamp - startTime) || 1;
+  const endTime = bounds ? dataList.at(-1)!.timestamp : 0;
+  const duration = endTime - startTime || 1;
   const xAt = (fraction: number) => padding.left + fraction * innerWidth;
   const yAt = (fraction: number) => padding.top + (1 - fraction) * innerHeight;
   const timeAt = (fraction: number) => startTime + fraction * duration;
@@ -98,7 +102,8 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
       return points
         .map(({ x, y }, index) => {
           const previous = points[index - 1];
-          if (!previous || !smooth) return `${previous ? 'L' : 'M'} ${x.toFixed(2)} ${y}`;
+          if (!previous) return `M ${x.toFixed(2)} ${y}`;
+          if (!smooth) return `L ${x.toFixed(2)} ${y}`;
           const middle = ((previous.x + x) / 2).toFixed(2);
           return `C ${middle} ${previous.y} ${middle} ${y} ${x.toFixed(2)} ${y}`;
         })

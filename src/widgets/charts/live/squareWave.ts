@@ -34,8 +34,11 @@ function findLevelChanges(width: number, { dutyCycle, phase, periodCount }: Wave
   let x = (isHigh ? highWidth : period) - offset;
   const changes = x > epsilon ? [{ x: 0, isHigh }] : [];
   if (x <= epsilon) x = 0;
-  for (; x < width - epsilon; x += isHigh ? highWidth : period - highWidth)
-    changes.push({ x, isHigh: (isHigh = !isHigh) });
+  while (x < width - epsilon) {
+    isHigh = !isHigh;
+    changes.push({ x, isHigh });
+    x += isHigh ? highWidth : period - highWidth;
+  }
   return changes;
 }
 
