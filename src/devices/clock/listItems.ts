@@ -15,7 +15,6 @@ export function parseNumberFields<Name extends string>(
   const entries = Object.entries<number>(positions).map(
     ([name, position]) => [name, numberAt(list, position)] as const,
   );
-  return entries.some(([, number]) => number === undefined)
-    ? undefined
-    : (Object.fromEntries(entries) as Record<Name, number>);
+  const isComplete = entries.every(([, number]) => number !== undefined);
+  return isComplete ? (Object.fromEntries(entries) as Record<Name, number>) : undefined;
 }

@@ -12,7 +12,8 @@ export interface SpeakerParams {
 
 /** The button of the alert closes the screen. */
 export function alertUnreachable(screen: Screen): void {
-  alert(t('SC1000268'), t('LANYA连接失败'), [
-    { text: t('SC1000269'), onPress: () => screen.isOpen && screen.navigation.close() },
-  ]);
+  const closeScreen = () => {
+    if (screen.isOpen) screen.navigation.close();
+  };
+  alert(t('SC1000268'), t('LANYA连接失败'), [{ text: t('SC1000269'), onPress: closeScreen }]);
 }

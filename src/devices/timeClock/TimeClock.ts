@@ -66,7 +66,9 @@ export class TimeClock extends Screen<TimeClockParams> {
         this.state.guJianVersion = toShortText(version) ?? this.state.guJianVersion;
       },
       [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= toShortText(version) ?? ''),
-      [`returnupdate${this.mac}`]: ({ update }) => update !== undefined && this.upgrade.applyResultCode(update),
+      [`returnupdate${this.mac}`]: ({ update }) => {
+        if (update !== undefined) this.upgrade.applyResultCode(update);
+      },
       [`TimeReturn${this.mac}`]: report => this.onSettingsReport(report),
       [`ReturnAlarm${this.mac}`]: ({ method, status }) => {
         if (method === 'close' && equalsCode(status, 1)) this.toast(t('SHOUSHI操作成功'));
@@ -80,8 +82,10 @@ export class TimeClock extends Screen<TimeClockParams> {
     this.link.open();
     this.binding.open();
     // When the overlay disappears, show the reported backlight level, in case the clock hasn't confirmed the new one.
-    const isOverlayShown = () => this.busy.state.kaiGuanZheZhao;
-    this.addCleanup(reaction(isOverlayShown, isShown => isShown || this.showReportedBacklight()));
+    const onOverlayChange = (isShown: boolean) => {
+      if (!isShown) this.showReportedBacklight();
+    };
+    this.addCleanup(reaction(() => this.busy.state.kaiGuanZheZhao, onOverlayChange));
   }
 
   protected override onClose() {

@@ -47,15 +47,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   }
 
   private save() {
-    const initialValues = Object.values(this.initialAlarm).map(String);
-    const changes = Object.entries(this.state.alarm).filter(
-      ([, value], position) => String(value) !== initialValues[position],
-    );
-    // Always save hour and minute together. Otherwise, if another phone has changed the alarm meanwhile, its hour could
-    // be combined with the minute from this phone.
-    const { hour, minute } = this.state.alarm;
-    const time = changes.some(([name]) => name === 'hour' || name === 'minute') ? { hour, minute } : {};
-    this.pendingChanges = changes.length ? { ...Object.fromEntries(changes), ...time, enabled: 1 } : undefined;
+    this.pendingChanges = this.findChanges();
     if (!this.pendingChanges) return this.navigation.close();
     this.link.deviceLink.sendCommand(() => {
       if (!this.pendingChanges || !this.isOpen) return;
@@ -63,5 +55,20 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
       this.pendingChanges = undefined;
       this.navigation.close();
     });
+  }
+
+  /** Returns the fields to save, or `undefined` if the user hasn't changed any. Saving also turns on the alarm. */
+  private findChanges(): Partial<Alarm> | undefined {
+    const { initialAlarm } = this;
+    const { alarm } = this.state;
+    const names = Object.keys(alarm) as (keyof Alarm)[];
+    const changedNames = names.filter(name => String(alarm[name]) !== String(initialAlarm[name]));
+    if (!changedNames.length) return undefined;
+    const changes: Partial<Alarm> = Object.fromEntries(changedNames.map(name => [name, alarm[name]]));
+    // Always save hour and minute together. Otherwise, if another phone has changed the alarm meanwhile, its hour could
+    // be combined with the minute from this phone.
+    const isTimeChanged = changedNames.includes('hour') || changedNames.includes('minute');
+    const time = isTimeChanged ? { hour: alarm.hour, minute: alarm.minute } : {};
+    return { ...changes, ...time, enabled: 1 };
   }
 }

@@ -28,7 +28,8 @@ export function parseAlarm(record: unknown): Alarm | undefined {
   const fields = asOptionalList(record) ?? [];
   const label = asOptionalText(fields[0]);
   const numbers = parseNumberFields(fields, { hour: 1, minute: 2, weekMask: 3, enabled: 4, bell: 5, rings: 6 });
-  return label === undefined ? undefined : numbers && { label, ...numbers, unknownFields: fields.slice(7) };
+  if (label === undefined || !numbers) return undefined;
+  return { label, ...numbers, unknownFields: fields.slice(7) };
 }
 
 export const toAlarmRecord = ({

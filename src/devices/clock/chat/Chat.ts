@@ -57,29 +57,40 @@ export class Chat {
       needsData: () => this.knownReplies.size < this.state.quickList.length,
       reportHandlers: {
         qrep: ({ param }) => {
-          if (!Array.isArray(param)) return;
-          this.pendingReply.markConfirmed();
-          const getTypedReply = (row: number) =>
-            row === this.editedIndex && this.knownReplies.has(row) ? this.state.quickList[row] : null;
-          this.state.quickList = param.map((reply, row) => getTypedReply(row) ?? asText(reply));
-          this.knownReplies = new Set(param.keys());
+          if (Array.isArray(param)) this.applyQuickReplies(param);
         },
       },
       otherTopicHandlers: { Interaction: (message, { retained }) => this.history.addReceived(message, retained) },
     });
   }
 
+  /** Shows the quick replies that the clock has reported, except for the one that the user is typing. */
+  private applyQuickReplies(reportedReplies: unknown[]): void {
+    this.pendingReply.markConfirmed();
+    const { quickList } = this.state;
+    const isBeingTyped = (row: number) => row === this.editedIndex && this.knownReplies.has(row);
+    this.state.quickList = reportedReplies.map((reply, row) => {
+      const typedReply = isBeingTyped(row) ? quickList[row] : undefined;
+      return typedReply ?? asText(reply);
+    });
+    this.knownReplies = new Set(reportedReplies.keys());
+  }
+
   /** Sends a message to the clock with this MAC address. Returns whether it was sent. */
   private sendMessageByAddr(method: string, content: string | number, mac: string | undefined): boolean {
+    if (!mac) return false;
     const formattedContent = typeof content === 'string' ? `"${escapeJson(content)}"` : content;
     const message = `{"method":"${method}","content":${formattedContent},"time":${getTimeStamp()}}`;
-    return Boolean(mac) && this.link.deviceLink.publish(`Interaction${mac}`, message, 1, true);
+    return this.link.deviceLink.publish(`Interaction${mac}`, message, 1, true);
   }
 
   /** Sends a message to the partner's clock. While disconnected, waits a few seconds for a connection. */
   private sendMessage(method: string, content: string | number, onSent?: () => void): void {
     const mac = this.getPartnerMac();
-    this.link.deviceLink.sendCommand(() => this.sendMessageByAddr(method, content, mac) && onSent?.());
+    this.link.deviceLink.sendCommand(() => {
+      const isSent = this.sendMessageByAddr(method, content, mac);
+      if (isSent) onSent?.();
+    });
   }
 
   /** Tells both clocks that they are no longer paired. */
@@ -93,7 +104,8 @@ export class Chat {
    * double tap or a key that is held down.
    */
   sendInput(): void {
-    const isAccidental = !this.state.input && this.endDoubleSendWindow;
+    const hasJustSent = this.endDoubleSendWindow !== undefined;
+    const isAccidental = hasJustSent && !this.state.input;
     this.endDoubleSendWindow?.();
     this.endDoubleSendWindow = this.screen.runAfter(doubleSendWindow, () => (this.endDoubleSendWindow = undefined));
     if (!isAccidental) this.sendText(this.state.input);

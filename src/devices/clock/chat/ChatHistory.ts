@@ -101,9 +101,13 @@ export class ChatHistory {
    */
   addReceived(message: Report, retained: boolean): void {
     const entries = parseReceivedMessage(message);
-    const entry = entries.at(-1);
-    const findNewestReceived = (list: ChatEntry[]) => list.findLast(({ type }) => type === entryTypes.received);
-    if (entry) this.addEntries(list => (retained && isSameMessage(entry, findNewestReceived(list)) ? [] : entries));
+    const newMessage = entries.at(-1);
+    if (!newMessage) return;
+    this.addEntries(list => {
+      const lastReceived = list.findLast(({ type }) => type === entryTypes.received);
+      const isRepeated = retained && isSameMessage(newMessage, lastReceived);
+      return isRepeated ? [] : entries;
+    });
   }
 
   /** Adds a sent message. Returns a function that removes it again if it is lost. */
@@ -111,17 +115,16 @@ export class ChatHistory {
     let sentEntries: ChatEntry[] | undefined;
     let isLost = false;
     this.addEntries(list => {
+      if (isLost) return [];
+      const message = { type: entryTypes.own, ...entry };
       const followsReceipt = list.length > 2 && list.at(-2)?.type === entryTypes.receiptTime;
-      sentEntries = [
-        ...(followsReceipt ? [createTimeEntry(entryTypes.sendingTime)] : []),
-        { type: entryTypes.own, ...entry },
-      ];
-      return isLost ? [] : sentEntries;
+      sentEntries = followsReceipt ? [createTimeEntry(entryTypes.sendingTime), message] : [message];
+      return sentEntries;
     });
     return () => {
       isLost = true;
-      if (sentEntries)
-        this.showAndSaveMessages(this.state.messageList.filter(shownEntry => !sentEntries?.includes(shownEntry)));
+      const lostEntries = sentEntries;
+      if (lostEntries) this.showAndSaveMessages(this.state.messageList.filter(shown => !lostEntries.includes(shown)));
     };
   }
 

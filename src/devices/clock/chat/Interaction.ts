@@ -94,10 +94,13 @@ export class Interaction extends Screen<DeviceParams> {
     this.busy.hide();
     if (!answer.success) return this.showAnswerError(endpoints.query, answer);
     const record = parsePairing(answer.result);
-    if (!record) return void (this.state.step = 'apply');
+    if (!record) {
+      this.state.step = 'apply';
+      return;
+    }
     this.state.linkData = record;
-    this.state.step =
-      stepsByStatus.get(record.releStatus)?.[record.releType === '1' ? 'asked' : 'applied'] ?? this.state.step;
+    const steps = stepsByStatus.get(record.releStatus);
+    if (steps) this.state.step = record.releType === '1' ? steps.asked : steps.applied;
     this.chat.history.loadMessage(record.businessId);
   }
 

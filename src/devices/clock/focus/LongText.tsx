@@ -8,8 +8,11 @@ import { Text } from '../../../widgets/Text';
 export function LongText({ text, style }: { text: string; style?: StyleProp<TextStyle> }) {
   const scrollView = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => {
-    let seconds = 0;
-    return runEvery(1000, () => scrollView.current?.scrollTo({ x: ++seconds % 2 ? 0 : 100, animated: true }));
+    let nextPosition = 0;
+    return runEvery(1000, () => {
+      scrollView.current?.scrollTo({ x: nextPosition, animated: true });
+      nextPosition = nextPosition === 0 ? 100 : 0;
+    });
   }, []);
   return (
     <ScrollView ref={scrollView} horizontal showsHorizontalScrollIndicator={false} style={styles.strip}>

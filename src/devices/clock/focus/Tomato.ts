@@ -85,7 +85,7 @@ export class Tomato extends Screen<ClockSubpageParams> {
 
   changePlan(fields: Partial<TomatoPlan>) {
     Object.assign(this.editedPlan.changes, fields);
-    this.state.editItem &&= { ...this.state.editItem, ...fields };
+    if (this.state.editItem) this.state.editItem = { ...this.state.editItem, ...fields };
   }
 
   savePlan() {

@@ -58,7 +58,8 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   protected override onOpen() {
     // While disconnected, the command waits a few seconds for a connection. If it is lost, show an alert and close the
     // screen, because the timer isn't running.
-    const [closeScreen, startTimer] = [() => this.navigation.close(), () => this.sendControlCommand('start')];
+    const closeScreen = () => this.navigation.close();
+    const startTimer = () => this.sendControlCommand('start');
     if (this.state.data.state !== 'running') alertIfLost(() => rollBackIfLost(closeScreen, startTimer));
     this.link.open();
     this.checkStatus();
@@ -78,12 +79,18 @@ export class TomatoClock extends Screen<TomatoClockParams> {
 
   /** Updates the display for the current status, and keeps updating it while the timer runs. */
   private checkStatus() {
-    const { state } = this;
-    const updateDisplay = () => Object.assign(state, calculateTimerDisplay(state.data, Date.now())).isCountingDown;
-    state.pauseModalShow = state.data.state === 'paused';
+    this.state.pauseModalShow = this.state.data.state === 'paused';
     this.stopRedrawing?.();
-    if (updateDisplay())
-      this.stopRedrawing = this.runEvery(redrawInterval, () => updateDisplay() || this.stopRedrawing?.());
+    this.updateDisplay();
+    if (!this.state.isCountingDown) return;
+    this.stopRedrawing = this.runEvery(redrawInterval, () => {
+      this.updateDisplay();
+      if (!this.state.isCountingDown) this.stopRedrawing?.();
+    });
+  }
+
+  private updateDisplay() {
+    Object.assign(this.state, calculateTimerDisplay(this.state.data, Date.now()));
   }
 
   sendControlCommand(name: keyof typeof controlCodes) {

@@ -96,13 +96,15 @@ const RemainingTime = observer(({ screen }: Props) => {
 /** Four icons for the focus periods of a set. The current one blinks. */
 const CycleIcons = observer(({ screen }: Props) => {
   const { data, opacity } = screen.state;
+  const getOpacity = (cycle: number) => {
+    if (cycle === data.cycle) return opacity;
+    const isCompleted = cycle < Math.min(data.cycle, 3);
+    return isCompleted ? 1 : dimmedOpacity;
+  };
   return (
     <View style={styles.cycles}>
       {[0, 1, 2, 3].map(cycle => (
-        <View
-          key={cycle}
-          style={{ opacity: cycle === data.cycle ? opacity : cycle < Math.min(data.cycle, 3) ? 1 : dimmedOpacity }}
-        >
+        <View key={cycle} style={{ opacity: getOpacity(cycle) }}>
           <Icon name="tomato" size={30} color="#f0553f" />
         </View>
       ))}

@@ -5,7 +5,7 @@ import { toggleOptimistically, applyReport } from '../../kit/link/setOptimistica
 import { type ClockSubpageParams, ClockLink } from '../ClockLink';
 import { asOptionalList } from '../listItems';
 import type { Hsv } from '../../../widgets/color/colors';
-import { parseLight } from './lightState';
+import { type LightState, parseLight } from './lightState';
 
 export interface NightLightParams extends ClockSubpageParams {
   /** The last report about the light that the main screen has received, or `unknownLight`. */
@@ -15,10 +15,14 @@ export interface NightLightParams extends ClockSubpageParams {
 /** In ms. Only one color is sent within this time. Colors that the user selects meanwhile are not sent. */
 const minSendInterval = 1000;
 
+/** Returns `undefined` if the clock hasn't reported its light yet: then the main screen passes a list of zeros. */
+function parseInitialLight(lightParams: unknown): LightState | undefined {
+  const isReported = asOptionalList(lightParams)?.some(Boolean);
+  return isReported ? parseLight(lightParams) : undefined;
+}
+
 export class NightLight extends Screen<NightLightParams> {
-  private readonly initialLight = asOptionalList(this.params.lightParams)?.some(Boolean)
-    ? parseLight(this.params.lightParams)
-    : undefined;
+  private readonly initialLight = parseInitialLight(this.params.lightParams);
   readonly state = observableState({
     /** The light effect. `undefined` until the clock reports it. */
     mode: this.initialLight?.mode,
@@ -48,13 +52,19 @@ export class NightLight extends Screen<NightLightParams> {
   private applyLight(param: unknown) {
     const light = parseLight(param);
     if (!light) return;
-    const { h, s, v } = light.color;
     applyReport(this.state, { mode: light.mode, lightOpen: light.isOn });
     this.link.busy.hide();
     // Only update the picker if the clock's color has changed, because the user may be dragging. Don't send a color in
     // return: if two phones show this screen, one would undo the other's change.
-    if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
-      this.state.color = this.colorZheng = light.color;
+    const { h, s, v } = light.color;
+    const lastColor = this.colorZheng;
+    const isSameColor = h === lastColor?.h && s === lastColor.s && v === lastColor.v;
+    if (!isSameColor) this.showColor(light.color);
+  }
+
+  private showColor(color: Hsv) {
+    this.colorZheng = color;
+    this.state.color = color;
   }
 
   setMode(mode: number) {
@@ -65,13 +75,15 @@ export class NightLight extends Screen<NightLightParams> {
     if (!this.colorZheng) return;
     const previousColor = this.colorZheng;
     this.state.color = color;
-    const [h = 0, s = 0, v = 0] = [color.h < 0 ? color.h + 360 : color.h, color.s, color.v].map(Math.trunc);
+    const h = Math.trunc(color.h < 0 ? color.h + 360 : color.h);
+    const s = Math.trunc(color.s);
+    const v = Math.trunc(color.v);
     this.colorZheng = { h, s, v };
     if (this.colorChanging) return;
     this.colorChanging = true;
     this.runAfter(minSendInterval, () => (this.colorChanging = false));
     rollBackIfLost(
-      () => (this.state.color = this.colorZheng = previousColor),
+      () => this.showColor(previousColor),
       () => this.link.sendCommandWithOverlay(() => this.link.publishValue('lightcolor', `[${h},${s},${v}]`)),
     );
   }

@@ -98,7 +98,8 @@ export class Framing {
 
   /** Moves the photo back if it doesn't cover the frame. */
   endGesture(): void {
-    this.pinch = this.pan = undefined;
+    this.pan = undefined;
+    this.pinch = undefined;
     this.movePhotoTo(this.state.shift);
   }
 

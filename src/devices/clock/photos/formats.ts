@@ -16,10 +16,11 @@ export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
   const data = new Uint8Array(4 * width * height).fill(255);
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) {
-      const sourcePixel =
-        Math.floor((y * source.height) / height) * source.width + Math.floor((x * source.width) / width);
-      for (let channel = 0; channel < 3; channel++)
-        data[4 * (y * width + x) + channel] = source.data[4 * sourcePixel + channel]!;
+      const sourceX = Math.floor((x * source.width) / width);
+      const sourceY = Math.floor((y * source.height) / height);
+      const sourceOffset = 4 * (sourceY * source.width + sourceX);
+      const offset = 4 * (y * width + x);
+      for (let channel = 0; channel < 3; channel++) data[offset + channel] = source.data[sourceOffset + channel]!;
     }
   return { width, height, data };
 }
@@ -33,10 +34,10 @@ export function encodeBin({ width, height, data }: Pixels): Uint8Array {
   file.setUint32(0, (height % 2048) * 2 ** 21 + (width % 2048) * 2 ** 10 + 4, true);
   for (let pixel = 0; pixel < width * height; pixel++) {
     const offset = 4 * pixel;
-    file.setUint16(
-      4 + 2 * pixel,
-      ((data[offset]! >> 3) << 11) | ((data[offset + 1]! >> 2) << 5) | (data[offset + 2]! >> 3),
-    );
+    const red = data[offset]! >> 3;
+    const green = data[offset + 1]! >> 2;
+    const blue = data[offset + 2]! >> 3;
+    file.setUint16(4 + 2 * pixel, (red << 11) | (green << 5) | blue);
   }
   return new Uint8Array(file.buffer);
 }
@@ -51,12 +52,12 @@ export function resizeJpg(jpeg: Uint8Array, size: Size, quality = 0.9): Uint8Arr
   const pixels = decodeAndResize(jpeg, size);
   // The encoder returns its result with Node's `Buffer.from`, which doesn't exist on phones. Define a replacement, but
   // only while encoding, because other libraries check whether `Buffer` exists.
-  const isBufferReplaced =
-    !('Buffer' in globalThis) && Reflect.set(globalThis, 'Buffer', { from: Uint8Array.from.bind(Uint8Array) });
+  const needsBuffer = !('Buffer' in globalThis);
+  if (needsBuffer) Reflect.set(globalThis, 'Buffer', { from: Uint8Array.from.bind(Uint8Array) });
   try {
     return encode(pixels, Math.round(quality * 100)).data;
   } finally {
-    if (isBufferReplaced) Reflect.deleteProperty(globalThis, 'Buffer');
+    if (needsBuffer) Reflect.deleteProperty(globalThis, 'Buffer');
   }
 }
 
@@ -74,13 +75,20 @@ export const toDataUri = (body: Uint8Array, size: Size): string =>
 /** Reads the size and the bits per color from a JPEG file. Returns zeros if the file has no frame header. */
 export function getJpegInfo(bytes: Uint8Array): Size & { bitDepth: number } {
   const readWord = (offset: number) => bytes[offset]! * 256 + bytes[offset + 1]!;
-  for (let offset = 2; isJpeg(bytes) && offset < bytes.length - 10 && bytes[offset] === 0xff;) {
+  const unknownInfo = { width: 0, height: 0, bitDepth: 0 };
+  if (!isJpeg(bytes)) return unknownInfo;
+  let offset = 2;
+  while (offset < bytes.length - 10 && bytes[offset] === 0xff) {
     const marker = bytes[offset + 1]!;
-    if (marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker))
+    const isFrameHeader = marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker);
+    if (isFrameHeader)
       return { width: readWord(offset + 7), height: readWord(offset + 5), bitDepth: bytes[offset + 4]! };
-    const hasNoLength = marker === 1 || (marker >= 0xd0 && marker <= 0xd9);
-    if (marker === 0xda || (!hasNoLength && readWord(offset + 2) < 2)) break;
-    offset += hasNoLength ? 2 : 2 + readWord(offset + 2);
+    const isStartOfPixels = marker === 0xda;
+    if (isStartOfPixels) break;
+    const hasLength = marker !== 1 && !(marker >= 0xd0 && marker <= 0xd9);
+    const segmentLength = hasLength ? readWord(offset + 2) : 0;
+    if (hasLength && segmentLength < 2) break;
+    offset += 2 + segmentLength;
   }
-  return { width: 0, height: 0, bitDepth: 0 };
+  return unknownInfo;
 }

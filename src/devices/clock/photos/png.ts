@@ -7,7 +7,12 @@ const crcTable = Uint32Array.from({ length: 256 }, (_, byte) => {
   for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? 0xedb88320 ^ (crc >>> 1) : crc >>> 1;
   return crc;
 });
-const crc32 = (bytes: Uint8Array) => ~bytes.reduce((crc, byte) => crcTable[(crc ^ byte) & 255]! ^ (crc >>> 8), -1);
+
+function crc32(bytes: Uint8Array): number {
+  let crc = -1;
+  for (const byte of bytes) crc = crcTable[(crc ^ byte) & 255]! ^ (crc >>> 8);
+  return ~crc;
+}
 
 function adler32(bytes: Uint8Array): number {
   let [low, high] = [1, 0];
@@ -28,8 +33,10 @@ function zlibStored(data: Uint8Array): Uint8Array {
   const blocks: ArrayLike<number>[] = [];
   for (let offset = 0; offset < data.length; offset += maxBlockLength) {
     const block = data.subarray(offset, offset + maxBlockLength);
+    const isLast = offset + maxBlockLength >= data.length;
     const length = [block.length & 255, block.length >> 8];
-    blocks.push([Number(offset + maxBlockLength >= data.length), ...length, ...length.map(byte => 255 - byte)], block);
+    const invertedLength = length.map(byte => 255 - byte);
+    blocks.push([Number(isLast), ...length, ...invertedLength], block);
   }
   return joinBytes([[0x78, 0x01], ...blocks, toBigEndian(adler32(data))]);
 }

@@ -74,8 +74,9 @@ export class ClockSettings extends Screen<DeviceParams> {
       },
     },
     otherTopicHandlers: {
-      returnisonline: ({ isOnLine, version }) =>
-        isOnLine === true && (this.state.guJianVersion = toShortText(version) ?? ''),
+      returnisonline: ({ isOnLine, version }) => {
+        if (isOnLine === true) this.state.guJianVersion = toShortText(version) ?? '';
+      },
       returnupdate: ({ update }) => this.onUpgradeResult(update),
     },
   });
@@ -85,14 +86,18 @@ export class ClockSettings extends Screen<DeviceParams> {
   protected override onOpen() {
     this.showOverlay();
     this.link.open();
-    const isInProgress = () => this.upgrade.state.isInProgress;
-    this.addCleanup(reaction(isInProgress, isRunning => isRunning || this.link.busy.hide()));
+    const hideAfterUpgrade = (isInProgress: boolean) => {
+      if (!isInProgress) this.link.busy.hide();
+    };
+    this.addCleanup(reaction(() => this.upgrade.state.isInProgress, hideAfterUpgrade));
   }
 
   /** Shows the overlay for up to ten seconds, or until the end of an upgrade. It disappears without a message. */
   private showOverlay() {
     this.link.busy.showWithoutTimeout();
-    this.startTimeout(10_000, () => this.upgrade.state.isInProgress || this.link.busy.hide());
+    this.startTimeout(10_000, () => {
+      if (!this.upgrade.state.isInProgress) this.link.busy.hide();
+    });
   }
 
   private sendSetting(setting: Setting, value: number) {
@@ -115,8 +120,9 @@ export class ClockSettings extends Screen<DeviceParams> {
    */
   private onUpgradeResult(update: unknown) {
     const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';
-    if (isClock && !equalsCode(update, 0)) this.upgrade.finish('failed', upgradeFailureText(update));
-    else this.upgrade.applyResultCode(equalsCode(update, 0) ? 2 : update);
+    if (equalsCode(update, 0)) this.upgrade.applyResultCode(2);
+    else if (isClock) this.upgrade.finish('failed', upgradeFailureText(update));
+    else this.upgrade.applyResultCode(update);
   }
 
   get rows(): SettingsRows {
@@ -135,7 +141,7 @@ export class ClockSettings extends Screen<DeviceParams> {
       { kind: 'value', id: 'model', label: t('WEATHER型号'), value: 'Weather' },
       this.createFirmwareRow(),
       createSection('WEATHER系统设置'),
-      this.createListRow('langue', 'WEATHER语言', languages, data.langue && Number(data.langue === 1)),
+      this.createListRow('langue', 'WEATHER语言', languages, this.languageIndex),
       this.createTwoOptionsRow('sw_24h', 'SC1000342', ['12H', '24H']),
       this.createTwoOptionsRow('tm_unit', 'WENDURIZHI温度', ['℃', '℉']),
       this.createSwitchRow('sw_sound', 'WEATHER声音提醒'),
@@ -162,8 +168,16 @@ export class ClockSettings extends Screen<DeviceParams> {
     ];
   }
 
+  /** Position in `languages`. All codes except 1 stand for Chinese. */
+  private get languageIndex(): number | undefined {
+    const { langue } = this.state.data;
+    if (langue === undefined) return undefined;
+    return langue === 1 ? 1 : 0;
+  }
+
   private createFirmwareRow(): ValueRow {
-    const [current, latest] = [this.state.guJianVersion, this.device.guJianBanBen];
+    const current = this.state.guJianVersion;
+    const latest = this.device.guJianBanBen;
     const commonProps = { kind: 'value', id: 'firmware', label: t('SC1000156') } as const;
     if (isUpToDate(current, latest)) return { ...commonProps, value: current || '--' };
     if (this.upgrade.state.isInProgress) return { ...commonProps, value: t('SC1000160') };

@@ -89,20 +89,20 @@ const AlbumSlot = observer(({ screen, slot }: { screen: Theme; slot: number }) =
       <Icon name={icon} size={25} color={color} />
     </Touch>
   );
+  const renderButtons = () => {
+    if (!hasPhoto) return renderButton('添加', 'add', colors.faint, () => screen.openPhotoUpload(slot));
+    if (mustSelectFirst && state.selected !== slot)
+      return renderButton('WEATHER照片', 'photoThere', colors.accent, () => (state.selected = slot));
+    return (
+      <>
+        {renderButton('删除', 'delete', colors.bad, () => (state.delIndex = slot))}
+        {renderButton('WEATHER更换照片', 'photoFolder', colors.accentDeep, () => screen.openPhotoUpload(slot))}
+      </>
+    );
+  };
   return (
     <View style={styles.slot}>
-      <View style={[styles.tile, hasPhoto && styles.used]}>
-        {!hasPhoto ? (
-          renderButton('添加', 'add', colors.faint, () => screen.openPhotoUpload(slot))
-        ) : mustSelectFirst && state.selected !== slot ? (
-          renderButton('WEATHER照片', 'photoThere', colors.accent, () => (state.selected = slot))
-        ) : (
-          <>
-            {renderButton('删除', 'delete', colors.bad, () => (state.delIndex = slot))}
-            {renderButton('WEATHER更换照片', 'photoFolder', colors.accentDeep, () => screen.openPhotoUpload(slot))}
-          </>
-        )}
-      </View>
+      <View style={[styles.tile, hasPhoto && styles.used]}>{renderButtons()}</View>
     </View>
   );
 });

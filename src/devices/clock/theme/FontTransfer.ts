@@ -159,10 +159,10 @@ export class FontTransfer {
   /** Tells the clock to download all files by itself. */
   private uploadFonts(transfer: Transfer): void {
     this.state.transport = 'mqtt';
-    this.link.deviceLink.sendCommand(
-      () =>
-        this.state.transfer === transfer && this.link.publishListEntry('font_all', this.getFontFileUrl(transfer, 0), 0),
-    );
+    this.link.deviceLink.sendCommand(() => {
+      if (this.state.transfer !== transfer) return;
+      this.link.publishListEntry('font_all', this.getFontFileUrl(transfer, 0), 0);
+    });
     this.countDown(fileTimeoutSeconds, 'SC1000168');
   }
 
@@ -173,7 +173,8 @@ export class FontTransfer {
       return this.endTransfer(
         joinTexts(t('SC1000351'), ':', `state=${toShortText(state) ?? '--'}`, ',', `err=${toShortText(err) ?? '--'}`),
       );
-    const [step = -1, file = -1] = [state, index].map(asOptionalNumber);
+    const step = asOptionalNumber(state) ?? -1;
+    const file = asOptionalNumber(index) ?? -1;
     if (fontStateTexts[step]) this.state.fontState = step;
     if (transport !== 'mqtt' || file < 0 || file > lastFileIndex) return;
     if (step === fontStates.done) this.onFileDone(transfer, file);
@@ -202,15 +203,12 @@ export class FontTransfer {
    */
   private countDown(seconds: number, toast?: TextKey): void {
     this.stopCountdown?.();
-    const stopTimers = [
-      this.screen.countDown(seconds, secondsLeft => (this.state.fontSecond = Math.max(secondsLeft, 1))),
-    ];
-    if (toast)
-      stopTimers.push(
-        this.screen.startTimeout(seconds * 1000, () =>
-          this.endTransfer(this.mayHaveLostReports ? undefined : t(toast)),
-        ),
-      );
+    const showSeconds = (secondsLeft: number) => (this.state.fontSecond = Math.max(secondsLeft, 1));
+    const stopTimers = [this.screen.countDown(seconds, showSeconds)];
+    if (toast) {
+      const onTimeout = () => this.endTransfer(this.mayHaveLostReports ? undefined : t(toast));
+      stopTimers.push(this.screen.startTimeout(seconds * 1000, onTimeout));
+    }
     this.stopCountdown = () => stopTimers.forEach(stop => stop());
   }
 }

@@ -24,7 +24,9 @@ setUpClockTests();
 
 const openTheme = (more = {}) => openClockScreen(Theme, subpageParams(more));
 let hideKeyboard: () => void;
-beforeEach(() => void (hideKeyboard = mockKeyboard()));
+beforeEach(() => {
+  hideKeyboard = mockKeyboard();
+});
 const enterSpeed = (typed: string) =>
   afterOpening(openTheme, screen => {
     screen.speedEdit.changeText('speed', typed);

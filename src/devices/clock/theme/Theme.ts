@@ -52,7 +52,9 @@ export class Theme extends Screen<ClockSubpageParams> {
     onAnyReport: () => this.link.busy.hide(),
     reportHandlers: {
       img: ({ param }) => this.applyAlbum(parseAlbum(param)),
-      img_upload: ({ err }) => equalsCode(err, 0) && this.link.sendQueries('img'),
+      img_upload: ({ err }) => {
+        if (equalsCode(err, 0)) this.link.sendQueries('img');
+      },
       gif: ({ name, param }) => {
         if (!Array.isArray(name)) return;
         Object.assign(this.state, { gifData: name.map(asText), gifIndex: asOptionalNumber(param) });

@@ -115,16 +115,21 @@ export class WeatherClock extends Screen<DeviceParams> {
     if (utc === '--') return;
     const previousCityName = this.state.cityName;
     const names = { zh: asText(itemAt(param, 0)), en: asText(itemAt(param, 5)) };
-    const unit = itemAt(param, 4);
     Object.assign(this.state, {
       cityName: names[I18n.locale] || settings.defaultCity[I18n.locale],
       utc,
       nowTemp: numberAt(param, 2),
       nowHumidity: numberAt(param, 3),
-      tempUnit: unit === undefined ? this.state.tempUnit : equalsCode(unit, 0) ? '℃' : '℉',
+      tempUnit: this.parseUnit(itemAt(param, 4)),
     });
     // In English, `previousCityName` never equals the Chinese name, so every report loads the forecast again.
     if (previousCityName !== names.zh || this.isForecastOutdated) void this.get7DayWeather();
+  }
+
+  /** Keeps the present unit if the report has none. */
+  private parseUnit(code: unknown): TempUnit {
+    if (code === undefined) return this.state.tempUnit;
+    return equalsCode(code, 0) ? '℃' : '℉';
   }
 
   private applyLight(param: unknown) {
@@ -177,7 +182,9 @@ export class WeatherClock extends Screen<DeviceParams> {
 
   private openSubpage(name: SubpageName) {
     const { params, lightParams } = this;
-    const routeParams = name === 'chat' ? { ...params } : name === 'light' ? { params, lightParams } : { params };
-    this.navigation.navigate(subpages[name].route, routeParams);
+    const { route } = subpages[name];
+    if (name === 'chat') this.navigation.navigate(route, { ...params });
+    else if (name === 'light') this.navigation.navigate(route, { params, lightParams });
+    else this.navigation.navigate(route, { params });
   }
 }

@@ -18,8 +18,10 @@ export function getTempDesc(value: number, unit: TempUnit): string {
 }
 
 /** Describes an indoor humidity, such as "Dry". */
-export const getHuDesc = (value: number): string =>
-  t(value < 40 ? 'WEATHER干燥' : value <= 70 ? 'WEATHER舒适' : 'WEATHER潮湿');
+export function getHuDesc(value: number): string {
+  if (value < 40) return t('WEATHER干燥');
+  return t(value <= 70 ? 'WEATHER舒适' : 'WEATHER潮湿');
+}
 
 const convertToUnit = (celsius: number | undefined, unit: TempUnit) =>
   unit === '℃' || celsius === undefined ? celsius : toFahrenheit(celsius);
@@ -28,8 +30,11 @@ const convertToUnit = (celsius: number | undefined, unit: TempUnit) =>
 export const formatDegrees = (celsius: number | undefined, unit: TempUnit): string =>
   truncateDecimal(convertToUnit(celsius, unit), 0) ?? '--';
 
-export const formatWindLevel = ({ wlv }: Conditions): string =>
-  !wlv ? '--' : I18n.locale === 'en' ? `Lv${wlv}` : `${wlv}级`;
+export function formatWindLevel({ wlv }: Conditions): string {
+  if (!wlv) return '--';
+  return I18n.locale === 'en' ? `Lv${wlv}` : `${wlv}级`;
+}
+
 export const formatWind = (wind: Conditions): string => joinTexts(wind.wdir, formatWindLevel(wind));
 
 const aqiGrades: [above: number, TextKey][] = [
@@ -50,7 +55,9 @@ export const formatDateAfterDays = (days: number, today = new Date()): string =>
 /** Position of the current temperature between the day's lowest (0) and highest (1) temperature. */
 export function calculateDayRangeFraction({ temp }: Now, { templ = 0, temph = templ }: Day): number | undefined {
   if (temp === undefined) return undefined;
-  return temp <= templ ? 0 : temp >= temph ? 1 : (temp - templ) / (temph - templ);
+  if (temp <= templ) return 0;
+  if (temp >= temph) return 1;
+  return (temp - templ) / (temph - templ);
 }
 
 /** Chart options for the highest and lowest temperatures of these days. */

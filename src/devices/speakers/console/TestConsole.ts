@@ -57,9 +57,9 @@ export class TestConsole extends Screen {
     // The screen doesn't query these settings, and unknown ones have no switch. So start with "off".
     Object.assign(this.panel.state, { tishiyin: false, lanyamima: false });
     // Phones also report their Bluetooth state when a search starts. `scan` does nothing then.
-    const subscription = BleModuleYinXiang.manager.onStateChange(
-      radioState => radioState === 'PoweredOn' && this.scan(),
-    );
+    const subscription = BleModuleYinXiang.manager.onStateChange(radioState => {
+      if (radioState === 'PoweredOn') this.scan();
+    });
     this.addCleanup(() => subscription.remove());
     void this.checkBlueLocation();
   }
@@ -70,7 +70,8 @@ export class TestConsole extends Screen {
 
   private async checkBlueLocation(): Promise<void> {
     try {
-      if ((await requestPermissions(['location'], explainLocationPermission)) || !this.isOpen) return;
+      const isAllowed = await requestPermissions(['location'], explainLocationPermission);
+      if (isAllowed || !this.isOpen) return;
       alert(t('YINXIANGINDEX提醒'), t('YINXIANGINDEX您未授权位置权限'), [
         { text: t('YINXIANGINDEX取消') },
         { text: t('YINXIANGINDEX立即设置'), onPress: openBluetoothSettings },
@@ -142,7 +143,10 @@ export class TestConsole extends Screen {
   private monitor(): void {
     let hasSentNetwork = false;
     const onNotification = (value: string | Error) => {
-      const { method, isOnLine } = (value instanceof Error ? {} : parseReport(fromBase64(value), 'the module')) ?? {};
+      if (value instanceof Error) return;
+      const report = parseReport(fromBase64(value), 'the module');
+      if (!report) return;
+      const { method, isOnLine } = report;
       if (method === 'prdt' && !hasSentNetwork) {
         hasSentNetwork = true;
         this.writeNetworking();

@@ -66,17 +66,19 @@ export class FramePanel {
   }
 
   applyFrame({ status, settings, dangQianBanBen, lanyaName, lanyaMiMaValue }: ParsedFrame): void {
-    Object.assign(this.state, status, settings, dangQianBanBen && { dangQianBanBen });
+    Object.assign(this.state, status, settings);
+    if (dangQianBanBen) this.state.dangQianBanBen = dangQianBanBen;
     this.lanyaName.applyReport(lanyaName);
     this.lanyaMiMaValue.applyReport(lanyaMiMaValue);
   }
 
   /** Sends a frame. Old firmware doesn't notify its replies, so they are read while no version is known. */
   write(frame: string): void {
-    this.link.writeBase64(this.link.module.hexStrToBinaryToBase64(appendChecksum(frame))).then(
-      () => (this.hasVersion() ? undefined : this.readValue()),
-      () => undefined,
-    );
+    const bytes = this.link.module.hexStrToBinaryToBase64(appendChecksum(frame));
+    const onWritten = () => {
+      if (!this.hasVersion()) void this.readValue();
+    };
+    this.link.writeBase64(bytes).then(onWritten, () => undefined);
   }
 
   /** Sends a frame after `commandDelay`. */

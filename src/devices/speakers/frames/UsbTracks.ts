@@ -77,7 +77,10 @@ export class UsbTracks {
 
   /** Handles each notification of the speaker: its hex digits, and the frame that they contain. */
   onNotification(hex: string, { dangQianBoFangId, endOf }: ParsedFrame): void {
-    if (dangQianBoFangId) return void (this.state.dangQianBoFangId = dangQianBoFangId);
+    if (dangQianBoFangId) {
+      this.state.dangQianBoFangId = dangQianBoFangId;
+      return;
+    }
     if (endOf === 'list') this.state.loadComplete = true;
     if (endOf) this.zuZhuangYinYueList();
     if (endOf !== 'page') this.bleFanhuiNeiRong += hex;
@@ -86,7 +89,8 @@ export class UsbTracks {
   /** "Assemble the music list": adds the tracks of a complete page. */
   private zuZhuangYinYueList(): void {
     this.stopWatchdog?.();
-    const geQuList = [...(this.nowPage === 1 ? [] : this.state.geQuList), ...parseTracks(this.bleFanhuiNeiRong)];
+    const previousTracks = this.nowPage === 1 ? [] : this.state.geQuList;
+    const geQuList = [...previousTracks, ...parseTracks(this.bleFanhuiNeiRong)];
     Object.assign(this.state, { geQuList, chaKanLieBiao: true, nextPageShow: false });
   }
 }

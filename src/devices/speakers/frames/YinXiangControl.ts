@@ -15,8 +15,10 @@ import { parseFrame } from './incoming';
 import { frames, newerCommands, randomNum, tokenV, appendChecksum } from './outgoing';
 import { UsbTracks } from './UsbTracks';
 
-/** In ms: the pause between the connection and the handshake, and the pause before each query. */
-const [handshakeDelay, queryDelay] = [1000, 1200];
+/** In ms: the pause between the connection and the handshake. */
+const handshakeDelay = 1000;
+/** In ms: the pause before each query. */
+const queryDelay = 1200;
 const firstQueries = [newerCommands.queryVersion, newerCommands.querySettings, newerCommands.queryName];
 
 export class YinXiangControl extends Screen<SpeakerParams> {
@@ -32,7 +34,9 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     /** Whether the sheet with the equaliser is open. */
     junHengQiDaKai: false,
   });
-  private readonly link = new BluetoothLink(this, BluetoothManager, error => error && this.disconnect());
+  private readonly link = new BluetoothLink(this, BluetoothManager, error => {
+    if (error) this.disconnect();
+  });
   readonly panel = new FramePanel(this, this.link, { onReadFailed: () => this.disconnect() });
   readonly tracks = new UsbTracks(this.link, this.panel);
   /**
@@ -44,7 +48,10 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   private resetCount = 0;
 
   protected override onOpen(): void {
-    if (this.lianJieMAC) return void this.zhiLianSheBei();
+    if (this.lianJieMAC) {
+      void this.zhiLianSheBei();
+      return;
+    }
     this.state.isZhiJieLianJieZhong = false;
     this.navigation.close();
   }
@@ -85,10 +92,11 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   /** "Handshake": disconnects if the speaker doesn't reply with the right token. Otherwise stores the speaker. */
   private async woShou(name: string | null): Promise<void> {
     const { link, panel } = this;
-    if (!(await link.whileConnected(link.write(appendChecksum(frames.startHandshake(randomNum))))))
-      return this.disconnect();
+    const isWritten = await link.whileConnected(link.write(appendChecksum(frames.startHandshake(randomNum))));
+    if (!isWritten) return this.disconnect();
     await new Promise<void>(resolve => link.runAfter(500, resolve));
-    const frame = parseFrame((await link.read()) ?? '', 'handshake');
+    const reply = await link.read();
+    const frame = parseFrame(reply ?? '', 'handshake');
     if (!frame?.handshakeAnswer) return this.disconnect();
     panel.applyFrame(frame);
     panel.state.yinliangji = frame.handshakeAnswer.yinliangji;
@@ -134,10 +142,15 @@ export class YinXiangControl extends Screen<SpeakerParams> {
 
   changeEQ(band: number, gain: number): void {
     this.gains.changeSettings({ [band]: gain });
-    const [{ changes }, { resetCount }] = [this.gains, this];
-    // Read the other bands only when the command is sent, because the reply to a reset may have arrived by then.
-    const createGainsFrame = () => frames.setGains(Object.values(Object.assign({ ...this.gains.reported }, changes)));
-    this.link.delayCommand(1000, () => resetCount === this.resetCount && this.panel.write(createGainsFrame()));
+    const { changes } = this.gains;
+    const { resetCount } = this;
+    this.link.delayCommand(1000, () => {
+      const isCancelled = resetCount !== this.resetCount;
+      if (isCancelled) return;
+      // Read the other bands only now, because the reply to an earlier reset may have arrived since.
+      const gains = Object.assign({ ...this.gains.reported }, changes);
+      this.panel.write(frames.setGains(Object.values(gains)));
+    });
   }
 
   /** The sliders keep their positions until the speaker reports the new gains. */

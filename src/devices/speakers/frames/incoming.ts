@@ -60,13 +60,22 @@ export const statusCodes = { usb: '04', bluetooth: '14', playing: '01' } as cons
 const hex2int = (hex: string): number => parseInt(hex, 16);
 const hexCharToStr = (bytes: HexBytes): string => String.fromCharCode(...bytes.map(hex2int));
 /** Decodes a text without the zero bytes at its end. */
-const decodePaddedText = (bytes: HexBytes): string =>
-  hexCharToStr(bytes.slice(0, bytes.map(hex2int).map(Boolean).lastIndexOf(true) + 1));
+function decodePaddedText(bytes: HexBytes): string {
+  const lastPosition = bytes.findLastIndex(byte => hex2int(byte) > 0);
+  return hexCharToStr(bytes.slice(0, lastPosition + 1));
+}
+
 /** Converts the characters "V122" to "V1.2.2". */
-const parseVersion = (bytes: HexBytes): string =>
-  [bytes.slice(0, 2), [bytes[2]!], [bytes[3]!]].map(hexCharToStr).join('.');
+function parseVersion(bytes: HexBytes): string {
+  const text = hexCharToStr(bytes.slice(0, 4));
+  return `${text.slice(0, 2)}.${text[2]}.${text[3]}`;
+}
+
 /** Returns the gain in dB. The bytes 9 to 16 stand for -1 to -8 dB. */
-const parseGain = (byte: string): number => (hex2int(byte) > 8 ? 8 - hex2int(byte) : hex2int(byte));
+function parseGain(byte: string): number {
+  const code = hex2int(byte);
+  return code > 8 ? 8 - code : code;
+}
 
 const parseStatus = (bytes: HexBytes): ParsedFrame => ({
   status: { boFangMoShi: bytes[4]!, boFangZhuangTai: bytes[5]!, xunHuanMoShi: bytes[7]!, yinXiao: bytes[8]! },
@@ -126,13 +135,12 @@ const layouts: FrameLayout[] = [
 export function parseFrame(hex: string, origin: FrameOrigin): ParsedFrame | undefined {
   const bytes = splitHex(hex);
   const hasStartByte = bytes[0] === '7E';
-  const layout = layouts.find(
-    ({ prefix, origins, allowsAnyStartByte }) =>
-      hex.toUpperCase().startsWith(prefix, 2) &&
-      (origin === 'notified' ? hasStartByte || allowsAnyStartByte : origins?.includes(origin)),
-  );
-  if (layout && bytes.length >= layout.minLength) return layout.parse(bytes);
-  return layout && hasStartByte ? undefined : {};
+  const isAccepted = ({ origins, allowsAnyStartByte }: FrameLayout) =>
+    origin === 'notified' ? hasStartByte || allowsAnyStartByte : origins?.includes(origin);
+  const layout = layouts.find(candidate => hex.toUpperCase().startsWith(candidate.prefix, 2) && isAccepted(candidate));
+  if (!layout) return {};
+  if (bytes.length >= layout.minLength) return layout.parse(bytes);
+  return hasStartByte ? undefined : {};
 }
 
 /** In bytes. Any longer frame is an entry of the track list. */
@@ -144,8 +152,10 @@ const nameOffset = 14;
  * "Parse the ASCII name of the music". The name ends at the first zero byte, which may belong to the checksum. Without
  * a zero byte, the name is empty.
  */
-const jieXiYinYueMingAscii = (entry: HexBytes): string =>
-  hexCharToStr(entry.slice(nameOffset, Math.max(nameOffset, entry.indexOf('00', nameOffset))));
+function jieXiYinYueMingAscii(entry: HexBytes): string {
+  const end = entry.indexOf('00', nameOffset);
+  return end < 0 ? '' : hexCharToStr(entry.slice(nameOffset, end));
+}
 
 /**
  * "Hex string to Unicode to Chinese characters": decodes a UTF-16 name, in which the low byte of each character comes
@@ -156,6 +166,12 @@ function hexStrToUnicodeToHanZi(entry: HexBytes): string {
   return String.fromCharCode(...pairs.map(pair => hex2int(pair.slice(2) + pair.slice(0, 2))));
 }
 
+function parseTrack(entry: HexBytes): Track {
+  const isAscii = entry[13] === '00';
+  const name = isAscii ? jieXiYinYueMingAscii(entry) : hexStrToUnicodeToHanZi(entry);
+  return { id: entry.slice(7, 11).join(''), name };
+}
+
 /**
  * Finds the tracks in notifications that were joined, because an entry can be longer than one notification. Leaves out
  * folders.
@@ -163,15 +179,15 @@ function hexStrToUnicodeToHanZi(entry: HexBytes): string {
 export function parseTracks(hex: string): Track[] {
   const bytes = splitHex(hex);
   const tracks: Track[] = [];
-  for (
-    let offset = 0, length;
-    (length = hex2int(bytes[offset + 1] ?? '0')) > 0 && offset + length <= bytes.length;
-    offset += length
-  ) {
-    const entry = bytes.slice(offset, offset + length);
-    if (length <= maxOtherFrameLength || entry[12] !== '00') continue;
-    const name = entry[13] === '00' ? jieXiYinYueMingAscii(entry) : hexStrToUnicodeToHanZi(entry);
-    tracks.push({ id: entry.slice(7, 11).join(''), name });
+  let offset = 0;
+  while (offset < bytes.length) {
+    const length = hex2int(bytes[offset + 1] ?? '0');
+    const isComplete = length > 0 && offset + length <= bytes.length;
+    if (!isComplete) break;
+    const frame = bytes.slice(offset, offset + length);
+    offset += length;
+    const isTrack = length > maxOtherFrameLength && frame[12] === '00';
+    if (isTrack) tracks.push(parseTrack(frame));
   }
   return tracks;
 }

@@ -17,7 +17,7 @@ function openSpeaker() {
    * test to test.
    */
   const takeRequests = () => setup.takeSentTexts().map(text => text.replace(/"id":\d+,"time"/, '"id":1,"time"'));
-  return { ...setup, screen, state: screen.state, notify, takeRequests: takeRequests };
+  return { ...setup, screen, state: screen.state, notify, takeRequests };
 }
 
 async function openConnectedSpeaker() {
@@ -35,8 +35,8 @@ describe('requests', () => {
     ['setLoop', '{"mode":"all"}', screen => screen.setLoop('all')],
     ['setEffect', '{"effect":"pop"}', screen => screen.setEffect('pop')],
     ['setVolume', '{"value":0}', screen => screen.setVolume(0)],
-    ['play', '', screen => [(screen.state.playing = false), screen.togglePlay()]],
-    ['pause', '', screen => [(screen.state.playing = true), screen.togglePlay()]],
+    ['play', '', screen => [Object.assign(screen.state, { playing: false }), screen.togglePlay()]],
+    ['pause', '', screen => [Object.assign(screen.state, { playing: true }), screen.togglePlay()]],
     ['prev', '', screen => screen.skipTrack('prev')],
     ['getTrackList', '{"page":1,"size":20}', screen => screen.openTracks()],
     ['playTrack', '{"id":"曲\\"3"}', screen => screen.playTrack({ reportedId: '曲"3', id: '', name: '' })],

@@ -119,8 +119,10 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   /** Subscribes to the alternative characteristic after the subscription to the usual one has failed. */
   private tryAltNotify(): void {
-    const onNotification = (value: string | Error) =>
-      value instanceof Error ? console.log('JSON 通知订阅失败(备用特征值):', value) : this.handleNotify(value);
+    const onNotification = (value: string | Error) => {
+      if (value instanceof Error) console.log('JSON 通知订阅失败(备用特征值):', value);
+      else this.handleNotify(value);
+    };
     this.link.monitor(onNotification, 'json', JSON_NOTIFY_UUID_ALT);
   }
 
@@ -131,7 +133,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   private send(request: string): void {
     if (!this.link.id) return;
-    const [length, limit] = [byteLengthOf(request), maxPayloadBytes(this.mtu)];
+    const length = byteLengthOf(request);
+    const limit = maxPayloadBytes(this.mtu);
     if (length > limit) {
       console.log('JSON 超过单帧上限:', length, '>', limit, stringifyForLog(JSON.parse(request)));
       return this.showError(keepChinese(`报文超过 ${limit} 字节`));
@@ -182,23 +185,28 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   // Controls
 
   setSource(source: string): void {
-    this.send(JsonCmd.setSource((this.state.source = source)));
+    this.state.source = source;
+    this.send(JsonCmd.setSource(source));
   }
 
   setLoop(loop: string): void {
-    this.send(JsonCmd.setLoop((this.state.loop = loop)));
+    this.state.loop = loop;
+    this.send(JsonCmd.setLoop(loop));
   }
 
   setEffect(effect: string): void {
-    this.send(JsonCmd.setEffect((this.state.effect = effect)));
+    this.state.effect = effect;
+    this.send(JsonCmd.setEffect(effect));
   }
 
   setPromptTone(on: boolean): void {
-    this.send(JsonCmd.setPromptTone((this.state.promptTone = on)));
+    this.state.promptTone = on;
+    this.send(JsonCmd.setPromptTone(on));
   }
 
   setPasswordEnabled(on: boolean): void {
-    this.send(JsonCmd.setPasswordEnabled((this.state.passwordEnabled = on)));
+    this.state.passwordEnabled = on;
+    this.send(JsonCmd.setPasswordEnabled(on));
   }
 
   togglePlay(): void {
@@ -220,7 +228,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   setVolume(volume: number): void {
     this.onVolumeDragEnd();
-    this.send(JsonCmd.setVolume((this.state.volume = volume)));
+    this.state.volume = volume;
+    this.send(JsonCmd.setVolume(volume));
   }
 
   // Track list and equaliser

@@ -118,11 +118,11 @@ const stateFields: { [F in keyof SpeakerState]: [key: string, read: (value: unkn
 
 /** Returns only the fields that the message contains and that can be parsed. */
 function normalizeState(param: Record<string, unknown>): Partial<SpeakerState> {
-  const entries = Object.entries(stateFields).map(([field, [key, parse]]) => [
-    field,
-    key in param ? parse(param[key]) : undefined,
-  ]);
-  return Object.fromEntries(entries.filter(([, value]) => value !== undefined)) as Partial<SpeakerState>;
+  const entries = Object.entries(stateFields)
+    .filter(([, [key]]) => key in param)
+    .map(([field, [key, parse]]) => [field, parse(param[key])])
+    .filter(([, value]) => value !== undefined);
+  return Object.fromEntries(entries) as Partial<SpeakerState>;
 }
 
 /** Whether an unknown message contains the speaker's state. A password alone isn't enough. */

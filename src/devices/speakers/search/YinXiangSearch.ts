@@ -41,18 +41,17 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
    */
   private async scan(): Promise<void> {
     this.state.scaning = true;
+    let isReady = false;
     try {
       const radio = await BluetoothManager.manager.state();
       const showProblem = (text: string) => BluetoothManager.alert(text);
-      if (
-        this.isOpen &&
-        (await this.settingsPrompt.ensureBluetoothReady(radio, ['bluetooth', 'nearbyWifi'], showProblem))
-      )
-        return void this.runAfter(500, () => this.scanRun());
+      if (this.isOpen)
+        isReady = await this.settingsPrompt.ensureBluetoothReady(radio, ['bluetooth', 'nearbyWifi'], showProblem);
     } catch (error) {
       console.log('蓝牙权限请求失败:', error);
     }
-    this.state.scaning = false;
+    if (isReady) this.runAfter(500, () => this.scanRun());
+    else this.state.scaning = false;
   }
 
   /** Searches for ten seconds. */

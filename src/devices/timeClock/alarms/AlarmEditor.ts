@@ -71,7 +71,8 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   /** Selects or deselects a weekday. */
   changeXingQi(day: number) {
     const { days } = this.state;
-    this.state.days = weekdays.filter(weekday => days.includes(weekday) !== (weekday === day));
+    const isSelected = days.includes(day);
+    this.state.days = weekdays.filter(weekday => (weekday === day ? !isSelected : days.includes(weekday)));
   }
 
   /** Saves the alarm. */
@@ -90,8 +91,11 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
    * editing again.
    */
   private onSaveReply(alarm: unknown) {
-    const sentText = this.busy.state.kaiGuanZheZhao && this.isSubmit && toComparableText(this.isSubmit);
-    if (!Array.isArray(alarm) || !parseAlarms(alarm).some(stored => toComparableText(stored) === sentText)) return;
+    const isWaitingForReply = this.busy.state.kaiGuanZheZhao;
+    if (!isWaitingForReply || !this.isSubmit || !Array.isArray(alarm)) return;
+    const sentText = toComparableText(this.isSubmit);
+    const isStored = parseAlarms(alarm).some(stored => toComparableText(stored) === sentText);
+    if (!isStored) return;
     this.busy.hide();
     this.toast(t('TIANJIANAOZHONG修改成功'));
     this.runAfter(1000, () => this.navigation.close());

@@ -11,14 +11,15 @@ export type ClockAlarmRecord = readonly [id: number, time: number, weekMask: num
 
 /** Leaves out invalid alarms. The app could not send them back correctly when the user changes them. */
 export const parseAlarms = (list: unknown[]): ClockAlarmRecord[] =>
-  list.flatMap(entry => {
-    const numbers = Array.isArray(entry) ? entry.map(parseNumber) : [];
-    const [id = NaN, time = NaN, weekMask = NaN, enabled = NaN] = numbers;
-    const isValidTime = !Number.isNaN(DateUtils.formatTimeZoneZero(time).getTime());
-    return numbers.length === 4 && numbers.every(Number.isFinite) && isValidTime
-      ? [[id, time, weekMask & 127, enabled] as const]
-      : [];
-  });
+  list.map(parseAlarm).filter(alarm => alarm !== undefined);
+
+function parseAlarm(entry: unknown): ClockAlarmRecord | undefined {
+  if (!Array.isArray(entry) || entry.length !== 4) return undefined;
+  const [id, time, weekMask, enabled] = entry.map(parseNumber) as [number, number, number, number];
+  const isValidTime = !Number.isNaN(DateUtils.formatTimeZoneZero(time).getTime());
+  const isValid = isValidTime && [id, time, weekMask, enabled].every(Number.isFinite);
+  return isValid ? [id, time, weekMask & 127, enabled] : undefined;
+}
 
 export const formatAlarmTime = (time: number): string =>
   DateUtils.formatDate(DateUtils.formatTimeZoneZero(time), 'hh:mm');
@@ -44,7 +45,8 @@ export const formatDayFlags = (weekMask: number): string =>
  */
 export function getNextRingTime(time: number, now = new Date()): number {
   const instant = DateUtils.formatTimeZoneZero(time);
-  const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + (instant < now ? 1 : 0), 12);
+  const daysFromNow = instant < now ? 1 : 0;
+  const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromNow, 12);
   return Math.floor(withDateOf(instant, day).getTime() / 1000);
 }
 
@@ -63,5 +65,8 @@ export function sendAlarm(
   onSent?: () => void,
 ): void {
   const text = `{"method":"add","alarm":[${record.join(',')}]}`;
-  busy.showThenSendCommand(link, () => link.publish(`Alarm${mac}`, text) && onSent?.());
+  busy.showThenSendCommand(link, () => {
+    const isSent = link.publish(`Alarm${mac}`, text);
+    if (isSent) onSent?.();
+  });
 }
