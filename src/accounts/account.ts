@@ -16,9 +16,8 @@ export interface Account {
 /** Splits at the first hyphen only, because an e-mail address may contain hyphens too. */
 export function splitAccount(storedAccount: string): Account {
   const hyphenIndex = storedAccount.indexOf('-');
-  return hyphenIndex < 0
-    ? { dialCode: '', account: storedAccount }
-    : { dialCode: storedAccount.slice(0, hyphenIndex), account: storedAccount.slice(hyphenIndex + 1) };
+  if (hyphenIndex < 0) return { dialCode: '', account: storedAccount };
+  return { dialCode: storedAccount.slice(0, hyphenIndex), account: storedAccount.slice(hyphenIndex + 1) };
 }
 
 export const joinAccount = ({ dialCode, account }: Account): string => `${dialCode}-${account}`;
@@ -40,8 +39,10 @@ export const strictEmailPattern =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 
 /** Whether the text is a valid mobile number or e-mail address, depending on the dial code. Ignores whitespace. */
-export const isAccountValid = (dialCode: string, typedAccount: string, accountPattern = emailPattern): boolean =>
-  (dialCode === mobileDialCode ? mobileNumberPattern : accountPattern).test(removeWhitespace(typedAccount));
+export function isAccountValid(dialCode: string, typedAccount: string, allowedEmails = emailPattern): boolean {
+  const pattern = dialCode === mobileDialCode ? mobileNumberPattern : allowedEmails;
+  return pattern.test(removeWhitespace(typedAccount));
+}
 
 /** The signed-in account, as the back end sends it. */
 export interface CurUserInfo {

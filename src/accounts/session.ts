@@ -72,9 +72,12 @@ export async function signIn(
     lang: credentials.locale,
   }).catch(() => undefined);
   if (!isLatestAttempt()) return;
-  if (answer?.success && answer.result?.appLoginToken) await finish(answer.result);
-  else if (!answer || !screen.isOpen) return;
-  else if (isSignInExpired(endpoints.login, answer)) screen.navigation.navigate('SignedOut');
+  if (answer?.success && answer.result?.appLoginToken) {
+    await finish(answer.result);
+    return;
+  }
+  if (!answer || !screen.isOpen) return;
+  if (isSignInExpired(endpoints.login, answer)) screen.navigation.navigate('SignedOut');
   else screen.toast(answer.errorMsg?.join('\n'));
 }
 
@@ -128,7 +131,8 @@ const removeLoginRecord = (): Promise<void> =>
 
 /** Signs out after any response of the back end, even a refusal. Without a response, the user stays signed in. */
 export async function logout(screen: Screen): Promise<void> {
-  if (!(await screen.sendRequest(endpoints.logout))) return;
+  const answer = await screen.sendRequest(endpoints.logout);
+  if (!answer) return;
   globals.isSignedIn = 'false';
   await finishLogout();
 }

@@ -28,8 +28,10 @@ export class VerificationCode {
     Object.assign(this.state, { sendMsg: true, time: resendLockSeconds });
     const elapsed = startStopwatch();
     this.stopCountdown = this.screen.runEvery(1000, () => {
-      const secondsLeft = resendLockSeconds - Math.floor(Math.max(elapsed() - delay, 0) / 1000);
+      const countedTime = Math.max(elapsed() - delay, 0);
+      const secondsLeft = resendLockSeconds - Math.floor(countedTime / 1000);
       this.state.time = Math.max(secondsLeft, 0);
+      // The display stays at 0 for a second before the button is unlocked.
       if (secondsLeft >= 0) return;
       this.state.sendMsg = false;
       this.stopCountdown?.();
@@ -46,11 +48,13 @@ export class VerificationCode {
       dianHuaQuHao: dialCode,
       phone,
     });
-    const isSent = answer?.success === true;
-    if (isSent) {
-      await new Promise<void>(resolve => this.screen.delayCommand(codeSentToastDelay, resolve));
-      this.screen.toast(answer.successMsg?.[0]);
-    } else if (answer) this.screen.showAnswerError(endpoint, answer);
-    return isSent;
+    if (!answer) return false;
+    if (answer.success !== true) {
+      this.screen.showAnswerError(endpoint, answer);
+      return false;
+    }
+    await new Promise<void>(resolve => this.screen.delayCommand(codeSentToastDelay, resolve));
+    this.screen.toast(answer.successMsg?.[0]);
+    return true;
   }
 }

@@ -30,8 +30,11 @@ export const VerificationCodeField = ({ code, onSend, ...rest }: VerificationCod
 /** Shows a countdown after a code was requested, and ignores taps until the countdown ends. */
 const SendCodeButton = observer(({ code, onPress }: { code: VerificationCode; onPress: () => void }) => {
   const { sendMsg, time } = code.state;
+  const handlePress = () => {
+    if (!sendMsg) onPress();
+  };
   return (
-    <Touch onPress={() => sendMsg || onPress()} keepsKeyboard style={styles.button} testID="code-button">
+    <Touch onPress={handlePress} keepsKeyboard style={styles.button} testID="code-button">
       <Text numberOfLines={2} style={[styles.text, sendMsg && styles.counting]}>
         {sendMsg ? `${time}s${t('ZHUCE重新发送')}` : t('S0000032').trim()}
       </Text>

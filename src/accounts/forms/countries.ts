@@ -234,7 +234,7 @@ export function countryNameForDialCode(dialCode: string): string | undefined {
 }
 
 /** Finds the countries whose dial code, English name or Chinese name contains the text. Case-sensitive. */
-export const searchCountries = (text: string): readonly Country[] =>
-  text.trim()
-    ? countryTable.filter(({ en, zh, code }) => [String(code), en, zh].some(value => value.includes(text)))
-    : countryTable;
+export function searchCountries(text: string): readonly Country[] {
+  if (!text.trim()) return countryTable;
+  return countryTable.filter(({ en, zh, code }) => [String(code), en, zh].some(value => value.includes(text)));
+}

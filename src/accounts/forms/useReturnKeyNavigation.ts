@@ -6,10 +6,18 @@ import type { TextInput, TextInputProps } from '../../widgets/Text';
 /** Returns a function that creates the props for the field with the given index. Indexes run from 0 to `lastIndex`. */
 export function useReturnKeyNavigation(lastIndex: number, onSubmit: () => void) {
   const [fields] = useState<(TextInput | null)[]>(() => []);
-  return (index: number): TextInputProps & { ref: (field: TextInput | null) => void } => ({
-    ref: field => void (fields[index] = field),
-    returnKeyType: index === lastIndex ? 'done' : 'next',
-    submitBehavior: index === lastIndex ? 'blurAndSubmit' : 'submit',
-    onSubmitEditing: () => (index === lastIndex ? onSubmit() : fields[index + 1]?.focus()),
-  });
+  return (index: number): TextInputProps & { ref: (field: TextInput | null) => void } => {
+    const isLast = index === lastIndex;
+    return {
+      ref: field => {
+        fields[index] = field;
+      },
+      returnKeyType: isLast ? 'done' : 'next',
+      submitBehavior: isLast ? 'blurAndSubmit' : 'submit',
+      onSubmitEditing: () => {
+        if (isLast) onSubmit();
+        else fields[index + 1]?.focus();
+      },
+    };
+  };
 }

@@ -41,9 +41,9 @@ test('cancels an account only after the user has typed it, accepted the conditio
   screen.zhuxiao();
   expect(await answerAlertWith('yes')).toBe('请阅读并同意以上内容');
   screen.state.agree = true;
-  for (const no of [0, 1]) {
+  for (const confirmsFirstDialog of [false, true]) {
     screen.zhuxiao();
-    if (no) await answerAlertWith('yes');
+    if (confirmsFirstDialog) await answerAlertWith('yes');
     await answerAlertWith('no');
     expect([requests.length, alerts.length]).toEqual([0, 0]);
   }
@@ -80,7 +80,8 @@ test('shows an alert and stays signed in if the cancellation is refused or not a
   await screen.reqShanChu();
   expect(await answerAlertWith('yes')).toMatch('未收到答复');
   expect(navigation.openedRoutes).toEqual([]);
-  answers['/api/user/cancelUser'] = answers['/api/user/logout'] = { success: false, errorMsg: ['Please login again'] };
+  const expired = { success: false, errorMsg: ['Please login again'] };
+  Object.assign(answers, { '/api/user/cancelUser': expired, '/api/user/logout': expired });
   await screen.reqShanChu();
   expect([alerts.length, navigation.openedRoutes]).toEqual([0, [['SignedOut', undefined]]]);
 });

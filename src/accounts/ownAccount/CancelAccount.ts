@@ -61,21 +61,27 @@ export class CancelAccount extends Screen {
   /** Cancels the account, after two confirmation dialogs. */
   zhuxiao() {
     if (!this.checkTypedAccount(t('ZHUXIAO账号输入错误'))) return;
-    if (!this.state.agree) alert('', t('ZHUXIAO请阅读'));
-    else
-      askToConfirm('WODE确定要完全删除账号', () =>
-        askToConfirm('ZHUXIAO确认删除', () => void this.runWithOverlay(() => this.reqShanChu())),
-      );
+    if (!this.state.agree) return alert('', t('ZHUXIAO请阅读'));
+    const cancelAccount = () => void this.runWithOverlay(() => this.reqShanChu());
+    const askAgain = () => askToConfirm('ZHUXIAO确认删除', cancelAccount);
+    askToConfirm('WODE确定要完全删除账号', askAgain);
   }
 
   /** Sends the cancellation, then signs out. */
   async reqShanChu() {
     // After a cancellation whose sign-out failed, only sign out: the back end refuses to cancel an account twice.
-    const answer = this.isCancelled ? undefined : await this.sendRequest(endpoints.cancelUser);
-    // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.
-    this.isCancelled ||= answer !== undefined && (answer.success || isSignInExpired(endpoints.cancelUser, answer));
-    if (this.isCancelled) await logoutAfterAccountCancellation(this);
-    else if (answer) alert('', t('SC1000351'));
+    if (!this.isCancelled) {
+      const answer = await this.sendRequest(endpoints.cancelUser);
+      // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.
+      const hasWorked = answer && (answer.success || isSignInExpired(endpoints.cancelUser, answer));
+      if (hasWorked) this.isCancelled = true;
+      // Check the field, because another request may have cancelled the account meanwhile.
+      if (!this.isCancelled) {
+        if (answer) alert('', t('SC1000351'));
+        return;
+      }
+    }
+    await logoutAfterAccountCancellation(this);
   }
 }
 

@@ -6,7 +6,7 @@ import { Screen, observableState } from '../../navigation/Screen';
 import type { LoginRecord } from '../../shell/AppStart';
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
-import { t } from '../../shell/i18n';
+import { t, type TextKey } from '../../shell/i18n';
 import { noExpiry, storage, userLoginStorageDB } from '../../shell/storage';
 import {
   removeWhitespace,
@@ -88,36 +88,41 @@ export class ChangeAccount extends Screen {
     });
   }
 
-  private findCurrentAccountError() {
+  private findCurrentAccountError(): TextKey | undefined {
     return this.state.curAccount ? undefined : 'WODE账号信息获取失败';
   }
 
-  private findNewAccountError() {
+  private findNewAccountError(): TextKey | undefined {
     const { curQuHao, newAccount } = this.state;
-    if (!removeWhitespace(newAccount)) return accountKinds[this.type].newAccountPrompt;
-    return isAccountValid(curQuHao, newAccount) ? undefined : accountKinds[this.type].invalidFormat;
+    const { newAccountPrompt, invalidFormat } = accountKinds[this.type];
+    if (!removeWhitespace(newAccount)) return newAccountPrompt;
+    return isAccountValid(curQuHao, newAccount) ? undefined : invalidFormat;
   }
 
-  private findFormError() {
+  /** Returns the message for the first mistake in the form. */
+  private findFormError(): TextKey | undefined {
     const { curAccount, oldMsgCode, newAccount, newMsgCode } = this.state;
-    return (
-      this.findCurrentAccountError() ??
-      (oldMsgCode ? undefined : 'S0000017') ??
-      this.findNewAccountError() ??
-      (newMsgCode ? undefined : 'S0000017') ??
-      (removeWhitespace(newAccount) === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
-    );
+    const currentAccountError = this.findCurrentAccountError();
+    if (currentAccountError) return currentAccountError;
+    if (!oldMsgCode) return 'S0000017';
+    const newAccountError = this.findNewAccountError();
+    if (newAccountError) return newAccountError;
+    if (!newMsgCode) return 'S0000017';
+    const isSameAccount = removeWhitespace(newAccount) === curAccount;
+    return isSameAccount ? 'WODE新账号不能与当前账号相同' : undefined;
   }
 
   submit() {
     const error = this.findFormError();
-    return error ? this.toast(t(error)) : this.runWithOverlay(() => this.changeAccount());
+    if (error) return this.toast(t(error));
+    return this.runWithOverlay(() => this.changeAccount());
   }
 
   private async changeAccount() {
     const { state, type } = this;
     const { endpoint } = accountKinds[type];
     const account = removeWhitespace(state.newAccount);
+    const newAccountField = type === 'phone' ? 'newPhone' : 'mailbox';
     const answer = await this.sendRequest(endpoint, {
       lang: globals.curHouDuanYuYan,
       type,
@@ -126,7 +131,7 @@ export class ChangeAccount extends Screen {
       oldMsgCode: state.oldMsgCode.trim(),
       newDianHuaQuHao: state.curQuHao,
       newMsgCode: state.newMsgCode.trim(),
-      [type === 'phone' ? 'newPhone' : 'mailbox']: removeWhitespaceAndQuotes(account),
+      [newAccountField]: removeWhitespaceAndQuotes(account),
     });
     if (!answer) return;
     if (!answer.success) return this.showAnswerError(endpoint, answer);

@@ -19,8 +19,7 @@ import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { MenuCard } from './MenuCard';
 import { Profile } from './Profile';
 
-const createLinkHandler = (url: string) => () =>
-  void phone.openUrl(url).catch(() => console.log('the phone opens no link'));
+const openLink = (url: string) => void phone.openUrl(url).catch(() => console.log('the phone opens no link'));
 
 const ProfileView = ({ screen }: { screen: Profile }) => {
   const { state, navigation, isVisitor } = screen;
@@ -104,13 +103,13 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
             icon: 'globe',
             label: t('SC1000261'),
             hidden: areExtraRowsHidden,
-            onPress: createLinkHandler(settings.manufacturerSite),
+            onPress: () => openLink(settings.manufacturerSite),
           },
           {
             key: 'douyin',
             icon: 'shortVideo',
             label: t('WODE抖音'),
-            onPress: createLinkHandler(settings.shortVideoLink),
+            onPress: () => openLink(settings.shortVideoLink),
           },
           { key: 'version', icon: 'version', label: t('SC1000207'), value: globals.dangqianVersion },
         ]}

@@ -48,14 +48,24 @@ export class Login extends Screen {
   }
 
   protected override onOpen() {
-    const stopPolling = this.runEvery(1000, () => {
-      if (!globals.needUpdate) this.state.versionRight = true;
-      if (!globals.needUpdate || ++this.yinSiTimes > maxConsentDelay) stopPolling();
-    });
+    this.waitForUpdateDialog();
     this.applyLanguage(toBackEndLanguage(globals.curYuYan));
     void this.getUserStorage();
     void this.getYinSiStorage();
     this.listen('tongYiYinSi', isTicked => (this.state.confirm = isTicked));
+  }
+
+  /** Lets the consent dialog open when the update dialog is closed. Stops waiting after `maxConsentDelay`. */
+  private waitForUpdateDialog() {
+    const stopPolling = this.runEvery(1000, () => {
+      if (!globals.needUpdate) {
+        this.state.versionRight = true;
+        stopPolling();
+        return;
+      }
+      this.yinSiTimes++;
+      if (this.yinSiTimes > maxConsentDelay) stopPolling();
+    });
   }
 
   /** Changes the language of the texts, of this screen and of the back end's messages. Doesn't store it. */
@@ -92,7 +102,8 @@ export class Login extends Screen {
 
   /** Loads the stored consent. It is valid for one version of the app. */
   private async getYinSiStorage() {
-    const hasAgreed = (await yinSiStorageDB.load({ key: this.consentKey }).catch(() => 0)) === 1;
+    const storedConsent = await yinSiStorageDB.load({ key: this.consentKey }).catch(() => 0);
+    const hasAgreed = storedConsent === 1;
     this.state.yinSiShow = !hasAgreed;
     if (hasAgreed) this.state.confirm = true;
   }

@@ -29,7 +29,9 @@ const LoginView = ({ screen }: { screen: Login }) => {
   const { state } = screen;
   const { top, bottom } = useSafeAreaInsets();
   const [height, setHeight] = useState(Infinity);
-  const fieldProps = useReturnKeyNavigation(1, () => screen.account && screen.login());
+  const fieldProps = useReturnKeyNavigation(1, () => {
+    if (screen.account) screen.login();
+  });
   return (
     <View style={styles.page} onLayout={event => setHeight(event.nativeEvent.layout.height)}>
       <DarkStatusBar />

@@ -90,8 +90,11 @@ test('registers only once if the user submits repeatedly, and retries a sign-in 
   const accountExistsAnswer = { success: false, errorMsg: ['exists'] };
   let registrationCount = 0;
   const { screen, paths, answers } = openWizard(Registration, {
-    '/api/user/register': () =>
-      new Promise(answer => setTimeout(answer, 500, registrationCount++ ? accountExistsAnswer : {})),
+    '/api/user/register': () => {
+      registrationCount++;
+      const answer = registrationCount === 1 ? {} : accountExistsAnswer;
+      return new Promise(resolve => setTimeout(resolve, 500, answer));
+    },
   });
   Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
   void screen.submit();

@@ -18,7 +18,7 @@ import {
 } from '../account';
 import { countryNameForDialCode } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { startSignInAttempt, finishSignInByRestart, signIn } from '../session';
+import { type Credentials, startSignInAttempt, finishSignInByRestart, signIn } from '../session';
 import { codeSentToastDelay, VerificationCode } from '../forms/VerificationCode';
 
 interface WizardKind {
@@ -105,7 +105,8 @@ export abstract class Wizard extends Screen {
       account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
       tenantId: globals.tenantId,
     };
-    return (await this.sendRequest(endpoints.getUserByAccount, values))?.success !== false;
+    const answer = await this.sendRequest(endpoints.getUserByAccount, values);
+    return answer?.success !== false;
   }
 
   /** Checks the account, requests a verification code and continues with the last step. */
@@ -120,7 +121,8 @@ export abstract class Wizard extends Screen {
       // Don't request another code during the countdown.
       if (!this.code.state.sendMsg) {
         this.code.startCountdown();
-        if (!(await this.getSmsCode()) || account !== this.account) return;
+        const isSent = await this.getSmsCode();
+        if (!isSent || account !== this.account) return;
       }
       this.state.step = 3;
     });
@@ -144,40 +146,51 @@ export abstract class Wizard extends Screen {
   }
 
   private async submitAndSignIn() {
-    const { account: phone } = this;
     const { textQuHaoInputValue: dianHuaQuHao, msgCode, password } = this.state;
-    const { endpoint, closesOnSuccess } = this.kind;
-    const credentials = { dianHuaQuHao, phone, password, locale: toBackEndLanguage(I18n.locale) };
+    const credentials = { dianHuaQuHao, phone: this.account, password, locale: toBackEndLanguage(I18n.locale) };
     this.isLatestAttempt = startSignInAttempt();
-    // The response to an earlier request with this password was lost. If the sign-in works, the back end had accepted it.
-    if (
-      this.unconfirmedPassword === password &&
-      (await this.sendRequest(endpoints.login, { ...credentials, lang: credentials.locale }))?.success
-    )
-      this.acceptedPassword = password;
+    if (this.unconfirmedPassword === password) {
+      // The response to an earlier request with this password was lost. If the sign-in works, the back end had accepted it.
+      const answer = await this.sendRequest(endpoints.login, { ...credentials, lang: credentials.locale });
+      if (answer?.success) this.acceptedPassword = password;
+    }
     if (this.acceptedPassword !== password) {
-      const answer = await this.sendRequest(endpoint, {
-        lang: globals.curHouDuanYuYan,
-        dianHuaQuHao,
-        phone,
-        msgCode,
-        region: '1',
-        password,
-        newpassword: password,
-        qrnewpassword: password,
-      });
-      if (!answer) this.unconfirmedPassword = password;
-      // If the user has submitted twice, the back end refuses the second request because the first one has succeeded.
-      if (!answer || this.acceptedPassword === password) return;
-      if (!answer.success) return this.showAnswerError(endpoint, answer);
-      this.acceptedPassword = password;
-      this.toast(answer.successMsg?.[0]);
-      // Not `this.delayCommand`: closing the screen would cancel that delay, and then the user wouldn't be signed in.
-      await new Promise<void>(resolve => delayCommand(1000, resolve));
+      const isAccepted = await this.submitPassword(credentials, msgCode);
+      if (!isAccepted) return;
     }
     const signingIn = signIn(this, credentials, finishSignInByRestart, () => this.isLatestAttempt());
-    if (closesOnSuccess && this.isOpen) this.navigation.close();
+    if (this.kind.closesOnSuccess && this.isOpen) this.navigation.close();
     await signingIn;
+  }
+
+  /** Registers the account or sets its new password. Resolves to whether the sign-in should follow. */
+  private async submitPassword({ dianHuaQuHao, phone, password }: Credentials, msgCode: string): Promise<boolean> {
+    const { endpoint } = this.kind;
+    const answer = await this.sendRequest(endpoint, {
+      lang: globals.curHouDuanYuYan,
+      dianHuaQuHao,
+      phone,
+      msgCode,
+      region: '1',
+      password,
+      newpassword: password,
+      qrnewpassword: password,
+    });
+    if (!answer) {
+      this.unconfirmedPassword = password;
+      return false;
+    }
+    // If the user has submitted twice, the back end refuses the second request because the first one has succeeded.
+    if (this.acceptedPassword === password) return false;
+    if (!answer.success) {
+      this.showAnswerError(endpoint, answer);
+      return false;
+    }
+    this.acceptedPassword = password;
+    this.toast(answer.successMsg?.[0]);
+    // Not `this.delayCommand`: closing the screen would cancel that delay, and then the user wouldn't be signed in.
+    await new Promise<void>(resolve => delayCommand(1000, resolve));
+    return true;
   }
 }
 

@@ -26,8 +26,9 @@ interface StepProps {
 
 const WizardView = ({ screen }: StepProps) => {
   const { step } = screen.state;
-  const Step = step === 1 ? CountryStep : step === 2 ? AccountStep : PasswordStep;
-  return <Step screen={screen} />;
+  if (step === 1) return <CountryStep screen={screen} />;
+  if (step === 2) return <AccountStep screen={screen} />;
+  return <PasswordStep screen={screen} />;
 };
 
 interface StepPageProps extends StepProps {

@@ -44,16 +44,19 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
       isRepeatable: true,
     } as const;
     return this.runWithOverlay(async () => {
-      const answer = this.state.isCreate
-        ? {}
-        : await this.requestOrShowError(listEndpoint, {}, lateAnswer => void this.saveSubAccount(lateAnswer));
-      if (answer) await this.saveSubAccount(answer);
+      if (this.state.isCreate) {
+        await this.saveSubAccount();
+        return;
+      }
+      const saveAfterClose = (lateAnswer: ApiResult) => void this.saveSubAccount(lateAnswer);
+      const listAnswer = await this.requestOrShowError(listEndpoint, {}, saveAfterClose);
+      if (listAnswer) await this.saveSubAccount(listAnswer);
     });
   }
 
-  private async saveSubAccount(listAnswer: ApiResult) {
+  private async saveSubAccount(listAnswer?: ApiResult) {
     this.applySubAccountList(listAnswer);
-    const { unsavedInput } = this;
+    const savedInput = this.unsavedInput;
     const { isCreate, ziZhangHao } = this.state;
     const answer = await this.submitOrShowError<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
@@ -65,9 +68,9 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
       },
     );
     if (!answer) return;
-    this.unsavedInput = Object.fromEntries(
-      Object.entries(this.unsavedInput).filter(([name, text]) => text !== unsavedInput[name]),
-    );
+    // Keep what the user has typed during the request.
+    const newInput = Object.entries(this.unsavedInput).filter(([field, text]) => text !== savedInput[field]);
+    this.unsavedInput = Object.fromEntries(newInput);
     // The user can close the waiting overlay and type the next sub-account before the response arrives.
     if (isCreate && ziZhangHao.phone === this.state.ziZhangHao.phone) {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };

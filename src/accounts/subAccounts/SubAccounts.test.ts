@@ -115,7 +115,10 @@ test('selects a category only after the back end has confirmed it, and keeps uns
 
 test('does not overwrite the name from another phone with a name that was already saved here', async () => {
   const { screen, requests, answers } = await openEditor({ ziZhangHao: subAccount });
-  answers['/api/user/updateChildUser'] = () => (screen.setField('password', 'new'), {});
+  answers['/api/user/updateChildUser'] = () => {
+    screen.setField('password', 'new');
+    return {};
+  };
   screen.setField('userName', 'Anna');
   await screen.submit();
   answers[paths.list] = { result: [{ ...subAccount, userName: 'Annie' }] };

@@ -75,12 +75,14 @@ export class WechatSetup extends Screen {
     const bound = Boolean(this.state.wxOpenId);
     const linked = this.state.linked === FOLLOW_LINKED;
     const step1Status: StepStatus = bound ? 'done' : 'active';
-    const step2Status: StepStatus = linked ? 'done' : bound ? 'active' : 'lock';
+    let step2Status: StepStatus = bound ? 'active' : 'lock';
+    if (linked) step2Status = 'done';
     return { bound, linked, step1Status, step2Status };
   }
 
   getTipText() {
     const { bound, linked } = this.getStepMeta();
-    return tips[linked ? 'linked' : bound ? 'bound' : 'unbound'];
+    if (linked) return tips.linked;
+    return bound ? tips.bound : tips.unbound;
   }
 }

@@ -27,10 +27,13 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   }
   const isInstalled = await wechat.isWXAppInstalled().catch(() => undefined);
   if (isInstalled === false) alert('', t('WODE请安装微信'));
-  const code = isInstalled ? await sendWeChatAuth() : undefined;
+  if (!isInstalled) return false;
+  const code = await sendWeChatAuth();
   if (!code) return false;
   try {
-    const { openid, unionid } = await getUserInfo(await getRefreshToken(await getAccessToken(code)));
+    const refreshToken = await getAccessToken(code);
+    const accessToken = await getRefreshToken(refreshToken);
+    const { openid, unionid } = await getUserInfo(accessToken);
     // The signed-in account may have changed while the user was in WeChat.
     if (accountChangeCount !== globals.accountChangeCount) return false;
     if (openid) return await updateUserOpenId(screen, openid, unionid);
@@ -81,5 +84,8 @@ const getRefreshToken = (token: WechatAnswer['refresh_token']) =>
   requestWechat('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
 const getUserInfo = ({ access_token, openid }: WechatAnswer) => requestWechat('userinfo', { access_token, openid });
 
-const updateUserOpenId = async (screen: Screen, wxOpenId: string, wxUnionid: WechatAnswer['unionid']) =>
-  (await screen.requestOrShowError(endpoints.updateUserOpenId, { wxOpenId, wxUnionid: wxUnionid ?? '' })) !== undefined;
+async function updateUserOpenId(screen: Screen, wxOpenId: string, wxUnionid: WechatAnswer['unionid']) {
+  const values = { wxOpenId, wxUnionid: wxUnionid ?? '' };
+  const answer = await screen.requestOrShowError(endpoints.updateUserOpenId, values);
+  return answer !== undefined;
+}

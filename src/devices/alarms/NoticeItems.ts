@@ -53,8 +53,9 @@ export class NoticeItems extends Screen<CreditParams> {
   /** Updates the checkboxes of a channel. Each entry checks only one box, even if several alarms have the same key. */
   private setNoticeCheckStatus(type: string, entries: DeviceProperty[]) {
     const channelItems = (this.state.itemsNotice ?? []).map(({ key }): ChannelItem => {
-      const entryIndex = entries.findIndex(({ propertiesValue }) => propertiesValue === key);
-      return { key, businessId: entryIndex < 0 ? undefined : entries.splice(entryIndex, 1)[0]!.businessId };
+      const entry = entries.find(({ propertiesValue }) => propertiesValue === key);
+      if (entry) entries.splice(entries.indexOf(entry), 1);
+      return { key, businessId: entry?.businessId };
     });
     this.state.itemsByType = { ...this.state.itemsByType, [type]: channelItems };
   }

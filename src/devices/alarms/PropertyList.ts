@@ -49,7 +49,10 @@ export class PropertyList {
   private sendChange(endpoint: Endpoint, values: Record<string, Value>): Promise<void> {
     return this.screen.runWithOverlay(async () => {
       const answer = await this.screen.requestOrShowError(endpoint, values);
-      if (!answer) return void this.load();
+      if (!answer) {
+        void this.load();
+        return;
+      }
       this.screen.toast(answer.successMsg?.[0]);
       await this.load(values['property']);
     });

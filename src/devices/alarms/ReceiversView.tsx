@@ -81,7 +81,8 @@ const AddReceiver = observer(({ screen, label }: { screen: Receivers; label: str
 
 const ReceiversView = ({ screen }: { screen: Receivers }) => {
   const { state, channel } = screen;
-  const [longName, shortName] = channel ? [t(channel.texts.receiversTitle), t(channel.texts.creditsLabel)] : ['', ''];
+  const longName = channel ? t(channel.texts.receiversTitle) : '';
+  const shortName = channel ? t(channel.texts.creditsLabel) : '';
   const cancelDeletion = () => (state.receiverToDelete = undefined);
   return (
     <>

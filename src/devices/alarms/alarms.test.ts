@@ -8,12 +8,10 @@ import { channelsInColumnOrder } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
 import { Receivers } from './Receivers';
 
-const [list, add, remove, count] = [
-  'queryPropertiesList',
-  'addProperty',
-  'delProperty',
-  'getCurUserServiceSurplusCount',
-].map(name => `/api/userDevice/${name}`) as [string, string, string, string];
+const list = '/api/userDevice/queryPropertiesList';
+const add = '/api/userDevice/addProperty';
+const remove = '/api/userDevice/delProperty';
+const count = '/api/userDevice/getCurUserServiceSurplusCount';
 const config = '/api/user/getSysConfig';
 const expired = { success: false, result: null, errorMsg: ['Please login again'] };
 const ids = { sheBeiBusinessId: 'd', productBusinessId: 'p' };
@@ -47,7 +45,8 @@ async function takeRequests() {
 }
 function open<S extends Screen>(Class: new (navigation: ScreenNavigation<never>) => S, type = '1') {
   const navigation = mockNavigation({ ...ids, type });
-  const screen = (opened = new Class(navigation as never));
+  const screen = new Class(navigation as never);
+  opened = screen;
   screen.mount();
   return { screen, openedRoutes: navigation.openedRoutes };
 }

@@ -58,6 +58,8 @@ export class Location extends Screen<LocationParams> {
 /** Loads the stored list again, because the user can select a city before the screen has loaded it. */
 async function saveRecentCity(city: City) {
   const list = await loadStoredList(citySearchStorage, storageKey);
-  if (!list || parseCities(list).some(({ cword }) => cword === city.cword)) return;
-  void citySearchStorage.save({ key: storageKey, data: [...parseCities(list), city], expires: null });
+  if (!list) return;
+  const recentCities = parseCities(list);
+  const isStored = recentCities.some(({ cword }) => cword === city.cword);
+  if (!isStored) void citySearchStorage.save({ key: storageKey, data: [...recentCities, city], expires: null });
 }

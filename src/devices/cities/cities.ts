@@ -35,9 +35,11 @@ export function searchCities(typed: string): City[] {
   const query = typed.toUpperCase().replace(/\s/g, '');
   const byName: City[] = [];
   const byCountry: City[] = [];
-  cities.forEach((city, row) => {
-    if (city.sword.includes(query) || city.cword.includes(query))
-      (upperCaseNames[row]!.includes(query) ? byName : byCountry).push(city);
+  cities.forEach((city, index) => {
+    const matches = city.sword.includes(query) || city.cword.includes(query);
+    if (!matches) return;
+    if (upperCaseNames[index]!.includes(query)) byName.push(city);
+    else byCountry.push(city);
   });
   return byName.concat(byCountry);
 }

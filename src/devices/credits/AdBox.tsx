@@ -15,7 +15,7 @@ import { Touch } from '../../widgets/Touch';
 
 const { APP_ID, FEED_ID, BANNER_ID } = AdPlacementConfig;
 
-const logAdError = (description: string, codeId: string) => (event: unknown) =>
+const logAdError = (description: string, codeId: string, event: unknown) =>
   console.warn(`[JiLiShiPin] ${description} codeId=${codeId} appId=${APP_ID}`, Object(event).nativeEvent);
 
 export function AdBox({ sdkReady, onClose }: { sdkReady: boolean; onClose: () => void }) {
@@ -32,12 +32,21 @@ export function AdBox({ sdkReady, onClose }: { sdkReady: boolean; onClose: () =>
       </View>
       {FEED_ID ? (
         sdkReady && (
-          <OrvikFeed {...size} codeId={FEED_ID} adNum={1} onFeedError={logAdError('信息流广告加载失败', FEED_ID)} />
+          <OrvikFeed
+            {...size}
+            codeId={FEED_ID}
+            adNum={1}
+            onFeedError={(event: unknown) => logAdError('信息流广告加载失败', FEED_ID, event)}
+          />
         )
       ) : (
         <>
           {sdkReady && (
-            <OrvikBanner {...size} codeId={BANNER_ID} onAdError={logAdError('banner 加载失败', BANNER_ID)} />
+            <OrvikBanner
+              {...size}
+              codeId={BANNER_ID}
+              onAdError={(event: unknown) => logAdError('banner 加载失败', BANNER_ID, event)}
+            />
           )}
           <View style={styles.corner}>
             <Touch label={t('取消')} onPress={onClose} hitSlop={11} style={[styles.dark, styles.close]}>

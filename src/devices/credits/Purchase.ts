@@ -72,8 +72,8 @@ export class Purchase extends Screen<CreditParams> {
     hasLoadingFailed: false,
   });
 
-  /** The last purchase. While its order is being created, it has a `selectType`, and taps for the same product are ignored. */
-  private latestPurchase?: { selectType?: string };
+  /** `pendingType` is the `type` of the ordered product. `undefined` once the order was created or counts as lost. */
+  private latestPurchase?: { pendingType: string | undefined };
 
   constructor(
     navigation: ScreenNavigation<CreditParams>,
@@ -102,24 +102,33 @@ export class Purchase extends Screen<CreditParams> {
   /** Starts a purchase, unless the order for the same product is still being created. */
   async submit() {
     const { state } = this;
-    const { services } = state;
-    if (this.latestPurchase?.selectType === state.selectType) return;
-    if (state.jiXuGouMai) state.jiXuGouMai = false;
-    // The user must have seen the selected product. If the back end lists no products, the initial type is ordered.
-    else if (!services || (services.length && !services.some(({ type }) => type === state.selectType)))
-      this.toast(t('GOUMAIINDEX未选择'));
-    else await this.orderAndPay();
+    const isOrderPending = this.latestPurchase?.pendingType === state.selectType;
+    if (isOrderPending) return;
+    if (state.jiXuGouMai) {
+      state.jiXuGouMai = false;
+      return;
+    }
+    if (!this.canOrder()) return this.toast(t('GOUMAIINDEX未选择'));
+    await this.orderAndPay();
+  }
+
+  /** The user must have seen the selected product. If the back end lists no products, the initial type is ordered. */
+  private canOrder(): boolean {
+    const { services, selectType } = this.state;
+    if (!services) return false;
+    return services.length === 0 || services.some(({ type }) => type === selectType);
   }
 
   private async orderAndPay() {
-    const purchase: typeof this.latestPurchase = (this.latestPurchase = { selectType: this.state.selectType });
+    const purchase: { pendingType: string | undefined } = { pendingType: this.state.selectType };
+    this.latestPurchase = purchase;
     const elapsed = startStopwatch();
-    const cancelTimeout = this.startTimeout(orderTimeout, () => delete purchase.selectType);
+    const cancelTimeout = this.startTimeout(orderTimeout, () => (purchase.pendingType = undefined));
     const order = await this.gouMaiCiShu();
     // Don't open WeChat if the user has started another purchase meanwhile, or returns to the app much later.
     if (this.latestPurchase !== purchase || elapsed() > maxOrderAge) return;
     cancelTimeout();
-    delete purchase.selectType;
+    purchase.pendingType = undefined;
     if (order) await this.pay(order);
   }
 
@@ -135,7 +144,8 @@ export class Purchase extends Screen<CreditParams> {
     const isInstalled = await wechat.isWXAppInstalled().catch(() => undefined);
     if (isInstalled === undefined || !this.isOpen) return undefined;
     if (isInstalled) return this.wxTongYiXiaDan();
-    return void alert('', t('GOUMAIINDEX请安装微信'));
+    alert('', t('GOUMAIINDEX请安装微信'));
+    return undefined;
   }
 
   /** "WeChat unified order": lets the back end create the order in WeChat. */
@@ -146,19 +156,22 @@ export class Purchase extends Screen<CreditParams> {
     // The user has selected another product meanwhile, so don't continue with this one.
     if (values.type !== this.state.selectType) return undefined;
     if (answer?.msg === 'success') return answer.data ?? undefined;
-    return void this.toast(asText(answer?.msg));
+    this.toast(asText(answer?.msg));
+    return undefined;
   }
 
-  private async pay({
-    partnerid: partnerId,
-    prepayid: prepayId,
-    noncestr: nonceStr,
-    timestamp: timeStamp,
-    sign,
-  }: Order) {
+  private async pay(order: Order) {
     try {
-      const { errCode } = await wechat.pay({ partnerId, prepayId, nonceStr, timeStamp, package: 'Sign=WXPay', sign });
-      if (String(errCode) !== '0' || !this.isOpen) return;
+      const { errCode } = await wechat.pay({
+        partnerId: order.partnerid,
+        prepayId: order.prepayid,
+        nonceStr: order.noncestr,
+        timeStamp: order.timestamp,
+        package: 'Sign=WXPay',
+        sign: order.sign,
+      });
+      const isPaid = String(errCode) === '0';
+      if (!isPaid || !this.isOpen) return;
       this.state.jiXuGouMai = true;
       this.toast(t('GOUMAIINDEX支付完成'), 5000);
     } catch (error) {

@@ -52,7 +52,10 @@ const rewards = new Map<unknown, Reward>([
 const noReward: Reward = { REWARD_PER_AD: 0, series: 'JILISHIPIN产品系列', ...logTexts };
 
 /** A digest of the sign-in token. The back end can find the account by it, but the ad network can't sign in with it. */
-const getUserId = (): string => globals.headerToken && SHA256(globals.headerToken).toString();
+function getUserId(): string {
+  if (!globals.headerToken) return '';
+  return SHA256(globals.headerToken).toString();
+}
 
 interface RewardedVideoParams {
   /** The kind of credits to earn: "RZ" for logs, "WXTZ" for WeChat notices. */
@@ -89,8 +92,10 @@ export class RewardedVideo extends Screen<RewardedVideoParams> {
   private async ensureSdk() {
     const { APP_ID } = AdPlacementConfig;
     try {
-      if (await AdSdkBridge.isAvailable())
-        console.info('[JiLiShiPin] Orvik init ok =', await AdSdkBridge.init(APP_ID), ' appId =', APP_ID);
+      if (await AdSdkBridge.isAvailable()) {
+        const isInitialized = await AdSdkBridge.init(APP_ID);
+        console.info('[JiLiShiPin] Orvik init ok =', isInitialized, ' appId =', APP_ID);
+      }
     } catch (error) {
       console.warn('[JiLiShiPin] Orvik SDK 初始化失败', error);
     }

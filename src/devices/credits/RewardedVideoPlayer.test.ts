@@ -47,7 +47,10 @@ async function setUp(storedCount?: string) {
     init: vi.spyOn(adModule, 'init').mockResolvedValue(true),
     load: vi.spyOn(adModule as AdModule, 'loadRewardVideo').mockResolvedValue(true),
     show: vi.spyOn(adModule as AdModule, 'showRewardVideo').mockResolvedValue(true),
-    tap: async () => (void player.handleWatchAd(), advanceTime()),
+    tap: async () => {
+      void player.handleWatchAd();
+      await advanceTime();
+    },
     confirmReward: () => listeners.forEach(listener => listener({})),
     /** The app goes to the background and returns. */
     leaveAndReturn: () => [true, false].forEach(isInBackground => onChange.mock.lastCall![0](isInBackground)),

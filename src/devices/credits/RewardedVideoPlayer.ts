@@ -38,10 +38,10 @@ export class RewardedVideoPlayer {
     phase: 'idle' as 'idle' | 'loading' | 'playing' | 'done',
   });
   /**
-   * What to clean up when the current video ends. Each video has its own list, by which `handleWatchAd` notices after an `await`
-   * that its video has ended meanwhile.
+   * Removes the reward listener of the current video. `undefined` while there is no video. Each video has its own function, by
+   * which `handleWatchAd` notices after an `await` that its video has ended meanwhile.
    */
-  private currentCleanups?: (() => void)[];
+  private removeRewardListener?: () => void;
   private isAppActive = true;
   /** In ms since the video was started. */
   private timeSinceStart = () => 0;
@@ -70,7 +70,9 @@ export class RewardedVideoPlayer {
 
   private async loadDailyUsed() {
     const stored = await keyValue.get(getTodayKey()).catch(() => null);
-    this.state.used = Math.min(maxVideosPerDay, Math.max(this.state.used, Number.parseInt(stored ?? '', 10) || 0));
+    const storedCount = Number.parseInt(stored ?? '', 10) || 0;
+    const used = Math.max(this.state.used, storedCount);
+    this.state.used = Math.min(used, maxVideosPerDay);
   }
 
   /** Loads and shows a video. If that fails, initializes the ad network's module again and retries once. */
@@ -81,19 +83,23 @@ export class RewardedVideoPlayer {
     if (!available) return this.toast('JILISHIPIN广告暂时不可用');
 
     const rewardListener = AdSdkBridge.addListener(ORVIK_AD_EVENTS.REWARD_VERIFY, () => this.handleRewardVerify());
-    const cleanups = (this.currentCleanups = [() => rewardListener.remove()]);
-    const isCurrent = () => this.currentCleanups === cleanups;
+    const removeRewardListener = () => rewardListener.remove();
+    this.removeRewardListener = removeRewardListener;
+    const isCurrent = () => this.removeRewardListener === removeRewardListener;
     const loadAndShow = async () => {
       if (isCurrent())
         await AdSdkBridge.loadRewardVideo(AdPlacementConfig.REWARD_VIDEO_ID, ...this.options.getVideoParams());
       this.timeSinceStart = startStopwatch();
       if (isCurrent()) await AdSdkBridge.showRewardVideo();
     };
+    const retry = async () => {
+      if (!isCurrent()) return;
+      await AdSdkBridge.init(AdPlacementConfig.APP_ID);
+      await loadAndShow();
+    };
     this.state.phase = 'loading';
     try {
-      await loadAndShow().catch(() =>
-        isCurrent() ? AdSdkBridge.init(AdPlacementConfig.APP_ID).then(loadAndShow) : undefined,
-      );
+      await loadAndShow().catch(retry);
     } catch (error) {
       console.warn('[JiLiShiPin] 激励视频加载失败', error);
       if (isCurrent()) this.endWatchWithoutReward('JILISHIPIN广告加载失败');
@@ -104,10 +110,13 @@ export class RewardedVideoPlayer {
   }
 
   private handleAppStateChange(isActive: boolean) {
-    if (!isActive && this.isAppActive) this.wasHiddenByVideo = this.timeSinceStart() < maxStartDelay;
-    // Either the video has just closed, or the user had left the app during the video and now watches the rest.
-    else if (isActive && !this.isAppActive && this.state.phase === 'playing')
+    const hasLeft = this.isAppActive && !isActive;
+    const hasReturned = !this.isAppActive && isActive;
+    if (hasLeft) this.wasHiddenByVideo = this.timeSinceStart() < maxStartDelay;
+    if (hasReturned && this.state.phase === 'playing') {
+      // Either the video has just closed, or the user had left the app during the video and now watches the rest.
       this.startRewardTimeout(this.wasHiddenByVideo ? rewardGracePeriod : maxPlayTime);
+    }
     this.isAppActive = isActive;
   }
 
@@ -119,7 +128,7 @@ export class RewardedVideoPlayer {
 
   /** The ad network has confirmed that the user has watched the video to its end. */
   private handleRewardVerify() {
-    if (!this.currentCleanups) return;
+    if (!this.removeRewardListener) return;
     this.cleanUpVideo();
     const used = Math.min(maxVideosPerDay, this.state.used + 1);
     Object.assign(this.state, { used, phase: 'done' });
@@ -137,8 +146,8 @@ export class RewardedVideoPlayer {
 
   private cleanUpVideo() {
     this.cancelRewardTimeout?.();
-    for (const stop of this.currentCleanups ?? []) stop();
-    this.currentCleanups = undefined;
+    this.removeRewardListener?.();
+    this.removeRewardListener = undefined;
   }
 
   private toast(key: TextKey) {

@@ -63,15 +63,16 @@ const FinePrint = ({ parts }: { parts: Record<string, string> }) => (
     <Text style={[styles.note, styles.body]}>
       {t('JILISHIPIN每观看')
         .split(/\{([abc])\}/)
-        .map((piece, n) =>
-          n % 2 ? (
+        .map((piece, n) => {
+          // The pattern has a group, so `split` also returns the names of the placeholders, as every second piece.
+          const isPlaceholder = n % 2 === 1;
+          if (!isPlaceholder) return piece;
+          return (
             <Text key={piece} style={[styles.note, styles.strong]}>
               {parts[piece]}
             </Text>
-          ) : (
-            piece
-          ),
-        )}
+          );
+        })}
     </Text>
   </View>
 );

@@ -2,23 +2,26 @@
 import { Screen, observableState } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { deviceFromParams } from '../kit/binding/deviceFromParams';
-import { BusyOverlay } from '../kit/link/BusyOverlay';
-import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
-import { Schedules } from '../kit/schedules/Schedules';
-import { wifiUploadCommand } from '../kit/firmware/firmware';
-import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
+import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOnSetting } from '../kit/entry/PowerOnSetting';
-import { parseNumber } from '../kit/readings/parseNumber';
+import { wifiUploadCommand } from '../kit/firmware/firmware';
+import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
+import { BusyOverlay } from '../kit/link/BusyOverlay';
 import { formatUnixTime } from '../kit/link/commandTexts';
+import { applyReport, setOptimistically } from '../kit/link/setOptimistically';
+import { parseNumber } from '../kit/readings/parseNumber';
+import { Schedules } from '../kit/schedules/Schedules';
 import type { DeviceParams } from '../record';
-import { queryInchingSetting, parsePwmReport, sendPwmDuty, sendPwmSwitchState, toggleRelay } from './relayMessages';
 import { createStatusListLink } from './createStatusListLink';
+import { queryInchingSetting, parsePwmReport, sendPwmDuty, sendPwmSwitchState, toggleRelay } from './relayMessages';
 
 /** Devices report 0 while the lamp is on. With older firmware, they don't report the lamp, so the result is `undefined`. */
-const parseLampState = (lamp: unknown) => (Number.isNaN(parseNumber(lamp)) ? undefined : parseNumber(lamp) === 0);
+function parseLampState(lamp: unknown): boolean | undefined {
+  const code = parseNumber(lamp);
+  return Number.isNaN(code) ? undefined : code === 0;
+}
 
 export class OfflineController extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
@@ -71,13 +74,17 @@ export class OfflineController extends Screen<DeviceParams> {
    */
   private applyStatus(status: unknown[]) {
     const [relay, powerOn, notice, inching, holdTime, , , lamp] = status;
-    const switches = { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: parseLampState(lamp) };
-    applyReport(this.state, switches);
+    applyReport(this.state, {
+      kaiGuan: relay === 1,
+      weixinNotice: notice === 1,
+      zhiShiDeng: parseLampState(lamp),
+    });
     this.powerOn.state.shangDianStatus = parseNumber(powerOn);
     this.inching.applyReport(inching, holdTime);
     this.busy.hide();
   }
 
+  /** Create `text` only when the command is sent: it contains the time, and the command may wait for the connection. */
   private publishCommand(text: string) {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
@@ -94,20 +101,16 @@ export class OfflineController extends Screen<DeviceParams> {
 
   /** Switches the PWM output on or off. */
   setZhanKongBiSwich(on: boolean) {
+    const send = () => sendPwmSwitchState(this, on);
     this.busy.caoZuoZhongEnable();
-    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () =>
-      this.link.sendCommand(() => sendPwmSwitchState(this, on)),
-    );
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.sendCommand(send));
   }
 
   /** Turns notices by WeChat or email on or off. */
   setWeiXinNotice(on: boolean) {
+    const send = () => this.publishCommand(`{"method":"wechat","param":${on ? 1 : 0}, "time":"${formatUnixTime()}"}`);
     this.busy.caoZuoZhongEnable();
-    // A function, because the command may wait for the connection, and `time` must be the time when it is sent.
-    const formatNoticeCommand = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":"${formatUnixTime()}"}`;
-    setOptimistically(this, this.state, 'weixinNotice', on, () =>
-      this.link.sendCommand(() => this.publishCommand(formatNoticeCommand())),
-    );
+    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendCommand(send));
   }
 
   /** Switches the indicator lamp. The device uses 0 for "on" and 1 for "off". */
@@ -120,17 +123,16 @@ export class OfflineController extends Screen<DeviceParams> {
 
   /** Sets the power-on state, an index in `powerOnOptions`. */
   upShangDianStatus(status: number) {
-    this.link.sendCommand(() =>
-      this.publishCommand(`{"method":"poweron","param":${status}, "time":${formatUnixTime()}}`),
-    );
+    const send = () => this.publishCommand(`{"method":"poweron","param":${status}, "time":${formatUnixTime()}}`);
+    this.link.sendCommand(send);
   }
 
   /** Saves the inching setting from the dialog. */
   jiDianQiZiSuoUpdate() {
     const showOverlay = () => this.busy.caoZuoZhongEnable();
-    this.inching.save(this.link, showOverlay, (mode, seconds) =>
-      this.publishCommand(`{"method":"wself","time":"${formatUnixTime()}","param":["${mode}","${seconds}"]}`),
-    );
+    const send = (mode: number, seconds: number) =>
+      this.publishCommand(`{"method":"wself","time":"${formatUnixTime()}","param":["${mode}","${seconds}"]}`);
+    this.inching.save(this.link, showOverlay, send);
   }
 
   /** Upgrades the firmware of the Wi-Fi module. */

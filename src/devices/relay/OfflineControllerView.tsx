@@ -2,16 +2,16 @@
 import { createScreen } from '../../navigation/createScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
+import { RenameDialog } from '../kit/binding/RenameDialog';
+import { ConfirmPowerOnDialog } from '../kit/entry/ConfirmPowerOnDialog';
+import { RelayInchingDialog } from '../kit/entry/RelayInchingDialog';
 import { BusyOverlayView, UpgradeOverlay } from '../kit/link/BusyOverlayView';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
-import { ConfirmPowerOnDialog } from '../kit/entry/ConfirmPowerOnDialog';
-import { RenameDialog } from '../kit/binding/RenameDialog';
 import { NoticeSwitchRow, SwitchRow } from '../kit/page/SwitchRow';
 import { OfflineController } from './OfflineController';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';
-import { RelayInchingDialog } from '../kit/entry/RelayInchingDialog';
 
 const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
   const { state, binding, inching, powerOn } = screen;

@@ -39,9 +39,13 @@ const sleepingState: Appearance = {
   background: colors.coolSoft,
 };
 
+function findAppearance(code: number): Appearance {
+  if (Number.isNaN(code)) return unknownState;
+  return appearances[code] ?? sleepingState;
+}
+
 export const PcState = ({ code }: { code: number }) => {
-  const { icon, text, color, background, isStill } =
-    appearances[code] ?? (Number.isNaN(code) ? unknownState : sleepingState);
+  const { icon, text, color, background, isStill } = findAppearance(code);
   const [opacity] = useState(() => new Animated.Value(1));
   useEffect(() => {
     if (isStill) return opacity.setValue(1);
@@ -62,7 +66,7 @@ export const PcState = ({ code }: { code: number }) => {
   return (
     <View style={styles.container}>
       <View style={[styles.ring, { backgroundColor: background }]}>
-        <Animated.View style={{ opacity: opacity }}>
+        <Animated.View style={{ opacity }}>
           <Icon name={icon} size={64} color={color} />
         </Animated.View>
       </View>

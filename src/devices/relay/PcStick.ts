@@ -110,21 +110,18 @@ export class PcStick extends Screen<DeviceParams> {
 
   /** Turns notices by WeChat or email on or off. */
   setWeiXinNotice(on: boolean) {
+    const send = () => this.publishCommand(`{"method":"wechat","param":${on ? 1 : 0}, "time":${formatUnixTime()}}`);
     this.busy.showWithoutTimeout();
-    const formatNoticeCommand = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":${formatUnixTime()}}`;
-    setOptimistically(this, this.state, 'weixinNotice', on, () =>
-      this.link.sendCommand(() => this.publishCommand(formatNoticeCommand())),
-    );
+    setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendCommand(send));
   }
 
   /** Saves the setting for shutting down the computer after a delay, from the dialog. */
   jiDianQiZiSuoUpdate() {
     const showOverlay = () => this.busy.showWithoutTimeout();
-    this.autoOff.save(this.link, showOverlay, (mode, seconds) =>
-      this.publishCommand(
-        `{"method":"wself","time":${formatUnixTime()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`,
-      ),
-    );
+    this.autoOff.save(this.link, showOverlay, (mode, seconds) => {
+      const minutes = Math.trunc(seconds / 60);
+      this.publishCommand(`{"method":"wself","time":${formatUnixTime()},"param":["${mode}","${minutes}"]}`);
+    });
   }
 
   /** Upgrades the firmware of the Wi-Fi module. */

@@ -69,7 +69,9 @@ export class RelaySwitch extends Screen<DeviceParams> {
         this.busy.hide();
         applyReport(this.state, { kaiGuan: report.switch === 'open' });
       },
-      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= toShortText(version) ?? ''),
+      [`returnversion${this.mac}`]: ({ version }) => {
+        if (!this.state.guJianVersion) this.state.guJianVersion = toShortText(version) ?? '';
+      },
       [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.applyResultCode(update),
       [`returnsdstatus${this.mac}`]: ({ state }) => {
         this.powerOn.state.shangDianStatus = parseNumber(state);
@@ -131,10 +133,9 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   /** Switches the PWM output on or off. */
   setZhanKongBiSwich(on: boolean) {
+    const send = () => sendPwmSwitchState(this, on);
     this.busy.showWithoutTimeout();
-    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () =>
-      this.link.sendCommand(() => sendPwmSwitchState(this, on)),
-    );
+    setOptimistically(this, this.state, 'zhanKongBiQiYong', on, () => this.link.sendCommand(send));
   }
 
   /** Upgrades the firmware of the Wi-Fi module. */

@@ -18,12 +18,12 @@ export interface RelayScreen extends Screen {
 
 export function toggleRelay(screen: RelayScreen): void {
   const { mac, state, link, busy } = screen;
-  toggleOptimistically(screen, state, 'kaiGuan', to =>
+  toggleOptimistically(screen, state, 'kaiGuan', newValue => {
+    const word = newValue === 1 ? 'open' : 'close';
     busy.showWhenCommandIsSent(link, () => {
-      const word = to ? 'open' : 'close';
       link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${word}"}`);
-    }),
-  );
+    });
+  });
 }
 
 export function queryInchingSetting({ mac, link }: RelayScreen): void {
@@ -46,5 +46,6 @@ export function parsePwmReport(report: Report): {
   zhanKongBiQiYong?: boolean;
 } {
   const on = parseNumber(report.switch);
-  return on === 0 || on === 1 ? { duty: parseNumber(report.duty) || 0, zhanKongBiQiYong: on === 1 } : {};
+  if (on !== 0 && on !== 1) return {};
+  return { duty: parseNumber(report.duty) || 0, zhanKongBiQiYong: on === 1 };
 }

@@ -30,11 +30,14 @@ export class KeyPress {
 
   constructor(
     private readonly screen: Screen,
-    private readonly callbacks: { onTap(key: Key): unknown; onHold(key: Key): void },
+    private readonly callbacks: { onTap(key: Key): void; onHold(key: Key): void },
   ) {
-    screen.onFirstShown(() =>
-      screen.addCleanup(appUnfocused.onChange(isUnfocused => isUnfocused && this.onInterrupted())),
-    );
+    screen.onFirstShown(() => {
+      const stopListening = appUnfocused.onChange(isUnfocused => {
+        if (isUnfocused) this.onInterrupted();
+      });
+      screen.addCleanup(stopListening);
+    });
   }
 
   private onInterrupted(): void {
@@ -56,7 +59,10 @@ export class KeyPress {
   }
 
   private countDown(key: Key): void {
-    if (this.state.studyTime > 0) return void this.state.studyTime--;
+    if (this.state.studyTime > 0) {
+      this.state.studyTime--;
+      return;
+    }
     this.closeLongPressTip();
     this.onLongPress(key);
   }
@@ -75,7 +81,8 @@ export class KeyPress {
 
   /** Sends the key, unless the press was too long or was interrupted. */
   handleTap(key: Key): void {
-    if (!this.pressState || this.pressState === 'down') this.callbacks.onTap(key);
+    const isTap = this.pressState !== 'held' && this.pressState !== 'lost';
+    if (isTap) this.callbacks.onTap(key);
     this.pressState = undefined;
   }
 }

@@ -63,7 +63,9 @@ export class Receiver extends Screen<DeviceParams> {
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
   readonly freqModal = new ValueEdit(this);
   readonly keys = new KeyPress(this, {
-    onTap: key => this.state.studyModalShow || this.commonSingleMessage('send', key),
+    onTap: key => {
+      if (!this.state.studyModalShow) this.commonSingleMessage('send', key);
+    },
     onHold: key => this.commonSingleMessage('learn', key, { withoutOverlay: true }),
   });
   private cancelRunningTimer?: () => void;
@@ -89,8 +91,9 @@ export class Receiver extends Screen<DeviceParams> {
         if (!isOnLine) this.setLearning(false);
       },
       [`PROWT${this.mac}`]: ({ method, param }) => {
+        const hasNoMethod = method === undefined || method === null;
         if (method === 'upload') this.onUpgradeResult(param);
-        else if ((method ?? null) === null && isStatusList(param)) this.onReport(param);
+        else if (hasNoMethod && isStatusList(param)) this.onReport(param);
       },
       [`ClientProducerToServer${this.mac}`]: { update: ({ param }) => this.onUpgradeResult(param) },
     },
@@ -111,15 +114,22 @@ export class Receiver extends Screen<DeviceParams> {
     const { state } = this;
     applyReport(state, { keyDisable: equalsCode(keysDisabled, 1), weixinNotice: notice === 1 });
     state.freq = shiftDecimalPoint(megahertz, 0);
-    state.runningOrder = parseNumber(runningKey) || 0;
-    this.cancelRunningTimer?.();
-    if (state.runningOrder > 0) this.cancelRunningTimer = this.runAfter(1000, () => (state.runningOrder = 0));
+    this.showRunningKey(parseNumber(runningKey) || 0);
     state.studyList = (parseNumber(learnedKeys) || 0).toString(2).padStart(4, '0');
 
     const key = parseNumber(learningKey);
-    if (key > 0 && !learnableKeys.has(key)) return;
-    this.setLearning(key > 0);
+    const isLearning = key > 0;
+    if (isLearning && !learnableKeys.has(key)) return;
+    this.setLearning(isLearning);
     this.busy.hide();
+  }
+
+  /** Shows for a second that the receiver is executing a key. */
+  private showRunningKey(key: number) {
+    const { state } = this;
+    state.runningOrder = key;
+    this.cancelRunningTimer?.();
+    if (key > 0) this.cancelRunningTimer = this.runAfter(1000, () => (state.runningOrder = 0));
   }
 
   /** Opens or closes the learning dialog, and starts or stops its countdown. */
@@ -138,7 +148,9 @@ export class Receiver extends Screen<DeviceParams> {
 
   /** `undefined` until the receiver reports it. Counts the digits from the left, so a fifth digit shifts the others. */
   isLearned(key: Key): boolean | undefined {
-    return this.state.studyList === undefined ? undefined : this.state.studyList[4 - key] === '1';
+    const { studyList } = this.state;
+    if (studyList === undefined) return undefined;
+    return studyList[4 - key] === '1';
   }
 
   /** `result` is `undefined` if the message only reports the progress. */
@@ -191,7 +203,8 @@ export class Receiver extends Screen<DeviceParams> {
       inputMaxLength: 6,
       text: t('YAOKONG频率范围'),
       onSubmit: (entry = '0') => {
-        this.commonSingleMessage('fre', roundDecimal(clamp(Number(entry), 310, 580), 2)!);
+        const megahertz = clamp(Number(entry), 310, 580);
+        this.commonSingleMessage('fre', roundDecimal(megahertz, 2)!);
         this.freqModal.close();
       },
     });
