@@ -5,15 +5,22 @@ import { upgradeStages } from '../kit/firmware/firmware';
 import { StepTimeline, UpgradeRing } from './UpgradeProgress';
 import { DianYuanFirmwareUpgradeScreen } from './DianYuanFirmwareUpgradeScreen';
 import { Hint, UpgradePage, VersionComparison } from './UpgradePage';
+import type { UpgradeRun } from './UpgradeRun';
 
 const steps = [0, 1, 2, 3, 4, 5];
+
+/** The `activeIdx` of the `StepTimeline`. */
+function findActiveStep({ uiState, stepCode }: UpgradeRun['state']): number | undefined {
+  if (uiState === 'done') return -1;
+  const hasReportedStage = stepCode >= 0;
+  return uiState === 'running' && hasReportedStage ? stepCode : undefined;
+}
 
 const SupplyUpgradeView = ({ screen }: { screen: DianYuanFirmwareUpgradeScreen }) => {
   const { uiState, stepCode, writePct } = screen.run.state;
   const writtenText = `${Math.round(writePct)}%`;
   const title: TextKey =
     stepCode === upgradeStages.writing ? '固件写入中' : (upgradeStages.texts[stepCode] ?? 'SC1000160');
-  const activeStep = uiState === 'done' ? -1 : uiState === 'running' && stepCode >= 0 ? stepCode : undefined;
   return (
     <UpgradePage
       screen={screen}
@@ -32,7 +39,7 @@ const SupplyUpgradeView = ({ screen }: { screen: DianYuanFirmwareUpgradeScreen }
       )}
       {uiState === 'fail' ? null : (
         <StepTimeline
-          activeIdx={activeStep}
+          activeIdx={findActiveStep(screen.run.state)}
           steps={steps.map(code => ({
             title: t(upgradeStages.texts[code]!),
             value: code === upgradeStages.writing ? writtenText : undefined,

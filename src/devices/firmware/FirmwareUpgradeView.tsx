@@ -42,7 +42,12 @@ const PwmUpgradeView = ({ screen }: { screen: FirmwareUpgradeScreen }) => {
   const { uiState, stepCode, writePct } = screen.run.state;
   const isDone = uiState === 'done';
   const activeIdx = isDone ? -1 : (stepByStage[stepCode] ?? 0);
-  const writtenText = isDone ? '固件校验通过设备重启完成' : '全部分包写入完成等待设备重启';
+  const renderDetail = (detail: TextKey, step: number) => {
+    if (step !== writingStep) return t(detail);
+    if (isDone) return t('固件校验通过设备重启完成');
+    if (activeIdx > writingStep) return t('全部分包写入完成等待设备重启');
+    return activeIdx === writingStep ? <WritingProgress percent={writePct} /> : t(detail);
+  };
   return (
     <UpgradePage screen={screen}>
       {uiState === 'idle' ? (
@@ -54,13 +59,7 @@ const PwmUpgradeView = ({ screen }: { screen: FirmwareUpgradeScreen }) => {
         <>
           <StepTimeline
             activeIdx={activeIdx}
-            steps={steps.map(([title, detail], n) => {
-              const stepDetail = n === writingStep && (isDone || activeIdx > n) ? writtenText : detail;
-              return {
-                title: t(title),
-                detail: n === writingStep && activeIdx === n ? <WritingProgress percent={writePct} /> : t(stepDetail),
-              };
-            })}
+            steps={steps.map(([title, detail], n) => ({ title: t(title), detail: renderDetail(detail, n) }))}
           />
           <Hint icon="warning">{t('升级过程约需分钟')}</Hint>
         </>

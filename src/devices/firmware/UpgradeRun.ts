@@ -74,11 +74,13 @@ export class UpgradeRun {
 
   private onEnd(outcome: UpgradeOutcome): void {
     const { state } = this;
-    if (outcome === 'lost') state.uiState = this.previousState;
-    else if (outcome !== 'done') Object.assign(state, { uiState: 'fail', failTitle: t('SC1000168'), failErr: '' });
-    else {
+    if (outcome === 'done') {
       Object.assign(state, { uiState: 'done', percent: 100 });
       if (this.options.closesWhenDone) this.cancelClosing ??= this.screen.runAfter(2000, () => this.closeIfDone());
+    } else if (outcome === 'lost') {
+      state.uiState = this.previousState;
+    } else {
+      Object.assign(state, { uiState: 'fail', failTitle: t('SC1000168'), failErr: '' });
     }
   }
 

@@ -41,8 +41,10 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
 
   /** The version that the device has reported since this screen opened. The screens below have subscribed to these reports. */
   private readonly reported = observableState({ version: undefined as string | undefined });
-  private readonly applyVersion = (report: Report) =>
-    void (this.reported.version = this.parseVersion(report) ?? this.reported.version);
+  private readonly applyVersion = (report: Report) => {
+    const version = this.parseVersion(report);
+    if (version !== undefined) this.reported.version = version;
+  };
   protected readonly firmware: Firmware = {
     getVersion: () => this.reported.version ?? this.currentVersion,
     getLatestVersion: () => this.latestVersion,
@@ -57,9 +59,9 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
         this.run.onReport();
         this.applyReport(report);
       },
-      ...Object.fromEntries(
-        ['returnisonline', 'returnversion', 'PROWT'].map(topic => [topic + this.macAddress, this.applyVersion]),
-      ),
+      [`returnisonline${this.macAddress}`]: this.applyVersion,
+      [`returnversion${this.macAddress}`]: this.applyVersion,
+      [`PROWT${this.macAddress}`]: this.applyVersion,
     },
   });
 

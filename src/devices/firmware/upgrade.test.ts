@@ -279,7 +279,8 @@ test('a closed screen ignores reports, sends nothing and does not close another 
 
 test('an upgrade does not start while the broker is unreachable, and after the reconnect its command is sent once', async () => {
   const { screen, state } = openUpgradeScreen('wifi');
-  broker.isConnected = broker.isReachable = false;
+  broker.isReachable = false;
+  broker.isConnected = false;
   screen.handleMainPress();
   confirmUpgrade();
   await vi.advanceTimersByTimeAsync(10);
@@ -294,7 +295,8 @@ test('an upgrade does not start while the broker is unreachable, and after the r
 });
 
 test('a screen that was opened during an outage subscribes after the reconnect', async () => {
-  broker.isConnected = broker.isReachable = false;
+  broker.isReachable = false;
+  broker.isConnected = false;
   openUpgradeScreen('wifi');
   await vi.advanceTimersByTimeAsync(10);
   broker.isReachable = true;

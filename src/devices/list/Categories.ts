@@ -62,7 +62,9 @@ export class Categories {
 
   /** Shows these categories, followed by the one for Bluetooth speakers. */
   setCategories(categories: UserDeviceClassify[]): UserDeviceClassify[] {
-    return (this.state.sheBeiFenLeiData = [...categories, createSpeakerCategory()]);
+    const allCategories = [...categories, createSpeakerCategory()];
+    this.state.sheBeiFenLeiData = allCategories;
+    return allCategories;
   }
 
   /** Loads the categories. `mode` says what happens with their devices. */
@@ -134,8 +136,13 @@ export class Categories {
     liveDevices.requestedDeviceCount = 0;
     this.devices.flatListToTop();
     void saveLastCategoryId(category.businessId);
+    void this.loadChosenCategory(category);
+  }
+
+  private async loadChosenCategory(category: UserDeviceClassify): Promise<void> {
+    await this.loadCategory(category);
     // An empty category may have been deleted on another phone. Reload the categories to find out.
-    void this.loadCategory(category).then(() => void (this.devices.isEmpty && this.getAllUserDeviceClassify('look')));
+    if (this.devices.isEmpty) await this.getAllUserDeviceClassify('look');
   }
 
   /** Opens or closes the panel with all categories, unless devices are being loaded. */

@@ -63,14 +63,29 @@ export class DeviceList extends Screen implements TileActions {
     this.listen('renamed', renamedDevice => devices.applyNewName(renamedDevice));
     this.listen('refSheBeiFenLeiShanChuFenLei', () => this.reload('init'));
     this.listen('refGetSheBeiFenLei', () => void categories.getAllUserDeviceClassify('selectClose'));
-    this.listen('findnowstatus', mac => mqttClient.isConnected() && liveDevices.queryStatus(mac));
-    this.listen('unanswered', key => key === this.navigation.key && liveDevices.queryUnansweredDevices());
+    this.listen('findnowstatus', mac => {
+      if (mqttClient.isConnected()) liveDevices.queryStatus(mac);
+    });
+    this.listen('unanswered', key => {
+      if (key === this.navigation.key) liveDevices.queryUnansweredDevices();
+    });
     this.listen('tianJiaSheBei', () => this.tianJiaSheBei());
     void this.initialize();
   }
 
   /** Runs when the screen opens, and again when the user taps the retry page. */
   private async initialize(): Promise<void> {
+    this.restartTimers();
+    const isVisitor = await isVisitorSignedIn();
+    if (!this.isOpen) return;
+    if (isVisitor) return this.categories.setUpForVisitor();
+    this.isWaitingForBroker = !mqttClient.isConnected();
+    this.listenToBroker();
+    await this.categories.getAllUserDeviceClassify('init');
+  }
+
+  /** Starts the regular redraws, and a Bluetooth scan as soon as the list has devices. */
+  private restartTimers(): void {
     for (const stop of this.timerCleanups.splice(0)) stop();
     const stopScanTimer = this.runEvery(redrawInterval, () => {
       // The phone can only run one Bluetooth scan at a time, and a screen above this one may need it.
@@ -78,13 +93,8 @@ export class DeviceList extends Screen implements TileActions {
       stopScanTimer();
       void startBluetoothScan(this, this.phoneSettingsPrompt);
     });
-    this.timerCleanups = [this.runEvery(redrawInterval, () => liveDevices.redrawChanged()), stopScanTimer];
-    const isVisitor = await isVisitorSignedIn();
-    if (!this.isOpen) return;
-    if (isVisitor) return this.categories.setUpForVisitor();
-    this.isWaitingForBroker = !mqttClient.isConnected();
-    this.listenToBroker();
-    await this.categories.getAllUserDeviceClassify('init');
+    const stopRedrawTimer = this.runEvery(redrawInterval, () => liveDevices.redrawChanged());
+    this.timerCleanups = [stopRedrawTimer, stopScanTimer];
   }
 
   /** Runs when the user taps the retry page. */

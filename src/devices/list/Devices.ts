@@ -42,8 +42,9 @@ export class Devices {
     state.isLoadComplete = false;
     // If the same category is loaded again, keep its tiles until the response arrives.
     if (this.loadedCategory.id !== id) this.setLoadedCategory({ id, devices: [] });
-    const onMissingAnswer = (elapsedMs: number) =>
-      request === this.latestRequest && this.showRetryPageIfEmpty(elapsedMs);
+    const onMissingAnswer = (elapsedMs: number) => {
+      if (request === this.latestRequest) this.showRetryPageIfEmpty(elapsedMs);
+    };
     const answer = await this.screen.loadWithRetries(
       categoryEndpoints.getDevicesByClassifyId,
       { classifyId: id },
@@ -134,12 +135,11 @@ export class Devices {
 
   /** Shows a device's new name without waiting for a reload, so that the device's screen doesn't open with the old name. */
   applyNewName({ businessId, nickName }: AppEvents['renamed']): void {
-    const withNewName = (record: DeviceRecord): DeviceRecord =>
-      record.businessId === businessId
-        ? { ...record, nickName }
-        : record.childDevices
-          ? { ...record, childDevices: record.childDevices.map(withNewName) }
-          : record;
+    const withNewName = (record: DeviceRecord): DeviceRecord => {
+      if (record.businessId === businessId) return { ...record, nickName };
+      if (!record.childDevices) return record;
+      return { ...record, childDevices: record.childDevices.map(withNewName) };
+    };
     this.state.resultData = this.state.resultData.map(withNewName);
   }
 

@@ -59,10 +59,14 @@ test('a tile that a report has moved to the place of another one ignores taps fo
 
   // Devices were removed on another phone, so tiles move without a tap by the user.
   act(() => void vi.advanceTimersByTime(400));
-  act(() => void (devices.state.resultData = createRelays('CDE')));
+  act(() => {
+    devices.state.resultData = createRelays('CDE');
+  });
   expect(tappableTiles()).toBe('');
   act(() => void vi.advanceTimersByTime(400));
   userInput.handleInput();
-  act(() => void (devices.state.resultData = createRelays('EDC')));
+  act(() => {
+    devices.state.resultData = createRelays('EDC');
+  });
   expect(tappableTiles()).toBe('EDC');
 });

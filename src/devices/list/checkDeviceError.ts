@@ -23,25 +23,32 @@ function isThermostatAbnormal({ status }: DeviceState): boolean {
  * Thermostats and regulators share these classes, but only a regulator's mode is a number. Regulators report each alarm as a
  * fault code, and have other values at the positions of a thermostat's alarm limits.
  */
-const isThermostatV2Abnormal = (state: DeviceState): boolean =>
-  Number.isNaN(parseNumber(itemAt(state.status, statusPositions.regulator.mode)))
-    ? isThermostatAbnormal(state)
-    : hasFaultAt(state.status, statusPositions.regulator.fault);
+function isThermostatV2Abnormal(state: DeviceState): boolean {
+  const { mode, fault } = statusPositions.regulator;
+  const isRegulator = !Number.isNaN(parseNumber(itemAt(state.status, mode)));
+  return isRegulator ? hasFaultAt(state.status, fault) : isThermostatAbnormal(state);
+}
+
+function isSensorAbnormal({ status }: DeviceState): boolean {
+  const { heater, dehumidifier, sensorMissing } = statusPositions.piano;
+  if (equalsCode(itemAt(status, heater.alarm), 1) || equalsCode(itemAt(status, dehumidifier.alarm), 1)) return true;
+  if (Array.isArray(status)) return hasFaultAt(status, sensorMissing);
+  return Boolean((status as { ERR?: unknown }).ERR);
+}
+
+function hasAbnormalChannel({ status }: DeviceState, { childDevices = [] }: DeviceRecord): boolean {
+  return childDevices.some((_, n) => {
+    const channelStatus = itemAt(status, n);
+    return Boolean(channelStatus) && hasFaultAt(channelStatus, statusPositions.channel.fault);
+  });
+}
 
 const abnormalChecks: Partial<Record<DeviceClass, (now: DeviceState, record: DeviceRecord) => boolean>> = {
-  thSensorClassId: ({ status }) =>
-    equalsCode(itemAt(status, statusPositions.piano.heater.alarm), 1) ||
-    equalsCode(itemAt(status, statusPositions.piano.dehumidifier.alarm), 1) ||
-    (Array.isArray(status)
-      ? hasFaultAt(status, statusPositions.piano.sensorMissing)
-      : Boolean((status as { ERR?: unknown }).ERR)),
+  thSensorClassId: isSensorAbnormal,
   thermostatClassId: isThermostatAbnormal,
   thermostatV2ClassId: isThermostatV2Abnormal,
   thermostatV2bClassId: isThermostatV2Abnormal,
-  multiChannelClassId: ({ status }, { childDevices = [] }) =>
-    childDevices.some(
-      (_, n) => Boolean(itemAt(status, n)) && hasFaultAt(itemAt(status, n), statusPositions.channel.fault),
-    ),
+  multiChannelClassId: hasAbnormalChannel,
   powerSupplyClassId: ({ status }) => hasFaultAt(status, registers.alarm.position),
   acPowerMeterClassId: ({ status }) => hasFaultAt(status, statusPositions.acMeter.alarm),
   heatingPadClassId: ({ status }) => hasFaultAt(status, statusPositions.heatingPad.fault),
@@ -52,8 +59,7 @@ const classesWithComErrors = new Set<unknown>(['powerSupplyClassId', 'heatingPad
 export function checkDeviceError(record: DeviceRecord, state: DeviceState): boolean {
   const deviceClass = findDeviceClass(record);
   if (!deviceClass) return false;
-  return (
-    (state.comError && classesWithComErrors.has(deviceClass)) ||
-    (Boolean(state.status) && abnormalChecks[deviceClass]?.(state, record) === true)
-  );
+  if (state.comError && classesWithComErrors.has(deviceClass)) return true;
+  if (!state.status) return false;
+  return abnormalChecks[deviceClass]?.(state, record) ?? false;
 }

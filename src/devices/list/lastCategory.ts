@@ -4,7 +4,8 @@ import { noExpiry, loadValue, userXuanZhongFenLeiStorageDB } from '../../shell/s
 /** Resolves to an empty text if no category is stored, and to `undefined` if the stored one has expired. */
 export async function loadLastCategoryId(): Promise<string | undefined> {
   const last = await loadValue(userXuanZhongFenLeiStorageDB, 'localClassifyId');
-  return last && (typeof last.value === 'string' ? last.value : '');
+  if (!last) return undefined;
+  return typeof last.value === 'string' ? last.value : '';
 }
 
 export const saveLastCategoryId = (id: string): Promise<void> =>

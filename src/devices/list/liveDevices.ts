@@ -23,6 +23,8 @@ export interface DeviceState {
   inRange: boolean;
 }
 
+/** Messages on this topic don't contain the device's MAC address, so it is read from the topic. */
+const statusTopic = 'ClientProducerToServer';
 const subscriptions: readonly (readonly [topic: (mac: string) => string, qos: 0 | 1])[] = [
   [mac => `returnisonline${mac}`, 0],
   [mac => `${mac}/returnisonline`, 0],
@@ -30,7 +32,7 @@ const subscriptions: readonly (readonly [topic: (mac: string) => string, qos: 0 
   [mac => `${mac}/returnnowstatus`, 1],
   [mac => `PowerRead${mac}`, 1],
   [mac => `PROWT${mac}`, 1],
-  [mac => `ClientProducerToServer${mac}`, 1],
+  [mac => statusTopic + mac, 1],
 ];
 
 const timestamp = () => DateUtils.getTimeStamp();
@@ -166,9 +168,10 @@ class LiveDevices {
    */
   handleMessage({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
-      if (topic.includes('ClientProducerToServer')) {
+      if (topic.includes(statusTopic)) {
         const { param } = JSON.parse(text) as Report;
-        this.setStatus(topic.slice(topic.indexOf('ClientProducerToServer') + 22), param);
+        const mac = topic.slice(topic.indexOf(statusTopic) + statusTopic.length);
+        this.setStatus(mac, param);
       }
       if (topic.includes('returnisonline')) this.applyOnlineReport(JSON.parse(text) as Report);
       if (topic.includes('returnnowstatus')) this.applyNowStatus(topic, text, retained);
@@ -235,9 +238,11 @@ class LiveDevices {
 
   /** Shows a sensor error on the tile of a thermostat. Thermostats report this fault only as `ERR`, without an alarm. */
   private setAlertStatForDevice(mac: string): void {
-    const status = this.thermostats.has(mac) && this.statuses.get(mac);
-    if (Array.isArray(status))
-      this.setStatus(mac, Object.assign([...status], { [statusPositions.thermostat.fault]: 1 }));
+    const status = this.statuses.get(mac);
+    if (!this.thermostats.has(mac) || !Array.isArray(status)) return;
+    const statusWithFault: unknown[] = [...status];
+    statusWithFault[statusPositions.thermostat.fault] = 1;
+    this.setStatus(mac, statusWithFault);
   }
 
   /** `modules` are the results of the Bluetooth scan. The keys are the last bytes of the MAC addresses. */
@@ -284,7 +289,10 @@ class LiveDevices {
   /** Calls `redraw` whenever the device's state has changed. Returns a function that ends this. */
   watch(mac: string, redraw: () => void): () => void {
     let macWatchers = this.watchers.get(mac);
-    if (!macWatchers) this.watchers.set(mac, (macWatchers = new Set()));
+    if (!macWatchers) {
+      macWatchers = new Set();
+      this.watchers.set(mac, macWatchers);
+    }
     macWatchers.add(redraw);
     return () => {
       macWatchers.delete(redraw);

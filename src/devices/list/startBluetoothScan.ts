@@ -8,7 +8,8 @@ import { liveDevices } from './liveDevices';
 const scanDuration = 10_000;
 
 export async function startBluetoothScan(screen: Screen, phoneSettingsPrompt: PhoneSettingsPrompt): Promise<void> {
-  if (!(await phoneSettingsPrompt.requestBluetoothPermissions()) || !screen.isOpen) return;
+  const isAllowed = await phoneSettingsPrompt.requestBluetoothPermissions();
+  if (!isAllowed || !screen.isOpen) return;
   try {
     scanForBluetoothDevices(screen);
   } catch (error) {
@@ -29,12 +30,13 @@ function scanForBluetoothDevices(screen: Screen): void {
     liveDevices.setModulesInRange(foundModules);
   };
   liveDevices.setModulesInRange(foundModules);
+  const addIfConnected = async (name: string, id: string) => {
+    const isConnected = await manager.isConnected(id);
+    if (isConnected) addModule(parseMacSuffix(name) ?? name, id);
+  };
   // The scan doesn't find modules that are connected already.
   for (const [name, id] of deviceMap)
-    manager
-      .isConnected(id)
-      .then(isConnected => isConnected && addModule(parseMacSuffix(name) ?? name, id))
-      .catch((error: unknown) => console.log('获取设备失败:', error));
+    addIfConnected(name, id).catch((error: unknown) => console.log('获取设备失败:', error));
   const scan = manager.scan(device => {
     if (device instanceof Error || !/[Vv]elm/.test(device.name ?? '')) return;
     const suffix = parseMacSuffix(device.name!);

@@ -16,7 +16,8 @@ async function registerOverBluetooth(childModel: unknown) {
   const mocks = setUpProvisioningTest();
   mockBroker();
   const radio = mockBluetooth(BleModuleYinXiang);
-  radio.links.add((BleModuleYinXiang.peripheralId = 'm'));
+  BleModuleYinXiang.peripheralId = 'm';
+  radio.links.add('m');
   const params = {
     macAddress: '0A:1B:2C:3D:4E:5F',
     childModel,

@@ -13,16 +13,15 @@ import { TileView } from './TileView';
 
 const { products } = settings;
 const classes = Object.entries(products).filter(([role]) => role.endsWith('ClassId'));
+const productIds = Object.entries(products)
+  .filter(([role]) => role.endsWith('ProductId'))
+  .map(([, id]) => id);
 const classesWithProducts = /^(relay|thSensor|thermostat|thermostatV2)(Switch)?ClassId$/;
 /** Every device class without a product. The classes whose tiles depend on the product are also combined with every product. */
-const devices = classes.flatMap(([role, id]) => [
-  [id, ''] as const,
-  ...(classesWithProducts.test(role)
-    ? Object.entries(products)
-        .filter(([name]) => name.endsWith('ProductId'))
-        .map(([, product]) => [id, product] as const)
-    : []),
-]);
+const devices = classes.flatMap(([role, id]) => {
+  const combinedProducts = classesWithProducts.test(role) ? productIds : [];
+  return ['', ...combinedProducts].map(product => [id, product] as const);
+});
 
 const createRecord = (n: number, kind: string, product = ''): DeviceRecord => ({
   businessId: `b${n}`,
@@ -121,7 +120,12 @@ test('a report only updates the tile of its device, and a tapped control shows i
   const generator = createRecord(1, products.pwmGeneratorClassId);
   const onDraw = vi.fn();
   const otherRecord = { ...createRecord(2, products.relaySwitchClassId) };
-  Object.defineProperty(otherRecord, 'nickName', { get: () => (onDraw(), 'Other') });
+  Object.defineProperty(otherRecord, 'nickName', {
+    get() {
+      onDraw();
+      return 'Other';
+    },
+  });
   const screen = Object.assign(openScreen(class extends Screen {}, {}), {
     sheBeiSet: sheBeiSet,
   }) as unknown as DeviceList;

@@ -72,10 +72,11 @@ const LiveTile = observer(({ deviceState, record, screen }: TileProps & { device
   useLayoutEffect(() => applyReport(displayed, { is: currentState }), [displayed, currentState, deviceState]);
   const tile =
     displayed.is === currentState ? reportedTile : createTile(record, { ...deviceState, chosenState: displayed.is });
-  const pressControl = ({ nextState, onTap }: Control) =>
-    nextState === undefined
-      ? onTap(screen)
-      : hasJustChanged(displayed, 'is') || setOptimistically(screen, displayed, 'is', nextState, () => onTap(screen));
+  const pressControl = ({ nextState, onTap }: Control) => {
+    const sendCommand = () => onTap(screen);
+    if (nextState === undefined) sendCommand();
+    else if (!hasJustChanged(displayed, 'is')) setOptimistically(screen, displayed, 'is', nextState, sendCommand);
+  };
   return tile ? (
     <TileFrame tile={tile} record={record} screen={screen} onControlPress={pressControl} />
   ) : (

@@ -5,23 +5,24 @@ import { type ProductSetting, settings } from '../../../shell/settings';
 import type { DeviceClass, DeviceRecord } from '../../record';
 import { checkDeviceError } from '../checkDeviceError';
 import type { DeviceState } from '../liveDevices';
-import { type Tile, type TileActions, createTile } from './tiles';
+import { type Control, type Tile, type TileActions, createTile } from './tiles';
 
 const mac = 'A4:C1:38:00:00:3F';
 
-const createDevice = (
+function createDevice(
   kind: DeviceClass,
   product?: ProductSetting,
   overrides: Partial<DeviceRecord> = {},
-): DeviceRecord => ({
-  businessId: 'b1',
-  macAddress: mac,
-  nickName: 'Lamp',
-  controllerURL: '',
-  productClassifyBusinessId: kind === 'speaker' ? '' : settings.products[kind],
-  productBusinessId: kind === 'speaker' ? 'blue-device-product' : product ? settings.products[product] : 'other',
-  ...overrides,
-});
+): DeviceRecord {
+  const productIds =
+    kind === 'speaker'
+      ? { productClassifyBusinessId: '', productBusinessId: 'blue-device-product' }
+      : {
+          productClassifyBusinessId: settings.products[kind],
+          productBusinessId: product ? settings.products[product] : 'other',
+        };
+  return { businessId: 'b1', macAddress: mac, nickName: 'Lamp', controllerURL: '', ...productIds, ...overrides };
+}
 const createState = (status?: unknown, overrides: Partial<DeviceState> = {}): DeviceState => ({
   online: true,
   isOnlineUnknown: false,
@@ -36,6 +37,19 @@ const createStatus = (values: Record<number, unknown>) =>
     Array.from({ length: 35 }, () => 0 as unknown),
     values,
   );
+
+function describeControl(control: Control): string {
+  switch (control.kind) {
+    case 'switch':
+      return `<${control.currentState ? 'on' : 'off'}>`;
+    case 'output':
+      return `<${control.tone} ${control.lines.join(' ')}>`;
+    case 'run':
+      return `<run ${control.currentState}>`;
+    case 'emergencyStop':
+      return '<stopped>';
+  }
+}
 
 /** Describes in one line what the user sees on a tile. */
 function describeTile({ hasAlarm, background, chips, readings, lines, icon, state, channels, control }: Tile): string {
@@ -53,14 +67,7 @@ function describeTile({ hasAlarm, background, chips, readings, lines, icon, stat
       ({ chip, isRelayOn, ...c }) =>
         `| (${chip?.text ?? chip?.icon}) ${reading(c.reading)} ${c.state ? t(c.state.text) : isRelayOn} ${c.name}`,
     ),
-    control &&
-      (control.kind === 'switch'
-        ? `<${control.currentState ? 'on' : 'off'}>`
-        : control.kind === 'output'
-          ? `<${control.tone} ${control.lines.join(' ')}>`
-          : control.kind === 'run'
-            ? `<run ${control.currentState}>`
-            : '<stopped>'),
+    control && describeControl(control),
   ]
     .filter(Boolean)
     .join(' ');

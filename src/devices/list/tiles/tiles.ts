@@ -32,6 +32,7 @@ import {
   huoQuGongZuoZhuangTaiTuBiao,
   huoQuGongZuoZhuangTaiTuBiaoLaoSheBei,
   levelControllerWorkState,
+  twoRelayWorkState,
   type WorkState,
 } from '../../kit/readings/workStates';
 import { findDeviceClass, type DeviceClass, type DeviceRecord } from '../../record';
@@ -166,12 +167,13 @@ const createSwitchControl = (state: number, onTap: TapAction): Control => ({
 /** If there is a `refusalKey`, a tap only shows that text. It says why the device wouldn't accept the command. */
 function createRelayControl(
   mac: string,
-  { status, chosenState = Number(isSwitchedOn(status, statusPositions.thermostat.relay)) }: TileState,
-  [openParam, closeParam]: readonly (string | number)[],
+  { status, chosenState }: TileState,
+  [openParam, closeParam]: readonly [open: string | number, close: string | number],
   refusalKey?: TextKey,
 ): Control {
-  if (refusalKey) return { kind: 'switch', currentState: chosenState, onTap: list => list.toast(t(refusalKey), 1500) };
-  return createSwitchControl(chosenState, createCommandAction(mac, 'relay', (chosenState ? closeParam : openParam)!));
+  const shownState = chosenState ?? Number(isSwitchedOn(status, statusPositions.thermostat.relay));
+  if (refusalKey) return { kind: 'switch', currentState: shownState, onTap: list => list.toast(t(refusalKey), 1500) };
+  return createSwitchControl(shownState, createCommandAction(mac, 'relay', shownState ? closeParam : openParam));
 }
 const openCloseParams = ['"open"', '"close"'] as const;
 
@@ -206,17 +208,21 @@ function motorTile({ macAddress: mac }: DeviceRecord, { status, chosenState }: T
   };
 }
 
+function parseSensorStatus(productBusinessId: string, status: unknown) {
+  if (productBusinessId === products.sensorArrayProductId) {
+    const { heater, dehumidifier, unit } = statusPositions.piano;
+    return {
+      temperature: shiftAndRound(itemAt(status, heater.reading), 1, 1),
+      humidity: shiftAndRound(itemAt(status, dehumidifier.reading), 1, 1),
+      unit: itemAt(status, unit),
+    };
+  }
+  const { temp, rh, unit } = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
+  return { temperature: temp, humidity: rh, unit };
+}
+
 function sensorTile({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
-  const reportsList = productBusinessId === products.sensorArrayProductId;
-  const statusRecord = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
-  const { heater, dehumidifier, unit: unitAt } = statusPositions.piano;
-  const [temperature, humidity, unit] = reportsList
-    ? [
-        shiftAndRound(itemAt(status, heater.reading), 1, 1),
-        shiftAndRound(itemAt(status, dehumidifier.reading), 1, 1),
-        itemAt(status, unitAt),
-      ]
-    : [statusRecord.temp, statusRecord.rh, statusRecord.unit];
+  const { temperature, humidity, unit } = parseSensorStatus(productBusinessId, status);
   const hasReading = temperature !== undefined || humidity !== undefined;
   return {
     readings: [
@@ -271,11 +277,16 @@ function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
       return { control: createRelayControl(mac, state, openCloseParams) };
     if (!hasMode || mode !== 'A') return {};
     if (product === products.thermostatModeProductId) return { state: workStateFromRelay(status, record) };
-    return {
-      state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][parseNumber(itemAt(status, statusPositions.thermostat.relay))]),
-    };
+    return { state: twoRelayWorkState(parseNumber(itemAt(status, statusPositions.thermostat.relay))) };
   };
   return { ...thermostatReading(record, state), ...createRightSide() };
+}
+
+/** Returns the text that says why a regulator doesn't accept a relay command now. `undefined` if it accepts one. */
+function findRelayRefusal(status: unknown, isOff: boolean): TextKey | undefined {
+  const { shutdown, fault } = statusPositions.regulator;
+  if (isNonZero(itemAt(status, shutdown)) && isNonZero(itemAt(status, fault))) return 'INDEXWENDU01处于报警状态';
+  return isOff ? '关机状态无法操作' : undefined;
 }
 
 function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
@@ -294,20 +305,17 @@ function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
     // whether an alarm switches off the output.
     if (mode === '0' || mode === '2')
       return { state: huoQuGongZuoZhuangTaiTuBiao(itemAt(status, positions.workState)) };
-    if (mode === '1') {
-      const refusalKey =
-        isNonZero(itemAt(status, positions.shutdown)) && isNonZero(itemAt(status, positions.fault))
-          ? 'INDEXWENDU01处于报警状态'
-          : isOff
-            ? '关机状态无法操作'
-            : undefined;
-      return { control: createRelayControl(mac, state, [1, 0], refusalKey) };
-    }
+    if (mode === '1') return { control: createRelayControl(mac, state, [1, 0], findRelayRefusal(status, isOff)) };
     if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
     if (mode === 'M') return { control: createRelayControl(mac, state, openCloseParams) };
     return mode === 'A' ? { state: workStateFromRelay(status, record) } : {};
   };
   return { ...thermostatReading(record, state), ...createRightSide() };
+}
+
+function createChannelChip(fault: unknown): Chip | undefined {
+  if (equalsCode(fault, 0)) return { text: t('正常'), tone: 'good' };
+  return isNonZero(fault) ? createFaultChip(getYiChangZhuangTai(fault)) : undefined;
 }
 
 function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceState): ClassTile {
@@ -316,24 +324,16 @@ function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceStat
   const positions = statusPositions.channel;
   const createChannel = ({ nickName }: DeviceRecord, n: number): Channel => {
     const channelStatus = itemAt(status, n);
-    const [unit, mode, fault] = [
-      itemAt(channelStatus, positions.unit),
-      itemAt(channelStatus, positions.mode),
-      itemAt(channelStatus, positions.fault),
-    ];
+    const unit = itemAt(channelStatus, positions.unit);
+    const mode = itemAt(channelStatus, positions.mode);
+    const worksAutomatically = equalsCode(mode, 0) || equalsCode(mode, 2);
+    const isManual = equalsCode(mode, 1);
     return {
       name: nickName,
-      chip: equalsCode(fault, 0)
-        ? { text: t('正常'), tone: 'good' }
-        : isNonZero(fault)
-          ? createFaultChip(getYiChangZhuangTai(fault))
-          : undefined,
+      chip: createChannelChip(itemAt(channelStatus, positions.fault)),
       reading: createReading(splitNumber(itemAt(channelStatus, positions.reading)), unitSymbol(unit, '°F', '')),
-      state:
-        equalsCode(mode, 0) || equalsCode(mode, 2)
-          ? huoQuGongZuoZhuangTaiImg(itemAt(channelStatus, positions.workState))
-          : undefined,
-      isRelayOn: equalsCode(mode, 1) ? equalsCode(itemAt(channelStatus, positions.output), 1) : undefined,
+      state: worksAutomatically ? huoQuGongZuoZhuangTaiImg(itemAt(channelStatus, positions.workState)) : undefined,
+      isRelayOn: isManual ? equalsCode(itemAt(channelStatus, positions.output), 1) : undefined,
     };
   };
   return {
@@ -346,8 +346,17 @@ function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceStat
 
 // Power supplies and meters
 
+/** How the output button of a power supply looks, by the reported code of the output. */
+const outputStyles: Partial<Record<number, { text: string; tone: Tone }>> = {
+  0: { text: 'OFF', tone: 'bad' },
+  1: { text: 'ON', tone: 'good' },
+};
+
 /** Returns unknown codes unchanged. */
-const oppositeOutput = (output: number) => (output === 0 ? 1 : output === 1 ? 0 : output);
+function oppositeOutput(output: number): number {
+  if (output === 0) return 1;
+  return output === 1 ? 0 : output;
+}
 
 function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state: TileState): ClassTile {
   const { online, inRange, comError, status } = state;
@@ -359,8 +368,6 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
   if (comError) chips.push({ text: t('通讯异常'), tone: 'bad' });
   else if (isNonZero(code) && alarm !== '') chips.push(createFaultChip(alarm));
 
-  const output = state.chosenState ?? supply.ONOFF;
-  const isPoweredOff = supply.standby === 1;
   const createPowerAction = (method: string, param: number): TapAction => {
     return list => {
       list.sendCommand('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${timestamp()}}`);
@@ -368,9 +375,21 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
       list.sendCommand('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${timestamp()}}`);
     };
   };
-  const mode = getDianYuanGongZuoMoShi(supply.mode);
-  const [outputText, tone] =
-    output === 1 ? (['ON', 'good'] as const) : output === 0 ? (['OFF', 'bad'] as const) : (['', 'violet'] as const);
+  const createControl = (): Control | undefined => {
+    const isPoweredOff = supply.standby === 1;
+    if (isPoweredOff) return { kind: 'output', lines: ['POFF'], tone: 'violet', onTap: createPowerAction('DEVICE', 1) };
+    const output = state.chosenState ?? supply.ONOFF;
+    if (output === undefined) return undefined;
+    const { text, tone } = outputStyles[output] ?? { text: '', tone: 'violet' };
+    return {
+      kind: 'output',
+      lines: [getDianYuanGongZuoMoShi(supply.mode), text].filter(Boolean),
+      tone,
+      currentState: output,
+      nextState: oppositeOutput(output),
+      onTap: createPowerAction('ONOFF', oppositeOutput(output)),
+    };
+  };
   return {
     online: online || inRange,
     chips,
@@ -378,18 +397,7 @@ function powerSupplyTile({ macAddress: mac, deviceAddress }: DeviceRecord, state
       { text: `${formatValue(getRegisterValue(supply, 'voltage'))}V` },
       { text: `${formatValue(getRegisterValue(supply, 'current'))}A` },
     ],
-    control: isPoweredOff
-      ? { kind: 'output', lines: ['POFF'], tone: 'violet', onTap: createPowerAction('DEVICE', 1) }
-      : output !== undefined
-        ? {
-            kind: 'output',
-            lines: [mode, outputText].filter(Boolean),
-            tone,
-            currentState: output,
-            nextState: oppositeOutput(output),
-            onTap: createPowerAction('ONOFF', oppositeOutput(output)),
-          }
-        : undefined,
+    control: createControl(),
   };
 }
 
@@ -427,6 +435,7 @@ function acPowerMeterTile(record: DeviceRecord, { comError, status }: DeviceStat
 function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState): ClassTile {
   const positions = statusPositions.heatingPad;
   const isHeating = itemAt(status, positions.on) === 1;
+  const hasFault = isNonZero(itemAt(status, positions.fault));
   const formatTemperature = (label: TextKey, position: number) => {
     const degrees = toShortText(itemAt(status, position));
     return { text: joinTexts(t(label), ':', degrees === undefined ? '--' : `${degrees}℃`) };
@@ -437,7 +446,7 @@ function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState)
   ];
   const tools = [createMoveButton(record), ...createShareButtons(record)];
   return {
-    background: isNonZero(itemAt(status, positions.fault)) ? 'bad' : comError ? 'accent' : undefined,
+    background: hasFault ? 'bad' : comError ? 'accent' : undefined,
     chips: [isHeating ? { text: t('DIANRETAN加热中'), tone: 'accent' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
     lines,
     tools,
@@ -448,13 +457,19 @@ function heatingPadTile(record: DeviceRecord, { comError, status }: DeviceState)
 
 // Generators and speakers
 
+/** Whether a PWM generator is off (0), ready (1) or running (2). */
+function generatorState(status: unknown): 0 | 1 | 2 {
+  const { powered, running } = statusPositions.generator;
+  if (!equalsCode(itemAt(status, powered), 1)) return 0;
+  return equalsCode(itemAt(status, running), 1) ? 2 : 1;
+}
+
 function pwmGeneratorTile(
   { macAddress: mac, controllerURL }: DeviceRecord,
   { status, chosenState }: TileState,
 ): ClassTile {
-  const { powered, running, channels } = statusPositions.generator;
-  const currentState =
-    chosenState ?? (equalsCode(itemAt(status, powered), 1) ? 1 + Number(equalsCode(itemAt(status, running), 1)) : 0);
+  const { channels } = statusPositions.generator;
+  const currentState = chosenState ?? generatorState(status);
   const formatChannel = ({ range, frequency, duty }: (typeof channels)[number]) => {
     if (!status) return { text: '0', endText: '0%' };
     return {
@@ -471,11 +486,13 @@ function pwmGeneratorTile(
         : [firstLine, { ...formatChannel(channels[1]), tone: 'accent' }],
     control: {
       kind: 'run',
-      currentState: currentState,
+      currentState,
       // The button can't switch the generator off (0).
       nextState: currentState === 1 ? 2 : 1,
-      onTap: list =>
-        currentState ? list.sheBeiSet(mac, 'ONOFF', currentState === 1 ? 1 : 0) : list.sheBeiSet(mac, 'DEVICE', 1),
+      onTap: list => {
+        if (currentState) list.sheBeiSet(mac, 'ONOFF', currentState === 1 ? 1 : 0);
+        else list.sheBeiSet(mac, 'DEVICE', 1);
+      },
     },
   };
 }

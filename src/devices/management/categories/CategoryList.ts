@@ -16,6 +16,12 @@ interface Params {
   navigateCaoZuoPress: () => void;
 }
 
+/** Sorts the categories like the rows. Categories that have no row yet come last. */
+function sortLikeRows(categories: UserDeviceClassify[], rows: UserDeviceClassify[]): UserDeviceClassify[] {
+  const sorted = rows.flatMap(row => categories.find(({ businessId }) => businessId === row.businessId) ?? []);
+  return [...new Set([...sorted, ...categories])];
+}
+
 export class CategoryList extends Screen<Params> {
   state = observableState({
     /** The categories in the displayed order. */
@@ -42,14 +48,10 @@ export class CategoryList extends Screen<Params> {
   /** Loads the categories. Keeps an order that isn't saved yet. */
   getSheBeiFenLei(): Promise<void> {
     return loadList(this, this.state, categoryEndpoints.getAllUserDeviceClassify, {}, result => {
-      const { isShuJuBianGeng, sheBeiFenLeiData } = this.state;
-      const loadedCategories = parseCategories(result);
-      const reordered = isShuJuBianGeng ? sheBeiFenLeiData : [];
-      const inMovedOrder = reordered.flatMap(
-        row => loadedCategories.find(({ businessId }) => businessId === row.businessId) ?? [],
-      );
+      const { isShuJuBianGeng, sheBeiFenLeiData: rows } = this.state;
+      const categories = parseCategories(result);
       Object.assign(this.state, {
-        sheBeiFenLeiData: [...new Set([...inMovedOrder, ...loadedCategories])],
+        sheBeiFenLeiData: isShuJuBianGeng ? sortLikeRows(categories, rows) : categories,
         isLoaded: true,
       });
     });
@@ -69,8 +71,10 @@ export class CategoryList extends Screen<Params> {
   moveRow(businessId: string, offset: -1 | 1) {
     const rows = [...this.state.sheBeiFenLeiData];
     const from = rows.findIndex(row => row.businessId === businessId);
-    if (!rows[from] || !rows[from + offset]) return;
-    rows.splice(from + offset, 0, ...rows.splice(from, 1));
+    const movedRow = rows[from];
+    if (!movedRow || !rows[from + offset]) return;
+    rows.splice(from, 1);
+    rows.splice(from + offset, 0, movedRow);
     this.applyOrder(rows);
   }
 
@@ -88,7 +92,10 @@ export class CategoryList extends Screen<Params> {
   batchUpdateSort(categories: readonly UserDeviceClassify[]) {
     return this.runWithOverlay(async () => {
       const answer = await this.submitOrShowError(createSortEndpoint(categories));
-      if (!answer) return void (this.state.isShuJuBianGeng = true);
+      if (!answer) {
+        this.state.isShuJuBianGeng = true;
+        return;
+      }
       this.toast(answer.successMsg?.[0]);
       void this.getSheBeiFenLei();
     });

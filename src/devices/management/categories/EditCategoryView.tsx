@@ -25,7 +25,9 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
         onChangeText={text => (state.xiuGaiSheBeiFenLei = text)}
         autoComplete="off"
         returnKeyType="done"
-        onSubmitEditing={() => hasNewName && save()}
+        onSubmitEditing={() => {
+          if (hasNewName) save();
+        }}
       />
       <Card>
         <Row last icon="move" label={t('从其他分类移动设备')} onPress={() => screen.openMoveScreen()} />

@@ -47,7 +47,7 @@ export const DeviceSelectionCards = observer(({ selection }: { selection: Device
 
 /** The devices that are displayed on the category's card. */
 const expandedDevices = ({ zhanKai, devices }: CategoryWithDevices): readonly DeviceRecord[] =>
-  (zhanKai && devices) || [];
+  zhanKai && devices ? devices : [];
 
 interface CategoryCardProps {
   category: CategoryWithDevices;

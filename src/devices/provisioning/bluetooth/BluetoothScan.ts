@@ -73,7 +73,8 @@ export class BluetoothScan extends Screen<AddingParams> {
     if (this.state.scaning) return;
     // A search doesn't find a module that is connected or connecting.
     this.disconnect();
-    this.state.data = this.deviceArray = [];
+    this.deviceArray = [];
+    this.state.data = this.deviceArray;
     void this.scan();
   }
 
@@ -86,13 +87,8 @@ export class BluetoothScan extends Screen<AddingParams> {
     this.state.scaning = true;
     try {
       this.bluetoothState = await BleModuleYinXiang.manager.state();
-      if (
-        this.isOpen &&
-        (await this.phoneSettingsPrompt.ensureBluetoothReady(this.bluetoothState)) &&
-        this.isOpen &&
-        this.navigation.isFocused()
-      )
-        return this.scanRun();
+      const isReady = this.isOpen && (await this.phoneSettingsPrompt.ensureBluetoothReady(this.bluetoothState));
+      if (isReady && this.isOpen && this.navigation.isFocused()) return this.scanRun();
     } catch (error) {
       console.log('Bluetooth search', error);
     }
@@ -117,7 +113,8 @@ export class BluetoothScan extends Screen<AddingParams> {
     }
     const name = device.localName || device.name || '';
     if (!isSupportedDevice(name) || this.deviceArray.some(({ id }) => id === device.id)) return;
-    this.state.data = this.deviceArray = [...this.deviceArray, { id: device.id, name, rssi: device.rssi }];
+    this.deviceArray = [...this.deviceArray, { id: device.id, name, rssi: device.rssi }];
+    this.state.data = this.deviceArray;
   }
 
   private stopScan(): void {
@@ -148,6 +145,12 @@ export class BluetoothScan extends Screen<AddingParams> {
       return this.showAllDevices();
     }
     globals.LanYaPeiDuiSheBei = id;
+    this.queryProductWhenReady(device);
+  }
+
+  /** Queries the product of a module that has just connected. Waits first, because the modules need these delays. */
+  private queryProductWhenReady(device: FoundDevice): void {
+    const { link, state } = this;
     let hasQueried = false;
     const queryProduct = () => {
       if (hasQueried) return;
@@ -157,9 +160,8 @@ export class BluetoothScan extends Screen<AddingParams> {
       state.connectingDeviceId = '';
       state.data = [device];
     };
-    // The modules need these delays after they have connected.
     link.runAfter(1000, () => {
-      void this.monitor(id, queryProduct);
+      void this.monitor(device.id, queryProduct);
       link.runAfter(2500, queryProduct);
     });
   }
@@ -168,17 +170,19 @@ export class BluetoothScan extends Screen<AddingParams> {
   private async monitor(id: string, queryProduct: () => void): Promise<void> {
     const { link } = this;
     const { manager, variant } = BleModuleYinXiang;
-    const monitorAfter = (delay: number) => {
+    const subscribeThenQuery = (queryDelay: number) => {
       link.monitorMessages(message => this.handleReport(message), 'monitor');
-      link.runAfter(delay, queryProduct);
+      link.runAfter(queryDelay, queryProduct);
     };
     try {
       const characteristics = await link.whileConnected(manager.discoverCharacteristics(id));
-      if (characteristics.some(({ service, uuid }) => service === variant.service && uuid === variant.notify))
-        link.runAfter(500, () => monitorAfter(300));
+      const sendsNotifications = characteristics.some(
+        ({ service, uuid }) => service === variant.service && uuid === variant.notify,
+      );
+      if (sendsNotifications) link.runAfter(500, () => subscribeThenQuery(300));
     } catch (error) {
       console.log('Bluetooth services', error);
-      monitorAfter(500);
+      subscribeThenQuery(500);
     }
   }
 

@@ -53,17 +53,15 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
       this.link.subscribe(`PROWT${this.mac}`, 1);
     },
     reportHandlers: {},
-    onMessage: ({ destinationName }, message) =>
-      destinationName === `returnisonline${this.mac}` && this.handleOnlineReport(message),
+    onMessage: ({ destinationName }, message) => {
+      if (destinationName === `returnisonline${this.mac}`) this.handleOnlineReport(message);
+    },
   });
   private stopReplyPoll: (() => void) | undefined;
   private isSaved = false;
   private hasReported = false;
-  /**
-   * The values of `isSaved` at which the device list was told to show the new device's category: once before the device
-   * is saved, and once after that.
-   */
-  private readonly categoryShownStages = new Set<boolean>();
+  /** Whether the device list was told to show the new device's category: before the device was saved, and after that. */
+  private readonly hasShownCategory = { beforeSaving: false, afterSaving: false };
   /** Functions that stop the timers of the wait until the device is online. */
   private onlineWaitTimers: (() => void)[] = [];
 
@@ -97,8 +95,9 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
     globals.LanYaPeiDui = noReplyYet;
     this.state.chengGongMsg = ['将WIFI信息下发到设备加载'];
     BleModuleYinXiang.writeNT({ name, pwd, utc: this.utcIndex, city: ',' }).catch((error: unknown) => {
-      if (this.isOpen && this.failIfPending() && String(error).includes('not connected'))
-        this.toast(t('蓝牙已断开连接'));
+      if (!this.isOpen) return;
+      const wasPending = this.failIfPending();
+      if (wasPending && String(error).includes('not connected')) this.toast(t('蓝牙已断开连接'));
     });
     this.stopReplyPoll = this.runEvery(300, () => {
       const reply = globals.LanYaPeiDui;
@@ -151,14 +150,21 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
     this.link.publish(`findisonline${this.mac}`, '{}');
   }
 
-  private handleOnlineReport(message: unknown): void {
-    // When the device list shows a category, it queries the category's devices. Their replies arrive here too, so
-    // showing the category on every reply would never end.
+  /**
+   * Makes the device list show the new device's category, but only once before the device is saved and once after that.
+   * When the list shows a category, it queries the category's devices. Their replies arrive here too, so showing the
+   * category on every reply would never end.
+   */
+  private showCategoryOnce(): void {
+    const stage = this.isSaved ? 'afterSaving' : 'beforeSaving';
     const { fenLeiRowData } = this.naming.state;
-    if (fenLeiRowData && !this.categoryShownStages.has(this.isSaved)) {
-      this.categoryShownStages.add(this.isSaved);
-      void showCategoryInDeviceList(this.params, fenLeiRowData);
-    }
+    if (!fenLeiRowData || this.hasShownCategory[stage]) return;
+    this.hasShownCategory[stage] = true;
+    void showCategoryInDeviceList(this.params, fenLeiRowData);
+  }
+
+  private handleOnlineReport(message: unknown): void {
+    this.showCategoryOnce();
     if (!this.isSaved) return;
     const isFirstReport = !this.hasReported;
     this.hasReported = true;

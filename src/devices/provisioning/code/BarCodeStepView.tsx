@@ -6,16 +6,19 @@ import { NamingForm } from '../registration/NamingForm';
 import { BarCodeStep } from './BarCodeStep';
 import { Viewfinder } from './Viewfinder';
 
-const BarCodeStepView = ({ screen, screen: { result, navigation } }: { screen: BarCodeStep }) =>
-  screen.state.showCamera ? (
-    <Viewfinder torch={false} hint={t('将二维码放入框内')} onCode={code => screen.onBarCodeRead(code)} />
-  ) : result.lianJieWanCheng ? (
-    <DeviceAddedPage
-      text={result.chengGongMsg}
-      onAddAnother={() => screen.addAnother()}
-      onHome={() => navigation.popToTop()}
-    />
-  ) : (
+function BarCodeStepView({ screen }: { screen: BarCodeStep }) {
+  const { result } = screen;
+  if (screen.state.showCamera)
+    return <Viewfinder torch={false} hint={t('将二维码放入框内')} onCode={code => screen.onBarCodeRead(code)} />;
+  if (result.lianJieWanCheng)
+    return (
+      <DeviceAddedPage
+        text={result.chengGongMsg}
+        onAddAnother={() => screen.addAnother()}
+        onHome={() => screen.navigation.popToTop()}
+      />
+    );
+  return (
     <NamingForm
       naming={screen.naming}
       showsLimit
@@ -24,5 +27,6 @@ const BarCodeStepView = ({ screen, screen: { result, navigation } }: { screen: B
       onStart={() => screen.confirm()}
     />
   );
+}
 
 export default createScreen(BarCodeStep, BarCodeStepView);

@@ -16,7 +16,7 @@ import { requestPermissions, openAppSettings } from '../../kit/phone/permissions
 import type { NetworkParams } from '../params';
 import { createUserDevice, showCategoryInDeviceList } from '../registration/registrationRequests';
 import { getCurrentSsid, hotspotSsid } from '../wifi/ssid';
-import { probeInternet, sendCredentials } from './hotspotRequests';
+import { type ModuleAnswer, probeInternet, sendCredentials } from './hotspotRequests';
 
 /** The differences between Android and iPhone. */
 interface PlatformFlow {
@@ -140,7 +140,11 @@ export class HotspotSetup extends Screen<HotspotParams> {
   private pollSsid(target: 'hotspot' | 'home', onSsid: (ssid: string | null) => void): void {
     this.stopPolls[target]?.();
     let isRunning = true;
-    const stop = this.runEvery(pollInterval, () => void getCurrentSsid().then(ssid => isRunning && onSsid(ssid)));
+    const checkSsid = async () => {
+      const ssid = await getCurrentSsid();
+      if (isRunning) onSsid(ssid);
+    };
+    const stop = this.runEvery(pollInterval, () => void checkSsid());
     this.stopPolls[target] = this.addCleanup(() => {
       isRunning = false;
       stop();
@@ -153,7 +157,9 @@ export class HotspotSetup extends Screen<HotspotParams> {
   private async connectGuard(): Promise<void> {
     const system = await wifi.getHotspotFlow();
     if (!this.isOpen) return;
-    const showManualSteps = () => void (this.state.ziDongHuaLianJie = false);
+    const showManualSteps = () => {
+      this.state.ziDongHuaLianJie = false;
+    };
     if (this.flow.joinMode === 'once') {
       this.runAfter(15_000, showManualSteps);
       await this.joinHotspot().catch(showManualSteps);
@@ -171,10 +177,12 @@ export class HotspotSetup extends Screen<HotspotParams> {
     } catch (error) {
       if (!this.isOpen) return;
       console.log(`自动连接失败(第${attempt + 1}次):`, (error as Error).message);
-      if (attempt + 1 < maxJoinAttempts)
-        return void this.runAfter(3000, () => void this.connectAndroidWithCleanup(attempt + 1));
-      this.state.ziDongHuaLianJie = false;
-      this.toast(keepChinese('自动连接失败，请点下方按钮到系统设置手动连接'), 3000);
+      if (attempt + 1 < maxJoinAttempts) {
+        this.runAfter(3000, () => void this.connectAndroidWithCleanup(attempt + 1));
+      } else {
+        this.state.ziDongHuaLianJie = false;
+        this.toast(keepChinese('自动连接失败，请点下方按钮到系统设置手动连接'), 3000);
+      }
     }
   }
 
@@ -214,12 +222,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
    */
   private async requestMoKuai(onOtherNetwork?: () => void): Promise<void> {
     const { wifiSSID = '', wifiPassword = '' } = this.params;
-    const isBound =
-      !this.flow.bindsNetwork ||
-      (await wifi.bindToWifi().then(
-        () => true,
-        () => false,
-      ));
+    const isBound = !this.flow.bindsNetwork || (await tryToBind());
     const isOnHotspot = (await getCurrentSsid()) === hotspotSsid;
     if (!this.isOpen) return;
     if (!isOnHotspot) {
@@ -231,7 +234,10 @@ export class HotspotSetup extends Screen<HotspotParams> {
     this.stopCountdown = this.runEvery(1000, () => this.updateCountdown());
     // If the binding has failed, the request could go to another network.
     const answer = isBound ? await sendCredentials(wifiSSID, wifiPassword) : undefined;
-    if (!this.isOpen) return;
+    if (this.isOpen) this.handleModuleAnswer(answer);
+  }
+
+  private handleModuleAnswer(answer: ModuleAnswer | undefined): void {
     if (answer) this.macAddress = answer.mac;
     if (answer?.accepted) return this.waitForHomeNetwork();
     this.releaseNetwork();
@@ -241,7 +247,10 @@ export class HotspotSetup extends Screen<HotspotParams> {
 
   private updateCountdown(): void {
     const { state } = this;
-    if (state.time > 0) return void state.time--;
+    if (state.time > 0) {
+      state.time--;
+      return;
+    }
     this.releaseNetwork();
     if (state.time < 0) return this.stopCountdown?.();
     state.qingQiuWanChengZhong = false;
@@ -256,15 +265,19 @@ export class HotspotSetup extends Screen<HotspotParams> {
   private waitForHomeNetwork(): void {
     this.state.ziDongHuaLianJie = false;
     this.state.qingQiuWanChengZhong = true;
-    let wifiTime = 0;
+    let pollCount = 0;
     this.pollSsid('home', ssid => {
-      if (ssid !== null && ssid !== hotspotSsid) {
+      const isOnOtherNetwork = ssid !== null && ssid !== hotspotSsid;
+      if (isOnOtherNetwork) {
         this.stopPolls.home?.();
         this.runAfter(3000, () => {
           this.releaseNetwork();
           void this.checkNetwork();
         });
-      } else if (++wifiTime === warningPollCount) {
+        return;
+      }
+      pollCount++;
+      if (pollCount === warningPollCount) {
         this.releaseNetwork();
         this.toast(t('TIANJIA提示断开'));
       }
@@ -312,5 +325,12 @@ export class HotspotSetup extends Screen<HotspotParams> {
     this.navigation.popToTop();
   }
 }
+
+/** Binds the app's traffic to the Wi-Fi network. Resolves to whether that has worked. */
+const tryToBind = (): Promise<boolean> =>
+  wifi.bindToWifi().then(
+    () => true,
+    () => false,
+  );
 
 const leaveHotspot = (): void => void wifi.leave().catch(() => undefined);

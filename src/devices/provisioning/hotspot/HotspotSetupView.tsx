@@ -79,41 +79,50 @@ const ManualInstructions = observer(({ screen }: Props) => (
 const NetworkListIllustration = () => (
   <View aria-hidden style={styles.phone}>
     <Text style={styles.phoneTitle}>Wi-Fi</Text>
-    {[64, 0, 80, 48, 70].map(width =>
-      width ? (
-        <View key={width} style={styles.network}>
-          <Icon name="wifi" size={13} color={colors.faint} />
-          <View style={[styles.otherName, { width }]} />
-        </View>
-      ) : (
-        <Pulse key={width}>
-          <View style={[styles.network, styles.hotspotRow]}>
-            <Icon name="wifi" size={13} color={colors.accent} />
-            <Text style={styles.hotspotName}>{hotspotSsid}</Text>
-          </View>
-        </Pulse>
-      ),
-    )}
+    <OtherNetworkRow nameWidth={64} />
+    <Pulse>
+      <View style={[styles.network, styles.hotspotRow]}>
+        <Icon name="wifi" size={13} color={colors.accent} />
+        <Text style={styles.hotspotName}>{hotspotSsid}</Text>
+      </View>
+    </Pulse>
+    <OtherNetworkRow nameWidth={80} />
+    <OtherNetworkRow nameWidth={48} />
+    <OtherNetworkRow nameWidth={70} />
   </View>
 );
 
-type Step = [text: TextKey, reached: boolean, mark?: 'running' | 'done'];
+/** A bar takes the place of the network's name. */
+const OtherNetworkRow = ({ nameWidth }: { nameWidth: number }) => (
+  <View style={styles.network}>
+    <Icon name="wifi" size={13} color={colors.faint} />
+    <View style={[styles.otherName, { width: nameWidth }]} />
+  </View>
+);
+
+type StepMark = 'running' | 'done' | undefined;
+type Step = [text: TextKey, isReached: boolean, mark: StepMark];
+
+function createMark(isRunning: boolean, isDone: boolean): StepMark {
+  if (isDone) return 'done';
+  return isRunning ? 'running' : undefined;
+}
 
 /** The first two steps depend only on the elapsed time, because the app can't observe them. */
 function createProgressSteps(time: number, isRegistering: boolean): Step[] {
   const elapsed = countdownSeconds - time;
   return [
-    ['TIANJIA正在配置', elapsed >= 1, elapsed >= 1 ? 'done' : 'running'],
-    ['TIANJIA获取设备信息', elapsed >= 2, elapsed > 2 ? 'done' : elapsed === 2 ? 'running' : undefined],
-    ['TIANJIA发送联网信息', isRegistering, isRegistering ? 'done' : elapsed > 2 ? 'running' : undefined],
-    ['TIANJIA保存设备', isRegistering, isRegistering ? 'running' : undefined],
+    ['TIANJIA正在配置', elapsed >= 1, createMark(true, elapsed >= 1)],
+    ['TIANJIA获取设备信息', elapsed >= 2, createMark(elapsed >= 2, elapsed > 2)],
+    ['TIANJIA发送联网信息', isRegistering, createMark(elapsed > 2, isRegistering)],
+    ['TIANJIA保存设备', isRegistering, createMark(isRegistering, false)],
   ];
 }
 
 const ProgressView = observer(({ screen }: Props) => {
   const { time, saveSheBei } = screen.state;
   const secondsLeft = Math.max(0, time);
-  const stateTexts = { running: '...', done: `  (${t('SHUZIJIANPANDONE')})` };
+  const markTexts = { running: '...', done: `  (${t('SHUZIJIANPANDONE')})` };
   return (
     <Page testID="hotspot-progress">
       <Card style={styles.middle}>
@@ -122,9 +131,9 @@ const ProgressView = observer(({ screen }: Props) => {
           <View style={[styles.remainingBar, { width: `${(100 * secondsLeft) / countdownSeconds}%` }]} />
         </View>
         <View style={styles.steps}>
-          {createProgressSteps(time, saveSheBei).map(([text, isReached, state]) => (
+          {createProgressSteps(time, saveSheBei).map(([text, isReached, mark]) => (
             <Text key={text} style={[styles.step, isReached && styles.reached]}>
-              {t(text) + (state ? stateTexts[state] : '')}
+              {t(text) + (mark ? markTexts[mark] : '')}
             </Text>
           ))}
         </View>

@@ -4,14 +4,16 @@ import { asText } from '../../../shell/backEnd/records';
 import { escapeJson } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 
+export interface ModuleAnswer {
+  accepted: boolean;
+  mac: string;
+}
+
 /**
  * Sends the Wi-Fi settings to the module whose hotspot the phone has joined. Resolves to `undefined` if there is no
  * valid response. Never rejects, because the error could contain the URL with the password.
  */
-export async function sendCredentials(
-  ssid: string,
-  password: string,
-): Promise<{ accepted: boolean; mac: string } | undefined> {
+export async function sendCredentials(ssid: string, password: string): Promise<ModuleAnswer | undefined> {
   try {
     const credentials = `{"wifi_ssid":"${escapeJson(ssid)}","wifi_password":"${escapeJson(password)}"}`;
     const url = `http://192.168.0.1/config?a=${encodeURIComponent(credentials)}`;

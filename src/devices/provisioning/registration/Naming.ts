@@ -70,13 +70,19 @@ export class Naming {
 
   private async loadCategories(): Promise<UserDeviceClassify[] | undefined> {
     const answer = await this.screen.loadOrShowError(categoryListEndpoint);
-    return answer && (this.state.sheBeiFenLeiData = parseCategories(answer.result));
+    if (!answer) return undefined;
+    const categories = parseCategories(answer.result);
+    this.state.sheBeiFenLeiData = categories;
+    return categories;
   }
 
   /** Loads the categories. Selects the first one if none is selected. */
   private async initSheBeiFenLei(): Promise<void> {
-    const first = (await this.loadCategories())?.[0];
-    if (first && !this.state.fenLeiNumber) this.setCategory((this.state.fenLeiRowData = first));
+    const categories = await this.loadCategories();
+    const firstCategory = categories?.[0];
+    if (!firstCategory || this.state.fenLeiNumber) return;
+    this.state.fenLeiRowData = firstCategory;
+    this.setCategory(firstCategory);
   }
 
   /** Reloads the categories and opens the dialog to choose one. */
@@ -85,12 +91,14 @@ export class Naming {
   }
 
   private async openPicker(isStillWaiting: () => boolean): Promise<void> {
-    if ((await this.loadCategories()) && isStillWaiting()) this.state.isAddFenLei = true;
+    const categories = await this.loadCategories();
+    if (categories && isStillWaiting()) this.state.isAddFenLei = true;
   }
 
   /** Selects a category and closes the dialog. */
   selectFenLei(category: UserDeviceClassify): void {
-    this.setCategory((this.state.fenLeiRowData = category));
+    this.state.fenLeiRowData = category;
+    this.setCategory(category);
     this.state.isAddFenLei = false;
   }
 

@@ -8,13 +8,13 @@ import { DeviceAddedPage } from '../registration/DeviceAddedPage';
 import { NamingForm, NamingHeader } from '../registration/NamingForm';
 import { ConnectStep } from './ConnectStep';
 
-const ConnectStepView = ({ screen, screen: { result, navigation } }: { screen: ConnectStep }) => (
+const ConnectStepView = ({ screen }: { screen: ConnectStep }) => (
   <>
-    {result.lianJieWanCheng ? (
+    {screen.result.lianJieWanCheng ? (
       <DeviceAddedPage
-        text={result.chengGongMsg}
+        text={screen.result.chengGongMsg}
         onAddAnother={() => screen.addAnother()}
-        onHome={() => navigation.popToTop()}
+        onHome={() => screen.navigation.popToTop()}
       />
     ) : (
       <NamingForm naming={screen.naming} showsLimit button={t('SC1000110')} onStart={() => void screen.start()}>

@@ -6,7 +6,7 @@ import { lan, type LanSocket } from '../../../platform/network/lan';
 import { wifi } from '../../../platform/network/wifi';
 import { startTimeout, pause } from '../../../platform/timers';
 import { formatHex } from '../../../shell/bytes';
-import { guideLengths, encodeTouchMessage } from './touchEncoding';
+import { guideLengths, encodeTouchMessage, type TouchMessage } from './touchEncoding';
 
 const broadcastAddress = '255.255.255.255';
 const modulePort = 7001;
@@ -25,7 +25,9 @@ const listenDuration = 60_000;
  */
 const burstLength = 24;
 
-const guideBurst = Array.from({ length: burstLength }, (_, n) => guideLengths[n % guideLengths.length]!);
+/** Returns the next `burstLength` of these datagram lengths, from the position `start`. After the last one, starts again. */
+const takeBurst = (lengths: readonly number[], start: number): number[] =>
+  Array.from({ length: burstLength }, (_, n) => lengths[(start + n) % lengths.length]!);
 
 /**
  * Reads the MAC from a module's reply: the `total` of `encodeTouchMessage`, six bytes of MAC and four of IP address.
@@ -34,18 +36,50 @@ const parseMac = (answer: Uint8Array, total: number): string | undefined =>
   answer.length === 11 && answer[0] === total ? formatHex(answer.subarray(1, 7)) : undefined;
 
 /** Sends the guide and the data in turn, until the time is over or `isFinished` returns true. */
-async function sendBursts(socket: LanSocket, data: number[], isFinished: () => boolean): Promise<void> {
+async function sendBursts(socket: LanSocket, dataLengths: number[], isFinished: () => boolean): Promise<void> {
   const startedAt = performance.now();
+  /** The number of data datagrams since the last guide. */
   let sentCount = 0;
   for (let elapsed = 0; elapsed < sendDuration && !isFinished(); elapsed = performance.now() - startedAt) {
     const isGuide = elapsed % (guideDuration + dataDuration) < guideDuration;
-    if (isGuide) sentCount = 0;
-    const lengths = isGuide ? guideBurst : guideBurst.map(() => data[sentCount++ % data.length]!);
+    const burst = isGuide ? takeBurst(guideLengths, 0) : takeBurst(dataLengths, sentCount);
+    sentCount = isGuide ? 0 : sentCount + burstLength;
     // Sending can fail while the send buffer is full, or while an iPhone asks for access to the local network. Ignore
     // this, because everything is repeated anyway.
     await socket
-      .sendBurst(broadcastAddress, modulePort, lengths, datagramInterval)
+      .sendBurst(broadcastAddress, modulePort, burst, datagramInterval)
       .catch(() => (isFinished() ? undefined : pause(burstLength * datagramInterval)));
+  }
+}
+
+/** One call of `startEspTouch`. */
+interface Run {
+  isFinished: () => boolean;
+  /** Resolves when `finish` is called. */
+  finished: Promise<void>;
+  /** Ends the run with the module's MAC address or with an error. */
+  finish: (result: string | Error) => void;
+}
+
+/** Opens the port for the module's reply, then sends the network's name and password until the run is finished. */
+async function sendUntilFinished(
+  network: Omit<TouchMessage, 'address'>,
+  { isFinished, finished, finish }: Run,
+): Promise<void> {
+  const address = await lan.getAddress();
+  if (!address) throw new Error('no local address');
+  const { total, lengths } = encodeTouchMessage({ ...network, address });
+  if (isFinished()) return;
+  const onDatagram = (answer: Uint8Array) => {
+    const mac = parseMac(answer, total);
+    if (mac) finish(mac);
+  };
+  const socket = await lan.open(null, answerPort, onDatagram, () => finish(new Error('the socket was lost')));
+  try {
+    await sendBursts(socket, lengths, isFinished);
+    await finished;
+  } finally {
+    socket.close();
   }
 }
 
@@ -76,24 +110,10 @@ export const Smartconfig = {
       const cancelTimeout = startTimeout(listenDuration, () => finish(new Error('no module answered')));
       stopCurrentRun = () => finish(new Error('stopped'));
 
-      async function sendUntilFinished() {
-        const address = await lan.getAddress();
-        if (!address) throw new Error('no local address');
-        const { total, lengths } = encodeTouchMessage({ ssid, bssid, password, address });
-        if (isFinished) return;
-        const onDatagram = (answer: Uint8Array) => {
-          const mac = parseMac(answer, total);
-          if (mac) finish(mac);
-        };
-        const socket = await lan.open(null, answerPort, onDatagram, () => finish(new Error('the socket was lost')));
-        try {
-          await sendBursts(socket, lengths, () => isFinished);
-          await finished;
-        } finally {
-          socket.close();
-        }
-      }
-      previousRun = previousRun.then(sendUntilFinished).catch((error: unknown) => finish(new Error(String(error))));
+      const run: Run = { isFinished: () => isFinished, finished, finish };
+      previousRun = previousRun
+        .then(() => sendUntilFinished({ ssid, bssid, password }, run))
+        .catch((error: unknown) => finish(new Error(String(error))));
     });
   },
 

@@ -37,7 +37,8 @@ const encodeUtf8 = (text: string) => Array.from(new TextEncoder().encode(text));
  * password are too long.
  */
 export function encodeTouchMessage(message: TouchMessage): { total: number; lengths: number[] } {
-  const [ssid, password] = [encodeUtf8(message.ssid), encodeUtf8(message.password)];
+  const ssid = encodeUtf8(message.ssid);
+  const password = encodeUtf8(message.password);
   const bssid = message.bssid.split(':').map(pair => parseInt(pair, 16));
   const total = 9 + password.length + ssid.length;
   const head = [total, password.length, crc8(ssid), crc8(bssid)];
@@ -45,9 +46,11 @@ export function encodeTouchMessage(message: TouchMessage): { total: number; leng
   const xor = [...head, ...body].reduce((sum, byte) => sum ^ byte);
   const bytes = [...head, xor, ...body, ...bssid];
   if (bytes.length - 1 > maxByteIndex) throw new Error('too long for Touch');
-  const lengths = bytes.flatMap((byte, number) => {
-    const crc = crc8([byte, number]);
-    return [16 * (crc >> 4) + (byte >> 4), 256 + number, 16 * (crc & 15) + (byte & 15)].map(part => minLength + part);
+  const lengths = bytes.flatMap((byte, index) => {
+    const crc = crc8([byte, index]);
+    const upperHalves = 16 * (crc >> 4) + (byte >> 4);
+    const lowerHalves = 16 * (crc & 15) + (byte & 15);
+    return [minLength + upperHalves, minLength + 256 + index, minLength + lowerHalves];
   });
   return { total, lengths };
 }

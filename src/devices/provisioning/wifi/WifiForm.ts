@@ -45,12 +45,16 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     this.addCleanup(keyboard.onVisibilityChange(isVisible => (this.state.isKeyBoardShow = isVisible)));
     this.getNowWiFi().catch((error: unknown) => console.log('Wi-Fi name', error));
     // Retry every second, because the user may connect to a network in the phone's settings.
-    const stop = this.runEvery(1000, () => (this.originWifi ? stop() : void this.fillInCurrentNetwork()));
+    const stop = this.runEvery(1000, () => {
+      if (this.originWifi) stop();
+      else void this.fillInCurrentNetwork();
+    });
   }
 
   private async getNowWiFi(): Promise<void> {
+    const isGranted = await requestPermissions(['nearbyWifi', 'location']);
     // On an iPhone, continue without the permissions: the alert below explains why the name is missing.
-    if (!(await requestPermissions(['nearbyWifi', 'location'])) && (await wifi.getHotspotFlow()) !== 'iphone') return;
+    if (!isGranted && (await wifi.getHotspotFlow()) !== 'iphone') return;
     await this.fillInCurrentNetwork();
     if (!this.originWifi) this.offerWifiSettings(await this.findMissingSsidReason());
   }
@@ -77,7 +81,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
 
   /** Fills in an empty name again. Keeps the password, because the user may have just typed it. */
   onNameBlur(): void {
-    this.state.nowWiFi ||= this.originWifi || unconnectedText();
+    if (!this.state.nowWiFi) this.state.nowWiFi = this.originWifi || unconnectedText();
   }
 
   private offerWifiSettings(reason: TextKey): void {

@@ -24,6 +24,8 @@ export async function saveWifiPassword({ ssid, password }: Omit<SavedPassword, '
   const history = await loadPasswords();
   if (!history) return;
   const knownIndex = history.findIndex(record => record.ssid === ssid);
-  history[knownIndex < 0 ? history.length : knownIndex] = { ssid, password, timestamp: Date.now() };
+  const newRecord = { ssid, password, timestamp: Date.now() };
+  if (knownIndex < 0) history.push(newRecord);
+  else history[knownIndex] = newRecord;
   void wifiPasswordStorageDB.save({ key, data: history.slice(-maxPasswords), expires: noExpiry });
 }
