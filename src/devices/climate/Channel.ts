@@ -49,7 +49,8 @@ export class Channel {
   }
 
   applyPowerOnState(code: PowerOnCode | undefined): void {
-    this.state.shangDianStatus = this.state.shangDianType = code;
+    this.state.shangDianType = code;
+    this.state.shangDianStatus = code;
   }
 
   openOffsetDialog(): void {

@@ -117,7 +117,8 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   /** A minus sign without digits is only invalid for the humidity. */
   isOffsetInvalid(channel: Channel): boolean {
     const absoluteOffset = Math.abs(parseNumber(channel.offset.values.text || '0'));
-    return absoluteOffset > this.getMaxOffset(channel) || (!channel.isTemperature && Number.isNaN(absoluteOffset));
+    const isTooLarge = absoluteOffset > this.getMaxOffset(channel);
+    return isTooLarge || (!channel.isTemperature && Number.isNaN(absoluteOffset));
   }
 
   /** Does nothing while a command runs. The overlay can't prevent a second tap, because it is below the dialog. */

@@ -88,7 +88,10 @@ export class PianoController extends ClimateController {
   };
   override readonly pendingEdit = new PendingEdit<BoundField>(this, {
     filter: (field, text) => decimalTextFilter(text, { decimals: 1, negative: field === 'otp' }),
-    commit: (field, text) => (field === 'otp' ? this.setstartendtemp(text) : this.setstartendrh(field, text)),
+    commit: (field, text) => {
+      if (field === 'otp') this.setstartendtemp(text);
+      else this.setstartendrh(field, text);
+    },
   });
 
   // The device list, which is below this screen, has already subscribed to the other two topics.
@@ -101,7 +104,9 @@ export class PianoController extends ClimateController {
     },
     needsData: () => this.state.unit === undefined,
     reportHandlers: {
-      [`PROWT${this.mac}`]: ({ param }) => Array.isArray(param) && this.applyStatus(param),
+      [`PROWT${this.mac}`]: ({ param }) => {
+        if (Array.isArray(param)) this.applyStatus(param);
+      },
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
         Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: toShortText(version) ?? '' }),
       [`ClientProducerToServer${this.mac}`]: report => applyUpgradeReport(this.upgrade, report),
@@ -114,27 +119,14 @@ export class PianoController extends ClimateController {
   }
 
   private applyStatus(status: unknown[]) {
+    const unit = status[pianoPositions.unit];
     applyReport(this.state, {
       isZiDong: status[pianoPositions.mode] === 'A',
-      ...(status[pianoPositions.unit] !== undefined && { unit: status[pianoPositions.unit] === 'C' ? 'C' : 'F' }),
+      ...(unit !== undefined && { unit: unit === 'C' ? 'C' : 'F' }),
       jiTing: equalsCode(status[pianoPositions.stop], 1),
       isSensorMissing: equalsCode(status[pianoPositions.sensorMissing], 1),
     });
-    for (const channel of this.channels) {
-      const { positions, onState, offState } = pianoChannels[channel.index];
-      const readTenths = (position: number | undefined) => shiftAndRound(status[position ?? -1], 1, 1);
-      const powerOn = parseNumber(status[positions.powerOn]);
-      const kaiGuan = isOn(status[positions.relay]);
-      applyReport(channel.state, {
-        kaiGuan,
-        workState: kaiGuan === undefined ? loadingState : kaiGuan ? onState : offState,
-        reading: readTenths(positions.reading),
-        hasAlarm: equalsCode(status[positions.alarm], 1),
-      });
-      channel.offset.applyReport({ text: readTenths(positions.offset) ?? '' });
-      channel.range.applyReport({ start: readTenths(positions.start), end: readTenths(positions.end) });
-      channel.applyPowerOnState(Number.isNaN(powerOn) ? undefined : powerOn === 0 || powerOn === 1 ? powerOn : 2);
-    }
+    for (const channel of this.channels) applyChannelStatus(channel, status);
     this.busy.hide();
   }
 
@@ -192,16 +184,18 @@ export class PianoController extends ClimateController {
   /** Checks a limit of the humidity and sends both. */
   private setstartendrh(bound: Bound, text: string) {
     const { humidity } = this;
-    const { values } = humidity.range;
-    const range = { ...values, [bound]: text };
-    const {
-      humidity: [minHumidity, tooLowText],
-      minGap,
-    } = limits[this.mode];
+    const oldRange = humidity.range.values;
+    const range = { ...oldRange, [bound]: text };
+    const modeLimits = limits[this.mode];
+    const [minHumidity, tooLowText] = modeLimits.humidity;
     if (bound === 'end' && toTenths(text) < minHumidity * 10) return this.toast(t(tooLowText));
-    if (minGap && toTenths(range.start) - toTenths(range.end) < minGap[0] * 10) return this.toast(t(minGap[1]));
-    if (parseNumber(text) > 100) range[bound] = values[bound];
-    const sentRange = bounds.map(half => shiftDecimalPoint(range[half], 0));
+    if (modeLimits.minGap) {
+      const [minGap, tooCloseText] = modeLimits.minGap;
+      const gapInTenths = toTenths(range.start) - toTenths(range.end);
+      if (gapInTenths < minGap * 10) return this.toast(t(tooCloseText));
+    }
+    if (parseNumber(text) > 100) range[bound] = oldRange[bound];
+    const sentRange = [shiftDecimalPoint(range.start, 0), shiftDecimalPoint(range.end, 0)];
     if (sentRange.includes(undefined)) this.showNotANumberToast();
     else this.sendRange(humidity, range, () => this.commonArrayMessage('shumi', sentRange));
   }
@@ -219,13 +213,41 @@ export class PianoController extends ClimateController {
   }
 }
 
+function applyChannelStatus(channel: Channel, status: unknown[]): void {
+  const { positions, onState, offState } = pianoChannels[channel.index];
+  const readTenths = (position: number) => shiftAndRound(status[position], 1, 1);
+  const kaiGuan = isOn(status[positions.relay]);
+  let workState = loadingState;
+  if (kaiGuan !== undefined) workState = kaiGuan ? onState : offState;
+  applyReport(channel.state, {
+    kaiGuan,
+    workState,
+    reading: readTenths(positions.reading),
+    hasAlarm: equalsCode(status[positions.alarm], 1),
+  });
+  channel.offset.applyReport({ text: readTenths(positions.offset) ?? '' });
+  channel.range.applyReport({
+    start: positions.start === undefined ? undefined : readTenths(positions.start),
+    end: readTenths(positions.end),
+  });
+  channel.applyPowerOnState(parsePowerOnState(status[positions.powerOn]));
+}
+
+/** `undefined` if the value isn't a number. All codes other than 0 and 1 count as 2. */
+function parsePowerOnState(value: unknown): PowerOnCode | undefined {
+  const code = parseNumber(value);
+  if (Number.isNaN(code)) return undefined;
+  return code === 0 || code === 1 ? code : 2;
+}
+
 /** Handles a report about an upgrade. Reports about its progress are ignored. */
 function applyUpgradeReport(upgrade: Upgrade, report: Report): void {
   const { method, param, code, err } = report;
-  if (param !== undefined) upgrade.applyResultCode(param);
-  else if (method !== 'update') return;
-  else if (isFailureReport(report))
-    upgrade.finish('failed', upgradeFailureText(`${toShortText(code) ?? '--'}-${toShortText(err) ?? '--'}`));
-  else if (equalsCode(code, wifiUpgradeCodes.downloadFailed)) upgrade.finish('failed', t('下载失败'));
+  if (param !== undefined) return upgrade.applyResultCode(param);
+  if (method !== 'update') return;
+  if (isFailureReport(report)) {
+    const errorCodes = `${toShortText(code) ?? '--'}-${toShortText(err) ?? '--'}`;
+    upgrade.finish('failed', upgradeFailureText(errorCodes));
+  } else if (equalsCode(code, wifiUpgradeCodes.downloadFailed)) upgrade.finish('failed', t('下载失败'));
   else if (equalsCode(code, wifiUpgradeCodes.finished)) upgrade.applyResultCode(2);
 }

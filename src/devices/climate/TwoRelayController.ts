@@ -82,12 +82,13 @@ const workStates: readonly [Record<'up' | 'down', RelayStates>, Record<'up' | 'd
 
 const limits = { C: [-40, 110], F: [-40, 230], humidity: [0, 100] } as const;
 
-/** Converts a temperature from the other unit. Rounding to nine decimals first removes binary rounding errors. */
-const convertToUnit = (unit: Unit, degrees: unknown, decimals: number): string | undefined =>
-  roundDecimal(
-    roundDecimal(unit === 'F' ? toFahrenheit(parseNumber(degrees)) : toCelsius(parseNumber(degrees)), 9),
-    decimals,
-  );
+/** Converts a temperature from the other unit. */
+function convertToUnit(unit: Unit, degrees: unknown, decimals: number): string | undefined {
+  const number = parseNumber(degrees);
+  const converted = unit === 'F' ? toFahrenheit(number) : toCelsius(number);
+  // Rounding to nine decimals first removes binary rounding errors.
+  return roundDecimal(roundDecimal(converted, 9), decimals);
+}
 
 const parsePowerOnState = (code: unknown) => ([0, 1, 2] as const).find(known => equalsCode(code, known));
 
@@ -136,8 +137,9 @@ export class TwoRelayController extends ClimateController {
         this.applyVersion(report);
       },
       [`${this.mac}/returnversion`]: report => this.applyVersion(report),
-      [`${this.mac}/returnrhtempmodel`]: ({ model }) =>
-        model !== undefined && applyReport(this.state, { isZiDong: model === 'Z' }),
+      [`${this.mac}/returnrhtempmodel`]: ({ model }) => {
+        if (model !== undefined) applyReport(this.state, { isZiDong: model === 'Z' });
+      },
       [`${this.mac}/returntempunit`]: this.createFieldHandler('unit', unit => {
         this.unitConfirmation.markConfirmed();
         this.changeShownUnit(unit === 'C' ? 'C' : 'F');
@@ -183,8 +185,10 @@ export class TwoRelayController extends ClimateController {
   }
 
   private applyReadings(param: unknown) {
-    const readings = [this.convertToShownUnit(this.temperature, itemAt(param, 0)), toNumericText(itemAt(param, 1))];
-    for (const { state, index } of this.channels) state.reading = readings[index] ?? state.reading;
+    const temperature = this.convertToShownUnit(this.temperature, itemAt(param, 0));
+    const humidity = toNumericText(itemAt(param, 1));
+    if (temperature !== undefined) this.temperature.state.reading = temperature;
+    if (humidity !== undefined) this.humidity.state.reading = humidity;
     this.applyRelayStates([itemAt(param, 2), itemAt(param, 3)]);
     this.setSheBeiGongZuoStatus();
   }
@@ -198,9 +202,8 @@ export class TwoRelayController extends ClimateController {
 
   private applyRange(channel: Channel, param: unknown) {
     const { reported } = channel.range;
-    const [start = reported.start, end = reported.end] = [0, 1].map(position =>
-      this.convertToShownUnit(channel, itemAt(param, position)),
-    );
+    const start = this.convertToShownUnit(channel, itemAt(param, 0)) ?? reported.start;
+    const end = this.convertToShownUnit(channel, itemAt(param, 1)) ?? reported.end;
     channel.range.applyReport({ start, end });
     this.setSheBeiGongZuoStatus();
   }
@@ -211,9 +214,10 @@ export class TwoRelayController extends ClimateController {
    */
   private setSheBeiGongZuoStatus() {
     for (const { state, range, index } of this.channels) {
-      const direction = parseNumber(range.reported.end) - parseNumber(range.reported.start);
-      if (direction && state.kaiGuan !== undefined)
-        state.workState = workStates[index][direction > 0 ? 'up' : 'down'][state.kaiGuan ? 1 : 0];
+      const difference = parseNumber(range.reported.end) - parseNumber(range.reported.start);
+      if (!difference || state.kaiGuan === undefined) continue;
+      const [offState, onState] = workStates[index][difference > 0 ? 'up' : 'down'];
+      state.workState = state.kaiGuan ? onState : offState;
     }
   }
 
@@ -231,8 +235,9 @@ export class TwoRelayController extends ClimateController {
   }
 
   private applyInchingReport(content: unknown) {
-    const [index = NaN, mode, seconds] = [0, 1, 2].map(position => parseNumber(itemAt(content, position)));
-    const inching = this.inchings[index];
+    const inching = this.inchings[parseNumber(itemAt(content, 0))];
+    const mode = parseNumber(itemAt(content, 1));
+    const seconds = parseNumber(itemAt(content, 2));
     if (!inching || !Number.isFinite(mode) || !Number.isFinite(seconds)) return;
     inching.applyReport(mode, seconds);
     this.busy.hide();

@@ -134,7 +134,10 @@ describe('the two-relay controller', () => {
     [
       jsonCommand('/findselflock', 'findselflock', '"1"'),
       false,
-      ({ inchings: [, second] }) => (second.open(), second.close()),
+      ({ inchings: [, humidityInching] }) => {
+        humidityInching.open();
+        humidityInching.close();
+      },
     ],
     [
       jsonCommand('/setselflock', 'setselflock', '["0","0","125"]'),
@@ -158,7 +161,10 @@ describe('the two-relay controller', () => {
     [
       looseCommand('/setstartendtemp', 'setStartEndTemp', '[25.277778,30.000000]'),
       true,
-      s => (sendReport('tempunit', '{unit:"F"}'), changeStartAndSave(s, s.temperature, '77.5')),
+      s => {
+        sendReport('tempunit', '{unit:"F"}');
+        changeStartAndSave(s, s.temperature, '77.5');
+      },
     ],
     [
       looseCommand('/setstartendrh', 'setStartEndRh', '[55.5,45]'),
@@ -171,8 +177,11 @@ describe('the two-relay controller', () => {
     [
       'ServerProducerToClient 1 {"method":"update","MAC":"M1","codeurl":"http://f/w.bin"}',
       true,
-      // An upgrade only starts if no other one is in progress.
-      s => (s.upgrade.finish('done'), s.guJianShengJi()),
+      s => {
+        // An upgrade only starts if no other one is in progress.
+        s.upgrade.finish('done');
+        s.guJianShengJi();
+      },
     ],
   ])('sends %s, and after a reconnect only once', async (text, showsOverlay, action) => {
     const screen = openReporting();
@@ -347,7 +356,14 @@ describe('the piano', () => {
     ['fix-t', '-1.5', s => calibrate(s, s.temperature)],
     ['fix-h', '2.0', s => calibrate(s, s.humidity)],
     ['stop', '1', s => s.toggleEmergencyStop()],
-    ['stop', '0', s => (report({ 15: '1' }), s.toggleEmergencyStop())],
+    [
+      'stop',
+      '0',
+      s => {
+        report({ 15: '1' });
+        s.toggleEmergencyStop();
+      },
+    ],
   ])('sends %s %s, and during an outage once or never', async (method, param, action) => {
     const first = openOnline({});
     action(first);

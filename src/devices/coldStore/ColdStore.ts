@@ -34,10 +34,13 @@ export class ColdStore extends Screen<DeviceParams> {
 
   /** Highlights the button for the manual mode while this mode is on. It blinks while no manual run is in progress. */
   private beiJingJiaoTi(stage: StageName) {
-    let blink = false;
+    let isBlinkOn = false;
     this.runEvery(1000, () => {
       const { mode, counter } = this.link.state.status[stage];
-      this.shouDongYanSe[stage] = mode === 0 && (counter ? true : (blink = !blink));
+      const isManualMode = mode === 0;
+      const isRunInProgress = Boolean(counter);
+      if (isManualMode && !isRunInProgress) isBlinkOn = !isBlinkOn;
+      this.shouDongYanSe[stage] = isManualMode && (isRunInProgress || isBlinkOn);
     });
   }
 

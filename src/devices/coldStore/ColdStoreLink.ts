@@ -9,6 +9,12 @@ import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { isStatusMethod, parseStatus } from './status';
 import type { ListPosition, ListName } from './settingFields';
 
+/** Finds out which list a report contains. `undefined` if the app doesn't need the list. */
+function findReportedList(method: unknown): ListName | undefined {
+  if (method === 'col_set' || method === 'def_set') return method;
+  return isStatusMethod(method) ? 'status' : undefined;
+}
+
 export class ColdStoreLink {
   readonly state = observableState({
     /** Whether the device is online. */
@@ -47,7 +53,7 @@ export class ColdStoreLink {
   }
 
   private onReport({ method, param }: Report) {
-    const list = method === 'col_set' || method === 'def_set' ? method : isStatusMethod(method) ? 'status' : undefined;
+    const list = findReportedList(method);
     if (list && Array.isArray(param)) {
       applyReport(this.reportedLists[list], Object.fromEntries(param.entries()));
       if (list === 'status') applyReport(this.state.status, parseStatus(param));

@@ -66,15 +66,20 @@ const PowerCard = observer(({ screen }: Props) => {
   );
 });
 
-const defrostTagByState = {
-  true: { text: keepChinese('已启用'), color: colors.good, backgroundColor: colors.goodSoft },
-  false: { text: keepChinese('已停用'), color: colors.bad, backgroundColor: colors.badSoft },
-  undefined: { text: '--', color: colors.text, backgroundColor: colors.page },
+const defrostTags = {
+  enabled: { text: keepChinese('已启用'), color: colors.good, backgroundColor: colors.goodSoft },
+  disabled: { text: keepChinese('已停用'), color: colors.bad, backgroundColor: colors.badSoft },
+  unknown: { text: '--', color: colors.text, backgroundColor: colors.page },
 };
+
+function getDefrostTag(isEnabled: boolean | undefined) {
+  if (isEnabled === undefined) return defrostTags.unknown;
+  return isEnabled ? defrostTags.enabled : defrostTags.disabled;
+}
 
 const DefrostTags = observer(({ screen }: Props) => {
   const { alarm, isDefrostEnabled } = screen.link.state.status;
-  const { text, color, backgroundColor } = defrostTagByState[`${isDefrostEnabled}`];
+  const { text, color, backgroundColor } = getDefrostTag(isDefrostEnabled);
   return (
     <>
       {alarm ? (

@@ -125,12 +125,17 @@ export class ValueEditor {
     const { dialog } = this.state;
     if (!dialog) return;
     const { rows, extraValue, command } = dialog;
-    const texts = [...rows, ...(extraValue ? [extraValue] : [])].map(position => this.getFieldText(position));
+    const sentPositions: readonly ListPosition[] = extraValue ? [...rows, extraValue] : rows;
+    const texts = sentPositions.map(position => this.getFieldText(position));
     if (texts.includes(undefined)) return this.closeDialog();
     const numbers = texts.map(text => formatNumberForCommand(text ?? ''));
-    const emptyRow = rows[numbers.indexOf(undefined)];
-    if (emptyRow) return void (this.state.jingGao = emptyRow.emptyWarning ?? '');
+    const emptyRow = rows.find((_, index) => numbers[index] === undefined);
+    if (emptyRow) {
+      this.state.jingGao = emptyRow.emptyWarning ?? '';
+      return;
+    }
     this.closeDialog();
-    this.link.paramSet(command, numbers.length > 1 ? `[${numbers.join(',')}]` : numbers.join());
+    const list = numbers.join(',');
+    this.link.paramSet(command, numbers.length > 1 ? `[${list}]` : list);
   }
 }

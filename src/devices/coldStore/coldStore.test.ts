@@ -60,6 +60,10 @@ function editSetPoint({ editor: { pendingEdit }, link }: ColdStore, field: SetPo
   pendingEdit.startEditing(field, link.getReportedText(setPoints[field]));
   if (text !== undefined) pendingEdit.changeText(field, text);
 }
+function submitSetPoint(screen: ColdStore, field: SetPoint, text?: string) {
+  editSetPoint(screen, field, text);
+  hideKeyboard();
+}
 function openAndConfirm({ editor }: ColdStore, dialog: Dialog) {
   editor.openDialog(dialog);
   editor.confirmDialog();
@@ -69,17 +73,56 @@ test.each<[method: string, params: string[], showsOverlay: boolean, action: (scr
   ['poweron', ['1'], true, s => s.setPower(1)],
   ['c_mode', ['2'], true, s => s.setMode('cooling', 2)],
   ['d_mode', ['0'], true, s => s.setMode('defrost', 0)],
-  ['def_sw', ['0'], true, s => (s.askToToggleDefrost(), sendStatus({ 18: 0 }), s.confirmDefrost())],
-  ['def_sw', ['1'], true, s => (sendStatus({ 18: 2 }), s.askToToggleDefrost(), s.confirmDefrost())],
-  ['c_start', ['-16.0'], true, s => (editSetPoint(s, 'c_start', '-16.0'), hideKeyboard())],
-  ['c_stop', ['-40'], true, s => (editSetPoint(s, 'c_start'), editSetPoint(s, 'c_stop', '-45'), hideKeyboard())],
-  ['d_start', ['-0.5'], true, s => (editSetPoint(s, 'd_start', '-.5'), sendStatus(), hideKeyboard())],
-  ['d_stop', [], false, s => (editSetPoint(s, 'd_stop'), hideKeyboard())],
+  [
+    'def_sw',
+    ['0'],
+    true,
+    s => {
+      s.askToToggleDefrost();
+      sendStatus({ 18: 0 });
+      s.confirmDefrost();
+    },
+  ],
+  [
+    'def_sw',
+    ['1'],
+    true,
+    s => {
+      sendStatus({ 18: 2 });
+      s.askToToggleDefrost();
+      s.confirmDefrost();
+    },
+  ],
+  ['c_start', ['-16.0'], true, s => submitSetPoint(s, 'c_start', '-16.0')],
+  [
+    'c_stop',
+    ['-40'],
+    true,
+    s => {
+      editSetPoint(s, 'c_start');
+      submitSetPoint(s, 'c_stop', '-45');
+    },
+  ],
+  [
+    'd_start',
+    ['-0.5'],
+    true,
+    s => {
+      editSetPoint(s, 'd_start', '-.5');
+      sendStatus();
+      hideKeyboard();
+    },
+  ],
+  ['d_stop', [], false, s => submitSetPoint(s, 'd_stop')],
   [
     'c_man_t',
     ['4'],
     true,
-    s => (editSetPoint(s, 'c_start', '3'), openAndConfirm(s, dialogs.coolingRun), hideKeyboard()),
+    s => {
+      editSetPoint(s, 'c_start', '3');
+      openAndConfirm(s, dialogs.coolingRun);
+      hideKeyboard();
+    },
   ],
   ['d_man_t', ['20'], true, s => openAndConfirm(s, dialogs.defrostRun)],
   ['c_fix', ['1.5'], true, s => openAndConfirm(s, dialogs.storeCorrection)],
@@ -160,7 +203,10 @@ test.each<[dialog: keyof typeof dialogs, row: number, min: string, max: string, 
     const row = dialogs[name].rows[position]!;
     editor.openDialog(dialogs[name]);
     takeCommands();
-    const typeText = (text: string) => (editor.changeField(row, text), editor.getFieldText(row));
+    const typeText = (text: string) => {
+      editor.changeField(row, text);
+      return editor.getFieldText(row);
+    };
     expect(['-999', '999', '2.57'].map(typeText)).toEqual([min, max, '2.5']);
     expect([editor.state.jingGao, takeToast()]).toEqual([warning, undefined]);
     expect([typeText('abc'), takeToast(), typeText('-')]).toEqual(['', 'Cannot be empty', '-']);
@@ -244,7 +290,10 @@ test.each([
   (changes, ...expectedLights) => {
     const { shouDongYanSe } = open(false);
     if (changes) sendStatus(changes);
-    const seconds = [1, 2, 3, 4].map(() => (vi.advanceTimersByTime(1000), { ...shouDongYanSe }));
+    const seconds = [1, 2, 3, 4].map(() => {
+      vi.advanceTimersByTime(1000);
+      return { ...shouDongYanSe };
+    });
     const stages = ['cooling', 'defrost'] as const;
     expect(stages.map(stage => seconds.map(second => (second[stage] ? 'x' : '.')).join(''))).toEqual(expectedLights);
   },
@@ -259,8 +308,10 @@ test('the screen with the chart loads only samples that the main screen has not 
     from.push(Number(new URL(address, 'http://desk').searchParams.get('from')));
     return new Response(JSON.stringify(pages.shift() ?? []));
   });
-  const waitForChart = ({ history: { window } }: ColdStore | ColdStoreCurve) =>
-    vi.waitFor(() => (expect(window.state.chart.values).toEqual([-20, -19, -18]), window));
+  const waitForChart = async ({ history: { window } }: ColdStore | ColdStoreCurve) => {
+    await vi.waitFor(() => expect(window.state.chart.values).toEqual([-20, -19, -18]));
+    return window;
+  };
   await waitForChart(open());
   const window = await waitForChart(openDeviceScreen(ColdStoreCurve, record));
   const today = new Date();

@@ -20,7 +20,9 @@ const alarmTexts = [undefined, keepChinese('异常'), keepChinese('高温'), kee
 
 /** Returns the text for a run state. The cooling delay and the dripping also show their time. */
 function huoQuZhuangTai(code: number, seconds: number | undefined): string {
-  return (runStates[code] ?? '--') + (code === 1 || code === 4 ? convertSecondsToMinutesAndSeconds(seconds) : '');
+  const text = runStates[code] ?? '--';
+  const showsTime = code === 1 || code === 4;
+  return showsTime ? text + convertSecondsToMinutesAndSeconds(seconds) : text;
 }
 
 /** Whether a report contains the status. The device sends all other lists with a method. */

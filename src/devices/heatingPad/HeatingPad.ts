@@ -56,14 +56,18 @@ export class HeatingPad extends Screen<DeviceParams> {
     connectQjMqtt: () => this.connectQjMqtt(),
     needsData: () => !this.state.status,
     // Every message on this topic counts as a reply, even if it can't be parsed.
-    onMessage: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.hide(),
+    onMessage: ({ destinationName }) => {
+      if (destinationName === `PROWT${this.mac}`) this.busy.hide();
+    },
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
         this.state.guJianVersion = asOptionalText(version) ?? this.state.guJianVersion;
       },
       [`PROWT${this.mac}`]: report => this.onReport(report),
-      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.applyResultCode(param),
+      [`ClientProducerToServer${this.mac}`]: ({ param }) => {
+        if (param !== undefined) this.upgrade.applyResultCode(param);
+      },
     },
   });
 
@@ -93,7 +97,8 @@ export class HeatingPad extends Screen<DeviceParams> {
     if (!Array.isArray(param)) return;
     this.lastStatusArray = param;
     const status = parseStatus(param);
-    applyReport((this.state.status ??= observableState(status)), status);
+    this.state.status ??= observableState(status);
+    applyReport(this.state.status, status);
     if (!this.state.tempSliding) this.state.temp = status.setPoint;
   });
 
@@ -110,11 +115,12 @@ export class HeatingPad extends Screen<DeviceParams> {
 
   toggleButton(button: PadButton): void {
     const { status, countdown } = this.state;
-    const onValue = button === 't_on' || button === 't_off' ? countdown : 1;
-    if (status)
-      toggleOptimistically(this, status, buttonStatusFields[button], newValue =>
-        this.commonSingleMessage(button, newValue && onValue),
-      );
+    if (!status) return;
+    const isTimer = button === 't_on' || button === 't_off';
+    const onValue = isTimer ? countdown : 1;
+    toggleOptimistically(this, status, buttonStatusFields[button], newValue =>
+      this.commonSingleMessage(button, newValue === 1 ? onValue : 0),
+    );
   }
 
   dragTemperature(temp: number): void {

@@ -91,18 +91,18 @@ const toggleButtons = [
   { button: 'lock', icon: 'lock', texts: ['DIANRETAN童锁', 'DIANRETAN童锁'] },
 ] as const;
 
-const RoundButton = ({ icon, ...touchProps }: TouchProps & { icon: IconName; label: string }) => (
-  <Touch {...touchProps} style={styles.round}>
-    <View style={[styles.circle, touchProps.on && styles.circleOn]}>
-      <Icon
-        name={icon}
-        size={26}
-        color={touchProps.on ? colors.card : touchProps.role ? colors.faint : colors.accent}
-      />
-    </View>
-    <Text style={[styles.roundText, touchProps.on && { color: colors.text }]}>{touchProps.label}</Text>
-  </Touch>
-);
+const RoundButton = ({ icon, ...touchProps }: TouchProps & { icon: IconName; label: string }) => {
+  const { on, role, label } = touchProps;
+  const offColor = role === undefined ? colors.accent : colors.faint;
+  return (
+    <Touch {...touchProps} style={styles.round}>
+      <View style={[styles.circle, on && styles.circleOn]}>
+        <Icon name={icon} size={26} color={on ? colors.card : offColor} />
+      </View>
+      <Text style={[styles.roundText, on && { color: colors.text }]}>{label}</Text>
+    </Touch>
+  );
+};
 
 const SettingsCards = observer(({ screen }: Props) => {
   const { state } = screen;

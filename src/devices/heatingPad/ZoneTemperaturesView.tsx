@@ -8,10 +8,12 @@ import { ZoneTemperatures } from './ZoneTemperatures';
 
 const [left, right, top, strokeDistance] = [90, 210, 176, 40];
 
-/** An SVG path: ten horizontal lines, joined by nine half circles. The first half circle is on the right. */
-const heatingLine = `M${left} ${top}H${right}${Array.from({ length: 9 }, (_, turn) =>
-  turn % 2 ? `a20 20 0 0 0 0 ${strokeDistance}H${right}` : `a20 20 0 0 1 0 ${strokeDistance}H${left}`,
-).join('')}`;
+/** A half circle on the right, and the line from there to the left. */
+const rightTurn = `a20 20 0 0 1 0 ${strokeDistance}H${left}`;
+/** A half circle on the left, and the line from there to the right. */
+const leftTurn = `a20 20 0 0 0 0 ${strokeDistance}H${right}`;
+/** An SVG path: ten horizontal lines, joined by nine half circles. */
+const heatingLine = `M${left} ${top}H${right}${(rightTurn + leftTurn).repeat(4)}${rightTurn}`;
 
 function ZoneTemperaturesView({ screen }: { screen: ZoneTemperatures }) {
   const readings = screen.state.zones.map(zone => `${zone ?? '--'}℃`);

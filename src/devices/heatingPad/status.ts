@@ -46,7 +46,8 @@ const faultTexts: TextKey[] = ['DIANRETAN路传感器未接', 'DIANRETAN路传�
 
 /** Returns an empty text if there is no fault. */
 export function renderError(code = 0): string {
-  const [faultText, sensor] = [faultTexts[Math.floor(code / 10)], code % 10];
+  const faultText = faultTexts[Math.floor(code / 10)];
+  const sensor = code % 10;
   return faultText && sensor ? joinTexts(sensor, t(faultText)) : '';
 }
 

@@ -108,13 +108,15 @@ function parseProgramAndLoop(ai: unknown, lop: unknown, offersResume: boolean) {
     isPaused: equalsCode(itemAt(ai, 6), 1),
     isWaiting: equalsCode(itemAt(ai, 8), 2) || equalsCode(itemAt(ai, 8), 4),
   };
+  const loop: Loop = {
+    name: asOptionalText(itemAt(lop, 0)) ?? '--',
+    cycles: toTextOrDashes(itemAt(lop, 2)),
+  };
   return {
     program: isRunning(ai) ? program : undefined,
     offersResume,
     programSeconds: parseNumber(itemAt(ai, 2)),
-    loop: isRunning(lop)
-      ? { name: asOptionalText(itemAt(lop, 0)) ?? '--', cycles: toTextOrDashes(itemAt(lop, 2)) }
-      : undefined,
+    loop: isRunning(lop) ? loop : undefined,
     loopSeconds: parseNumber(itemAt(lop, 1)),
   };
 }
@@ -158,21 +160,26 @@ export function parseRegulatorCounts(param: unknown): ListCounts | undefined {
 
 /** Parses one channel of a `front` report, which a multi-channel controller sends. */
 export function parseChannel(channel: unknown): { status: RegulatorStatus; counts: ListCounts } {
-  const [ai, lop] = ['ai', 'lop'].map(name => getProperty(itemAt(channel, statusPositions.channel.programs), name));
-  const parseListCount = (member: unknown, n: 0 | 1 | 2) => parseEntryCount(itemAt(member, 0), n);
+  const programsAndLoops = itemAt(channel, statusPositions.channel.programs);
+  const ai = getProperty(programsAndLoops, 'ai');
+  const programCounts = itemAt(ai, 0);
+  const runningProgram = itemAt(ai, 1);
+  const lop = getProperty(programsAndLoops, 'lop');
+  const timerAndLoopCounts = itemAt(lop, 0);
+  const runningLoop = itemAt(lop, 1);
   return {
     status: {
       ...parseStatusNumbers(channel, statusPositions.channel),
       reading: toNumericText(itemAt(channel, statusPositions.channel.reading)),
       unit: toShortText(itemAt(channel, statusPositions.channel.unit)),
-      ...parseProgramAndLoop(itemAt(ai, 1), itemAt(lop, 1), equalsCode(itemAt(itemAt(ai, 1), 6), 1)),
+      ...parseProgramAndLoop(runningProgram, runningLoop, equalsCode(itemAt(runningProgram, 6), 1)),
     },
     counts: {
-      sequences: parseListCount(ai, 0),
-      curves: parseListCount(ai, 1),
-      intervals: parseListCount(ai, 2),
-      timers: parseListCount(lop, 0),
-      loops: parseListCount(lop, 1),
+      sequences: parseEntryCount(programCounts, 0),
+      curves: parseEntryCount(programCounts, 1),
+      intervals: parseEntryCount(programCounts, 2),
+      timers: parseEntryCount(timerAndLoopCounts, 0),
+      loops: parseEntryCount(timerAndLoopCounts, 1),
     },
   };
 }

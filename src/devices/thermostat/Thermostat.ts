@@ -84,19 +84,18 @@ export class Thermostat extends Screen<DeviceParams> {
     readonly family: Family,
   ) {
     super(navigation);
-    const link = (this.link = new ThermostatLink(this, this.device, family, {
-      onInchingReport: (...setting) => this.inching.applyReport(...setting),
-    }));
+    const link = new ThermostatLink(this, this.device, family, {
+      onInchingReport: (mode, seconds) => this.inching.applyReport(mode, seconds),
+    });
+    this.link = link;
     this.switches = new Switches(this, link);
     this.values = new Values(this, link, family);
     this.calibration = new Calibration(link);
     this.inching = new ThermostatInching(this, link);
     this.timers = new Timers(this, this.device, link, family);
-    this.history = new SqliteChartHistory(
-      this,
-      this.device,
-      () => !family.ruleOverrides?.unitSign && link.state.status?.unit === 'F',
-    );
+    const measuresTemperature = !family.ruleOverrides?.unitSign;
+    const usesFahrenheit = () => measuresTemperature && link.state.status?.unit === 'F';
+    this.history = new SqliteChartHistory(this, this.device, usesFahrenheit);
   }
 
   get customLabel(): string | undefined {

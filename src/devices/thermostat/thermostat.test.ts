@@ -266,10 +266,10 @@ test('keeps a typed offset when reports arrive, and converts it if the unit has 
   const { calibration } = openReporting(SecondThermostat);
   calibration.open();
   calibration.changeText('12');
-  const getWarning = (changes: Changes) => (
-    sendStatus(changes),
-    `${calibration.unit} ${calibration.jiaoZhengWenDuError}`
-  );
+  const getWarning = (changes: Changes) => {
+    sendStatus(changes);
+    return `${calibration.unit} ${calibration.jiaoZhengWenDuError}`;
+  };
   expect([getWarning({ 8: 3 }), getWarning({ 4: 'F' }), getWarning({ 4: 'F', 24: 21505 })]).toEqual([
     '℃ true',
     '℃ true',

@@ -76,8 +76,10 @@ export const ChannelOverview = observer(({ screen }: { screen: MultiChannelContr
   const { width } = usePageSize();
   const { channels } = screen;
   if (!channels.length) return null;
-  const columnCount = Math.ceil(channels.length / Math.ceil(channels.length / maxColumns));
-  const readingSize = Math.min(34, Math.floor((width - 2 * cardPadding) / columnCount / 3.7));
+  const rowCount = Math.ceil(channels.length / maxColumns);
+  const columnCount = Math.ceil(channels.length / rowCount);
+  const columnWidth = (width - 2 * cardPadding) / columnCount;
+  const readingSize = Math.min(34, Math.floor(columnWidth / 3.7));
   return (
     <View style={styles.all}>
       {channels.map((panel, ch) => (

@@ -59,7 +59,7 @@ const samples: [Changes, (panel: Panel) => void, string, string?][] = [
   [programStatus(9, 1), panel => panel.togglePause(), 'AiPause [0]', 'AiPause 0'],
   [programStatus(9, '1'), panel => panel.togglePause(), 'AiPause [1]', 'AiPause 0'],
   [programStatus(9), panel => panel.stopProgram(), 'AiStop [1]', 'AiStop 1'],
-  [{}, panel => [panel.togglePause(), panel.stopProgram()], 'AiStop [1]', 'AiStop 1'],
+  [{}, panel => { panel.togglePause(); panel.stopProgram(); }, 'AiStop [1]', 'AiStop 1'],
   [{}, panel => panel.stopLoop(), 'CircleStop [1]', 'CircleStop 1'],
   [{}, panel => panel.inching.jiDianQiZiSuoKaiGuan(false), 'insh_sw 0'],
   [{ inching: 0 }, saveHoldTime(), 'insh_time 15'],

@@ -88,10 +88,10 @@ export class Panel {
     previousSeconds?: number,
   ) {
     if (!run) return countdown.setSeconds(undefined);
-    if (this.options.countdownRestarts === 'changed') {
-      if (!Object.is(seconds, previousSeconds)) countdown.setSeconds(seconds || 0);
-    } else if (seconds <= 0 && !run.isPaused) return countdown.stop();
-    else countdown.setSeconds(seconds);
+    const restartsAlways = this.options.countdownRestarts === 'always';
+    if (restartsAlways && seconds <= 0 && !run.isPaused) return countdown.stop();
+    if (restartsAlways) countdown.setSeconds(seconds);
+    else if (!Object.is(seconds, previousSeconds)) countdown.setSeconds(seconds || 0);
     if (run.isPaused) countdown.stop();
     else countdown.start();
   }
@@ -128,11 +128,11 @@ export class Panel {
   }
 
   togglePause(): void {
-    const { status } = this;
-    if (status.program)
-      toggleOptimistically(this.screen, status, 'offersResume', newValue =>
-        this.options.sendProgramCommand('AiPause', newValue),
-      );
+    const { status, options } = this;
+    if (!status.program) return;
+    toggleOptimistically(this.screen, status, 'offersResume', newValue =>
+      options.sendProgramCommand('AiPause', newValue),
+    );
   }
 
   /** Sends the command even if no program is reported, because a program may have just started. */

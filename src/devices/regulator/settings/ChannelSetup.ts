@@ -78,10 +78,13 @@ export class ChannelSetup extends Screen<SettingsParams> {
    */
   private applyChannels(entries: unknown[], needsPairing: boolean) {
     const { state, pendingTypes } = this;
-    const types = entries.map(entry => parseNumber(itemAt(entry, 0)));
-    const shownTypes = pendingTypes.hasTimedOut && !needsPairing ? [] : state.pro_type;
-    if (pendingTypes.hasTimedOut || needsPairing || String(types) === String(shownTypes)) pendingTypes.markConfirmed();
-    state.pro_type = [...shownTypes, ...types.slice(shownTypes.length)];
+    const { hasTimedOut } = pendingTypes;
+    const reportedTypes = entries.map(entry => parseNumber(itemAt(entry, 0)));
+    const isCommandLost = hasTimedOut && !needsPairing;
+    const keptTypes = isCommandLost ? [] : state.pro_type;
+    const isConfirmed = String(reportedTypes) === String(keptTypes);
+    if (hasTimedOut || needsPairing || isConfirmed) pendingTypes.markConfirmed();
+    state.pro_type = [...keptTypes, ...reportedTypes.slice(keptTypes.length)];
     state.tongDaoInfo = entries.map(entry => parseNumber(itemAt(entry, 1)));
   }
 

@@ -16,6 +16,12 @@ const typeChoices = [
   { label: keepChinese('温度'), value: 0 },
   { label: keepChinese('湿度'), value: 1 },
 ];
+/** Returns the choice for a reported type. `undefined` if the type is unknown. */
+function findTypeChoice(type: number): 0 | 1 | undefined {
+  if (Number.isNaN(type)) return undefined;
+  return type === 0 ? 0 : 1;
+}
+
 const probeName = (sensor: number) => `${keepChinese('探头')}${sensor + 1}`;
 
 interface OptionGroupProps {
@@ -68,28 +74,25 @@ function ChannelSetupView({ screen }: { screen: ChannelSetup }) {
   const closeDialog = () => (state.shanChuSheBei = false);
   return (
     <Page testID="channel-setup">
-      {Array.from(state.tongDaoInfo.entries(), ([ch, sensorIndex]) => {
-        const type = state.pro_type[ch]!;
-        return (
-          <View key={ch} testID={`setup-${ch + 1}`}>
-            <Card title={ch ? undefined : t('DUOLU通道数据设置')}>
-              <CardHeader title={joinTexts(t('DUOLU通道'), ch + 1)} />
-              <ChoiceRow
-                label={keepChinese('运行类型:')}
-                choices={typeChoices}
-                selected={Number.isNaN(type) ? undefined : Number(type !== 0)}
-                onChoice={choice => screen.setType(ch, choice)}
-              />
-              <OptionGroup
-                label={keepChinese('数据来源:')}
-                options={sensorOptions}
-                selectedIndex={sensorIndex}
-                onChoice={sensor => screen.setSensor(ch, sensor)}
-              />
-            </Card>
-          </View>
-        );
-      })}
+      {Array.from(state.tongDaoInfo.entries(), ([ch, sensorIndex]) => (
+        <View key={ch} testID={`setup-${ch + 1}`}>
+          <Card title={ch ? undefined : t('DUOLU通道数据设置')}>
+            <CardHeader title={joinTexts(t('DUOLU通道'), ch + 1)} />
+            <ChoiceRow
+              label={keepChinese('运行类型:')}
+              choices={typeChoices}
+              selected={findTypeChoice(state.pro_type[ch]!)}
+              onChoice={choice => screen.setType(ch, choice)}
+            />
+            <OptionGroup
+              label={keepChinese('数据来源:')}
+              options={sensorOptions}
+              selectedIndex={sensorIndex}
+              onChoice={sensor => screen.setSensor(ch, sensor)}
+            />
+          </Card>
+        </View>
+      ))}
       <Card title={t('DUOLU传感器设置')}>
         <CardHeader title={t('DUOLU温度')} />
         {sensors.map(({ isProbe, index, choices, selectedOption }) =>

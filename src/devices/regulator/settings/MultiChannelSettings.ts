@@ -123,10 +123,12 @@ export class MultiChannelSettings extends Screen<MultiChannelSettingsParams> {
   private createSliderRow(method: DisplaySetting, label: TextKey, text?: string): SliderRow {
     const onSlidingComplete = (level: number) =>
       setOptimistically(this, this.sliderValues, method, level, () => this.link.publishCommand(method, level));
-    const commonProps = { id: method, label: t(label), text, textWidth: 52 };
     return {
-      ...commonProps,
       kind: 'slider',
+      id: method,
+      label: t(label),
+      text,
+      textWidth: 52,
       value: this.sliderValues[method],
       maximumValue: maxLevel,
       onSlidingComplete,

@@ -20,13 +20,16 @@ import { TempArcIndicatorK8 } from './TempArcIndicatorK8';
 const faultColors = [colors.good, colors.bad, colors.bad, colors.cool, colors.cool, colors.bad];
 const getStatusColor = (fault: number) => faultColors[fault] ?? colors.good;
 
-export const offsetTitle = (unit: string | undefined): string =>
-  unit === '%' ? t('SC1000256') : unit === 'C' || unit === 'F' ? t('SC1000253') : '';
+export function offsetTitle(unit: string | undefined): string {
+  if (unit === '%') return t('SC1000256');
+  return unit === 'C' || unit === 'F' ? t('SC1000253') : '';
+}
 
 export const ReadingCard = observer(({ screen }: { screen: Regulator }) => {
   const { reading, unit, fault, mode, workState: workStateCode, power } = screen.panel.status;
   // While the device is offline, its last work state may be outdated.
-  const workState = mode === manualMode || !screen.state.zaiXian ? undefined : huoQuGongZuoZhuangTaiImg(workStateCode);
+  const showsWorkState = mode !== manualMode && screen.state.zaiXian;
+  const workState = showsWorkState ? huoQuGongZuoZhuangTaiImg(workStateCode) : undefined;
   const powerButton = { reportedValue: power, onPress: (on: 0 | 1) => screen.setPower(on) };
   return (
     <Card style={styles.card}>

@@ -176,8 +176,12 @@ export class Regulator extends Screen<RegulatorParams> {
    */
   private getListCount(list: ListName): EntryCount | undefined {
     const needsLoopRecord = list === 'loops' || list === 'intervals';
-    if (needsLoopRecord && !this.schedules.state.xunHuanBusinessId) return void this.toast(t('SC100087'));
-    return this.panel.counts[listDefinitions[list].isProgram ? 'actions' : list];
+    if (needsLoopRecord && !this.schedules.state.xunHuanBusinessId) {
+      this.toast(t('SC100087'));
+      return undefined;
+    }
+    const { isProgram } = listDefinitions[list];
+    return this.panel.counts[isProgram ? 'actions' : list];
   }
 
   setPower(on: 0 | 1): void {

@@ -23,17 +23,21 @@ export interface DayChip {
   end: number;
 }
 
-const topicForUnit = (unit: string | undefined): Topic | undefined =>
-  unit === '%' ? 'SD' : unit === 'C' || unit === 'F' ? 'WSD' : undefined;
+function topicForUnit(unit: string | undefined): Topic | undefined {
+  if (unit === '%') return 'SD';
+  return unit === 'C' || unit === 'F' ? 'WSD' : undefined;
+}
 
 /** Creates the chips. A chip is missing if there are no samples in the first 24 hours of its period. */
 function createDayChips(rows: readonly SampleRow[], now: number): DayChip[] {
-  return [72, 48, 24].flatMap(hours => {
+  const chips: DayChip[] = [];
+  for (const hours of [72, 48, 24]) {
     const from = now - hours * 3600;
     const to = hours === 24 ? Infinity : from + 24 * 3600;
     const start = rows.findIndex(({ time_stemp }) => time_stemp > from && time_stemp < to);
-    return start < 0 ? [] : { day: `${hours}h`, start, end: rows.length };
-  });
+    if (start >= 0) chips.push({ day: `${hours}h`, start, end: rows.length });
+  }
+  return chips;
 }
 
 export class RegulatorHistory {
@@ -98,7 +102,8 @@ export class RegulatorHistory {
     const to = Math.floor(now.getTime() / 1000);
     const mac = this.device.macAddress;
     const page = await getLogPage({ store: 'wenshidu', topic, mac, from, to, line: 1, reverse: true }, 1);
-    return (page.kind === 'records' && parseNumber(page.records[0]?.['__time__'])) || 0;
+    if (page.kind !== 'records') return 0;
+    return parseNumber(page.records[0]?.['__time__']) || 0;
   }
 
   /** Loads and draws the samples. */
@@ -120,7 +125,7 @@ export class RegulatorHistory {
     const stored = await wenDuData01Storage.load({ key }).catch((error: Error) => {
       if (error.name === 'ExpiredError') void wenDuData01Storage.remove({ key });
     });
-    return (typeof stored === 'string' && stored) || '24h';
+    return typeof stored === 'string' && stored ? stored : '24h';
   }
 
   selectDay(day: string): void {

@@ -58,10 +58,16 @@ export class Calibration {
 
   /** Sends the offset. Converts it first if the device's unit has changed since the user typed it. */
   confirm(): void {
-    const { unitLetter, jiaoZhengWenDu: typed } = this;
+    const { unitLetter: typedUnit, jiaoZhengWenDu: typedOffset } = this;
     this.close();
-    const converted =
-      unitLetter !== this.unitLetter && roundDecimal(parseNumber(typed) * (unitLetter === 'C' ? 9 / 5 : 5 / 9), 1);
-    this.link.wenDuSheBeiSet('fix', converted || typed);
+    const deviceUnit = getUnit(this.link.state.status);
+    const convertedOffset = typedUnit === deviceUnit ? undefined : convertOffset(typedOffset, typedUnit);
+    this.link.wenDuSheBeiSet('fix', convertedOffset ?? typedOffset);
   }
+}
+
+/** Converts a temperature difference to the other unit. `undefined` if the text isn't a number. */
+function convertOffset(text: string, unit: 'C' | 'F'): string | undefined {
+  const factor = unit === 'C' ? 9 / 5 : 5 / 9;
+  return roundDecimal(parseNumber(text) * factor, 1);
 }

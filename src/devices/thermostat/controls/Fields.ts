@@ -24,7 +24,7 @@ export interface FieldConfig {
   /** Whether the user can only type whole numbers. Without this, one decimal is allowed. */
   isWhole?: boolean;
   /** Without this, the number isn't compared with a range. */
-  check?: [when: RangeCheck, range: Range];
+  check?: { when: RangeCheck; range: Range };
   send(number: string): void;
 }
 
@@ -54,20 +54,28 @@ export class Fields<Key extends string> {
    */
   private filterText({ value, isWhole, check }: FieldConfig, typed: string): string | RejectedText {
     const text = decimalTextFilter(typed, { decimals: isWhole ? 0 : 1, negative: true });
-    if (check?.[0] !== 'typing') return text;
-    if (!text) this.screen.toast(t('INDEXWENDU01不能为空'));
-    if (!isOutOfRange(parseNumber(text), check[1])) return text;
-    this.screen.toast(t(check[1][2]));
+    if (check?.when !== 'typing') return text;
+    if (!text) this.showEmptyToast();
+    if (!isOutOfRange(parseNumber(text), check.range)) return text;
+    this.showRangeToast(check.range);
     return { restoredText: Number.isFinite(value) ? String(value) : '' };
   }
 
   private checkAndSend(config: FieldConfig, text: string) {
     const { check } = config;
-    const number = formatNumberForCommand(text);
     // `Number` converts an empty text to 0, which may be out of range.
-    if (check?.[0] === 'sending' && isOutOfRange(Number(text), check[1])) this.screen.toast(t(check[1][2]));
-    else if (number === undefined) this.screen.toast(t('INDEXWENDU01不能为空'));
-    else if (config.value !== undefined) config.send(number);
+    if (check?.when === 'sending' && isOutOfRange(Number(text), check.range)) return this.showRangeToast(check.range);
+    const number = formatNumberForCommand(text);
+    if (number === undefined) return this.showEmptyToast();
+    if (config.value !== undefined) config.send(number);
+  }
+
+  private showEmptyToast() {
+    this.screen.toast(t('INDEXWENDU01不能为空'));
+  }
+
+  private showRangeToast([, , errorText]: Range) {
+    this.screen.toast(t(errorText));
   }
 }
 
@@ -86,7 +94,7 @@ export function createValueFieldConfig(
     value: link.state.status?.[name],
     decimals: decimalPlaces,
     isWhole: decimalPlaces === 0 || wholeDegrees,
-    check: when && [when, range],
+    check: when && { when, range },
     send: number => link.wenDuSheBeiSet(method, number),
   };
 }

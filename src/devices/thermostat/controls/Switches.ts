@@ -44,21 +44,22 @@ export class Switches {
   }
 
   private sendSwitchCommand(name: SwitchName, on: boolean): void {
-    this.link.wenDuSheBeiSet(name, switchCommands[name][on ? 1 : 2]);
+    const [, onValue, offValue] = switchCommands[name];
+    this.link.wenDuSheBeiSet(name, on ? onValue : offValue);
   }
 
   setSwitch(name: SwitchName, on: boolean): void {
     const { status } = this.link.state;
-    if (status)
-      setOptimistically(this.screen, status, switchCommands[name][0], on, () => this.sendSwitchCommand(name, on));
+    if (!status) return;
+    const [statusField] = switchCommands[name];
+    setOptimistically(this.screen, status, statusField, on, () => this.sendSwitchCommand(name, on));
   }
 
   toggleSwitch(name: SwitchName): void {
     const { status } = this.link.state;
-    if (status)
-      toggleOptimistically(this.screen, status, switchCommands[name][0], newValue =>
-        this.sendSwitchCommand(name, Boolean(newValue)),
-      );
+    if (!status) return;
+    const [statusField] = switchCommands[name];
+    toggleOptimistically(this.screen, status, statusField, newValue => this.sendSwitchCommand(name, newValue === 1));
   }
 
   /** "A" is automatic, "M" is manual. */
@@ -69,8 +70,8 @@ export class Switches {
   /** During a high alarm or an emergency stop, this only shows a toast. The relay then can't even be turned off. */
   toggleRelay(relay: 'relay' | 'hot_relay' | 'cold_relay' = 'relay'): void {
     const { status } = this.link.state;
-    if (status && (isHighAlarmReached(status) || status.emergencyStopOn))
-      this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
+    const isBlocked = status && (isHighAlarmReached(status) || status.emergencyStopOn);
+    if (isBlocked) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
     else this.toggleSwitch(relay);
   }
 

@@ -53,9 +53,8 @@ export class Timers {
    * V1.0.10 counts as older than V1.0.7.
    */
   isFenDuanWenKongVersion(): boolean {
-    return (
-      this.link.state.guJianVersion >= (findDeviceClass(this.device) === 'thermostatV2ClassId' ? 'V1.0.7' : 'V1.3.3')
-    );
+    const firstVersion = findDeviceClass(this.device) === 'thermostatV2ClassId' ? 'V1.0.7' : 'V1.3.3';
+    return this.link.state.guJianVersion >= firstVersion;
   }
 
   /** Only shows a toast if the relay's loops haven't been loaded. */

@@ -69,7 +69,8 @@ export class Values {
   /** `undefined` until the first report. "0" if the report doesn't contain the value. */
   getReportedText(name: ValueName): string | undefined {
     const { status } = this.link.state;
-    return status && (roundDecimal(status[name], this.getValueConfig(name).decimalPlaces) ?? '0');
+    if (!status) return undefined;
+    return roundDecimal(status[name], this.getValueConfig(name).decimalPlaces) ?? '0';
   }
 
   /**
@@ -83,15 +84,16 @@ export class Values {
   openKeypad(name: ValueName): void {
     if (!this.canEdit(name)) return;
     const { method, title, range, ...keypadOptions } = this.getValueConfig(name);
+    const [min, max, errorText] = range;
     this.keypad.open({
       ...keypadOptions,
       title: labelText(title),
       value: this.getReportedText(name),
-      range: { min: range[0], max: range[1], errorText: t(range[2]) },
-      send: (_, { typed }) =>
-        showOptimistically(this.link.state, name === 'address' ? { tongXunYiChang: false } : {}, () =>
-          this.link.wenDuSheBeiSet(method, typed),
-        ),
+      range: { min, max, errorText: t(errorText) },
+      send: (_, { typed }) => {
+        const optimisticChanges = name === 'address' ? { tongXunYiChang: false } : {};
+        showOptimistically(this.link.state, optimisticChanges, () => this.link.wenDuSheBeiSet(method, typed));
+      },
     });
   }
 }

@@ -115,7 +115,8 @@ export class ThermostatLink {
     private readonly dialect: Dialect,
     private readonly listeners: LinkListeners = {},
   ) {
-    const mac = (this.mac = device.macAddress);
+    const mac = device.macAddress;
+    this.mac = mac;
     this.busy = new BusyOverlay(screen);
     this.loading = new Loading(screen);
     this.deviceLink = new BrokerAndLanLink(screen, {
@@ -126,17 +127,7 @@ export class ThermostatLink {
       connectQjMqtt: () => this.connectQjMqtt(),
       needsData: () => !this.hasReportedStatus || Boolean(listeners.needsData?.()),
       reportHandlers: {
-        [`returnisonline${mac}`]: ({ isOnLine, version }) => {
-          this.state.guJianVersion = toShortText(version) ?? '';
-          this.cancelOfflineDelay?.();
-          // Wait a moment before hiding the controls, because the device may be back at once. Otherwise, the user would
-          // lose the input that they are typing in.
-          if (isOnLine || !this.state.zaiXian) this.state.zaiXian = Boolean(isOnLine);
-          else this.cancelOfflineDelay = screen.runAfter(1000, () => (this.state.zaiXian = false));
-          if (isOnLine) return;
-          this.hasReportedStatus = false;
-          this.loading.finish();
-        },
+        [`returnisonline${mac}`]: report => this.applyOnlineReport(report),
         [`PROWT${mac}`]: report => runInAction(() => this.applyBrokerReport(report)),
         [`ClientProducerToServer${mac}`]: {
           rself: ({ param }) => {
@@ -215,13 +206,32 @@ export class ThermostatLink {
     this.deviceLink.sendCommand(() => this.deviceLink.publish(`ServerProducerToClient${this.mac}`, text));
   }
 
+  private applyOnlineReport({ isOnLine, version }: Report) {
+    this.state.guJianVersion = toShortText(version) ?? '';
+    this.showOnlineState(Boolean(isOnLine));
+    if (isOnLine) return;
+    this.hasReportedStatus = false;
+    this.loading.finish();
+  }
+
+  /**
+   * Waits a moment before it hides the controls, because the device may be back at once. Otherwise, the user would lose
+   * the input that they are typing in.
+   */
+  private showOnlineState(isOnline: boolean) {
+    this.cancelOfflineDelay?.();
+    if (isOnline || !this.state.zaiXian) this.state.zaiXian = isOnline;
+    else this.cancelOfflineDelay = this.screen.runAfter(1000, () => (this.state.zaiXian = false));
+  }
+
   /** Updates the state from a report. Returns the status, or `undefined` if the report contains none. */
   private applyStatus({ ERR, param }: Report, isExported = true): ThermostatStatus | undefined {
     this.state.tongXunYiChang = !equalsCode(ERR, 0);
     if (!Array.isArray(param)) return undefined;
     this.wenDuParam = param;
     const status = parseStatus(param);
-    applyReport((this.state.status ??= observableState(status)), status);
+    this.state.status ??= observableState(status);
+    applyReport(this.state.status, status);
     if (isExported) this.daoChuData.push(createTimestampedReading(status.panel.reading));
     return status;
   }
@@ -255,16 +265,18 @@ export class ThermostatLink {
   /** The route parameters for the settings page. */
   createSettingsParams(): ThermostatSettingsParams {
     const { modelPosition, firmwarePosition, mayLackModel } = this.dialect;
-    const hasModel = !mayLackModel || parseNumber(this.wenDuParam[modelPosition]) > 1;
-    const codeOrNull = (value: unknown) => (hasModel && !equalsCode(value, 0) ? value : null);
+    const model = this.wenDuParam[modelPosition];
+    const firmware = this.wenDuParam[firmwarePosition];
+    const reportsModel = !mayLackModel || parseNumber(model) > 1;
+    const codeOrNull = (code: unknown) => (reportsModel && !equalsCode(code, 0) ? code : null);
     return {
       ...createDeviceSettingsParams(this.device),
       zaiXian: this.state.zaiXian,
       isShare: this.device.share,
       wenDuParam: [...this.wenDuParam],
       guJianVersion: this.state.guJianVersion,
-      chanPinGuJianVersion: codeOrNull(this.wenDuParam[firmwarePosition]),
-      chanPinXingHao: codeOrNull(this.wenDuParam[modelPosition]),
+      chanPinGuJianVersion: codeOrNull(firmware),
+      chanPinXingHao: codeOrNull(model),
       firmwarePosition,
       daoChuData: [...this.daoChuData],
       ...(!this.dialect.hidesLanAddress && this.deviceLink.lanAddress),

@@ -91,18 +91,20 @@ export type ModelFlags = Partial<Record<(typeof modelKinds)[number]['flag'] | 'i
 /** Adds the flags for the reported codes. Existing flags are never removed. */
 export function addModelFlags(before: ModelFlags, code: unknown, firmware: unknown): ModelFlags {
   const flags = { ...before };
-  for (const { flag, codes } of modelKinds)
-    if (parseNumber(code) >= codes[0] && parseNumber(code) <= codes[1]) flags[flag] = true;
+  const modelCode = parseNumber(code);
+  for (const { flag, codes } of modelKinds) {
+    const [firstCode, lastCode] = codes;
+    if (modelCode >= firstCode && modelCode <= lastCode) flags[flag] = true;
+  }
   if (isNonZero(code) && isNonZero(firmware)) flags.isShouDong = true;
   return flags;
 }
 
-export const getModelRules = (flags: ModelFlags): ModelRules =>
-  Object.assign(
-    {},
-    defaultRules,
-    ...modelKinds.filter(({ flag }) => flags[flag]).map(({ rules }) => rules),
-  ) as ModelRules;
+export function getModelRules(flags: ModelFlags): ModelRules {
+  const modelRules = { ...defaultRules };
+  for (const { flag, rules } of modelKinds) if (flags[flag]) Object.assign(modelRules, rules);
+  return modelRules;
+}
 
 /** Returns the label of the one product that has its own, and `undefined` for all other products. */
 export const getCustomLabel = ({ productBusinessId }: DeviceRecord): string | undefined =>

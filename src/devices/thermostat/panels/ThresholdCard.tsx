@@ -17,8 +17,8 @@ import { isHighAlarmReached, isLowAlarmReached } from '../link/status';
 import { type PanelProps, ValueRow } from './ValueRow';
 
 const alarms = [
-  { name: 'high', toggle: 'sw_otp', isReached: isHighAlarmReached },
-  { name: 'low', toggle: 'sw_ltp', isReached: isLowAlarmReached },
+  { name: 'high', toggle: 'sw_otp', text: '高温报警', isReached: isHighAlarmReached },
+  { name: 'low', toggle: 'sw_ltp', text: '低温报警', isReached: isLowAlarmReached },
 ] as const;
 
 interface IconToggleProps {
@@ -44,54 +44,59 @@ const IconToggle = observer(({ switches, switchName, icons, ...touchProps }: Ico
   );
 });
 
+type AlarmStateIconProps = Pick<PanelProps, 'link' | 'switches'> & { alarm: (typeof alarms)[number] };
+
+/** Shows whether the reading has reached the limit. Shows nothing while the alarm is off or the sensor is faulty. */
+const AlarmStateIcon = observer(({ link, switches, alarm }: AlarmStateIconProps) => {
+  const { status } = link.state;
+  if (!status || !switches.isOn(alarm.toggle) || status.sensor === 1) return null;
+  if (alarm.isReached(status)) return <AlarmIcon label={t(alarm.text)} />;
+  return (
+    <View accessible role="img" aria-label={t('正常')}>
+      <Icon name="allWell" size={22} color={colors.good} />
+    </View>
+  );
+});
+
 export const ThresholdCard = observer(
-  ({ link, switches, children, ...rest }: PanelProps & { children?: ReactNode }) => {
-    const { status } = link.state;
-    return (
-      <Card>
-        <CardHeader title={t('INDEXWENDU01告警阀值')}>
+  ({ link, switches, children, ...rest }: PanelProps & { children?: ReactNode }) => (
+    <Card>
+      <CardHeader title={t('INDEXWENDU01告警阀值')}>
+        <IconToggle
+          switches={switches}
+          switchName="beep"
+          role="switch"
+          label={t('DIANLIANG蜂鸣器')}
+          icons={['buzzerOff', 'buzzer']}
+        />
+      </CardHeader>
+      {alarms.map(alarm => (
+        <ValueRow key={alarm.name} {...rest} name={alarm.name} last={alarm.name === 'low' && !children}>
+          <AlarmStateIcon link={link} switches={switches} alarm={alarm} />
           <IconToggle
             switches={switches}
-            switchName="beep"
-            role="switch"
-            label={t('DIANLIANG蜂鸣器')}
-            icons={['buzzerOff', 'buzzer']}
+            switchName={alarm.toggle}
+            role="checkbox"
+            label={labelText(rest.values.getValueConfig(alarm.name).title)}
+            icons={['unticked', 'ticked']}
           />
-        </CardHeader>
-        {alarms.map(({ name, toggle, isReached }) => (
-          <ValueRow key={name} {...rest} name={name} last={name === 'low' && !children}>
-            {!status || !switches.isOn(toggle) || status.sensor === 1 ? null : isReached(status) ? (
-              <AlarmIcon label={t(name === 'high' ? '高温报警' : '低温报警')} />
-            ) : (
-              <View accessible role="img" aria-label={t('正常')}>
-                <Icon name="allWell" size={22} color={colors.good} />
-              </View>
-            )}
-            <IconToggle
-              switches={switches}
-              switchName={toggle}
-              role="checkbox"
-              label={labelText(rest.values.getValueConfig(name).title)}
-              icons={['unticked', 'ticked']}
-            />
-          </ValueRow>
-        ))}
-        {children}
-      </Card>
-    );
-  },
+        </ValueRow>
+      ))}
+      {children}
+    </Card>
+  ),
 );
+
+const unknownStop = { text: '--', color: colors.text, backgroundColor: colors.page };
+const getStopAppearance = (isStopped: boolean) =>
+  isStopped
+    ? { text: t('INDEXWENDU01急停开启'), color: colors.bad, backgroundColor: colors.badSoft }
+    : { text: t('INDEXWENDU01急停关闭'), color: colors.good, backgroundColor: colors.goodSoft };
 
 /** Shows "--" until the first report. */
 export const EmergencyStopRow = observer(({ switches, runningIcon }: { switches: Switches; runningIcon: IconName }) => {
   const isStopped = switches.isOn('stop');
-  const text = isStopped === undefined ? '--' : t(isStopped ? 'INDEXWENDU01急停开启' : 'INDEXWENDU01急停关闭');
-  const [color, backgroundColor] =
-    isStopped === undefined
-      ? [colors.text, colors.page]
-      : isStopped
-        ? [colors.bad, colors.badSoft]
-        : [colors.good, colors.goodSoft];
+  const { text, color, backgroundColor } = isStopped === undefined ? unknownStop : getStopAppearance(isStopped);
   return (
     <Row
       last

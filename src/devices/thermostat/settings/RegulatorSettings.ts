@@ -43,17 +43,19 @@ const createRecordsUnitParams = (unit: number) =>
 /** The key of the input for the bus address. */
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
+/** Parses the settings of the Modbus port. `undefined` if the device has none. */
+function parseModbusSettings(bus: unknown) {
+  if (!Array.isArray(bus) || !bus.length) return undefined;
+  return { address: toShortText(bus[2]) ?? '', rate: toShortText(bus[3]) ?? '--' };
+}
+
 function parseSettings(record: unknown[]) {
   const [, zone, unit, notice, bus] = record;
   return {
     zone: parseNumber(zone),
     unit: parseNumber(unit),
     notice: record.length ? !equalsCode(notice, 0) : undefined,
-    /** The settings of the Modbus port. `undefined` if the device has none. */
-    bus:
-      Array.isArray(bus) && bus.length
-        ? { address: toShortText(bus[2]) ?? '', rate: toShortText(bus[3]) ?? '--' }
-        : undefined,
+    bus: parseModbusSettings(bus),
   };
 }
 
@@ -121,7 +123,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
 
   get rows(): SettingsRows {
     const { info, state } = this;
-    const sendFlag = (method: 'wechat' | 'beep' | 'lock') => (on: boolean) => this.sendSetting(method, on ? 1 : 0);
+    const sendFlag = (method: 'wechat' | 'beep' | 'lock', on: boolean) => this.sendSetting(method, on ? 1 : 0);
     return [
       createSection('DIANYUAN产品信息'),
       info.createNameRow(),
@@ -134,14 +136,14 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       createSection('DIANYUAN产品设置'),
       state.unit !== hygrostatUnit &&
         createOptionsRow('unit', 'SC1000258', units, state.unit, unit => this.sendSetting('unit', unit)),
-      ...this.notices.createRows(state.notice, sendFlag('wechat')),
+      ...this.notices.createRows(state.notice, on => sendFlag('wechat', on)),
       createGap('links'),
       createOperationLogRow(this, 'SheBeiCaoZuoJiDianQiRiZhiScreen'),
       createUploadFrequencyRow(this, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
       createCloudRecordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', createRecordsUnitParams(state.unit)),
       createGap('panel'),
-      createToggleRow('beep', '提示音', state.beep, sendFlag('beep')),
-      createToggleRow('lock', '按键锁', state.lock, sendFlag('lock')),
+      createToggleRow('beep', '提示音', state.beep, on => sendFlag('beep', on)),
+      createToggleRow('lock', '按键锁', state.lock, on => sendFlag('lock', on)),
       ...this.createModbusRows(),
       createGap('sharing'),
       createShareRow(this),

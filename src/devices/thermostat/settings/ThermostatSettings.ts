@@ -53,8 +53,10 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
         if (page.requestsStatus) this.link.publishCommand('find', '');
       },
       needsData: () => this.state.noticeOn === undefined,
-      // A report with the method "rTempList" contains a temperature program instead of the status.
-      onReport: (param, method) => method !== 'rTempList' && this.applyStatus(param),
+      onReport: (param, method) => {
+        // A report with the method "rTempList" contains a temperature program instead of the status.
+        if (method !== 'rTempList') this.applyStatus(param);
+      },
       waitsForResult: page.waitsForResult,
     });
   }
@@ -71,9 +73,13 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
 
   private applyStatus(status: unknown[]) {
     Object.assign(this.state, parseSettings(status));
-    const { firmware, supplyLayout } = statusPositions.thermostat;
-    if (!this.page.usesSupplyPositions)
-      return this.info.applyFirmwareCode(status[this.params.firmwarePosition ?? firmware]);
+    if (this.page.usesSupplyPositions) return this.applySupplyFirmware(status);
+    const firmwarePosition = this.params.firmwarePosition ?? statusPositions.thermostat.firmware;
+    this.info.applyFirmwareCode(status[firmwarePosition]);
+  }
+
+  private applySupplyFirmware(status: unknown[]) {
+    const { supplyLayout } = statusPositions.thermostat;
     const model = status[supplyLayout.model];
     if (equalsCode(model, 0)) this.info.state.chanPinGuJianVersion = '--';
     else if (toShortText(model) !== undefined) this.info.applyFirmwareCode(status[supplyLayout.firmware]);

@@ -64,7 +64,8 @@ export class Program {
   }
 
   getFieldConfig(key: SegmentField): FieldConfig {
-    const [part, segment] = [key.slice(0, -1) as Part, Number(key.at(-1)) as Segment];
+    const part = key.slice(0, -1) as Part;
+    const segment = Number(key.at(-1)) as Segment;
     const { method, title, unit } = segmentParts[part];
     return {
       title: `${segmentTitles[segment]} ${title}`,

@@ -38,10 +38,13 @@ export interface Period {
   minutes: number;
 }
 
-function parsePeriod({ __time__: unixTime, bt, rl }: LogRecord): Period | [] {
+/** `undefined` if the state is unknown. */
+function parsePeriod({ __time__, bt, rl }: LogRecord): Period | undefined {
   const state = runStates[parseNumber(bt)];
-  const time = Number.isFinite(parseNumber(unixTime)) ? formatLogTime(parseNumber(unixTime)) : '--';
-  return state ? { state, time, minutes: parseNumber(rl) } : [];
+  if (!state) return undefined;
+  const unixTime = parseNumber(__time__);
+  const time = Number.isFinite(unixTime) ? formatLogTime(unixTime) : '--';
+  return { state, time, minutes: parseNumber(rl) };
 }
 
 export class RelayThermostat extends Screen<DeviceParams> {
@@ -52,7 +55,7 @@ export class RelayThermostat extends Screen<DeviceParams> {
   });
   readonly device = deviceFromParams(this);
   readonly link: ThermostatLink = new ThermostatLink(this, this.device, dialect, {
-    onInchingReport: (...setting) => this.inching.applyReport(...setting),
+    onInchingReport: (mode, seconds) => this.inching.applyReport(mode, seconds),
   });
   readonly switches = new Switches(this, this.link);
   readonly values = new Values(this, this.link, { delay: threeDigitDelay });
@@ -91,9 +94,12 @@ export class RelayThermostat extends Screen<DeviceParams> {
   private async getYLTLog() {
     if (!this.isOpen) return;
     const periods: Period[] = [];
-    await this.history.readLogPages('YLT', this.history.startTime, records =>
-      periods.push(...records.flatMap(parsePeriod)),
-    );
+    await this.history.readLogPages('YLT', this.history.startTime, records => {
+      for (const record of records) {
+        const period = parsePeriod(record);
+        if (period) periods.push(period);
+      }
+    });
     this.state.ytlLog = periods;
   }
 }

@@ -27,6 +27,11 @@ import { TimelinePage } from './TimelinePage';
 /** The index is the code that the thermostat reports for its sensor. */
 const sensorTexts = [keepChinese('正常'), keepChinese('传感器异常'), keepChinese('高温报警')];
 
+function formatSetPoint(setPoint: string | undefined): string {
+  if (setPoint === undefined) return '--';
+  return Number(setPoint) <= 0 ? '---' : `${setPoint}℃`;
+}
+
 /** All temperatures are in ℃ here, whatever unit the device reports. */
 const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }) => {
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
@@ -40,11 +45,7 @@ const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }
         <View style={styles.reading}>
           <BigReading value={reading} unit="℃" testID="panel-reading" />
         </View>
-        <ReadOnlyValue
-          style={styles.fact}
-          name={keepChinese('设定值:')}
-          value={setPoint === undefined ? '--' : Number(setPoint) <= 0 ? '---' : `${setPoint}℃`}
-        />
+        <ReadOnlyValue style={styles.fact} name={keepChinese('设定值:')} value={formatSetPoint(setPoint)} />
         <ReadOnlyValue
           style={styles.fact}
           name={keepChinese('状态:')}

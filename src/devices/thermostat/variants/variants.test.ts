@@ -108,16 +108,17 @@ describe.each([
     expect(takeBrokerCalls(mac)).toEqual([...topics, ...queries]);
     await advanceTime();
     const hasRequestedShares = backEnd.requests.some(({ path }) => path.endsWith('ShareUsers'));
-    expect(hasRequestedShares ? (alerts.length ? 'alert' : 'quiet') : 'none').toBe(shares);
+    const outcomeOfRequest = alerts.length ? 'alert' : 'quiet';
+    expect(hasRequestedShares ? outcomeOfRequest : 'none').toBe(shares);
   });
 
   test('queries missing data when the device comes online, and all data after it was offline', () => {
     open(Any);
-    const countQueriesAfterReport = (isOnLine: boolean) => (
-      vi.advanceTimersByTime(2000),
-      deliver('returnisonline', `{"isOnLine":${isOnLine}}`),
-      takeBrokerCalls(mac).filter(step => step.startsWith('APPWT')).length
-    );
+    const countQueriesAfterReport = (isOnLine: boolean) => {
+      vi.advanceTimersByTime(2000);
+      deliver('returnisonline', `{"isOnLine":${isOnLine}}`);
+      return takeBrokerCalls(mac).filter(step => step.startsWith('APPWT')).length;
+    };
     const queryCount = Class === Programmed ? 2 : 1;
     countQueriesAfterReport(false);
     expect(countQueriesAfterReport(true)).toBe(queryCount);
@@ -227,12 +228,12 @@ test.each<[Changes, 'hot_relay' | 'cold_relay', string]>([
 });
 
 test('formats the commands of each family exactly, and a second tap switches back despite an older report', () => {
-  const tapTwice = (tap: () => void) => [
-    tap(),
-    deliver('PROWT', formatStatus()),
-    deliver('PROWT', programReport),
-    tap(),
-  ];
+  const tapTwice = (tap: () => void) => {
+    tap();
+    deliver('PROWT', formatStatus());
+    deliver('PROWT', programReport);
+    tap();
+  };
   const relays = openReporting(HeatCool).switches;
   tapTwice(() => relays.toggleRelay('hot_relay'));
   expect(takeBrokerCalls(mac)).toEqual([formatCommand('hot_relay', '"close"'), formatCommand('hot_relay', '"open"')]);
@@ -330,8 +331,11 @@ test.each([
 
 test('loads the periods even if the chart could not be loaded', async () => {
   const periods = [3, '1', 2].map(bt => ({ __time__: time - 60, bt, rl: '125' }));
-  backEnd.answers['/logstores/wenshidu'] = ({ query }) =>
-    query.topic === 'WSD' ? undefined : query.offset === '0' ? periods : [];
+  backEnd.answers['/logstores/wenshidu'] = ({ query }) => {
+    const isChartRequest = query.topic === 'WSD';
+    if (isChartRequest) return undefined;
+    return query.offset === '0' ? periods : [];
+  };
   const { state } = open(Relay);
   await vi.waitFor(() =>
     expect(state.ytlLog.map(period => `${period.state} ${period.minutes}`)).toEqual(['on 125', 'alarm 125']),
