@@ -40,15 +40,15 @@ const randomDeviation = () => (Math.random() - 0.5) * 2;
 export function dutyToRpm(duty: number): number {
   if (duty <= 0) return 0;
   const baseRpm = (maxRpm * duty) / 100;
-  return Math.max(0, Math.round(baseRpm + randomDeviation() * Math.max(20, 0.03 * baseRpm)));
+  const maxDeviation = Math.max(20, 0.03 * baseRpm);
+  return Math.max(0, Math.round(baseRpm + randomDeviation() * maxDeviation));
 }
 
 export function formatRunTime(seconds: number): string {
-  const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
-  return parts
-    .slice(parts[0] ? 0 : 1)
-    .map(twoDigits)
-    .join(':');
+  const hours = Math.floor(seconds / 3600);
+  const minutesAndSeconds = [Math.floor(seconds / 60) % 60, seconds % 60];
+  const parts = hours ? [hours, ...minutesAndSeconds] : minutesAndSeconds;
+  return parts.map(twoDigits).join(':');
 }
 
 export class Fan extends Screen<DeviceParams> {
@@ -83,7 +83,9 @@ export class Fan extends Screen<DeviceParams> {
       time: now - (historyLength - n) * 1200,
     }));
     this.runEvery(1500, () => this.simulateTemp());
-    this.runEvery(800, () => this.state.powerOn && this.updateFanSpeeds());
+    this.runEvery(800, () => {
+      if (this.state.powerOn) this.updateFanSpeeds();
+    });
   }
 
   private simulateTemp() {
@@ -97,16 +99,22 @@ export class Fan extends Screen<DeviceParams> {
     const { state } = this;
     state.tempHistory = [...state.tempHistory, { t: temp, time: Date.now() }].slice(-historyLength);
     state.currentTemp = temp;
-    const isHigh = state.highAlarmOn && temp > state.highAlarm;
-    const isLow = state.lowAlarmOn && temp < state.lowAlarm;
-    Object.assign(state, statuses[isHigh ? 'high' : isLow ? 'low' : 'normal']);
+    Object.assign(state, this.getTempStatus(temp));
     this.updateFanSpeeds();
+  }
+
+  private getTempStatus(temp: number) {
+    const { highAlarmOn, highAlarm, lowAlarmOn, lowAlarm } = this.state;
+    if (highAlarmOn && temp > highAlarm) return statuses.high;
+    if (lowAlarmOn && temp < lowAlarm) return statuses.low;
+    return statuses.normal;
   }
 
   /** The duty cycle of the fans in the present mode, in %. */
   getBaseDuty(): number {
     const { powerOn, mode, manuDuty, currentTemp } = this.state;
-    return !powerOn ? 0 : mode === 'manu' ? manuDuty : calcAutoDuty(pts, currentTemp);
+    if (!powerOn) return 0;
+    return mode === 'manu' ? manuDuty : calcAutoDuty(pts, currentTemp);
   }
 
   private updateFanSpeeds() {

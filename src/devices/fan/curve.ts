@@ -19,6 +19,6 @@ export function calcAutoDuty(pts: readonly CurvePoint[], temp: number): number {
 
 /** Returns the number at the start of a text, or 0 if there is none. */
 export const parseLeadingNumber = (text: string): number => {
-  const number = parseFloat(text);
-  return (Number.isFinite(number) && number) || 0;
+  const number = parseFloat(text) || 0;
+  return Number.isFinite(number) ? number : 0;
 };

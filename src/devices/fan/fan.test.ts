@@ -22,7 +22,10 @@ test('the temperature rises and falls between its limits, even with the power of
   mockRandom(0.5);
   const fan = openScreen(Fan, {});
   fan.togglePower();
-  const temps = Array.from({ length: 80 }, () => (vi.advanceTimersByTime(1500), fan.state.currentTemp));
+  const temps = Array.from({ length: 80 }, () => {
+    vi.advanceTimersByTime(1500);
+    return fan.state.currentTemp;
+  });
   expect([...temps.slice(26, 29), ...temps.slice(75, 78)]).toEqual([119.5, 120, 116.5, -48, -50, -46.5]);
   expect(fan.state.tempHistory.map(({ t }) => t)).toEqual(temps.slice(-60));
   expect(fan.state).toMatchObject({ fans: [0, 0, 0, 0], runSeconds: 0 });
@@ -41,7 +44,11 @@ test('the speed of the fans changes immediately with the mode, the slider and th
     () => fan.updateManuDuty(37.4),
     () => fan.togglePower(),
   ];
-  expect(steps.map(step => (step(), fan.state.fans[3]))).toEqual([1234, 0, 3000, 0, 0, 2244]);
+  const speeds = steps.map(step => {
+    step();
+    return fan.state.fans[3];
+  });
+  expect(speeds).toEqual([1234, 0, 3000, 0, 0, 2244]);
   vi.advanceTimersByTime(2000);
   expect(fan.state.runSeconds).toBe(2);
 });

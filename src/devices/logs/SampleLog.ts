@@ -63,7 +63,10 @@ export class SampleLog extends Screen<SampleLogParams> {
   formatValue({ wd }: Sample): string {
     const valueInMillionths = toRawNumber(wd, 6);
     if (valueInMillionths === undefined) return '--';
-    return String(this.isFahrenheit ? Number(shiftAndRound(valueInMillionths * 18 + 320e6, 7, 1)) : wd);
+    if (!this.isFahrenheit) return String(wd);
+    // 1.8 times the value, plus 32. Whole numbers avoid floating-point errors.
+    const fahrenheitInTenMillionths = valueInMillionths * 18 + 320e6;
+    return String(Number(shiftAndRound(fahrenheitInTenMillionths, 7, 1)));
   }
 
   /** Switches between °C and °F. If the unit was "%", switches to °C, and the user can't return to "%". */

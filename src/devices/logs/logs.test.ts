@@ -271,7 +271,10 @@ describe('exports', () => {
     expect(getDeductions()).toHaveLength(1);
 
     const writing = await openScreen(SampleLog);
-    vi.mocked(files.save).mockImplementation(async name => (writing.unmount(), name));
+    vi.mocked(files.save).mockImplementation(async name => {
+      writing.unmount();
+      return name;
+    });
     void writing.daoChuShuJu();
     await advanceTime(3000);
     expect([getDeductions().length, folder.shared]).toEqual([2, []]);

@@ -70,7 +70,11 @@ export class Motor extends Screen<DeviceParams> {
   setMode(workMode: 0 | 1) {
     const { state } = this;
     if (workMode === state.workMode) return;
-    const convertDuty = (duty: number) => Math.trunc(Number(getdutyShow(duty, state.workMode))) * (workMode ? 10 : 1);
+    const unitsPerPercent = workMode === 1 ? 10 : 1;
+    const convertDuty = (duty: number) => {
+      const percent = Number(getdutyShow(duty, state.workMode));
+      return Math.trunc(percent) * unitsPerPercent;
+    };
     const duties = {
       duty: convertDuty(state.duty),
       dutyLowerLimit: convertDuty(state.dutyLowerLimit),
@@ -103,13 +107,15 @@ export class Motor extends Screen<DeviceParams> {
   getOutputState(output: Output): 0 | 1 | undefined {
     const level = this.state[outputFields[output].level];
     const active = this.state[outputFields[output].active];
-    return Number.isNaN(level + active) ? undefined : level === active ? 1 : 0;
+    if (Number.isNaN(level) || Number.isNaN(active)) return undefined;
+    return level === active ? 1 : 0;
   }
 
   setOutputState(output: Output, newState: 0 | 1) {
     if (!this.state.hasStatus || newState === this.getOutputState(output)) return;
     const active = this.state[outputFields[output].active];
-    const level = newState ? active : Number(active !== 1);
+    const inactive = active === 1 ? 0 : 1;
+    const level = newState ? active : inactive;
     setOptimistically(this, this.state, outputFields[output].level, level, () =>
       this.link.commonSingleMessage(output, newState),
     );

@@ -17,9 +17,15 @@ const valueDialogs = {
   zuiDaTime: { name: 'SHEBEICAOZUO最大运行时间', method: 'opt' },
 } as const satisfies Record<string, { name: TextKey; method: string }>;
 export type MotorValue = keyof typeof valueDialogs;
+type ValueMethod = (typeof valueDialogs)[MotorValue]['method'];
 
 export const timeUnitText = (unit: number): string => t(unit ? 'SC1000309' : 'SC1000310');
 const frequencyUnitText = (unit: number): string => (unit ? 'Khz' : 'Hz');
+
+function getRangeText(isTime: boolean, workMode: number): string {
+  if (isTime) return t('DIANJI时间范围');
+  return t(workMode === 0 ? 'DIANJI频率范围0' : 'DIANJI频率范围1');
+}
 
 /** In ms: from the tap on a dialog's button until the dialog closes, even if the command isn't sent yet. */
 const closeDelay = 500;
@@ -49,22 +55,37 @@ export class MotorDialogs {
     this.fields.discardEdit();
     const { name, method } = valueDialogs[field];
     const isTime = method === 'dly' || method === 'opt';
+    const formatUnit = isTime ? timeUnitText : frequencyUnitText;
     this.valueEdit.init({
       name: t(name),
       value: state[field].value,
       unitVal: state[field].unit,
-      options: [0, 1].map(unit => ({ label: (isTime ? timeUnitText : frequencyUnitText)(unit), value: unit })),
+      options: [0, 1].map(unit => ({ label: formatUnit(unit), value: unit })),
       inputMaxLength: isTime ? 5 : 4,
-      text: t(isTime ? 'DIANJI时间范围' : state.workMode === 0 ? 'DIANJI频率范围0' : 'DIANJI频率范围1'),
+      text: getRangeText(isTime, state.workMode),
       onSubmit: (value, unit) => {
         if (value === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
-        if (isTime) this.link.commonArrayMessage(method, calTimeMQVal(value, unit));
-        else if (method === 'fre') this.link.sendFrequency(method, this.clampFrequency({ value, unit }));
-        else if (!this.sendFrequencyLimit(method, { value, unit }))
-          return alert(t('DIANJI输入数值错误'), '', [{ text: t('WODE确定') }]);
+        const isValid = this.sendValue(method, value, unit);
+        if (!isValid) return alert(t('DIANJI输入数值错误'), '', [{ text: t('WODE确定') }]);
         this.valueEdit.closeAfter(closeDelay);
       },
     });
+  }
+
+  /** Returns `false` and sends nothing if the value isn't valid. */
+  private sendValue(method: ValueMethod, value: string, unit: number): boolean {
+    switch (method) {
+      case 'dly':
+      case 'opt':
+        this.link.commonArrayMessage(method, calTimeMQVal(value, unit));
+        return true;
+      case 'fre':
+        this.link.sendFrequency(method, this.clampFrequency({ value, unit }));
+        return true;
+      case 'f-n':
+      case 'f-u':
+        return this.sendFrequencyLimit(method, { value, unit });
+    }
   }
 
   private clampFrequency(entry: Quantity): Quantity {
@@ -79,9 +100,11 @@ export class MotorDialogs {
    */
   private sendFrequencyLimit(method: 'f-n' | 'f-u', limit: Quantity): boolean {
     const { freq, freqLowerLimit, freqTopLimit } = this.link.state;
-    const crosses = (other: Quantity) => (method === 'f-n' ? isAbove(limit, other) : isAbove(other, limit));
-    if (crosses(method === 'f-n' ? freqTopLimit : freqLowerLimit)) return false;
-    if (crosses(freq)) this.link.sendFrequency('fre', limit);
+    const isLowerLimit = method === 'f-n';
+    const otherLimit = isLowerLimit ? freqTopLimit : freqLowerLimit;
+    const excludes = (frequency: Quantity) => (isLowerLimit ? isAbove(limit, frequency) : isAbove(frequency, limit));
+    if (excludes(otherLimit)) return false;
+    if (excludes(freq)) this.link.sendFrequency('fre', limit);
     this.link.sendFrequency(method, limit);
     return true;
   }
@@ -96,7 +119,9 @@ export class MotorDialogs {
     const { levelPicker, inputVal } = this.state;
     if (!levelPicker) return;
     this.link.commonSingleMessage(`${levelPicker.output}_t`, inputVal);
-    this.screen.runAfter(closeDelay, () => this.state.levelPicker === levelPicker && this.closeLevelPicker());
+    this.screen.runAfter(closeDelay, () => {
+      if (this.state.levelPicker === levelPicker) this.closeLevelPicker();
+    });
   }
 
   closeLevelPicker(): void {

@@ -49,7 +49,9 @@ export class MotorLink {
       reportHandlers: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) =>
           Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) ?? '' }),
-        [`ClientProducerToServer${mac}`]: ({ param }) => param !== undefined && this.upgrade.applyResultCode(param),
+        [`ClientProducerToServer${mac}`]: ({ param }) => {
+          if (param !== undefined) this.upgrade.applyResultCode(param);
+        },
         [`PROWT${mac}`]: report => {
           this.onReport(report);
           if (isStatusList(report.param)) Object.assign(this.state, parseBusSettings(report.param));

@@ -22,8 +22,11 @@ const toScaledInteger = (entry: unknown, decimals: number): number =>
   Number(truncateDecimal(shiftDecimalPoint(entry, -decimals), 0));
 
 /** Limits a number to a range. A limit that is NaN, because it isn't known yet, has no effect. */
-export const getSliderVal = (value: number, max: number, min: number): number =>
-  value > max ? max : value < min ? min : value;
+export function getSliderVal(value: number, max: number, min: number): number {
+  if (value > max) return max;
+  if (value < min) return min;
+  return value;
+}
 
 /** The number of decimals for each code. */
 const decimalsByCode = [0, 2, 1, 0];
@@ -39,7 +42,7 @@ export function parseFreq(value: number, code: number): string | undefined {
 export function calFreqMQVal(entry: unknown, unit: number, workMode: number): ValueAndCode {
   if (unit === 0) return [getSliderVal(toScaledInteger(entry, 0) || 0, 999, 0), 0];
   const kHz = parseNumber(entry);
-  if (!(kHz >= 1)) return [100, 1];
+  if (Number.isNaN(kHz) || kHz < 1) return [100, 1];
   if (kHz < 10) return [toScaledInteger(entry, 2), 1];
   if (workMode !== 0) return [Math.min(toScaledInteger(entry, 1), 150), 2];
   return kHz < 100 ? [toScaledInteger(entry, 1), 2] : [Math.min(toScaledInteger(entry, 0), 150), 3];
@@ -57,21 +60,33 @@ export function calTimeMQVal(entry: string, unit: number): ValueAndCode {
 /** Returns the slider's position for a frequency. On the slider, the ranges of the four codes follow one another. */
 export const getFreqSliderValueByFreq = (value: number, code: number): number => value + 900 * code;
 
+function getCodeAtPosition(position: number, workMode: number): number {
+  if (position < 1000) return 0;
+  if (position < 1900) return 1;
+  // In the fine mode, frequencies end at 15.0 kHz, so code 3 is not used.
+  const isFineMode = workMode !== 0;
+  return position < 2800 || isFineMode ? 2 : 3;
+}
+
 /** Returns the frequency for a position of the slider. */
 export function setFreqBySliderValue(position: number, workMode: number): Quantity {
-  const code = position < 1000 ? 0 : position < 1900 ? 1 : position < 2800 || workMode !== 0 ? 2 : 3;
+  const code = getCodeAtPosition(position, workMode);
   return { value: parseFreq(position - 900 * code, code), unit: Math.min(code, 1) };
 }
 
 /** Whether one frequency is higher than the other. `false` if one of them is unknown. */
-export const isAbove = (one: Quantity, other: Quantity): boolean =>
-  one.value !== undefined &&
-  other.value !== undefined &&
-  (one.unit === other.unit ? Number(one.value) > Number(other.value) : one.unit > other.unit);
+export function isAbove(one: Quantity, other: Quantity): boolean {
+  if (one.value === undefined || other.value === undefined) return false;
+  if (one.unit !== other.unit) return one.unit > other.unit;
+  return Number(one.value) > Number(other.value);
+}
 
 /** Formats a duty cycle in percent. The controller reports whole percents, or tenths of a percent in the fine mode. */
-export const getdutyShow = (raw: number, workMode: number): string | undefined =>
-  workMode === 0 ? truncateDecimal(raw, 0) : workMode === 1 ? shiftAndRound(raw, 1, 1) : undefined;
+export function getdutyShow(raw: number, workMode: number): string | undefined {
+  if (workMode === 0) return truncateDecimal(raw, 0);
+  if (workMode === 1) return shiftAndRound(raw, 1, 1);
+  return undefined;
+}
 
 /** Converts an entered duty cycle for a command. */
 export const getdutyValue = (percent: unknown, workMode: number): number =>

@@ -60,18 +60,20 @@ interface RangeSliderProps {
 const RangeSlider = observer(
   ({ motor, slider, label, range: [lower, value, upper], isLocked, onSlidingComplete }: RangeSliderProps) => {
     const isKnown = !Number.isNaN(value) && lower <= upper;
+    const isDisabled = isLocked || !isKnown;
+    const rangeAndValue = isKnown
+      ? {
+          minimumValue: lower,
+          maximumValue: upper,
+          value: getSliderVal(motor.draggedPositions[slider] ?? value, upper, lower),
+        }
+      : { maximumValue: 1, value: 0 };
     return (
-      <View style={[styles.track, (isLocked || !isKnown) && styles.locked]}>
+      <View style={[styles.track, isDisabled && styles.locked]}>
         <Slider
           label={label}
-          {...(isKnown
-            ? {
-                minimumValue: lower,
-                maximumValue: upper,
-                value: getSliderVal(motor.draggedPositions[slider] ?? value, upper, lower),
-              }
-            : { maximumValue: 1, value: 0 })}
-          disabled={isLocked || !isKnown}
+          {...rangeAndValue}
+          disabled={isDisabled}
           onValueChange={position => motor.onSliderDrag(slider, position)}
           onSlidingComplete={onSlidingComplete}
           onSlidingCancel={() => (motor.draggedPositions[slider] = undefined)}

@@ -123,11 +123,9 @@ test.each([
     await advanceTime(600);
     await last.takeSentCommands();
     const setting = reportText('SETTING', [0, 0, 2]);
-    [
-      () => mocks.broker.deliver(`PROWT${mac}`, setting),
-      () => mocks.radio.sendNotification('near', setting),
-      () => mocks.network.deliver(setting),
-    ][transport - 1]!();
+    if (transport === 1) mocks.broker.deliver(`PROWT${mac}`, setting);
+    if (transport === 2) mocks.radio.sendNotification('near', setting);
+    if (transport === 3) mocks.network.deliver(setting);
     operation.sheBeiSet('LOCK', 1);
     expect([operation.state.settingParam?.SIGEMODE, operation.link.connType]).toEqual([2, transport]);
     expect(await last.takeSentCommands()).toEqual(['APPWT 1 {"method":"LOCK","param":1, "time":T}']);
@@ -208,7 +206,7 @@ test('a change that was made while disconnected is sent once, with the limits th
   const page = openLimits();
   sendReport('CH-SETTING', samples.single.limits);
   await takeSentCommands();
-  mocks.broker.isConnected = mocks.broker.isReachable = false;
+  Object.assign(mocks.broker, { isConnected: false, isReachable: false });
   page.setAnalogControl(1);
   await advanceTime(0);
   mocks.broker.isReachable = true;

@@ -37,7 +37,8 @@ export class PwmLink extends MultiTransportLink {
         if (!handler || !Array.isArray(param)) return;
         // After an invalid datagram, commands go over the broker. `LanLink` does the same for datagrams that it can't
         // parse.
-        if (!handler(param) && transport === 3) this.changeConnType(1);
+        const isValid = handler(param);
+        if (!isValid && transport === 3) this.changeConnType(1);
       },
     });
   }

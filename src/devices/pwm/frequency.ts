@@ -37,14 +37,16 @@ export function posToFreq(position: number): number {
   const clampedPosition = clamp(position, 0, lastPosition);
   const band = Math.min(lastBand, Math.floor(clampedPosition / positionsPerBand));
   const { min, max, step } = bands[band]!;
-  const freq = min + ((clampedPosition - positionsPerBand * band) / positionsPerBand) * (max - min);
+  const positionInBand = clampedPosition - positionsPerBand * band;
+  const freq = min + (positionInBand / positionsPerBand) * (max - min);
   return clamp(Math.round(freq / step) * step, min, max);
 }
 
 export function freqToPos(freq: number): number {
   const band = bandIndexOf(freq);
   const { min, max } = bands[band]!;
-  return Math.round(positionsPerBand * band + positionsPerBand * clamp((freq - min) / (max - min), 0, 1));
+  const fractionOfBand = clamp((freq - min) / (max - min), 0, 1);
+  return Math.round(positionsPerBand * band + positionsPerBand * fractionOfBand);
 }
 
 /** Returns `undefined` if the gear isn't a whole number. */

@@ -77,13 +77,12 @@ export const layouts = {
 /** Values that are missing or invalid become 0. */
 export function parseStatus(layout: Layout, param: readonly unknown[]): { status: Status; channels: Channel[] } {
   const slots = param.map(slot => (typeof slot === 'boolean' ? Number(slot) : toFiniteNumber(slot)));
+  /** Removes the first values from the list, so the order of the calls matters. */
   const takeFields = (names: readonly string[]): Record<string, number | undefined> =>
     createRecord(names, () => slots.shift());
-  const [headValues, channels, tailValues] = [
-    takeFields(statusHead),
-    layout.channels.map(takeFields),
-    takeFields(layout.tail),
-  ];
+  const headValues = takeFields(statusHead);
+  const channels = layout.channels.map(names => takeFields(names));
+  const tailValues = takeFields(layout.tail);
   return {
     status: createRecord(statusFields, name => headValues[name] ?? tailValues[name] ?? 0),
     channels: channels.map(channel => createRecord(channelFields, name => channel[name] ?? 0)),
@@ -98,7 +97,8 @@ export function parseLimits({ channels, limits: names }: Layout, param: unknown)
   return channels.map((_, channel) => {
     const list = channels.length > 1 ? itemAt(param, channel) : param;
     const slots = names.map((_name, n) => toFiniteNumber(itemAt(list, n)));
-    return slots.includes(undefined) ? undefined : createRecord(singleLimitFields, (_name, n) => slots[n] ?? 0);
+    if (slots.includes(undefined)) return undefined;
+    return createRecord(singleLimitFields, (_name, n) => slots[n] ?? 0);
   });
 }
 

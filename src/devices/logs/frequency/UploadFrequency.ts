@@ -84,12 +84,12 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   private applyReport(report: Report) {
     const { method, listField, valuePosition } = this.dialect;
     if (method && report['method'] !== method) return;
-    const pinCiDanWei = (['M', 'S'] as const).find(unit =>
-      equalsCode(itemAt(report[listField], valuePosition + 1), unitCodes[unit]),
-    );
+    const value = itemAt(report[listField], valuePosition);
+    const unitCode = itemAt(report[listField], valuePosition + 1);
+    const pinCiDanWei = (['M', 'S'] as const).find(unit => equalsCode(unitCode, unitCodes[unit]));
     if (!pinCiDanWei) return;
     this.firstReport.markConfirmed();
-    this.form.applyReport({ pinCiDanWei, pinCiValue: toShortText(itemAt(report[listField], valuePosition)) ?? '--' });
+    this.form.applyReport({ pinCiDanWei, pinCiValue: toShortText(value) ?? '--' });
     this.busy.hide();
   }
 

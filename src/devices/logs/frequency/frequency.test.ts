@@ -119,7 +119,7 @@ test('the slider keeps the value that the user has set until the device replies,
 });
 
 test('without the broker, loads credits and orders; after a reconnect, sends one query, and a change at most once', async () => {
-  broker.isConnected = broker.isReachable = false;
+  Object.assign(broker, { isConnected: false, isReachable: false });
   openScreen();
   await advanceTime();
   expect(backEnd.requestLines).toEqual([
@@ -140,7 +140,7 @@ test('without the broker, loads credits and orders; after a reconnect, sends one
   expect(screen.busy.state.kaiGuanZheZhao).toBe(true);
   expect((await reconnect()).filter(step => step !== '+')).toEqual(['walilog']);
 
-  broker.isConnected = broker.isReachable = false;
+  Object.assign(broker, { isConnected: false, isReachable: false });
   screen.chooseUnit('M');
   await advanceTime();
   expect((await reconnect()).filter(step => step !== '+')).toEqual([]);

@@ -87,11 +87,13 @@ export class LogExport {
   ): Promise<T[] | { error: string }> {
     const rows: T[] = [];
     const shouldContinue = () => this.screen.isOpen && isStillWanted();
-    const result = await getAllLogPages(
-      { ...filter, line: 100, reverse: true, date: new Date().toUTCString() },
-      records => shouldContinue() && (this.state.exportSize = rows.push(...records.map(parseRecord))),
-      shouldContinue,
-    );
+    const addRows = (records: LogRecord[]) => {
+      if (!shouldContinue()) return;
+      rows.push(...records.map(parseRecord));
+      this.state.exportSize = rows.length;
+    };
+    const query = { ...filter, line: 100, reverse: true, date: new Date().toUTCString() };
+    const result = await getAllLogPages(query, addRows, shouldContinue);
     if (!shouldContinue() || result.kind === 'stopped') return waitForever();
     if (result.kind === 'refused') alertRefusal(result.answer);
     if (result.kind !== 'failed') return rows;

@@ -36,9 +36,9 @@ export class LogRange {
     const { state } = this;
     if (!state.picker) return;
     const { edge, step } = state.picker;
-    const newTime = (step === 'date' ? withDateOf : withTimeOf)(state[edge], picked);
-    if (edge === 'startTime' ? newTime > state.endTime : newTime < state.startTime)
-      this.screen.toast(t('WENDURIZHI结束时间不能早于开始时间'));
+    const newTime = step === 'date' ? withDateOf(state[edge], picked) : withTimeOf(state[edge], picked);
+    const endsBeforeStart = edge === 'startTime' ? newTime > state.endTime : newTime < state.startTime;
+    if (endsBeforeStart) this.screen.toast(t('WENDURIZHI结束时间不能早于开始时间'));
     else state[edge] = newTime;
     state.picker = step === 'date' ? { edge, step: 'time' } : undefined;
   }

@@ -37,7 +37,8 @@ export function createLogList<T>(
   };
   return new PagedList<T>(screen, async (pageNumber, pageSize) => {
     query = [{ ...createFilter(), line: pageSize, reverse: true }, pageNumber];
-    const page = await (request ??= new RetriedRequest(screen, getPage)).load();
+    request ??= new RetriedRequest(screen, getPage);
+    const page = await request.load();
     if (page.kind === 'refused') return { showError: () => alertRefusal(page.answer) };
     return page.kind === 'records' ? page.records.map(parseRecord) : [];
   });

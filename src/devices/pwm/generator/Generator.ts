@@ -68,7 +68,10 @@ export class Generator extends Screen<DeviceParams> {
       paramHandlers: {
         pwm_return: param => this.applyStatus(param),
         'CH-SETTING': param => this.applyLimits(param),
-        SETTING: param => Boolean((this.settingParam = parseSettings(param))),
+        SETTING: param => {
+          this.settingParam = parseSettings(param);
+          return true;
+        },
       },
       reportHandlers: {
         [`returnisonline${macAddress}`]: ({ isOnLine, version }) => {
@@ -143,7 +146,14 @@ export class Generator extends Screen<DeviceParams> {
     const channel = this.channels[channelIndex]!;
     const dutyIfOn = (flag: number) => (flag === 1 ? channel.dutyCycle / 10 : 0);
     if (this.kind.name === 'single') return { dutyCycle: dutyIfOn(status.runState), phase: 0 };
-    return { dutyCycle: dutyIfOn(channel.enable), phase: [0, channel.phase][status.workMode] ?? 180 * channelIndex };
+    return { dutyCycle: dutyIfOn(channel.enable), phase: this.getPhase(channelIndex) };
+  }
+
+  private getPhase(channelIndex: number): number {
+    const { workMode } = this.sheBeiData;
+    if (workMode === 0) return 0;
+    if (workMode === 1) return this.channels[channelIndex]!.phase;
+    return 180 * channelIndex;
   }
 
   /** Switches a value of `fields` between 0 and 1, and sends the command. */
@@ -160,10 +170,11 @@ export class Generator extends Screen<DeviceParams> {
   /** Always sends STOP, even if the output seems to be stopped. Sends START only if the output isn't running. */
   setRunning(shouldRun: boolean): void {
     const { sheBeiData: status } = this;
+    if (status.power !== 1) return this.toastAtTop(t('无法启动电源未接通'));
+    const isRunning = status.runState === 1;
+    if (shouldRun && isRunning) return;
     const runState = Number(shouldRun);
-    if (status.power !== 1) this.toastAtTop(t('无法启动电源未接通'));
-    else if (!shouldRun || status.runState !== 1)
-      setOptimistically(this, status, 'runState', runState, () => this.link.sheBeiSet('ONOFF', runState));
+    setOptimistically(this, status, 'runState', runState, () => this.link.sheBeiSet('ONOFF', runState));
   }
 
   sendSliderValue(panel: Panel, name: ValueName, newValue: number): void {

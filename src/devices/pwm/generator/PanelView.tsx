@@ -14,7 +14,7 @@ import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { Generator } from './Generator';
 import type { Panel } from './modes';
-import { valueSwitchFactories, type ValueName } from './valueRows';
+import { valueSwitchFactories, type ValueName, type ValueSource } from './valueRows';
 
 interface Props {
   screen: Generator;
@@ -93,10 +93,16 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
   );
 });
 
+function getRunButtonText({ channel, status }: ValueSource): string {
+  if (channel.enable !== 1) return t('关闭');
+  return t(status.runState === 1 ? '运行中' : '准备中');
+}
+
 const RunButton = observer(({ screen, panel }: Props) => {
-  const { name, channel, status } = screen.getValueSource(panel);
+  const source = screen.getValueSource(panel);
+  const { name, channel } = source;
   const isOn = channel.enable === 1;
-  const text = t(!isOn ? '关闭' : status.runState === 1 ? '运行中' : '准备中');
+  const text = getRunButtonText(source);
   const color = isOn ? colors.card : colors.quiet;
   return (
     <Touch

@@ -15,7 +15,9 @@ import type { Generator } from './Generator';
 
 export const PowerPanel = observer(({ screen }: { screen: Generator }) => {
   const { power, runState, autoStart } = screen.sheBeiData;
-  const [powered, running, startsAutomatically] = [power === 1, runState === 1, autoStart === 1];
+  const powered = power === 1;
+  const running = runState === 1;
+  const startsAutomatically = autoStart === 1;
   return (
     <Card style={styles.card}>
       <Touch

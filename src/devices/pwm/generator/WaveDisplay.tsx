@@ -52,9 +52,10 @@ export function WaveDisplay({ screen }: { screen: Generator }) {
 const Readings = observer(({ screen, index }: Props) => {
   const { analogVoltage, pulseCount } = screen.channels[index]!;
   const style = [styles.reading, { color: channelColors[index] }];
+  const volts = analogVoltage === 0 ? undefined : shiftAndRound(analogVoltage, 2, 2);
   return (
     <View style={styles.readings} testID={`readings-${index + 1}`}>
-      <Text style={style}>{(analogVoltage && shiftAndRound(analogVoltage, 2, 2)) || '-.--'}v</Text>
+      <Text style={style}>{volts ?? '-.--'}v</Text>
       <Text style={style}>{joinTexts(t('脉冲'), pulseCount)}</Text>
     </View>
   );

@@ -130,7 +130,11 @@ test('sends every STOP, and START unless the output is running, without waiting 
   const tapButtons = (power: number, runState: number, ...starts: boolean[]) => {
     vi.advanceTimersByTime(10_000);
     reportSample({ 0: power, 1: runState });
-    return starts.map(start => (screen.setRunning(start), takeOutcome())).join(', ');
+    const tapAndTakeOutcome = (start: boolean) => {
+      screen.setRunning(start);
+      return takeOutcome();
+    };
+    return starts.map(tapAndTakeOutcome).join(', ');
   };
   const refusal = 'Cannot operate while powered off. Please turn on.';
   expect(tapButtons(1, 0, true, false, true)).toBe('ONOFF 1, ONOFF 0, ONOFF 1');

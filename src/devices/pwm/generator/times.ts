@@ -7,5 +7,10 @@ export const formatSecondsToHoursMinutes = (seconds: number): string =>
   formatBase60(Math.floor(Math.max(0, seconds) / 60));
 
 /** Converts milliseconds to seconds, with at least two digits before the decimal point: "01.500". */
-export const formatDividedBy1000 = (ms: number): string =>
-  shiftAndRound(ms, 3, 3)?.replace(/^(-?)(\d\.)/, '$10$2') ?? '--';
+export function formatDividedBy1000(ms: number): string {
+  const seconds = shiftAndRound(ms, 3, 3);
+  if (seconds === undefined) return '--';
+  const sign = seconds.startsWith('-') ? '-' : '';
+  const digits = seconds.slice(sign.length);
+  return sign + digits.padStart('00.000'.length, '0');
+}

@@ -80,7 +80,10 @@ const rangeErrorText = (min: string | number, max: string | number) => keepChine
 
 /** Accepts numbers from `min` to `max`, including both. */
 const createInputParser = (min: number, max: number, toParam: ToParam, errorKey?: TextKey) => ({
-  parseInput: (number: string) => (Number(number) < min || Number(number) > max ? undefined : toParam(number)),
+  parseInput: (number: string) => {
+    const isOutOfRange = Number(number) < min || Number(number) > max;
+    return isOutOfRange ? undefined : toParam(number);
+  },
   errorText: errorKey ? t(errorKey) : rangeErrorText(min, max),
 });
 
@@ -120,17 +123,18 @@ function createFrequencyRow({ name, channel, limits }: ValueSource): ValueRow {
       formatValue: newPosition => formatFreq(newPosition === position ? freq : posToFreq(newPosition)),
       // The slider has fewer positions than there are frequencies. If its position is the same as before, keep the
       // exact value.
-      toParam: newPosition =>
-        newPosition === position && freq
-          ? [channel.freqRange, channel.freqValue]
-          : freqToGearValue(posToFreq(newPosition)),
+      toParam: newPosition => {
+        const isUnchanged = newPosition === position && freq !== 0;
+        return isUnchanged ? [channel.freqRange, channel.freqValue] : freqToGearValue(posToFreq(newPosition));
+      },
     },
     // Choose the unit by frequency, not by gear, because a reported value may be outside the range of its gear.
     keypad: frequencyKeypadOptions(formatFreqWithoutDanWei(freq), gearUnit(bandIndexOf(freq))),
     parseInput(number, unit) {
       const pair = parseTypedFrequency(number, unit);
       const hertz = dangWeiYuanShiValueToHz(...pair);
-      return hertz < dangWeiYuanShiValueToHz(...lower) || hertz > dangWeiYuanShiValueToHz(...upper) ? undefined : pair;
+      const isOutOfRange = hertz < dangWeiYuanShiValueToHz(...lower) || hertz > dangWeiYuanShiValueToHz(...upper);
+      return isOutOfRange ? undefined : pair;
     },
     errorText: rangeErrorText(xianShiZhi(...lower), xianShiZhi(...upper)),
   };

@@ -23,6 +23,9 @@ export interface LimitsParams extends LinkRouteParams {
   channel: 0 | 1;
 }
 
+/** In ms. See `timeSinceFirstReport`. */
+const queryReplyWindow = 5000;
+
 export class PwmSettingPage extends Screen<LimitsParams> {
   /**
    * The reported limits, and the changes that the generator hasn't confirmed yet. Each command must include those
@@ -75,7 +78,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   protected override onClose() {
     this.clearOldChanges();
     // Send the changes that still wait for the generator to report its limits.
-    if (this.areLimitsStale && this.unansweredCount) this.sendLimits(false);
+    if (this.areLimitsStale && this.unansweredCount > 0) this.sendLimits();
     this.link.close();
     emit(this.kind.subpageClosedEvent);
   }
@@ -85,12 +88,22 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     if (!reportedLimits.every(Boolean)) return false;
     this.form.applyReport(reportedLimits[this.channel]!);
     this.clearOldChanges();
-    if (this.areLimitsStale) this.timeSinceFirstReport = startStopwatch();
-    if (this.pendingLimits.hasTimedOut || (this.timeSinceFirstReport() > 5000 && --this.unansweredCount <= 0))
-      this.clearChanges();
-    if (this.areLimitsStale && this.unansweredCount) this.sendLimits(false);
+    const isFirstAfterReconnect = this.areLimitsStale;
+    if (isFirstAfterReconnect) this.timeSinceFirstReport = startStopwatch();
+    this.clearConfirmedChanges();
+    if (isFirstAfterReconnect && this.unansweredCount > 0) this.sendLimits();
     this.areLimitsStale = false;
     return true;
+  }
+
+  /** Runs for each report. Clears the changes if the generator has replied to all commands. */
+  private clearConfirmedChanges(): void {
+    // The screen has queried the limits again, so this report shows the present ones, whatever was sent before.
+    if (this.pendingLimits.hasTimedOut) return this.clearChanges();
+    const isReplyToQuery = this.timeSinceFirstReport() <= queryReplyWindow;
+    if (isReplyToQuery) return;
+    this.unansweredCount--;
+    if (this.unansweredCount <= 0) this.clearChanges();
   }
 
   /**
@@ -113,7 +126,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
    */
   get limits(): Limits | undefined {
     const { reported, values } = this.form;
-    return 'analogMax' in reported ? ({ ...reported, analogMax: values.analogMax } as Limits) : undefined;
+    const hasReported = 'analogMax' in reported;
+    return hasReported ? ({ ...reported, analogMax: values.analogMax } as Limits) : undefined;
   }
 
   get ranges(): Range[] {
@@ -127,7 +141,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
       title,
       send: (number, { typed, unit }) => {
         // Ignore an empty frequency, because 0 Hz is no valid limit.
-        if (typed || !keypad.frequency) this.changeLimits(parseInput(number, unit), isOutOfOrder);
+        const isEmptyFrequency = keypad.frequency && !typed;
+        if (!isEmptyFrequency) this.changeLimits(parseInput(number, unit), isOutOfOrder);
       },
     });
   }
@@ -146,25 +161,31 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     const { limits } = this;
     if (!limits) return;
     this.clearOldChanges();
-    if (isOutOfOrder?.({ ...limits, ...this.form.changes, ...change }))
-      return this.toastAtTop(t('下限值只能低于上限值'));
+    const newLimits = { ...limits, ...this.form.changes, ...change };
+    if (isOutOfOrder?.(newLimits)) return this.toastAtTop(t('下限值只能低于上限值'));
     this.form.changeSettings(change);
     this.timeSinceChange = startStopwatch();
     this.unansweredCount++;
     this.pendingLimits.markSent();
-    const sendAfterReconnect = () => this.sendLimits(this.link.connType === 1);
-    const command = () => this.link.sendCommand(() => this.sendLimits(), sendAfterReconnect);
-    rollBackIfLost(() => this.clearChanges(), command);
+    const send = () => {
+      // `applyLimits` sends the limits after the next report. Commands over Bluetooth and the LAN don't wait for it.
+      const mustWaitForReport = this.areLimitsStale && this.link.connType === 1;
+      if (!mustWaitForReport) this.sendLimits();
+    };
+    const sendAfterReconnect = () => {
+      this.areLimitsStale = true;
+      send();
+    };
+    rollBackIfLost(
+      () => this.clearChanges(),
+      () => this.link.sendCommand(send, sendAfterReconnect),
+    );
   }
 
-  /**
-   * Sends all limits. With `mustWaitForReport`, they are sent after the next report instead. By default, this is the
-   * case after a reconnect to the broker. Commands over Bluetooth and the LAN don't wait.
-   */
-  private sendLimits(mustWaitForReport = this.areLimitsStale && this.link.connType === 1): void {
-    this.areLimitsStale = mustWaitForReport;
+  private sendLimits(): void {
+    this.areLimitsStale = false;
     const { layout, limitMethods, spaceBeforeTime } = this.kind;
     const values = toLimitList(layout, { ...this.limits!, ...this.form.changes });
-    if (!mustWaitForReport) this.link.sheBeiSet(limitMethods[this.channel]!, values, spaceBeforeTime);
+    this.link.sheBeiSet(limitMethods[this.channel]!, values, spaceBeforeTime);
   }
 }

@@ -39,7 +39,8 @@ export interface Range {
 }
 
 function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: string): Bound {
-  const [gearField, field] = [`freq${end}Gear`, `freq${end}Value`] as const;
+  const gearField = `freq${end}Gear` as const;
+  const field = `freq${end}Value` as const;
   const pair = [limits[gearField], limits[field]] as const;
   return {
     field,
@@ -93,23 +94,21 @@ function createDutyRange(limits: Limits): Range {
   };
 }
 
-const pulseTimeRangeFactory =
-  (sign: 'positive' | 'negative', name: string) =>
-  (limits: Limits): Range => ({
-    title: keepChinese(`${name}时间 (秒)`),
-    hint: '00.000 ~ 65.535',
-    bounds: [
-      createDecimalBound(limits, `${sign}PulseMin`, keepChinese(`${name}最小`), 3, secondsKeypadOptions),
-      createDecimalBound(limits, `${sign}PulseMax`, keepChinese(`${name}最大`), 3, secondsKeypadOptions),
-    ],
-  });
+const createPulseTimeRange = (limits: Limits, sign: 'positive' | 'negative', name: string): Range => ({
+  title: keepChinese(`${name}时间 (秒)`),
+  hint: '00.000 ~ 65.535',
+  bounds: [
+    createDecimalBound(limits, `${sign}PulseMin`, keepChinese(`${name}最小`), 3, secondsKeypadOptions),
+    createDecimalBound(limits, `${sign}PulseMax`, keepChinese(`${name}最大`), 3, secondsKeypadOptions),
+  ],
+});
 
 export const rangeFactories: Record<GeneratorKind['name'], readonly ((limits: Limits) => Range)[]> = {
   dual: [createFrequencyRange, createDutyRange],
   single: [
     createFrequencyRange,
     createDutyRange,
-    pulseTimeRangeFactory('positive', keepChinese('正脉冲')),
-    pulseTimeRangeFactory('negative', keepChinese('负脉冲')),
+    limits => createPulseTimeRange(limits, 'positive', keepChinese('正脉冲')),
+    limits => createPulseTimeRange(limits, 'negative', keepChinese('负脉冲')),
   ],
 };

@@ -40,7 +40,8 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     paramHandlers: {
       SETTING: param => {
         const settings = parseSettings(param);
-        applyReport((this.state.settingParam ??= observableState(settings)), settings);
+        this.state.settingParam ??= observableState(settings);
+        applyReport(this.state.settingParam, settings);
         this.info.applyFirmwareCode(settings.firmware);
         return true;
       },
@@ -109,7 +110,8 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     const switchRow = (id: keyof Settings, label: TextKey) => {
       const { settingParam } = this.state;
       const value = settingParam?.[id];
-      return createToggleRow(id, label, value === undefined ? value : value !== 0, on => {
+      const isOn = value === undefined ? undefined : value !== 0;
+      return createToggleRow(id, label, isOn, on => {
         setOptimistically(this, settingParam!, id, Number(on), () => this.sheBeiSet(id, Number(on)));
       });
     };

@@ -13,8 +13,13 @@ import { CommandTiles } from './CommandTiles';
 import { DelayEditor, type Duration } from './DelayEditor';
 import { TimePicker } from './TimePicker';
 
-const formatDuration = ({ day, hour, minute }: Duration) =>
-  joinTexts(...(day ? [day, t('SC100063')] : []), ...(hour ? [hour, t('SC100064')] : []), minute, t('SC100065'));
+function formatDuration({ day, hour, minute }: Duration): string {
+  const parts: (number | string)[] = [];
+  if (day) parts.push(day, t('SC100063'));
+  if (hour) parts.push(hour, t('SC100064'));
+  parts.push(minute, t('SC100065'));
+  return joinTexts(...parts);
+}
 
 function DelayEditorView({ screen }: { screen: DelayEditor }) {
   const { state } = screen;

@@ -42,8 +42,9 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   /** After the date, the picker for the time opens. */
   onDateTimePicked(date: Date): void {
     const { state } = this;
-    state.kaiShiTime = (state.picker === 'date' ? withDateOf : withTimeOf)(state.kaiShiTime, date);
-    state.picker = state.picker === 'date' ? 'time' : undefined;
+    const isDate = state.picker === 'date';
+    state.kaiShiTime = isDate ? withDateOf(state.kaiShiTime, date) : withTimeOf(state.kaiShiTime, date);
+    state.picker = isDate ? 'time' : undefined;
   }
 
   onNumberChosen(number: number): void {

@@ -69,14 +69,12 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   /** Loads the commands that the user can choose. */
   getCommand(): Promise<void> {
     const offeredCodes = getOfferedCommandCodes(this.params.productClassifyBusinessId, this.fenLu);
+    const isOffered = (command: Record<keyof DeviceCommand, string>): command is DeviceCommand =>
+      command.businessId !== '' && offeredCodes.some(code => code === command.code);
     const businessId = this.userDeviceBusinessId;
     return loadList(this, this.commands, endpoints.getDeviceCommand, { businessId }, result => {
-      this.commands.commandList = parseRecords(result, { businessId: asText, code: asText, name: asText }).flatMap(
-        row => {
-          const code = offeredCodes.find(offeredCode => offeredCode === row.code);
-          return code && row.businessId ? { ...row, code } : [];
-        },
-      );
+      const commands = parseRecords(result, { businessId: asText, code: asText, name: asText });
+      this.commands.commandList = commands.filter(isOffered);
     });
   }
 
@@ -105,7 +103,10 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
    */
   protected async sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const answer = await this.requestEvenIfClosed(endpoint, values);
-    if (!this.isOpen) return void (answer?.success && this.changeEvents.forEach(event => emit(event)));
+    if (!this.isOpen) {
+      if (answer?.success) this.changeEvents.forEach(event => emit(event));
+      return undefined;
+    }
     this.toast((answer?.success ? answer.successMsg : answer?.errorMsg)?.[0]);
     return answer?.success ? answer : undefined;
   }
@@ -126,13 +127,14 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
     return this.runWithOverlay(async isStillWaiting => {
       const { businessId, baseline } = this;
       const saveNumber = ++this.saveCount;
-      let storedAnswer = businessId ? await this.requestEvenIfClosed(loadEndpoint, values) : undefined;
+      const isLatestSave = () => saveNumber === this.saveCount;
+      const loadStoredRecord = () => this.requestEvenIfClosed(loadEndpoint, values);
+      let storedAnswer = businessId ? await loadStoredRecord() : undefined;
       // The user has closed the overlay. They may have gone back to the list and switched the record off after the back
       // end has read it, so load it again.
-      if (storedAnswer?.success && !isStillWaiting())
-        storedAnswer = await this.requestEvenIfClosed(loadEndpoint, values);
+      if (storedAnswer?.success && !isStillWaiting()) storedAnswer = await loadStoredRecord();
       // The user has saved again. That save includes these changes.
-      if (saveNumber !== this.saveCount) return;
+      if (!isLatestSave()) return;
       if (businessId && !storedAnswer?.success) return this.toast(storedAnswer?.errorMsg?.[0] ?? t('SC10002'));
       const storedRecord = parseDingShiRecords(storedAnswer?.result).find(record => record.businessId === businessId);
       const changes = Object.entries(values).filter(([name, value]) => value !== baseline[name]);
@@ -148,7 +150,7 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
       const answer = await this.sendChange(saveEndpoint, sentValues);
       if (!answer) return;
       // If the user has saved again meanwhile, the values of that save count.
-      if (saveNumber === this.saveCount) this.baseline = { ...sentValues, ...values };
+      if (isLatestSave()) this.baseline = { ...sentValues, ...values };
       this.businessId ||= asText(parseDingShiRecord(answer.result)?.businessId);
       await Promise.all(emit(this.changeEvents[0]!));
       if (isStillWaiting()) this.navigation.close();

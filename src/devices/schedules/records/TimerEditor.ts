@@ -39,7 +39,8 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   /** Selects or deselects a weekday. */
   changeXingQi(day: number): void {
     const { xingQi } = this.state;
-    this.state.xingQi = xingQi.slice(0, day) + (xingQi[day] === '1' ? '0' : '1') + xingQi.slice(day + 1);
+    const newFlag = xingQi[day] === '1' ? '0' : '1';
+    this.state.xingQi = xingQi.slice(0, day) + newFlag + xingQi.slice(day + 1);
   }
 
   openPicker(): void {
@@ -50,8 +51,9 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   onDateTimePicked(date: Date): void {
     const { state } = this;
     const field = this.isOnce ? 'zhiXingTime' : 'kaiShiTime';
-    state[field] = (state.picker === 'date' ? withDateOf : withTimeOf)(state[field], date);
-    state.picker = state.picker === 'date' ? 'time' : undefined;
+    const isDate = state.picker === 'date';
+    state[field] = isDate ? withDateOf(state[field], date) : withTimeOf(state[field], date);
+    state.picker = isDate ? 'time' : undefined;
   }
 
   /** Saves the timer. */

@@ -17,17 +17,18 @@ const formatTime = (ms: number | undefined, pattern = 'yyyy-MM-dd hh:mm') =>
 
 export function formatTimerLines(record: DingShiRecord): CardLines {
   const { type, xingQi, kaiShiTime, zhiXingTime, zhiXingCommandName, zhiXingWanCheng } = record;
-  return type === '0'
-    ? [
-        [{ value: t('SC100022') }],
-        createLabelledLine('SC100023', formatTime(zhiXingTime)),
-        createLabelledLine('SC100024', zhiXingCommandName, zhiXingWanCheng ? t('SC100026') : undefined),
-      ]
-    : [
-        [{ value: joinTexts(t('SC100025'), getChongFuStr(parseWeekdays(xingQi), xingQi === everyDay)) }],
-        createLabelledLine('SC100023', formatTime(kaiShiTime, 'hh:mm')),
-        createLabelledLine('SC100024', zhiXingCommandName),
-      ];
+  if (type === '0')
+    return [
+      [{ value: t('SC100022') }],
+      createLabelledLine('SC100023', formatTime(zhiXingTime)),
+      createLabelledLine('SC100024', zhiXingCommandName, zhiXingWanCheng ? t('SC100026') : undefined),
+    ];
+  const weekdays = getChongFuStr(parseWeekdays(xingQi), xingQi === everyDay);
+  return [
+    [{ value: joinTexts(t('SC100025'), weekdays) }],
+    createLabelledLine('SC100023', formatTime(kaiShiTime, 'hh:mm')),
+    createLabelledLine('SC100024', zhiXingCommandName),
+  ];
 }
 
 const appendUnit = (number: string, unit: TextKey) => number && joinTexts(number, t(unit));

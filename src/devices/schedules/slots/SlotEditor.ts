@@ -120,7 +120,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   onDateTimePicked(date: Date): void {
     if (!this.state.picker) return;
     const { field, mode } = this.state.picker;
-    this.state[field] = (mode === 'date' ? withDateOf : withTimeOf)(this.state[field], date);
+    const oldTime = this.state[field];
+    this.state[field] = mode === 'date' ? withDateOf(oldTime, date) : withTimeOf(oldTime, date);
     this.state.picker = undefined;
   }
 
@@ -129,11 +130,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   onInputChange(input: InputIndex, text: string): void {
-    this.state.copyValue = replaceInputText(
-      this.state.copyValue,
-      input,
-      this.kind.normalizesInput ? cleanInput(text) : text,
-    );
+    const newText = this.kind.normalizesInput ? cleanInput(text) : text;
+    this.state.copyValue = replaceInputText(this.state.copyValue, input, newText);
   }
 
   /**
@@ -215,19 +213,18 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    */
   private onSlotList(alarm: unknown): void {
     const { unconfirmedSlot } = this;
-    if (!unconfirmedSlot || !Array.isArray(alarm) || !alarm.some(slot => toComparableText(slot) === unconfirmedSlot))
-      return;
+    if (!unconfirmedSlot || !Array.isArray(alarm)) return;
+    const isSaved = alarm.some(slot => toComparableText(slot) === unconfirmedSlot);
+    if (!isSaved) return;
     this.cancelTimeout?.();
     this.unconfirmedSlot = '';
     this.state.waitModalShow = false;
     this.toast(t('SC1000167'));
     // Keep the editor open if the user has closed the waiting dialog and edits the slot again.
-    this.runAfter(
-      1000,
-      () =>
-        !this.focusedInputs.size &&
-        toComparableText(this.createEditedSlot()) === unconfirmedSlot &&
-        this.navigation.close(),
-    );
+    this.runAfter(1000, () => {
+      if (this.focusedInputs.size) return;
+      const isUnchanged = toComparableText(this.createEditedSlot()) === unconfirmedSlot;
+      if (isUnchanged) this.navigation.close();
+    });
   }
 }

@@ -76,18 +76,20 @@ export class SlotList extends Screen<ScheduleParams> {
   formatSlotLines({ start, end, weekMask, mode, first, second }: TempReserveSlot): CardLines {
     const { kind, params } = this;
     const createTimeLine = (label: string, ms: number | undefined) => [{ label, value: formatSlotTime(ms, weekMask) }];
-    const [onceText, everyText] = kind.hasEnd
-      ? [keepChinese('单次执行'), keepChinese('每')]
-      : [t('SC100022'), t('SC100025')];
+    const onceText = kind.hasEnd ? keepChinese('单次执行') : t('SC100022');
+    const everyText = kind.hasEnd ? keepChinese('每') : t('SC100025');
+    const repetitionText = weekMask ? joinTexts(everyText, getChongFuStr(daysFromMask(weekMask).reverse())) : onceText;
+    const timeLines = kind.hasEnd
+      ? [createTimeLine(startLabel, start), createTimeLine(endLabel, end)]
+      : [createTimeLine(`${t('SC100023')}:`, start)];
+    const modeValues = kind.modeNames
+      ? [{ label: `${t('FENDUANWENKONG工作')}：`, value: kind.modeNames[mode === 0 ? 0 : 1] }]
+      : [];
     return [
-      [{ value: weekMask ? joinTexts(everyText, getChongFuStr(daysFromMask(weekMask).reverse())) : onceText }],
-      ...(kind.hasEnd
-        ? [createTimeLine(startLabel, start), createTimeLine(endLabel, end)]
-        : [createTimeLine(`${t('SC100023')}:`, start)]),
+      [{ value: repetitionText }],
+      ...timeLines,
       [
-        ...(kind.modeNames
-          ? [{ label: `${t('FENDUANWENKONG工作')}：`, value: kind.modeNames[mode === 0 ? 0 : 1] }]
-          : []),
+        ...modeValues,
         { label: kind.listLabels[0], value: formatSlotValue(first, kind, params) + kind.unit },
         { label: kind.listLabels[1], value: formatSlotValue(second, kind, params) + kind.unit },
       ],

@@ -80,16 +80,17 @@ export const formatSlotTime = (ms: number | undefined, weekMask: number): string
  * stored the change. The text leaves out what the device may change: it may store other seconds, or 255 instead of 127
  * for all weekdays, and it disables a slot that runs only once when its time has come.
  */
-export const toComparableText = (row: unknown): string =>
-  parseSlots([row])
-    .map(({ orgin, start, end, weekMask, enabled, ...values }) => [
-      orgin[0],
-      enabled || (!weekMask && start < Date.now() + 60_000),
-      ...[start, end].map(ms => formatSlotTime(ms, weekMask)),
-      weekMask & 127,
-      ...Object.values(values),
-    ])
-    .join();
+export function toComparableText(row: unknown): string {
+  const slot = parseSlot(row);
+  if (!slot) return '';
+  const { orgin, start, end, mode, first, second, weekMask, enabled } = slot;
+  const id = orgin[0];
+  const runsOnce = weekMask === 0;
+  const isOver = runsOnce && start < Date.now() + 60_000;
+  const weekdays = weekMask & 127;
+  const times = [formatSlotTime(start, weekMask), formatSlotTime(end, weekMask)];
+  return [id, enabled || isOver, ...times, weekdays, mode, first, second].join();
+}
 
 export type SlotChanges = Partial<Record<keyof typeof slotPositions, number>>;
 

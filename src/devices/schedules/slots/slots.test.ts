@@ -260,17 +260,10 @@ describe('the editor', () => {
 
   test('keeps the end time of a slot in the night in which summer time ends, so that it lasts an hour longer', () => {
     vi.setSystemTime(localSeconds(10, 26, 12) * 1000);
-    const [, start, , , , , , end] = openEditor('coldStore', [
-      3,
-      storedTime,
-      0,
-      0,
-      0,
-      0,
-      1,
-      storedTime + 8 * 3600,
-    ]).submit()!;
-    expect([start, end! - start!]).toEqual([localSeconds(10, 26, 22), 9 * 3600]);
+    const listed = [3, storedTime, 0, 0, 0, 0, 1, storedTime + 8 * 3600];
+    const written = openEditor('coldStore', listed).submit()!;
+    const [start, end] = [written[1]!, written[7]!];
+    expect([start, end - start]).toEqual([localSeconds(10, 26, 22), 9 * 3600]);
   });
 
   test('a slot that runs once and one that is repeated have separate times, and "once" clears the weekdays', () => {
