@@ -30,17 +30,22 @@ export function startClock() {
     return stop;
   };
 
+  /** Returns the earliest task that is due at this time. */
+  function findNextDueTask(time: number) {
+    let nextTask;
+    for (const task of scheduledTasks)
+      if (task.time <= time && (!nextTask || task.time < nextTask.time)) nextTask = task;
+    return nextTask;
+  }
+
   function runDueTasks() {
     const currentTime = Date.now() + offset;
-    for (;;) {
-      let nextTask;
-      for (const task of scheduledTasks)
-        if (task.time <= currentTime && (!nextTask || task.time < nextTask.time)) nextTask = task;
-      if (!nextTask) return;
-      scheduledTasks.delete(nextTask);
-      taskTime = nextTask.time;
+    // Search again after each task, because tasks can schedule and cancel other tasks.
+    for (let task = findNextDueTask(currentTime); task; task = findNextDueTask(currentTime)) {
+      scheduledTasks.delete(task);
+      taskTime = task.time;
       try {
-        nextTask.callback();
+        task.callback();
       } finally {
         taskTime = undefined;
       }
@@ -67,7 +72,8 @@ export function startClock() {
     runAtMultiplesOf(ms, callback) {
       let stop: () => void;
       const scheduleNext = () => {
-        stop = clock.runAt((Math.floor(clock.now() / ms) + 1) * ms, () => {
+        const nextMultiple = (Math.floor(clock.now() / ms) + 1) * ms;
+        stop = clock.runAt(nextMultiple, () => {
           scheduleNext();
           callback();
         });

@@ -91,7 +91,8 @@ export function createControlRoutes(sandbox: Sandbox) {
     const product = devices.find(d => d.mac === mac)?.record.productBusinessId;
     if (!product || !Number.isInteger(count)) throw new Error('"credits" needs the "mac" of a device and a "count"');
     const main = store.accounts[0]!;
-    store.ledger.addCredits(main, type, product, count - store.ledger.getBalance(main, type, product));
+    const currentCount = store.ledger.getBalance(main, type, product);
+    store.ledger.addCredits(main, type, product, count - currentCount);
     return respondDone(c);
   });
   app.post('/phone', async c => {

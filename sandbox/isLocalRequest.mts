@@ -6,5 +6,7 @@ const loopbackPattern = /^(127\.0\.0\.1|\[::1\]|([\w-]+\.)*localhost)(:\d+)?$/i;
  * in the same browser must not reach it. The origin alone isn't enough: an attacker can point a domain at this machine, and
  * requests from its pages then have no `Origin` header.
  */
-export const isLocalRequest = ({ host = '', origin }: { host?: string; origin?: string }): boolean =>
-  loopbackPattern.test(host) && (origin === undefined || loopbackPattern.test(origin.replace(/^https?:\/\//, '')));
+export function isLocalRequest({ host = '', origin }: { host?: string; origin?: string }) {
+  const isOriginLocal = origin === undefined || loopbackPattern.test(origin.replace(/^https?:\/\//, ''));
+  return isOriginLocal && loopbackPattern.test(host);
+}

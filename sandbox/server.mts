@@ -68,9 +68,10 @@ export async function openSandbox(appServer: AppServer, { load = 0, print = () =
   };
 
   const app = new Hono<Env>();
-  app.use((c, next) =>
-    isLocalRequest(c.req.header()) ? next() : Promise.resolve(c.text('for this machine only', 403)),
-  );
+  app.use(async (c, next) => {
+    if (!isLocalRequest(c.req.header())) return c.text('for this machine only', 403);
+    await next();
+  });
   app.use(cors());
   for (const path of ['/api/*', '/wechat-api/*', '/logstores/*', '/site/maker/:folder/*'])
     app.use(path, sandbox.requestInterceptor.intercept);
@@ -90,16 +91,14 @@ export async function openSandbox(appServer: AppServer, { load = 0, print = () =
   app.all('*', c => appServer.fetch(c.req.raw));
 
   const handleUpgrade: UpgradeHandler = (request, socket, head) => {
-    const path = request.url?.split('?')[0] ?? '';
+    const path = request.url?.split('?')[0];
     const { broker, phone } = sandbox.simulation;
-    const endpoints = {
-      '/mqtt': Date.now() < brokerDownUntil ? undefined : broker.handleConnection,
-      '/phone': phone.connectTab,
-    };
-    const handleConnection = endpoints[path as keyof typeof endpoints];
+    const isBrokerDown = Date.now() < brokerDownUntil;
     if (!isLocalRequest(request.headers)) socket.destroy();
-    else if (handleConnection) webSocketServer.handleUpgrade(request, socket, head, handleConnection);
-    else if (appServer.upgrade && !(path in endpoints)) appServer.upgrade(request, socket, head);
+    else if (path === '/phone') webSocketServer.handleUpgrade(request, socket, head, phone.connectTab);
+    else if (path === '/mqtt' && isBrokerDown) socket.destroy();
+    else if (path === '/mqtt') webSocketServer.handleUpgrade(request, socket, head, broker.handleConnection);
+    else if (appServer.upgrade) appServer.upgrade(request, socket, head);
     else socket.destroy();
   };
   return { sandbox, fetch: app.fetch, upgrade: handleUpgrade, close: () => sandbox.simulation.close() };

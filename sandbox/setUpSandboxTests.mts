@@ -25,7 +25,8 @@ export function setUpSandboxTests() {
     const body = new FormData();
     body.set('params', cipher.update(params ?? '', 'utf8', 'base64') + cipher.final('base64'));
     const request = { method: 'POST', headers: { xAuthToken: token }, body: params ? body : undefined };
-    return (await (await fetch(`${sandbox.url}/api/${path}`, request)).json()) as BackEndResponse;
+    const response = await fetch(`${sandbox.url}/api/${path}`, request);
+    return (await response.json()) as BackEndResponse;
   }
 
   const sandbox = {
@@ -35,7 +36,10 @@ export function setUpSandboxTests() {
       const answer = await fetch(`${sandbox.url}/sandbox/${path}`, { method: 'POST', body: JSON.stringify(body) });
       if (!answer.ok) throw new Error(await answer.text());
     },
-    fetchState: async (path: string): Promise<unknown> => (await fetch(`${sandbox.url}/sandbox/${path}`)).json(),
+    async fetchState(path: string): Promise<unknown> {
+      const response = await fetch(`${sandbox.url}/sandbox/${path}`);
+      return response.json();
+    },
     fetchDevices: () => sandbox.fetchState('devices') as Promise<SandboxDevice[]>,
     /** Signs in and calls an endpoint of the back end. */
     async callBackEnd(path: string, { phone = MAIN_ACCOUNT.phone, params }: { phone?: string; params?: string } = {}) {

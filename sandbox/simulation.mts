@@ -34,12 +34,19 @@ export async function startSimulation(
 
   function handlePublish(topic: string, text: string) {
     for (const device of devices) device.receive(topic, text);
-    // The back end replies for an offline device. The delay is for screens that subscribe only after their query.
-    const [, topicName, mac] = /^(findisonline)(.+)$/.exec(topic) ?? /^()(.+)\/findisonline$/.exec(topic) ?? [];
+    replyForOfflineDevice(topic);
+  }
+
+  /** An offline device can't answer the query whether it is online, so the back end replies for it. */
+  function replyForOfflineDevice(topic: string) {
+    const [, mac] = /^findisonline(.+)$/.exec(topic) ?? /^(.+)\/findisonline$/.exec(topic) ?? [];
     const isOnline = () => devices.some(d => d.mac === mac && d.online);
     if (!mac || isOnline()) return;
-    const answer = topicName ? `returnisonline${mac}` : `${mac}/returnisonline`;
-    clock.runAfter(100, () => isOnline() || broker.publish(answer, JSON.stringify({ MAC: mac, isOnLine: false })));
+    const replyTopic = topic.replace('findisonline', 'returnisonline');
+    // Some screens only subscribe to the reply after they have sent the query.
+    clock.runAfter(100, () => {
+      if (!isOnline()) broker.publish(replyTopic, JSON.stringify({ MAC: mac, isOnLine: false }));
+    });
   }
 
   return {

@@ -13,6 +13,9 @@ export function createWebAppRoutes(webRoot: string) {
   app.get('*', serveStatic({ root: webRoot }));
   // Any other path gets the index page, because the app does its own routing.
   const serveIndexPage = serveStatic({ root: webRoot, path: 'index.html' });
-  app.get('*', (c, next) => (/\.\w+$/.test(c.req.path) ? next() : serveIndexPage(c, next)));
+  app.get('*', (c, next) => {
+    const isFile = /\.\w+$/.test(c.req.path);
+    return isFile ? next() : serveIndexPage(c, next);
+  });
   return app;
 }

@@ -53,7 +53,8 @@ export class BackEnd {
       msg: text,
     });
 
-    const endpoint = endpoints.get(method === 'POST' ? path : `${method} ${path}`);
+    const endpointKey = method === 'POST' ? path : `${method} ${path}`;
+    const endpoint = endpoints.get(endpointKey);
     if (!endpoint) return { status: 404, body: createErrorBody(`The sandbox has no ${method} ${path}`) };
     const { access, handler } = endpoint;
     const token = request.token ?? '';
@@ -88,10 +89,12 @@ export class BackEnd {
 }
 
 function parseParams({ path, field, text, isEncrypted }: BackEndRequest) {
-  const isValid = isEncrypted && field === (pathsWithParamField.has(path) ? 'param' : 'params');
-  const value = isValid ? parseMessage(`{all:${text}}`)?.['all'] : undefined;
-  if (!(value instanceof Object)) throw new ApiError('unreadable');
-  return value;
+  const expectedField = pathsWithParamField.has(path) ? 'param' : 'params';
+  if (!isEncrypted || field !== expectedField) throw new ApiError('unreadable');
+  // `parseMessage` only accepts objects, but some parameters are lists.
+  const params = parseMessage(`{all:${text}}`)?.['all'];
+  if (!(params instanceof Object)) throw new ApiError('unreadable');
+  return params;
 }
 
 function pickValues<K extends string>(values: object, keys: K[]) {

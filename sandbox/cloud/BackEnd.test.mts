@@ -283,11 +283,12 @@ test('online queries are answered for online and for offline devices', async () 
   const devices = (await (await callControl('devices', undefined, 'GET')).json()) as SandboxDevice[];
   const { mac } = devices.find(d => d.online)!;
   const { client, receivedMessages } = await connectToBroker(`returnisonline${mac}`, `${mac}/returnisonline`);
-  const getLastReport = () =>
-    receivedMessages.at(-1) && [
-      receivedMessages.at(-1)![0],
-      (JSON.parse(receivedMessages.at(-1)![1]) as { isOnLine: boolean }).isOnLine,
-    ];
+  const getLastReport = () => {
+    const lastMessage = receivedMessages.at(-1);
+    if (!lastMessage) return undefined;
+    const [topic, text] = lastMessage;
+    return [topic, (JSON.parse(text) as { isOnLine: boolean }).isOnLine];
+  };
   // The report is retained, because some screens never send a query.
   await expect.poll(getLastReport).toEqual([`returnisonline${mac}`, true]);
   await callControl(`device/${mac}`, { online: false });

@@ -63,8 +63,11 @@ ${createUrl(String)}`;
 
 test('three days of entries can be read page by page in both directions, and end with an empty page', async () => {
   const pages: Entry[][] = [];
-  do pages.push(await fetchEntries('客厅地暖', { offset: pages.length * 100 }));
-  while (pages.at(-1)!.length);
+  let page: Entry[];
+  do {
+    page = await fetchEntries('客厅地暖', { offset: pages.length * 100 });
+    pages.push(page);
+  } while (page.length);
   const entries = pages.flat();
   const times = entries.map(({ __time__: time }) => time);
   expect(times.length).toBeGreaterThanOrEqual(72 * 60);

@@ -62,7 +62,9 @@ export class RequestInterceptor {
   /** Returns the override for this request and counts it as used. `address` is the path with the query string. */
   readonly takeOverride = (path: string, address: string) => {
     const override = this.#overrides.find(entry => entry.path === path || entry.path === address);
-    if (override && --override.times! <= 0) this.#overrides.splice(this.#overrides.indexOf(override), 1);
+    if (!override) return undefined;
+    override.times!--;
+    if (override.times! <= 0) this.#overrides.splice(this.#overrides.indexOf(override), 1);
     return override;
   };
 

@@ -76,8 +76,8 @@ export const accountEndpoints: Endpoints = {
 
     '/api/user/changeAccount'({ store, account, readParams, successResponse }) {
       const form = readParams('type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode');
-      const [newAccountName] = Object.values(readParams(form.type === 'phone' ? 'newPhone' : 'mailbox'));
-      const phone = `${form.newDianHuaQuHao}-${newAccountName}`;
+      const nameField = form.type === 'phone' ? 'newPhone' : 'mailbox';
+      const phone = `${form.newDianHuaQuHao}-${readParams(nameField)[nameField]}`;
       if (account.phone !== `${form.oldDianHuaQuHao}-${form.oldPhone}`) throw new ApiError('noAccount');
       requireUnusedAccount(store, phone);
       checkAndDeleteCodes(store, { [account.phone]: form.oldMsgCode, [phone]: form.newMsgCode });

@@ -36,8 +36,10 @@ export const appEndpoints: Endpoints = {
       const items = getProductAlarmsJson(store, configKey);
       if (items) return successResponse(items);
       const [, configKind, model] = /^(GUJIANBANBEN|GJURL)((?:KP-)?\d+)$/.exec(configKey) ?? [];
+      if (!model) return successResponse();
       if (configKind === 'GJURL') return successResponse(`${settings.backEnd}/firmware/${model}.bin`);
-      return successResponse(model && (model.startsWith('KP-') ? NEWEST_FIRMWARE : `KP-${model}`));
+      const isModelName = model.startsWith('KP-');
+      return successResponse(isModelName ? NEWEST_FIRMWARE : `KP-${model}`);
     },
   },
 };

@@ -9,9 +9,10 @@ export const deviceEndpoints: Endpoints = {
 
     /** Returns the categories to which a new device can be added. */
     '/api/userDevice/getAllAddDeviceUserDeviceClassify'({ store, account, successResponse }) {
+      const countDevices = (category: Category) => store.bindings.filter(b => b.category === category).length;
       const categories = store
         .listCategories(account)
-        .filter(c => c.name !== RECEIVED_CATEGORY && store.bindings.filter(b => b.category === c).length <= 100);
+        .filter(c => c.name !== RECEIVED_CATEGORY && countDevices(c) <= 100);
       return successResponse(categories.map(c => ({ ...toCategoryRecord(c), onlyNumber: c.id })));
     },
 
@@ -61,7 +62,9 @@ export const deviceEndpoints: Endpoints = {
         b => b.device === device && !b.sharedFrom && categories.includes(b.category),
       );
       if (!ownBinding && store.isInAnyAccount(device)) throw new ApiError('boundBefore');
-      Object.assign(ownBinding ?? store.bindDevice(device, category), { category, nickName });
+      const binding = ownBinding ?? store.bindDevice(device, category);
+      binding.category = category;
+      binding.nickName = nickName;
       return call.successResponse(null, 'added');
     },
 

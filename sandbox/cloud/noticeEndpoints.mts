@@ -15,16 +15,23 @@ const switchFields = new Map([
   ['4', 'emailNotice'],
 ]);
 
-/** Returns the message with which a receiver is refused, or false if the receiver is valid. */
-type ReceiverCheck = (value: string, store: Store) => MessageKey | false;
-const checkPhoneNumber: ReceiverCheck = value => !/^\+?\d[\d-]{5,18}$/.test(value) && 'noPhoneNumber';
+const isPhoneNumber = (text: string) => /^\+?\d[\d-]{5,18}$/.test(text);
+const isEmailAddress = (text: string) => /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(text);
+/** Accounts are given without their dial code. */
+const isExistingAccount = (text: string, { accounts }: Store) =>
+  accounts.some(a => !a.cancelled && a.phone.endsWith(`-${text}`));
 
+/** Which receivers a list accepts, and the message with which it refuses others. */
+interface ReceiverRule {
+  isValid: (receiver: string, store: Store) => boolean;
+  refusal: MessageKey;
+}
 /** By the `type` of the list: receivers of calls, SMS, e-mails and WeChat notices. */
-const receiverChecks = new Map<string, ReceiverCheck>([
-  ['1', checkPhoneNumber],
-  ['2', checkPhoneNumber],
-  ['3', value => !/^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(value) && 'noMailbox'],
-  ['4', (value, { accounts }) => !accounts.some(a => !a.cancelled && a.phone.endsWith(`-${value}`)) && 'noAccount'],
+const receiverRules = new Map<string, ReceiverRule>([
+  ['1', { isValid: isPhoneNumber, refusal: 'noPhoneNumber' }],
+  ['2', { isValid: isPhoneNumber, refusal: 'noPhoneNumber' }],
+  ['3', { isValid: isEmailAddress, refusal: 'noMailbox' }],
+  ['4', { isValid: isExistingAccount, refusal: 'noAccount' }],
 ]);
 /** The `type` of the lists of selected alarms, one for each channel. */
 const ALARM_LIST_TYPES = new Set(['11', '12', '13', '14']);
@@ -45,7 +52,8 @@ const alarmsByProduct = {
 /** Returns the alarms that a product can send, as a JSON text. `undefined` for a product without alarms. */
 export function getProductAlarmsJson({ bindings }: Store, product: string) {
   const record = bindings.find(b => b.device.record.productBusinessId === product)?.device.record;
-  const names = record && (alarmsByProduct[product] ?? alarmsByClass[record.productClassifyBusinessId]);
+  if (!record) return undefined;
+  const names = alarmsByProduct[product] ?? alarmsByClass[record.productClassifyBusinessId];
   return names && JSON.stringify(names.map((name, i) => ({ key: `${i + 1}N`, name })));
 }
 
@@ -55,8 +63,10 @@ export const noticeEndpoints: Endpoints = {
     '/api/userDevice/getDeviceInfo'(call) {
       const { deviceBusinaessId: id } = call.readQuery('deviceBusinaessId');
       findBinding(call, id);
-      const isOn = (flag: string) => Number(call.store.enabledNotices.has(`${id} ${flag}`));
-      return call.successResponse(Object.fromEntries([...switchFields.values()].map(flag => [flag, isOn(flag)])));
+      const switches: Record<string, 0 | 1> = {};
+      for (const field of switchFields.values())
+        switches[field] = call.store.enabledNotices.has(`${id} ${field}`) ? 1 : 0;
+      return call.successResponse(switches);
     },
 
     /** Returns only the list, without the usual fields of a response. */
@@ -72,7 +82,9 @@ export const noticeEndpoints: Endpoints = {
       const { type, value, deviceBusinaessId: id } = call.readQuery('type', 'value', 'deviceBusinaessId');
       findBinding(call, id);
       if (!switchFields.has(type) || !/^[01]$/.test(value)) throw new ApiError('unreadable');
-      call.store.enabledNotices[value === '1' ? 'add' : 'delete'](`${id} ${switchFields.get(type)}`);
+      const notice = `${id} ${switchFields.get(type)}`;
+      if (value === '1') call.store.enabledNotices.add(notice);
+      else call.store.enabledNotices.delete(notice);
       return call.successResponse();
     },
 
@@ -80,12 +92,12 @@ export const noticeEndpoints: Endpoints = {
       const { store } = call;
       const { deviceBusinessId, property, type } = call.readQuery('deviceBusinessId', 'property', 'type');
       findBinding(call, deviceBusinessId);
-      const check = receiverChecks.get(type);
-      if (!property || !(check || ALARM_LIST_TYPES.has(type))) throw new ApiError('missing');
-      const refusal = check?.(property, store);
-      if (refusal) throw new ApiError(refusal);
+      const rule = receiverRules.get(type);
+      const isKnownList = rule !== undefined || ALARM_LIST_TYPES.has(type);
+      if (!property || !isKnownList) throw new ApiError('missing');
+      if (rule && !rule.isValid(property, store)) throw new ApiError(rule.refusal);
       const list = store.properties.filter(p => p.deviceBusinessId === deviceBusinessId && p.type === type);
-      if (check && list.some(p => p.propertiesValue === property)) throw new ApiError('listedBefore');
+      if (rule && list.some(p => p.propertiesValue === property)) throw new ApiError('listedBefore');
       store.properties.push({
         businessId: store.createId('property'),
         deviceBusinessId,

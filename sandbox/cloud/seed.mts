@@ -44,7 +44,8 @@ function seedCredits({ ledger, bindings }: Store, account: Account) {
   ledger.addCredits(account, creditTypes.sms, heating, 112);
   for (let daysAgo = 23; daysAgo > 0; daysAgo--) {
     const offer = catalogue[(daysAgo * 5) % catalogue.length]!;
-    ledger.placeOrder(account, heating, offer, Date.now() - daysAgo * 1_111_111_000).isPaid = daysAgo % 5 !== 2;
+    const order = ledger.placeOrder(account, heating, offer, Date.now() - daysAgo * 1_111_111_000);
+    order.isPaid = daysAgo % 5 !== 2;
   }
 }
 

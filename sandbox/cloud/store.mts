@@ -61,7 +61,9 @@ export const RECEIVED_CATEGORY = '接收到的分享设备';
 export const FRIEND_CATEGORY = '我的设备';
 
 export function removePairing({ pairing }: SimulatedDevice) {
-  if (pairing) pairing.applicant.pairing = pairing.recipient.pairing = undefined;
+  if (!pairing) return;
+  pairing.recipient.pairing = undefined;
+  pairing.applicant.pairing = undefined;
 }
 
 /** The device record that the back end returns to the account of this binding. */
@@ -91,7 +93,8 @@ export class Store {
   #ids = 0;
 
   createId(kind: string) {
-    return `${kind}-${++this.#ids}`;
+    this.#ids++;
+    return `${kind}-${this.#ids}`;
   }
 
   addAccount(phone: string, password: string, more?: Pick<Account, 'visitor' | 'parent' | 'userName'>) {
@@ -136,10 +139,11 @@ export class Store {
   }
 
   listCategories(account: Account) {
-    const all = this.categories.filter(c => (account.parent ? account.grantedCategories.has(c) : c.owner === account));
-    return all
-      .filter(c => c.name !== RECEIVED_CATEGORY || this.bindings.some(b => b.category === c))
-      .toSorted((a, b) => a.sort - b.sort);
+    const isAccessible = (category: Category) =>
+      account.parent ? account.grantedCategories.has(category) : category.owner === account;
+    const isShown = (category: Category) =>
+      category.name !== RECEIVED_CATEGORY || this.bindings.some(b => b.category === category);
+    return this.categories.filter(c => isAccessible(c) && isShown(c)).toSorted((a, b) => a.sort - b.sort);
   }
 
   /** Adds a device to an account. A shared device and its channels keep the names that the owner has given them. */

@@ -32,7 +32,9 @@ export const subAccountEndpoints: Endpoints = {
     '/api/user/updateChildUser'(call) {
       const { password, nickName } = call.readQuery('childName', 'childBusinessId', 'password', 'nickName');
       if (!password) throw new ApiError('emptyPassword');
-      Object.assign(findSubAccount(call, 'childBusinessId'), { password, userName: nickName });
+      const subAccount = findSubAccount(call, 'childBusinessId');
+      subAccount.password = password;
+      subAccount.userName = nickName;
       return call.successResponse(null, 'saved');
     },
 

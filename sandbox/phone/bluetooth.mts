@@ -50,21 +50,23 @@ export function simulateBluetooth(
   /** Each module's last notification. Reading its characteristic returns the same bytes. */
   const lastNotifications = new Map<string, Buffer>();
   const modules = [...createBluetoothModules(devices, newModuleFirmware), ...createSpeakers(() => state.speakers)].map(
-    module =>
-      Object.assign(module, {
-        receive: module.firmware(bytes => {
-          lastNotifications.set(module.id, bytes);
-          for (const [sendEvent, links] of linksByTab) {
-            const link = links.get(module.id);
-            if (!link?.notifies) continue;
-            sendEvent('ble.value', createValueEvent(module, bytes));
-            if (!link.hasReceivedValue) logOperation('heard', module.id);
-            link.hasReceivedValue = true;
-          }
-        }),
-      }),
+    // Add to the object instead of copying it, because a speaker has getters.
+    module => Object.assign(module, { receive: module.firmware(bytes => notifyTabs(module, bytes)) }),
   );
-  const findModule = (name: string) => modules.find(module => (module.name ?? module.id) === name);
+  /** `name` is the id for a module without a name. */
+  const findModuleByName = (name: string) => modules.find(module => (module.name ?? module.id) === name);
+  const findModuleById = (id: string | undefined) => modules.find(module => module.id === id);
+
+  function notifyTabs(module: BluetoothModule, bytes: Buffer) {
+    lastNotifications.set(module.id, bytes);
+    for (const [sendEvent, links] of linksByTab) {
+      const link = links.get(module.id);
+      if (!link?.notifies) continue;
+      sendEvent('ble.value', createValueEvent(module, bytes));
+      if (!link.hasReceivedValue) logOperation('heard', module.id);
+      link.hasReceivedValue = true;
+    }
+  }
 
   const createValueEvent = (module: BluetoothModule, bytes: Buffer) => ({
     id: module.id,
@@ -75,7 +77,7 @@ export function simulateBluetooth(
   const logOperation = (op: string, id?: string, characteristic?: string, bytes?: Buffer) =>
     log({
       kind: 'bluetooth',
-      device: modules.find(module => module.id === id)?.name ?? id ?? null,
+      device: findModuleById(id)?.name ?? id ?? null,
       op,
       characteristic: characteristic ? toShortUuid(characteristic) : null,
       hex: bytes?.toString('hex') ?? null,
@@ -103,11 +105,25 @@ export function simulateBluetooth(
       usage: 'written' | 'notifies',
     ) => {
       const link = requireLink(id);
-      const module = modules.find(one => one.id === id)!;
+      const module = findModuleById(id)!;
       const isKnown = link.discovered && module.service === toShortUuid(service);
       if (!isKnown || getCharacteristics(module)[usage] !== toShortUuid(characteristic))
         throw new Error(`Characteristic ${characteristic} of ${id} was not found`);
       return { link, module };
+    };
+
+    let advertisementCount = 0;
+    /** Reports the next module in range. `state.scan` is repeated for as long as the scan runs. */
+    const advertiseNextModule = () => {
+      const moduleName = state.scan[advertisementCount % state.scan.length] ?? '';
+      advertisementCount++;
+      const module = findModuleByName(moduleName);
+      // A connected module doesn't advertise.
+      if (!module || links.has(module.id) || state.bluetooth.state !== 'PoweredOn') return;
+      const { id, name } = module;
+      if (name === NEW_MODULE_NAME && !state.waiting.bluetooth) return;
+      const rssi = module.rssi + Math.round(3 * Math.sin(advertisementCount));
+      sendEvent('ble.seen', { id, name, localName: name, rssi });
     };
 
     const handlers: CallHandlers<'ble'> = {
@@ -117,20 +133,8 @@ export function simulateBluetooth(
         requireBluetoothReady();
         clearInterval(scan);
         scanningTabs.add(sendEvent);
-        let advertisementCount = 0;
-        scan = setInterval(() => {
-          // A connected module doesn't advertise.
-          const module = findModule(state.scan[advertisementCount++ % state.scan.length] ?? '');
-          if (!module || links.has(module.id) || state.bluetooth.state !== 'PoweredOn') return;
-          const { id, name } = module;
-          if (name === NEW_MODULE_NAME && !state.waiting.bluetooth) return;
-          sendEvent('ble.seen', {
-            id,
-            name,
-            localName: name,
-            rssi: module.rssi + Math.round(3 * Math.sin(advertisementCount)),
-          });
-        }, 100).unref();
+        advertisementCount = 0;
+        scan = setInterval(advertiseNextModule, 100).unref();
         return null;
       },
       'ble.stopScan': () => {
@@ -144,17 +148,19 @@ export function simulateBluetooth(
         logOperation('connect', id);
         requireBluetoothReady();
         if (links.has(id)) return { mtu: requireLink(id).mtu };
-        const succeeds = state.bluetooth.connect === 'works' && state.scan.some(name => findModule(name)?.id === id);
+        const isInRange = state.scan.some(name => findModuleByName(name)?.id === id);
+        const succeeds = state.bluetooth.connect === 'works' && isInRange;
         const endsBeforeTimeout = succeeds || state.bluetooth.connect === 'fails';
+        const duration = endsBeforeTimeout ? 250 : timeout;
         connecting.get(id)?.abort();
         const connectAttempt = new AbortController();
         connecting.set(id, connectAttempt);
-        await wait(endsBeforeTimeout ? 250 : timeout, null, { signal: connectAttempt.signal, ref: false }).catch(() => {
+        await wait(duration, null, { signal: connectAttempt.signal, ref: false }).catch(() => {
           throw new Error(`Connecting to ${id} was called off`);
         });
         requireBluetoothReady();
         if (!succeeds) throw new Error(`Connecting to ${id} ${endsBeforeTimeout ? 'failed' : 'timed out'}`);
-        const module = modules.find(one => one.id === id)!;
+        const module = findModuleById(id)!;
         const link = {
           mtu: Math.min(mtu, module.mtu ?? 512),
           discovered: false,
@@ -176,7 +182,7 @@ export function simulateBluetooth(
         logOperation('discover', id);
         await wait(100);
         requireLink(id).discovered = true;
-        const module = modules.find(one => one.id === id)!;
+        const module = findModuleById(id)!;
         return Object.entries(getCharacteristics(module)).map(([use, uuid]) => ({
           service: toLongUuid(module.service!),
           uuid: toLongUuid(uuid),
@@ -230,10 +236,12 @@ export function simulateBluetooth(
     }),
     /** Ends the connections to one module, given by name or id, or to all modules if `target` is true. */
     endLinks(target: string | true, error: string) {
+      const targets = modules.filter(({ id, name }) => target === true || target === name || target === id);
       for (const [sendEvent, links] of linksByTab)
-        for (const { id, name } of modules)
-          if ((target === true || target === name || target === id) && links.delete(id))
-            sendEvent('ble.disconnected', { id, error });
+        for (const { id } of targets) {
+          const wasConnected = links.delete(id);
+          if (wasConnected) sendEvent('ble.disconnected', { id, error });
+        }
     },
   };
 }

@@ -24,8 +24,11 @@ export interface BluetoothModule {
   onLinked?: () => void;
 }
 
-export const getCharacteristics = ({ service, notifies }: BluetoothModule): { written?: string; notifies?: string } =>
-  service ? { ...services[service], ...(notifies && { notifies }) } : {};
+export function getCharacteristics(module: BluetoothModule): { written?: string; notifies?: string } {
+  if (!module.service) return {};
+  const { written, notifies } = services[module.service];
+  return { written, notifies: module.notifies ?? notifies };
+}
 
 /** The last byte of a Wi-Fi module's Bluetooth address is two higher than that of its MAC address. */
 const toBluetoothAddress = (mac: string) => {

@@ -16,6 +16,9 @@ const FOREVER = 2 ** 31 - 1;
 
 const createHttpError = (reason: HttpFailure) => new Error(reason);
 
+/** Texts are sent as they are, and all other values as JSON. */
+const formatBody = (body: unknown) => (typeof body === 'string' ? body : (JSON.stringify(body) as string | undefined));
+
 export function simulateHttp(
   context: PhoneContext,
   state: { ssid: string | null },
@@ -29,25 +32,31 @@ export function simulateHttp(
   };
 
   function findServer(host: string): HttpServer | undefined {
-    if (state.ssid === HOTSPOT_SSID)
-      return host === MODULE_ADDRESS && wifi.canReachHotspot() ? hotspotServer : undefined;
+    if (state.ssid === HOTSPOT_SSID) {
+      const isModule = host === MODULE_ADDRESS && wifi.canReachHotspot();
+      return isModule ? hotspotServer : undefined;
+    }
     if (!LOCAL_ADDRESS.test(host)) return internetServer;
+    if (state.ssid === null) return undefined;
     const device = context.devices.find(({ lan }) => lan?.IP.replaceAll(':', '.') === host);
-    return state.ssid === null ? undefined : device?.handleHttpRequest;
+    return device?.handleHttpRequest;
   }
 
   async function handleRequest(request: HttpRequest) {
     const { hostname, pathname, search } = request.url;
     const server = findServer(hostname);
     const override = server && context.takeOverride(pathname, pathname + search);
-    const serverAnswer = override?.body === undefined && !override?.drop ? await server?.(request) : undefined;
+    const isServerReached = !override?.drop && override?.body === undefined;
+    const serverResponse = isServerReached ? await server?.(request) : undefined;
     await wait(60 + (override?.delay ?? 0), null, { ref: false });
     // The phone may have changed networks during the request.
     if (!server || override?.drop || findServer(hostname) !== server) throw createHttpError('network');
-    const overrideBody = typeof override?.body === 'string' ? override.body : JSON.stringify(override?.body);
-    const body = serverAnswer?.body ?? (overrideBody as string | undefined);
+
+    const body = serverResponse ? serverResponse.body : formatBody(override?.body);
+    // Without a response, the request only ends at its timeout.
     if (body === undefined) return new Promise<never>(() => {});
-    return { status: override?.status ?? serverAnswer?.status ?? 200, body: Buffer.from(body).toString('base64') };
+    const status = override?.status ?? serverResponse?.status ?? 200;
+    return { status, body: Buffer.from(body).toString('base64') };
   }
 
   return {
@@ -61,9 +70,8 @@ export function simulateHttp(
       const timeoutError = wait(timeout, null, { signal: requestEnded.signal, ref: false }).then(() => {
         throw createHttpError('timeout');
       });
-      return Promise.race([handleRequest({ method, url: new URL(url), type, body: bytes }), timeoutError]).finally(() =>
-        requestEnded.abort(),
-      );
+      const response = handleRequest({ method, url: new URL(url), type, body: bytes });
+      return Promise.race([response, timeoutError]).finally(() => requestEnded.abort());
     },
   };
 }

@@ -38,9 +38,10 @@ export function simulateLan(
     const sendReport = (report: string) => {
       if (state.ssid === null) return;
       const value = Buffer.from(text ?? report).toString('base64');
-      for (const [socket, { port: callerPort, sendEvent }] of sockets)
-        if (Date.now() - (lastCallTimes.get(callerPort) ?? 0) < REPORTING_TIMEOUT)
-          sendEvent('lan.datagram', { socket, host, port, value });
+      for (const [socket, { port: callerPort, sendEvent }] of sockets) {
+        const timeSinceCall = Date.now() - (lastCallTimes.get(callerPort) ?? 0);
+        if (timeSinceCall < REPORTING_TIMEOUT) sendEvent('lan.datagram', { socket, host, port, value });
+      }
     };
     device.reportListeners.add(sendReport);
     device.transportSenders.lan = sendReport;
@@ -51,13 +52,13 @@ export function simulateLan(
         targetPort === port && (targetHost === address || targetHost === from),
       receive(callerPort: number, bytes: Buffer) {
         lastCallTimes.set(callerPort, Date.now());
-        const receivedText = bytes.toString();
-        if (bytes.toString('hex') === settings.udpHandshake) device.onLanHandshake();
-        else if (
-          !device.receive(`APPWT${mac}`, receivedText, 'lan') &&
-          parseMessage(receivedText)?.['method'] === 'AutoRsp'
-        )
+        if (bytes.toString('hex') === settings.udpHandshake) {
           device.onLanHandshake();
+          return;
+        }
+        const receivedText = bytes.toString();
+        const isHandled = device.receive(`APPWT${mac}`, receivedText, 'lan');
+        if (!isHandled && parseMessage(receivedText)?.['method'] === 'AutoRsp') device.onLanHandshake();
       },
       remove() {
         device.reportListeners.delete(sendReport);
@@ -81,9 +82,11 @@ export function simulateLan(
       'lan.open': ({ port }) => {
         const usedPorts = new Set([...sockets.values()].map(socket => socket.port));
         if (usedPorts.has(port)) throw new Error(`Port ${port} is in use`);
-        while (!port || usedPorts.has(port)) port = 49_152 + Math.floor(Math.random() * 800);
-        sockets.set(++socketCount, { port, sendEvent });
-        return { socket: socketCount, port };
+        let boundPort = port;
+        while (!boundPort || usedPorts.has(boundPort)) boundPort = 49_152 + Math.floor(Math.random() * 800);
+        socketCount++;
+        sockets.set(socketCount, { port: boundPort, sendEvent });
+        return { socket: socketCount, port: boundPort };
       },
       'lan.send': ({ socket, host, port, value }) => {
         const caller = requireSocket(socket).port;

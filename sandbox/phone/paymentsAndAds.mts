@@ -49,11 +49,12 @@ export function simulatePaymentsAndAds(
         // The native module doesn't report a closed video. The app only notices that it returns to the foreground.
         runAfter(100, () => setBackground(true));
         runAfter(1000, () => setBackground(false));
-      } else
-        runAfter(3000, () => {
-          context.partners?.onVideoWatched(userId, extra);
-          sendAdEvent('onRewardVerify');
-        });
+        return true;
+      }
+      runAfter(3000, () => {
+        context.partners?.onVideoWatched(userId, extra);
+        sendAdEvent('onRewardVerify');
+      });
       return true;
     },
   };

@@ -147,15 +147,13 @@ export function simulatePhone(context: PhoneContext) {
     connectTab(socket: WebSocket) {
       const send = (message: object) => socket.send(JSON.stringify(message));
       const sendEvent: SendEvent = (event, data) => send({ event, data });
-      const radios = [
-        bluetooth.connectTab(sendEvent),
-        lan.connectTab(sendEvent),
-        camera.connectTab(sendEvent),
-      ] as const;
+      const bluetoothTab = bluetooth.connectTab(sendEvent);
+      const lanTab = lan.connectTab(sendEvent);
+      const cameraTab = camera.connectTab(sendEvent);
       const handlers = {
-        ...radios[0].handlers,
-        ...radios[1].handlers,
-        ...radios[2].handlers,
+        ...bluetoothTab.handlers,
+        ...lanTab.handlers,
+        ...cameraTab.handlers,
         ...wifi.handlers,
         ...http,
         ...position,
@@ -179,7 +177,9 @@ export function simulatePhone(context: PhoneContext) {
       socket.on('message', data => void handleMessage((data as Buffer).toString()).catch(console.error));
       socket.on('close', () => {
         tabs.delete(socket);
-        for (const radio of radios) radio.close();
+        bluetoothTab.close();
+        lanTab.close();
+        cameraTab.close();
       });
     },
 

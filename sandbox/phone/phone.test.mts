@@ -37,7 +37,10 @@ beforeEach(async () => {
   };
   devices = seedDevices(environment, 0);
   creditedRequests = [];
-  const recordCredit = (what: unknown) => creditedRequests.push(what) > 0;
+  const recordCredit = (request: unknown) => {
+    creditedRequests.push(request);
+    return true;
+  };
   phone = simulatePhone({
     partners: { confirmPayment: recordCredit, onVideoWatched: recordCredit },
     log: entry => log.push(entry),

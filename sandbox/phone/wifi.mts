@@ -51,14 +51,22 @@ export function simulateWifi(
   };
   const isBound = () => state.system !== 'iphone' && Boolean(networkRequest?.granted);
 
+  /** Returns the network's name as the system reports it to the app, or null if the system hides it. */
+  const getVisibleSsid = () => {
+    const { hidden } = state.wifi;
+    if (hidden === true) return null;
+    if (hidden) return hidden;
+    return state.permissions.location === 'granted' ? state.ssid : null;
+  };
+  const getVisibleBand = () => {
+    if (state.system === 'iphone') return null;
+    return state.ssid === HOTSPOT_SSID ? '2.4' : state.band;
+  };
+
   const handlers: CallHandlers<'wifi'> = {
     'wifi.current': () => {
       if (state.ssid === null) return { ssid: null, band: null };
-      const hidden = state.wifi.hidden || state.permissions.location !== 'granted';
-      return {
-        ssid: hidden === true ? null : hidden || state.ssid,
-        band: state.system === 'iphone' ? null : state.ssid === HOTSPOT_SSID ? '2.4' : state.band,
-      };
+      return { ssid: getVisibleSsid(), band: getVisibleBand() };
     },
     'wifi.hotspotFlow': () => state.system,
     'wifi.join': async ({ ssid, password }) => {
@@ -93,8 +101,10 @@ export function simulateWifi(
     /** Android sends the app's traffic to a network without internet access only after the app has requested that. */
     canReachHotspot: () => state.ssid === HOTSPOT_SSID && (state.system === 'iphone' || isBound()),
     /** Whether a module can join the home network with this name and password. */
-    acceptsCredentials: (ssid: unknown, password: unknown) =>
-      ssid === homeSsid && typeof password === 'string' && password === (state.wifi.password ?? password),
+    acceptsCredentials(ssid: unknown, password: unknown) {
+      if (ssid !== homeSsid || typeof password !== 'string') return false;
+      return state.wifi.password === null || state.wifi.password === password;
+    },
     /** Runs when the module turns its hotspot off. */
     removeHotspot() {
       if (state.ssid !== HOTSPOT_SSID) return;

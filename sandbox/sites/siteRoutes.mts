@@ -10,8 +10,10 @@ const manualTitle = ['Product manual', '产品说明书'] as const;
 const noticesTitle = ['Notices', '公告'] as const;
 
 /** Returns the language in the URL, or else that of the browser. */
-const getLanguage = (c: Context) =>
-  c.req.query('lang') ?? (/^zh/i.test(c.req.header('accept-language') ?? '') ? 'zh' : 'en');
+function getLanguage(c: Context) {
+  const isBrowserChinese = /^zh/i.test(c.req.header('accept-language') ?? '');
+  return c.req.query('lang') ?? (isBrowserChinese ? 'zh' : 'en');
+}
 
 const site = new Hono()
   .basePath('/site')

@@ -43,11 +43,13 @@ export const weatherClockRoutes = new Hono()
     return c.json({ en: listPacks(1), zh: listPacks(2) });
   })
   .get('/morvilentafont/:pack/:file', c => {
-    const file = createFontFile(c.req.param('pack'), Number(/^font(\d+)\.bin$/.exec(c.req.param('file'))?.[1]));
+    const size = Number(/^font(\d+)\.bin$/.exec(c.req.param('file'))?.[1]);
+    const file = createFontFile(c.req.param('pack'), size);
     return file
       ? c.body(file, 200, { 'content-type': 'application/octet-stream' })
       : c.text('There is no such font', 404);
   })
-  .get('/mvlpic/bundle/index.html', c =>
-    c.html(renderEditor(c.req.query('lang') === 'zh' ? 'zh' : 'en', new URL(c.req.url).origin)),
-  );
+  .get('/mvlpic/bundle/index.html', c => {
+    const language = c.req.query('lang') === 'zh' ? 'zh' : 'en';
+    return c.html(renderEditor(language, new URL(c.req.url).origin));
+  });

@@ -35,22 +35,17 @@ export const pairingEndpoints: Endpoints = {
       if (!otherAccount || otherAccount.parent || otherAccount.visitor) throw new ApiError('noAccount');
       if (otherAccount === category.owner) throw new ApiError('ownClock');
       const clocks = store.bindings
-        .filter(
-          b =>
-            b.category.owner === otherAccount && !b.sharedFrom && b.device.record.productBusinessId === productTypeId,
-        )
-        .map(b => b.device);
+        .filter(b => b.category.owner === otherAccount && !b.sharedFrom)
+        .map(b => b.device)
+        .filter(device => device.record.productBusinessId === productTypeId);
       if (!clocks.length) throw new ApiError('noClock');
       const recipient = clocks.find(canPair);
       if (!recipient || !canPair(applicant)) throw new ApiError('pairedBefore');
       removePairing(applicant);
       removePairing(recipient);
-      applicant.pairing = recipient.pairing = {
-        id: store.createId('pairing'),
-        applicant,
-        recipient,
-        status: 'pending',
-      };
+      const pairing: ClockPairing = { id: store.createId('pairing'), applicant, recipient, status: 'pending' };
+      recipient.pairing = pairing;
+      applicant.pairing = pairing;
       return call.successResponse();
     },
 

@@ -48,18 +48,17 @@ function createWeather(day: number, city: string, language: 0 | 1) {
   const low = high - 5 - pickNumber(5, 'low');
   const skies = high < 3 ? frostyWeather : mildWeather;
   const [code, ...info] = skies[pickNumber(skies.length, 'sky')]!;
-  const [wind, level, aqi] = [
-    pickNumber(winds.length, 'wind'),
-    1 + pickNumber(3, 'level'),
-    18 + pickNumber(110, 'air'),
-  ];
+  const wind = pickNumber(winds.length, 'wind');
+  const level = 1 + pickNumber(3, 'level');
+  const aqi = 18 + pickNumber(110, 'air');
+  const minHumidity = Number(code) >= 300 ? 72 : 35;
   const commonFields = { info: info[language], code, wdir: winds[wind]![language] };
   return {
     day: { ...commonFields, temph: `${high}`, templ: `${low}`, wlv: `${level}-${level + 1}` },
     now: {
       ...commonFields,
       temp: `${high - 2}`,
-      hr: `${(Number(code) >= 300 ? 72 : 35) + pickNumber(25, 'humidity')}`,
+      hr: `${minHumidity + pickNumber(25, 'humidity')}`,
       aqi: `${aqi}`,
       pm10: `${Math.round(aqi * 0.9)}`,
       pm25: `${Math.round(aqi * 0.6)}`,
@@ -75,8 +74,10 @@ export const weatherEndpoints: Endpoints = {
       const { cityName, lang } = readQuery('cityName', 'lang');
       if (!cityName.trim()) return successResponse(null);
       const now = clock.now();
-      const today = Math.floor((now - new Date(now).getTimezoneOffset() * 60_000) / 864e5);
-      const week = Array.from({ length: 7 }, (_, i) => createWeather(today + i, cityName, lang === 'zh' ? 1 : 0));
+      const localTime = now - new Date(now).getTimezoneOffset() * 60_000;
+      const today = Math.floor(localTime / 864e5);
+      const language = lang === 'zh' ? 1 : 0;
+      const week = Array.from({ length: 7 }, (_, i) => createWeather(today + i, cityName, language));
       return successResponse({ '7dayList': week.map(({ day }) => day), cityName, now: week[0]!.now });
     },
   },

@@ -29,18 +29,18 @@ const offerGroups: OfferGroup[] = [
   [creditTypes.wechat, 41, '微信通知', 'WeChat notices', [[200, 100], [1000, 390], [5000, 1500]]],
 ];
 
-export const catalogue: Offer[] = offerGroups.flatMap(([kind, firstType, zh, en, sizes]) =>
-  sizes.map(([quantity, price], i) => ({
+export const catalogue: Offer[] = offerGroups.flatMap(([kind, firstType, zh, en, sizes]) => {
+  const isForLogs = kind === creditTypes.logs;
+  return sizes.map(([quantity, price], i) => ({
     type: firstType + i,
     kind,
     quantity,
-    unit: kind === creditTypes.logs ? '条|logs' : '次|times',
-    validTime: i ? 12 : 6,
+    unit: isForLogs ? '条|logs' : '次|times',
+    validTime: i === 0 ? 6 : 12,
     price,
     // Offers for log credits are older, and have an older format.
-    businessDesc:
-      kind === creditTypes.logs
-        ? `${zh}${quantity}条(${en} ${quantity})`
-        : JSON.stringify({ zh: `${zh}${quantity}次`, en: `${en} (${quantity})` }),
-  })),
-);
+    businessDesc: isForLogs
+      ? `${zh}${quantity}条(${en} ${quantity})`
+      : JSON.stringify({ zh: `${zh}${quantity}次`, en: `${en} (${quantity})` }),
+  }));
+});

@@ -19,16 +19,15 @@ export const creditEndpoints: Endpoints = {
 
     /** Deducts the number of exported rows from the log credits for the device's product. */
     '/api/userDevice/aliRiZhiCount'({ store, account, readQuery, successResponse }) {
-      const { mc, tp, dt, cc } = decryptDeduction(readQuery('params').params);
-      const isCountValid = typeof cc === 'string' && /^\d+$/.test(cc);
-      if (tp !== '1' || dt !== settings.deductionCode || !isCountValid) throw new ApiError('unreadable');
+      const { mc: address, tp: type, dt: code, cc: count } = decryptDeduction(readQuery('params').params);
+      const isCountValid = typeof count === 'string' && /^\d+$/.test(count);
+      if (type !== '1' || code !== settings.deductionCode || !isCountValid) throw new ApiError('unreadable');
+      // The address can be that of a channel: the MAC address of the device, "_" and the number of the channel.
+      const mac = String(address).split('_')[0];
       const categories = store.listCategories(account);
-      // `mc` can be the address of a channel: the MAC address of the device, "_" and the number of the channel.
-      const binding = store.bindings.find(
-        b => categories.includes(b.category) && b.device.mac === String(mc).split('_')[0],
-      );
+      const binding = store.bindings.find(b => categories.includes(b.category) && b.device.mac === mac);
       if (!binding) throw new ApiError('noDevice');
-      store.ledger.addCredits(account, creditTypes.logs, binding.device.record.productBusinessId, -Number(cc));
+      store.ledger.addCredits(account, creditTypes.logs, binding.device.record.productBusinessId, -Number(count));
       return successResponse();
     },
 

@@ -30,8 +30,8 @@ export const createPartnerCallbacks = ({ ledger, tokens }: Store): PartnerCallba
 
   /** `userId` is the SHA-256 digest of the account's token, so that the ad network never gets the token itself. */
   onVideoWatched(userId, extra) {
-    const [, account] =
-      [...tokens].find(([token]) => createHash('sha256').update(token).digest('hex') === userId) ?? [];
+    const createDigest = (token: string) => createHash('sha256').update(token).digest('hex');
+    const [, account] = [...tokens].find(([token]) => createDigest(token) === userId) ?? [];
     const { productBusinessId: product, jiLiType } = parseMessage(extra) ?? {};
     const reward = rewards.get(String(jiLiType));
     if (account && reward && typeof product === 'string')

@@ -23,7 +23,7 @@ const createOnOffCommands = (
   ['0', topicName, fenLu => createMessage(false, fenLu)],
 ];
 const formatSwitchState = (on: boolean) => (on ? 'open' : 'close');
-const getOutputIndex = (fenLu: string) => Number(fenLu === '2');
+const getOutputIndex = (fenLu: string) => (fenLu === '2' ? 1 : 0);
 
 const relayCommands = createOnOffCommands('ServerProducerToClient', on => ({
   method: 'operate',

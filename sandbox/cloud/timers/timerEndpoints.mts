@@ -47,13 +47,15 @@ export const timerEndpoints: Endpoints = {
       const { type, fenLu } = call.readAllParams() as { type?: string | number; fenLu?: string | number };
       const types = type ? [String(type)] : [ONCE, WEEKLY];
       const commands = listCommands(device, call.isEnglish);
+      const findCommandName = (commandId?: string) => commands.find(c => c.businessId === commandId)?.name ?? '';
+      const records = call.store.timers.filter(
+        t => t.userDeviceBusinessId === id && types.includes(t.type) && (!fenLu || t.fenLu === String(fenLu)),
+      );
       return call.successResponse(
-        call.store.timers
-          .filter(t => t.userDeviceBusinessId === id && types.includes(t.type) && (!fenLu || t.fenLu === String(fenLu)))
-          .map(record => ({
-            ...record,
-            zhiXingCommandName: commands.find(c => c.businessId === record.zhiXingCommandBusinessid)?.name ?? '',
-          })),
+        records.map(record => ({
+          ...record,
+          zhiXingCommandName: findCommandName(record.zhiXingCommandBusinessid),
+        })),
       );
     },
   },
@@ -121,6 +123,7 @@ function applyParams(call: SignedInCall, oldRecord: TimerRecord) {
     Object.assign(record, { [name]: value });
   }
   const isIncomplete = requiredFields[record.type]!.some(name => record[name] === undefined);
-  if (isIncomplete || (record.type === LOOP && !parseLoopMinutes(record))) throw new ApiError('missing');
+  const hasNoPeriod = record.type === LOOP && parseLoopMinutes(record) === 0;
+  if (isIncomplete || hasNoPeriod) throw new ApiError('missing');
   return record;
 }

@@ -49,21 +49,30 @@ const minuteOfDay = (date: Date) => date.getHours() * 60 + date.getMinutes();
 
 /** Returns the id of the command that is due now. It may be empty. Returns `undefined` if nothing is due. */
 export function findDueCommand(record: TimerRecord, now: number): string | undefined {
-  const { type, kaiShiTime = NaN, zhiXingTime = NaN, zhiXingCommandBusinessid: command = '' } = record;
   if (record.state !== ENABLED) return undefined;
-  if (type === WEEKLY) {
-    const today = new Date(now);
-    const isDue = record.xingQi?.[today.getDay()] === '1' && minuteOfDay(today) === minuteOfDay(new Date(kaiShiTime));
-    return isDue ? command : undefined;
-  }
-  if (type !== LOOP)
-    return record.zhiXingWanCheng === '0' && toWholeMinutes(zhiXingTime) === toWholeMinutes(now) ? command : undefined;
+  if (record.type === LOOP) return findDueLoopCommand(record, now);
+  const isDue = record.type === WEEKLY ? isWeeklyTimerDue(record, now) : isSingleRunDue(record, now);
+  return isDue ? (record.zhiXingCommandBusinessid ?? '') : undefined;
+}
 
+function isWeeklyTimerDue({ kaiShiTime = NaN, xingQi }: TimerRecord, now: number) {
+  const today = new Date(now);
+  return xingQi?.[today.getDay()] === '1' && minuteOfDay(today) === minuteOfDay(new Date(kaiShiTime));
+}
+
+/** For a delay, or a timer that runs once. */
+function isSingleRunDue({ zhiXingTime = NaN, zhiXingWanCheng }: TimerRecord, now: number) {
+  return zhiXingWanCheng === '0' && toWholeMinutes(zhiXingTime) === toWholeMinutes(now);
+}
+
+function findDueLoopCommand(record: TimerRecord, now: number) {
+  const { kaiShiTime = NaN, suiHouShiJian = '0000' } = record;
   const minutesSinceStart = toWholeMinutes(now) - toWholeMinutes(kaiShiTime);
-  if (!(minutesSinceStart >= 0)) return undefined;
-  const { suiHouShiJian: followUp = '0000' } = record;
-  const minute = minutesSinceStart % parseLoopMinutes(record);
-  if (minute === 0) return record.kaiShiZhiXingCommandid ?? '';
-  if (minute !== Number(followUp.slice(0, 2)) * 60 + Number(followUp.slice(2))) return undefined;
-  return record.suiHouZhiXingCommandid ?? '';
+  const hasStarted = minutesSinceStart >= 0;
+  if (!hasStarted) return undefined;
+  const minuteOfPeriod = minutesSinceStart % parseLoopMinutes(record);
+  const secondCommandMinute = Number(suiHouShiJian.slice(0, 2)) * 60 + Number(suiHouShiJian.slice(2));
+  if (minuteOfPeriod === 0) return record.kaiShiZhiXingCommandid ?? '';
+  if (minuteOfPeriod === secondCommandMinute) return record.suiHouZhiXingCommandid ?? '';
+  return undefined;
 }

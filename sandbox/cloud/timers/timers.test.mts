@@ -66,7 +66,10 @@ test('a weekly timer runs only on its weekdays, every week', () => {
   const xingQi = '1'.padStart(tomorrow + 1, '0').padEnd(8, '0');
   createTimer(`type:"1",zhiXingCommandBusinessid:"command-on",xingQi:"${xingQi}",kaiShiTime:"${formatTimeIn(5)}"`);
   // A few hours more than needed, in case daylight saving time starts or ends in that week.
-  const runs = [20, 8, 6 * 24, 24].map(hours => (passMinutes(hours * 60), getTimerReports().length));
+  const runs = [20, 8, 6 * 24, 24].map(hours => {
+    passMinutes(hours * 60);
+    return getTimerReports().length;
+  });
   expect(runs).toEqual([0, 1, 1, 2]);
 });
 
@@ -75,9 +78,11 @@ test('the period of a loop is the sum of its hours and minutes', () => {
   createTimer(
     `type:"3",${commands},kaiShiTime:"${formatTimeIn(2)}",zhouQiShiChang:"1|75",suiHouShiJian:"0030",state:"0"`,
   );
-  expect([1, 1, 29, 1, 104, 1].map(minutes => (passMinutes(minutes), getSwitchReports().length))).toEqual([
-    0, 1, 1, 2, 2, 3,
-  ]);
+  const reportCounts = [1, 1, 29, 1, 104, 1].map(minutes => {
+    passMinutes(minutes);
+    return getSwitchReports().length;
+  });
+  expect(reportCounts).toEqual([0, 1, 1, 2, 2, 3]);
   expect(getSwitchReports()).toEqual(['open', 'close', 'open']);
   expect([fetchTimers().length, fetchTimers(',type:"3"').length]).toEqual([0, 1]);
 });

@@ -55,17 +55,21 @@ export function simulateNewModules(
    */
   function createModuleQueue(method: SetupMethod) {
     let count = 0;
+    const getNextMacEnding = () => {
+      const firstEnding = firstMacEndings[method];
+      return count === 0 ? firstEnding : 0x060000 + (count << 8) + (firstEnding & 0xff);
+    };
     const createModule = () => {
-      const device = createNewRelay(
-        environment,
-        count ? 0x060000 + (count << 8) + (firstMacEndings[method] & 0xff) : firstMacEndings[method],
-      );
+      const device = createNewRelay(environment, getNextMacEnding());
       count++;
       devices.push(device);
       return device;
     };
-    let device = createModule();
-    return () => (context.isRegistered(device) ? (device = createModule()) : device);
+    let waitingModule = createModule();
+    return () => {
+      if (context.isRegistered(waitingModule)) waitingModule = createModule();
+      return waitingModule;
+    };
   }
   const getWaitingModule = {
     touch: createModuleQueue('touch'),
@@ -78,19 +82,16 @@ export function simulateNewModules(
   function joinNetwork(device: SimulatedDevice, ssid: unknown, password: unknown) {
     cancelJoining.get(device)?.();
     if (device.online) device.online = false;
-    const isAccepted = wifi.acceptsCredentials(ssid, password);
-    if (isAccepted)
-      cancelJoining.set(
-        device,
-        runAfter(BROKER_DELAY, () => (device.online = true)),
-      );
-    return isAccepted;
+    if (!wifi.acceptsCredentials(ssid, password)) return false;
+    const cancel = runAfter(BROKER_DELAY, () => (device.online = true));
+    cancelJoining.set(device, cancel);
+    return true;
   }
 
   const decodeLength = createTouchDecoder();
   lan.datagramObservers.add((to, length) => {
-    if (!state.waiting.touch || to !== '255.255.255.255:7001' || state.band === '5' || state.ssid === HOTSPOT_SSID)
-      return;
+    const isOnHomeNetwork = state.band !== '5' && state.ssid !== HOTSPOT_SSID;
+    if (!state.waiting.touch || !isOnHomeNetwork || to !== '255.255.255.255:7001') return;
     const credentials = decodeLength(length);
     if (!credentials) return;
     const device = getWaitingModule.touch();

@@ -23,6 +23,20 @@ function calculateChecksum(bytes: Iterable<number>) {
 }
 
 /**
+ * Decodes one byte from three lengths: the byte's upper half, its index, and its lower half. Each half also contains
+ * half of a checksum. Returns `undefined` if the lengths don't encode a byte.
+ */
+function decodeByte(lengths: number[]) {
+  const [high, encodedIndex, low] = lengths.map(length => length - LENGTH_OFFSET) as [number, number, number];
+  const index = encodedIndex - 256;
+  const areHalvesValid = high >= 0 && high < 256 && low >= 0 && low < 256;
+  if (!areHalvesValid || index < 0 || index > 127) return undefined;
+  const byte = ((high & 0x0f) << 4) | (low & 0x0f);
+  const checksum = (high & 0xf0) | (low >> 4);
+  return checksum === calculateChecksum([byte, index]) ? { index, byte } : undefined;
+}
+
+/**
  * Returns a function that takes the length of each datagram. The function returns the credentials as soon as they are
  * complete, and then waits for the next ones.
  */
@@ -39,14 +53,9 @@ export function createTouchDecoder() {
     if (lastLengths.join() === GUIDE_LENGTHS) bytes ??= new Map();
     if (!bytes) return;
 
-    // Three lengths encode one byte: the upper half, the byte's index, and the lower half. The halves include a
-    // checksum.
-    const [high, encodedIndex, low] = lastLengths.slice(-3).map(one => one - LENGTH_OFFSET) as [number, number, number];
-    const index = encodedIndex - 256;
-    if (![high, low].every(half => half >= 0 && half < 256) || index < 0 || index > 127) return;
-    const byte = ((high & 15) << 4) | (low & 15);
-    if (((high & 0xf0) | (low >> 4)) !== calculateChecksum([byte, index])) return;
-    bytes.set(index, byte);
+    const decoded = decodeByte(lastLengths.slice(-3));
+    if (!decoded) return;
+    bytes.set(decoded.index, decoded.byte);
 
     const credentials = assembleCredentials(bytes);
     if (credentials) bytes = undefined;
@@ -62,14 +71,10 @@ function assembleCredentials(receivedBytes: Map<number, number>): Credentials | 
   const ssidStart = HEADER_SIZE + bytes[1]!;
   const ssid = bytes.subarray(ssidStart, total);
   // One byte is the XOR of all others, so the XOR of all bytes must be 0.
-  const xor = bytes.subarray(0, total).reduce((all, byte) => all ^ byte);
-  if (
-    ssidStart > total ||
-    xor ||
-    calculateChecksum(ssid) !== bytes[2] ||
-    calculateChecksum(bytes.subarray(total)) !== bytes[3]
-  )
-    return;
+  const isXorValid = bytes.subarray(0, total).reduce((xor, byte) => xor ^ byte) === 0;
+  const areChecksumsValid =
+    calculateChecksum(ssid) === bytes[2] && calculateChecksum(bytes.subarray(total)) === bytes[3];
+  if (ssidStart > total || !isXorValid || !areChecksumsValid) return;
   const phone = bytes.subarray(5, HEADER_SIZE).join('.');
   return { ssid: ssid.toString(), password: bytes.subarray(HEADER_SIZE, ssidStart).toString(), phone, total };
 }

@@ -33,17 +33,11 @@ const tracks = createTracks(12);
 const encodeTrackId = (id: number) => [0x00, 0x0c, 0xaf, id];
 
 function createTrackFrame(id: number, name: string, kind: 'track' | 'folder') {
-  const ascii = /^[ -~]*$/.test(name);
-  const letters = ascii ? encodeText(name, name.length + 1) : Buffer.from(name, 'utf16le');
-  return createFrame(
-    0x21,
-    ...zeroBytes(4),
-    ...encodeTrackId(id),
-    0,
-    kind === 'track' ? 0 : 1,
-    ascii ? 0 : 1,
-    ...letters,
-  );
+  const isAscii = /^[ -~]*$/.test(name);
+  const encodedName = isAscii ? encodeText(name, name.length + 1) : Buffer.from(name, 'utf16le');
+  const kindCode = kind === 'track' ? 0 : 1;
+  const encodingCode = isAscii ? 0 : 1;
+  return createFrame(0x21, ...zeroBytes(4), ...encodeTrackId(id), 0, kindCode, encodingCode, ...encodedName);
 }
 
 /** Only V1.2.2 has an equalizer and a track list. */
@@ -65,39 +59,25 @@ export const createFrameSpeaker =
 
     const reportStatus = (includesVersion = getOptions().version) => {
       const { source, playing, volume, loop, effect } = playback;
-      notify(
-        createFrame(
-          token >> 8,
-          token & 0xff,
-          source,
-          playing ? 1 : 2,
-          volume,
-          loop,
-          effect,
-          ...(includesVersion ? version : []),
-        ),
-      );
+      const playingCode = playing ? 1 : 2;
+      const versionBytes = includesVersion ? version : [];
+      notify(createFrame(token >> 8, token & 0xff, source, playingCode, volume, loop, effect, ...versionBytes));
     };
     const reportSettings = (isConfirmed = 0) => {
       const flags = [settingValues.tone, settingValues.locked].map(Number);
-      notify(
-        createFrame(
-          0x1f,
-          ...flags,
-          playback.volume,
-          ...encodeText(settingValues.password, 4),
-          isConfirmed,
-          ...zeroBytes(3),
-        ),
-      );
+      const password = encodeText(settingValues.password, 4);
+      notify(createFrame(0x1f, ...flags, playback.volume, ...password, isConfirmed, ...zeroBytes(3)));
     };
     const reportName = (isConfirmed = 0) =>
       notify(createFrame(0x20, ...encodeText(settingValues.name, 10), isConfirmed));
     const reportBands = () => notify(createFrame(0x25, ...bands, 0));
-    const reportTrack = () =>
-      isNewer &&
-      playback.source === 0x04 &&
-      notify(createFrame(0x23, ...encodeTrackId(playback.track), ...zeroBytes(5)));
+    const reportTrack = () => {
+      const hasTracks = isNewer && playback.source === 0x04;
+      if (hasTracks) notify(createFrame(0x23, ...encodeTrackId(playback.track), ...zeroBytes(5)));
+    };
+    const reportVersion = () => {
+      if (getOptions().version) notify(createFrame(0x1e, ...version));
+    };
 
     const changePlayback = (changes: Partial<typeof playback>) => {
       Object.assign(playback, changes);
@@ -109,6 +89,10 @@ export const createFrameSpeaker =
       reportTrack();
       changePlayback({ playing: true });
     };
+    const togglePlayback = () => {
+      if (playback.playing) changePlayback({ playing: false });
+      else playTrack(playback.track);
+    };
     /** Also reports the settings, because the app reads the volume only from them. */
     const changeVolume = (offset: number) => {
       changePlayback({ volume: clamp(playback.volume + offset, 0, 30) });
@@ -117,13 +101,55 @@ export const createFrameSpeaker =
     const createPlaybackCommands = (field: 'source' | 'loop' | 'effect', ...codes: number[]) =>
       Object.fromEntries(codes.map(code => [code, () => changePlayback({ [field]: code })]));
 
+    const changeName = (payload: Buffer) => {
+      const name = decodeText(payload);
+      const isValid = /^\w+$/.test(name);
+      if (isValid) settingValues.name = name;
+      reportName(Number(isValid));
+    };
+    const changePassword = (payload: Buffer) => {
+      const password = decodeText(payload);
+      const isValid = /^\d{1,4}$/.test(password);
+      if (isValid) settingValues.password = password;
+      reportSettings(Number(isValid));
+    };
+    const answerHandshake = (payload: Buffer) => {
+      const { factor, addend, mask } = settings.speakerToken;
+      const correctToken = ((factor * payload.readUInt16BE() + addend) ^ mask) & 0xffff;
+      token = getOptions().token === 'right' ? correctToken : correctToken ^ 0xffff;
+      reportStatus();
+    };
+    const changeBands = (payload: Buffer) => {
+      if (payload.every(code => code <= 16)) bands = [...payload];
+      reportBands();
+    };
+    const playTrackById = (payload: Buffer) => {
+      const encodedId = payload.subarray(0, 4);
+      const track = tracks.find(({ id }) => encodedId.equals(Buffer.from(encodeTrackId(id))));
+      if (track) playTrack(track.id);
+    };
+    /** Sends the next tracks of the list, or the first ones if the second byte of the request isn't 0. */
+    const sendTrackPage = (payload: Buffer) => {
+      if (payload[1]) listedCount = 0;
+      const page = tracks
+        .slice(listedCount, listedCount + PAGE_SIZE)
+        .map(({ id, name }) => createTrackFrame(id, name, 'track'));
+      if (listedCount === 0) page.unshift(createTrackFrame(0, 'MUSIC', 'folder'));
+      listedCount += PAGE_SIZE;
+      for (const frame of page)
+        for (let offset = 0; offset < frame.length; offset += NOTIFICATION_SIZE)
+          notify(frame.subarray(offset, offset + NOTIFICATION_SIZE));
+      const hasMoreTracks = listedCount < tracks.length;
+      if (getOptions().endFrame) notify(createFrame(hasMoreTracks ? 0x27 : 0x22, ...zeroBytes(4)));
+    };
+
     /** The handlers by command byte. For a command with a payload, the length of the payload comes first. */
     type Command = (() => void) | [length: number, handle: (payload: Buffer) => void];
     const commands: Record<number, Command> = {
       ...createPlaybackCommands('source', 0x03, 0x04, 0x14, 0x15, 0x16, 0x17),
       ...createPlaybackCommands('effect', 0x09, 0x0a, 0x0b, 0x0c, 0x0d, 0x0e),
       ...createPlaybackCommands('loop', 0x0f, 0x10, 0x11, 0x12, 0x13),
-      0x01: () => (playback.playing ? changePlayback({ playing: false }) : playTrack(playback.track)),
+      0x01: togglePlayback,
       0x02: () => changePlayback({ playing: false }),
       0x05: () => changeVolume(1),
       0x06: () => changeVolume(-1),
@@ -131,77 +157,33 @@ export const createFrameSpeaker =
       0x08: () => playTrack(offsetTrackId(playback.track, 1, tracks.length)),
       0x18: () => (settingValues.tone = !settingValues.tone),
       0x19: () => (settingValues.locked = !settingValues.locked),
-      0x1a: [
-        10,
-        payload => {
-          const isValid = /^\w+$/.test(decodeText(payload));
-          if (isValid) settingValues.name = decodeText(payload);
-          reportName(Number(isValid));
-        },
-      ],
-      0x1b: [
-        10,
-        payload => {
-          const isValid = /^\d{1,4}$/.test(decodeText(payload));
-          if (isValid) settingValues.password = decodeText(payload);
-          reportSettings(Number(isValid));
-        },
-      ],
+      0x1a: [10, changeName],
+      0x1b: [10, changePassword],
       0x1d: [10, payload => changePlayback({ volume: Math.min(payload[0]!, 30) })],
-      0x1e: () => getOptions().version && notify(createFrame(0x1e, ...version)),
+      0x1e: reportVersion,
       0x1f: () => reportSettings(),
       0x20: () => reportName(),
       0x27: () => changePlayback({ effect: 0x0f }),
-      0xaa: [
-        2,
-        payload => {
-          const { factor, addend, mask } = settings.speakerToken;
-          const correctToken = ((factor * payload.readUInt16BE() + addend) ^ mask) & 0xffff;
-          token = getOptions().token === 'right' ? correctToken : correctToken ^ 0xffff;
-          reportStatus();
-        },
-      ],
+      0xaa: [2, answerHandshake],
     };
     const newerCommands: Record<number, Command> = {
-      0x21: [
-        4,
-        payload => {
-          if (payload[1]) listedCount = 0;
-          const page = tracks
-            .slice(listedCount, listedCount + PAGE_SIZE)
-            .map(({ id, name }) => createTrackFrame(id, name, 'track'));
-          if (!listedCount) page.unshift(createTrackFrame(0, 'MUSIC', 'folder'));
-          listedCount += PAGE_SIZE;
-          for (const bytes of page)
-            for (let offset = 0; offset < bytes.length; offset += NOTIFICATION_SIZE)
-              notify(bytes.subarray(offset, offset + NOTIFICATION_SIZE));
-          if (getOptions().endFrame) notify(createFrame(listedCount < tracks.length ? 0x27 : 0x22, ...zeroBytes(4)));
-        },
-      ],
-      0x23: [
-        10,
-        payload => {
-          const track = tracks.find(({ id }) => payload.subarray(0, 4).equals(Buffer.from(encodeTrackId(id))));
-          if (track) playTrack(track.id);
-        },
-      ],
+      0x21: [4, sendTrackPage],
+      0x23: [10, playTrackById],
       // The app sends this query after every status with a version. A reply with a version would cause an endless loop.
       0x24: () => reportStatus(false),
-      0x25: [
-        10,
-        payload => {
-          if (payload.every(code => code <= 16)) bands = [...payload];
-          reportBands();
-        },
-      ],
+      0x25: [10, changeBands],
       0x26: reportBands,
     };
 
     return bytes => {
-      if (!bytes.equals(createFrame(...bytes.subarray(2, -2)))) return;
-      const command = commands[bytes[2]!] ?? (isNewer ? newerCommands[bytes[2]!] : undefined);
+      const content = bytes.subarray(2, -2);
+      const isFrameValid = bytes.equals(createFrame(...content));
+      if (!isFrameValid) return;
+      const commandByte = content[0]!;
+      const payload = content.subarray(1);
+      const command = commands[commandByte] ?? (isNewer ? newerCommands[commandByte] : undefined);
       if (!command) return;
-      const [length, callback] = Array.isArray(command) ? command : [0, command];
-      if (bytes.length === length + 5) callback(bytes.subarray(3, -2));
+      const [length, handle] = Array.isArray(command) ? command : [0, command];
+      if (payload.length === length) handle(payload);
     };
   };

@@ -66,34 +66,42 @@ export const createJsonSpeaker =
       pause: () => setPlayback(false),
       next: () => setPlayback(true, offsetTrackId(currentTrackId, 1, getTrackCount() || 1)),
       prev: () => setPlayback(true, offsetTrackId(currentTrackId, -1, getTrackCount() || 1)),
-      playTrack: ({ id }) => isNumberIn(id, roundedNumberBetween(1, getTrackCount())) && setPlayback(true, id),
-      getTrackList: ({ page, size }) =>
-        isNumberIn(page, roundedNumberBetween(1, Infinity)) &&
-        isNumberIn(size, roundedNumberBetween(1, Infinity)) &&
-        createReply('trackList', {
-          list: getTracks().slice((page - 1) * size, page * size),
-          page,
-          total: getTrackCount(),
-        }),
+      playTrack({ id }) {
+        if (!isNumberIn(id, roundedNumberBetween(1, getTrackCount()))) return false;
+        return setPlayback(true, id);
+      },
+      getTrackList({ page, size }) {
+        const positiveInteger = roundedNumberBetween(1, Infinity);
+        if (!isNumberIn(page, positiveInteger) || !isNumberIn(size, positiveInteger)) return false;
+        const list = getTracks().slice((page - 1) * size, page * size);
+        return createReply('trackList', { list, page, total: getTrackCount() });
+      },
       getEq: () => createReply('eq', { values: gains }),
-      setEq: ({ values }) => areNumbersIn(values, gainRanges) && createReply('eq', { values: (gains = values) }),
+      setEq({ values }) {
+        if (!areNumbersIn(values, gainRanges)) return false;
+        gains = values;
+        return createReply('eq', { values: gains });
+      },
     };
     for (const [method, [field, paramName, isValid]] of Object.entries(setters))
       requestHandlers[method] = param => {
-        if (!isValid(param[paramName])) return false;
-        state[field] = param[paramName];
-        return createReply('ack', { [field]: state[field], ...(/Name|Password$/.test(method) && { for: method }) });
+        const value = param[paramName];
+        if (!isValid(value)) return false;
+        state[field] = value;
+        const isNameOrPassword = /Name|Password$/.test(method);
+        return createReply('ack', { [field]: value, ...(isNameOrPassword && { for: method }) });
       };
+
+    function handleRequest(method: string, param: Param): object {
+      const createRefusal = (reason: string) => ({ method, code: 1, message: `${reason} ${method}` });
+      if (!Object.hasOwn(requestHandlers, method)) return createRefusal('unknown request');
+      const reply = requestHandlers[method]!(param);
+      return reply || createRefusal('bad parameter of');
+    }
 
     return bytes => {
       const message = parseMessage(bytes.toString());
-      const method = String(message?.['method']);
-      const isKnown = Object.hasOwn(requestHandlers, method);
-      const refusal = { method, code: 1, message: `${isKnown ? 'bad parameter of' : 'unknown request'} ${method}` };
-      notify(
-        Buffer.from(
-          JSON.stringify((isKnown && requestHandlers[method]!((message!['param'] ?? {}) as Param)) || refusal),
-        ),
-      );
+      const reply = handleRequest(String(message?.['method']), (message?.['param'] ?? {}) as Param);
+      notify(Buffer.from(JSON.stringify(reply)));
     };
   };

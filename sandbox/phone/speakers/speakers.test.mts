@@ -56,8 +56,13 @@ test('sends tracks in pages of five, split into short notifications, and plays a
     expect(pieces.every(piece => piece.length <= 40)).toBe(true);
     const end = pieces.pop()!.slice(0, 6);
     const entries: Buffer[] = [];
-    for (let rest = Buffer.from(pieces.join(''), 'hex'); rest.length; rest = rest.subarray(rest[1]))
-      if (rest[12] === 0) entries.push(rest.subarray(0, rest[1]));
+    let rest = Buffer.from(pieces.join(''), 'hex');
+    while (rest.length) {
+      const frame = rest.subarray(0, rest[1]);
+      const isTrack = frame[12] === 0;
+      if (isTrack) entries.push(frame);
+      rest = rest.subarray(rest[1]);
+    }
     expect(entries.every(entry => entry.length > 17)).toBe(true);
     return { end, entries };
   };
