@@ -18,7 +18,10 @@ const fieldNames = [
 type RawValues = Readonly<Record<(typeof fieldNames)[number], number>>;
 
 /** Abbreviations of the protections, by alarm code. The last ones differ from those on a supply's own screen. */
-const alarmNames = ' OVP OCP OPP LVP OAH OHP OTP OEP OWH ICP IVP ETP BAF BCH'.split(' ');
+// prettier-ignore
+const alarmNames = [
+  '', 'OVP', 'OCP', 'OPP', 'LVP', 'OAH', 'OHP', 'OTP', 'OEP', 'OWH', 'ICP', 'IVP', 'ETP', 'BAF', 'BCH',
+];
 /** The reported temperature if no probe is connected. */
 const noProbeValue = 8888;
 
@@ -44,8 +47,10 @@ const wholeNumberOrZero = (value: number): number => (Number.isSafeInteger(value
 
 function parseSlaveRow(row: readonly unknown[]): SlaveRecord {
   const raw = {} as Record<keyof RawValues, number>;
-  fieldNames.forEach((field, position) => (raw[field] = position < row.length ? parseNumber(row[position]) : 0));
-  const [id, on] = [wholeNumberOrZero(raw.id), raw.on || 0];
+  for (const [position, field] of fieldNames.entries())
+    raw[field] = position < row.length ? parseNumber(row[position]) : 0;
+  const id = wholeNumberOrZero(raw.id);
+  const on = raw.on || 0;
   return {
     id,
     name: `${t('从机')} ${padAddress(id)}`,
@@ -59,8 +64,10 @@ function parseSlaveRow(row: readonly unknown[]): SlaveRecord {
 }
 
 /** Returns `undefined` if the report isn't a list of slaves. */
-export const parseDevList = ({ method, param }: Report): SlaveRecord[] | undefined =>
-  method === 'devlist' && Array.isArray(param) ? param.filter(Array.isArray).map(parseSlaveRow) : undefined;
+export function parseDevList({ method, param }: Report): SlaveRecord[] | undefined {
+  if (method !== 'devlist' || !Array.isArray(param)) return undefined;
+  return param.filter(Array.isArray).map(row => parseSlaveRow(row));
+}
 
 const formatVolts = (raw: number) => formatVoltage(shiftDecimalPoint(raw, 2));
 const formatAmperes = (raw: number, { currentResolution }: RawValues) =>
@@ -71,7 +78,7 @@ const formatRawHundredths = (raw: number) => shiftAndRound(raw, 2, 2) ?? '--';
 const readingFormatters = {
   outV: formatVolts,
   outI: formatAmperes,
-  outP: (raw, { currentResolution }) => (currentResolution === 0 ? formatPower : formatBigPower)(raw),
+  outP: (raw, { currentResolution }) => (currentResolution === 0 ? formatPower(raw) : formatBigPower(raw)),
   tIn: formatRawTenths,
   setV: formatVolts,
   setI: formatAmperes,

@@ -17,11 +17,11 @@ export const createOutputContent = (raw: number, onPress: () => void): CellConte
 /** Shows the alarm. A tap asks for confirmation, and then clears the alarm if the screen is still open. */
 export function createAlarmContent(code: number, screen: Screen, clearAlarm: () => void): CellContent {
   if (!code) return { icon: 'checked', tone: 'good' };
+  const onConfirm = () => {
+    if (screen.isOpen) clearAlarm();
+  };
   const onPress = () =>
-    alert(t('SC1000318'), t('SC1000319'), [
-      { text: t('SC1000321') },
-      { text: t('SC1000320'), onPress: () => screen.isOpen && clearAlarm() },
-    ]);
+    alert(t('SC1000318'), t('SC1000319'), [{ text: t('SC1000321') }, { text: t('SC1000320'), onPress: onConfirm }]);
   return { text: getOCPCode(code), tone: 'bad', onPress };
 }
 

@@ -14,8 +14,11 @@ export type Message = readonly [method: string, param?: readonly unknown[]];
  * Only queries to a regulator contain the MAC address. `JSON.stringify` escapes the parameters, because a program's name can
  * contain quotes.
  */
-const formatMessage = ([method, param]: Message, mac?: string) =>
-  `{"method":"${method}"${param ? `,"param":${JSON.stringify(param)}` : ''}${mac ? `,"MAC":"${mac}"` : ''},"time":${DateUtils.getTimeStamp()}}`;
+function formatMessage([method, param]: Message, mac?: string): string {
+  const paramField = param ? `,"param":${JSON.stringify(param)}` : '';
+  const macField = mac ? `,"MAC":"${mac}"` : '';
+  return `{"method":"${method}"${paramField}${macField},"time":${DateUtils.getTimeStamp()}}`;
+}
 
 interface ProgramLinkOptions {
   /** Names the Bluetooth subscription in console messages. */
@@ -49,9 +52,13 @@ export class ProgramLink {
       tag: options.tag,
       connectQjMqtt: () => this.connectQjDyMqtt(),
       needsData: options.needsData,
-      onReport: ({ method, param }) => Array.isArray(param) && replyHandlers.get(method)?.(param),
+      onReport: ({ method, param }) => {
+        if (Array.isArray(param)) replyHandlers.get(method)?.(param);
+      },
       onList: options.onList,
-      onBluetoothSubscribed: () => options.repeatsQueriesOverBluetooth && this.sendQueries(),
+      onBluetoothSubscribed: () => {
+        if (options.repeatsQueriesOverBluetooth) this.sendQueries();
+      },
     });
   }
 
@@ -60,9 +67,10 @@ export class ProgramLink {
     if (!this.family.queriesIncludeMac) this.link.queryOnConnect(() => this.sendQueries());
     // Repeat the queries if replies are missing. With QoS 1, the broker has to acknowledge them, so a dead connection is
     // noticed too.
-    const pendingData = new PendingConfirmation(this.screen, () =>
-      this.options.needsData?.() ? this.sendQueries(1) : pendingData.markConfirmed(),
-    );
+    const pendingData = new PendingConfirmation(this.screen, () => {
+      if (this.options.needsData?.()) this.sendQueries(1);
+      else pendingData.markConfirmed();
+    });
     pendingData.markSent();
   }
 

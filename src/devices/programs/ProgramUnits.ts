@@ -14,7 +14,8 @@ export class ProgramUnits {
   private readonly supplyUnits: SupplyUnits | undefined;
 
   constructor(screen: Screen<ProgramParams>) {
-    const { unit, count, firstStatus } = (this.params = screen.params);
+    this.params = screen.params;
+    const { unit, count, firstStatus } = this.params;
     this.state = observableState({ unit, count });
     this.supplyUnits = firstStatus && new SupplyUnits(screen);
   }
@@ -22,7 +23,8 @@ export class ProgramUnits {
   /** `undefined` until the supply reports. With a guess, a command could set ten times the current. */
   get currentDecimals(): number | undefined {
     if (!this.supplyUnits) return this.params.fixNumber === 100 ? 2 : 3;
-    return this.supplyUnits.reportedUnits && getRegisterDecimals(this.supplyUnits.reportedUnits, 'current');
+    const { reportedUnits } = this.supplyUnits;
+    return reportedUnits && getRegisterDecimals(reportedUnits, 'current');
   }
 
   get unitSymbol(): string {

@@ -177,7 +177,10 @@ test('shows one alert and rolls back all controls if several commands are lost',
 
 test('moves the chips to the chosen slave, and keeps using its units when it goes offline', () => {
   const panel = openPanel(...[1, 2, 3, 4, 5].map(id => slaveRow(id)), slaveRow(6, bigModel));
-  const chipsAfterChoosing = (id?: number) => (panel.chooseSlave(id), panel.getChipTexts());
+  const chipsAfterChoosing = (id?: number) => {
+    panel.chooseSlave(id);
+    return panel.getChipTexts();
+  };
   expect([undefined, 5, 3, 2, 6].map(chipsAfterChoosing)).toEqual([
     '1 2 3 more',
     '4 5 6 more',

@@ -29,10 +29,10 @@ interface Entry {
   units: Units;
 }
 
-const toRawValue = (targetUnits: Units, { register }: NumberRow, { number, unit, units }: Entry): number =>
-  isTemperatureRegister(register)
-    ? convertRawValue(Number(number), register, units, targetUnits)
-    : toRawRegisterValue(targetUnits, register, number, unit)!;
+function toRawValue(targetUnits: Units, { register }: NumberRow, { number, unit, units }: Entry): number {
+  if (isTemperatureRegister(register)) return convertRawValue(Number(number), register, units, targetUnits);
+  return toRawRegisterValue(targetUnits, register, number, unit)!;
+}
 
 /** Values by control. Each is a separate field, because each is rolled back by itself if its command is lost. */
 type ByControl<Value> = Partial<Record<string, Value>>;
@@ -82,8 +82,11 @@ export class BatchControlPanel {
       currentRollback()?.();
       return this.screen.toastAtTop(t('没有在线的从机'));
     }
-    if (recipients.every(({ address, units }) => this.send(method, [address, getValue(units)])))
-      this.screen.toastAtTop(t('指令已下发'));
+    for (const { address, units } of recipients) {
+      const wasSent = this.send(method, [address, getValue(units)]);
+      if (!wasSent) return;
+    }
+    this.screen.toastAtTop(t('指令已下发'));
   }
 
   isHighlighted({ group, value }: BatchButton): boolean {

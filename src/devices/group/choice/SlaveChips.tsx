@@ -34,13 +34,15 @@ export const SlaveChips = observer(
         onPress: () => choice.selectDev(slave),
       })),
     ];
-    if (choice.hasMore)
+    if (choice.hasMore) {
+      const chosenName = showsChosenName ? chosenWithoutChip?.name : undefined;
       chips.push({
         id: 'more',
-        text: (showsChosenName && chosenWithoutChip?.name) || translate('更多'),
+        text: chosenName || translate('更多'),
         highlighted: chosenWithoutChip !== undefined,
         onPress: () => (state.devPickerOpen = true),
       });
+    }
     // Relative to the number of chips, because all chips change their width when one is added or removed.
     const chipPositions = chips.map(({ id }, n) => ({ id, top: n / chips.length }));
     const moved = useRecentlyMoved(chipPositions, 1);

@@ -45,8 +45,9 @@ export class SlaveChoice {
     const { state } = this;
     const devices = slaves.filter(({ on }) => on === 1);
     this.unselectableSlaves = slaves.filter(({ on }) => on !== 0 && on !== 1);
-    if (devices.length === state.devices.length && devices.every((device, n) => isUnchanged(device, state.devices[n])))
-      return;
+    const isSameList =
+      devices.length === state.devices.length && devices.every((device, n) => isUnchanged(device, state.devices[n]));
+    if (isSameList) return;
     const findUpdated = (slave?: SelectableSlave) => devices.find(({ id }) => id === slave?.id) ?? slave;
     state.devices = devices;
     state.representative = findUpdated(state.representative) ?? devices[0];
@@ -69,8 +70,10 @@ export class SlaveChoice {
   private moveChipsToChosen(): void {
     const { devices, chosen, dangQianXianShi: firstChip } = this.state;
     const chosenIndex = devices.findIndex(({ id }) => id === chosen?.id);
-    const mustMove = chosenIndex >= 0 && (chosenIndex < firstChip - 1 || chosenIndex >= firstChip + chipCount);
-    this.state.dangQianXianShi = Math.max(0, Math.min(mustMove ? chosenIndex : firstChip, devices.length - chipCount));
+    const isOutsideChips = chosenIndex < firstChip - 1 || chosenIndex >= firstChip + chipCount;
+    const wantedFirstChip = chosenIndex >= 0 && isOutsideChips ? chosenIndex : firstChip;
+    const lastPossibleFirstChip = Math.max(0, devices.length - chipCount);
+    this.state.dangQianXianShi = Math.min(wantedFirstChip, lastPossibleFirstChip);
   }
 
   /** The slaves that have a chip. */
@@ -109,8 +112,9 @@ export class SlaveChoice {
     const hasSameScale = (slave: SelectableSlave) => registers.every(name => haveSameScale(name, units, slave.units));
     if (devices.every(hasSameScale) && this.unselectableSlaves.every(hasSameScale))
       return [{ address: broadcastAddress, units }];
-    return devices
-      .filter(({ id }, n) => devices.findIndex(other => other.id === id) === n)
-      .map(slave => ({ address: slave.id, units: slave.units }));
+    // A master may list an address twice.
+    const isFirstWithAddress = ({ id }: SelectableSlave, n: number) =>
+      devices.findIndex(other => other.id === id) === n;
+    return devices.filter(isFirstWithAddress).map(slave => ({ address: slave.id, units: slave.units }));
   }
 }

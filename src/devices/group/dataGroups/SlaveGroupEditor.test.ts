@@ -76,8 +76,11 @@ test('writes the group to each slave in its own units if the units differ, then 
     formatWriteCommand(3, 0, [1200, 505, 1000, 3000, 1000, 5005, 10, 30, 2000, 100_000, 176, 1, 0]),
     formatFindQuery(1),
   ]);
-  const toastsOfReplies = [1, 2].map(() => (mocks.broker.deliver(`PROWT${mac}`, formatReply()), takeToast()));
-  expect(toastsOfReplies).toEqual(['Operation success', undefined]);
+  const deliverReplyAndTakeToast = () => {
+    mocks.broker.deliver(`PROWT${mac}`, formatReply());
+    return takeToast();
+  };
+  expect([deliverReplyAndTakeToast(), deliverReplyAndTakeToast()]).toEqual(['Operation success', undefined]);
 });
 
 test('keeps the group of a slave that goes offline, and reads the next slave only when the user chooses all slaves again', async () => {

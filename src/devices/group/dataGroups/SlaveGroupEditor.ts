@@ -38,7 +38,11 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
       }),
     // True if all slaves are chosen, because they must not get values that the user hasn't seen. Also true if the
     // chosen slave is offline, because new values may then come from another slave.
-    mustReviewChanges: () => this.choice.state.devices.every(({ id }) => id !== this.choice.state.chosen?.id),
+    mustReviewChanges: () => {
+      const { devices, chosen } = this.choice.state;
+      const isChosenOnline = devices.some(({ id }) => id === chosen?.id);
+      return !isChosenOnline;
+    },
     // A slave with other units may come online while the editor is open.
     onReport: report => this.choice.updateSlaves(parseDevList(report)),
   });
@@ -49,8 +53,9 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
    */
   private get recipients() {
     const { state, referenceSlave } = this.choice;
-    const isKnown = state.chosen || state.devices.some(({ id }) => id === referenceSlave?.id);
-    return isKnown ? this.choice.getRecipients(groupFields) : [];
+    const isReferenceOnline = state.devices.some(({ id }) => id === referenceSlave?.id);
+    if (!state.chosen && !isReferenceOnline) return [];
+    return this.choice.getRecipients(groupFields);
   }
 
   protected override onOpen() {

@@ -15,7 +15,8 @@ import type { AddDevicePanel, DeviceActionPanel } from './addressPanels';
 
 export const AddDeviceDialog = observer(({ panel }: { panel: AddDevicePanel }) => {
   if (!panel.state.visible) return null;
-  const [close, confirm] = [() => panel.closePanel(), () => panel.confirm()];
+  const close = () => panel.closePanel();
+  const confirm = () => panel.confirm();
   return (
     <DialogBox title={t('添加从机')} onClose={close} buttons={{ confirm: t('确认'), onConfirm: confirm }}>
       <AddressField state={panel.state} onSubmit={confirm} />
@@ -26,7 +27,8 @@ export const AddDeviceDialog = observer(({ panel }: { panel: AddDevicePanel }) =
 export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPanel }) => {
   const { mode } = panel.state;
   if (!mode) return null;
-  const [close, back] = [() => panel.closePanel(), () => panel.switchMode('select')];
+  const close = () => panel.closePanel();
+  const back = () => panel.switchMode('select');
   // Each step has its own key, so that it counts as a new dialog. Otherwise the second tap of a double tap could hit a
   // button of the next step.
   if (mode === 'edit')
@@ -58,16 +60,15 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
         </View>
       </DialogBox>
     );
+  const actions = [
+    ['edit', 'accent', '修改从机', '修改从机地址参数', () => panel.switchMode('edit')],
+    ['delete', 'bad', '删除从机', '从列表中移除此从机', () => panel.switchMode('delete_confirm')],
+    ['home', 'cool', '首页设备', '将此设备作为首页数据展示', () => panel.onHomeData()],
+  ] as const;
   return (
     <DialogBox key="actions" title={t('从机操作')} onClose={close}>
       <Text style={[styles.hint, styles.centred]}>{t('请选择要执行的操作')}</Text>
-      {(
-        [
-          ['edit', 'accent', '修改从机', '修改从机地址参数', () => panel.switchMode('edit')],
-          ['delete', 'bad', '删除从机', '从列表中移除此从机', () => panel.switchMode('delete_confirm')],
-          ['home', 'cool', '首页设备', '将此设备作为首页数据展示', () => panel.onHomeData()],
-        ] as const
-      ).map(([icon, tone, title, detail, onPress]) => (
+      {actions.map(([icon, tone, title, detail, onPress]) => (
         <Touch key={icon} label={t(title)} onPress={onPress} style={styles.action}>
           <Badge tone={tone} icon={icon} size={38} />
           <View style={styles.actionTexts}>

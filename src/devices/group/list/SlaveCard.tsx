@@ -59,6 +59,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
   const colorIfOnline = (color: string) => (online ? color : colors.quiet);
   const accent = colorIfOnline(colors.accentDeep);
   const outputColors = { color: accent, unitColor: colorIfOnline(colors.quiet) };
+  const offColor = online ? colors.faint : colors.border;
   return (
     <View style={styles.card} testID={`slave-${slave.id}`}>
       <View style={styles.head}>
@@ -107,7 +108,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
           onPress={() => screen.toggleDevice(slave)}
           style={[styles.power, outputOn && styles.powerOn]}
         >
-          <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : online ? colors.faint : colors.border} />
+          <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : offColor} />
         </Touch>
       </View>
       <Touch

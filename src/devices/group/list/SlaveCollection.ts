@@ -67,6 +67,12 @@ export class Slave {
   });
 }
 
+function matchesFilter({ alarm, on }: SlaveRecord, filter: Filter | undefined): boolean {
+  if (filter === 'alarm') return alarm !== '';
+  if (filter === 'online') return on !== 0;
+  return true;
+}
+
 export class SlaveCollection {
   readonly state = observableState({
     /** `undefined` until the master has reported its slaves. */
@@ -123,14 +129,15 @@ export class SlaveCollection {
   private updateShownSlaves(): void {
     const { state } = this;
     const query = state.searchQuery.toLowerCase();
-    const shownSlaves = this.allSlaves.filter(({ state: { record } }) => {
-      if (!record.name.toLowerCase().includes(query)) return false;
-      return state.filter === 'alarm' ? record.alarm !== '' : state.filter !== 'online' || record.on !== 0;
-    });
+    const shownSlaves = this.allSlaves.filter(
+      ({ state: { record } }) => record.name.toLowerCase().includes(query) && matchesFilter(record, state.filter),
+    );
     if (state.filter === 'alarm') shownSlaves.sort((a, b) => b.state.record.on - a.state.record.on);
     if (compareShallow(shownSlaves, state.shownSlaves)) return;
     const stillShown = new Set(shownSlaves);
-    for (const slave of state.shownSlaves) if (!stillShown.has(slave)) slave.state.collapsed = true;
+    for (const slave of state.shownSlaves) {
+      if (!stillShown.has(slave)) slave.state.collapsed = true;
+    }
     if (state.slaveToClear && !stillShown.has(state.slaveToClear)) state.slaveToClear = undefined;
     state.shownSlaves = shownSlaves;
   }

@@ -152,7 +152,7 @@ describe('the connection', () => {
   }
 
   test('subscribes and queries in the right order, also after a reconnect and when a subpage has closed', async () => {
-    mocks.broker.isConnected = mocks.broker.isReachable = false;
+    Object.assign(mocks.broker, { isConnected: false, isReachable: false });
     openDeviceScreen(SlaveList, { macAddress: mac });
     await advanceTime(2000);
     mocks.broker.isReachable = true;

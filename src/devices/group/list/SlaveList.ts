@@ -42,7 +42,9 @@ export class SlaveList extends Screen<DeviceParams> {
     refreshOn: ['refChuMoPingLieBiao'],
     connectQjMqtt: () => this.connectMqtt(),
     onReport: (report, transport) => this.applyReport(report, transport),
-    onTransportChange: (to, from) => to === 1 && this.onBrokerFallback(from),
+    onTransportChange: (to, from) => {
+      if (to === 1) this.onBrokerFallback(from);
+    },
   });
   /** Whether the next `connectMqtt` begins with a query for the list of slaves. */
   private mustQueryList = true;
@@ -66,8 +68,10 @@ export class SlaveList extends Screen<DeviceParams> {
   private connectMqtt(): void {
     const { mac } = this;
     const { broker, lan } = this.link;
-    if (this.mustQueryList && !this.getDeviceList())
-      alert(keepChinese('错误'), keepChinese('发送命令失败，请检查网络连接'));
+    if (this.mustQueryList) {
+      const wasSent = this.getDeviceList();
+      if (!wasSent) alert(keepChinese('错误'), keepChinese('发送命令失败，请检查网络连接'));
+    }
     this.mustQueryList = false;
     broker.subscribe(`PROWT${mac}`, 0);
     broker.subscribe(`returnport${mac}`, 1);
@@ -83,7 +87,8 @@ export class SlaveList extends Screen<DeviceParams> {
   private onBrokerFallback(from: ConnType): void {
     // Don't query while a slave's screen is open. That screen has taken over the LAN socket, which is why this one
     // falls back to the broker, and after a query for the list the master would stop reporting the slave.
-    if (this.transportBeforeSlave === undefined && (from === 2 || !this.link.lan.udpIsConnect)) this.getDeviceList();
+    if (this.transportBeforeSlave !== undefined) return;
+    if (from === 2 || !this.link.lan.udpIsConnect) this.getDeviceList();
   }
 
   /** Takes the connections back after a slave's screen or the data group editor has closed. */
@@ -120,8 +125,9 @@ export class SlaveList extends Screen<DeviceParams> {
   toggleDevice({ id, state }: Slave): void {
     const { turnOn } = state;
     if (turnOn === 2) return this.toastAtTop(t('关机状态无法操作'));
-    const newValue = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
     if (hasJustChanged(state, 'turnOn')) return;
+    // An unknown state is sent back unchanged.
+    const newValue = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
     setOptimistically(this, state, 'turnOn', newValue, () => this.sendGroupCommand('listsw', [id, newValue]));
   }
 

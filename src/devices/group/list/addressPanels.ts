@@ -15,7 +15,9 @@ export interface SlaveBus {
 
 /** Ignores what follows the first number, so "12abc" becomes 12. */
 function parseAddress(text: string): number | undefined {
-  const address = Number(/^\d+/.exec(text.trim())?.[0]);
+  const digits = /^\d+/.exec(text.trim())?.[0];
+  if (digits === undefined) return undefined;
+  const address = Number(digits);
   return Number.isSafeInteger(address) ? address : undefined;
 }
 

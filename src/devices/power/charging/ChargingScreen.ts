@@ -10,7 +10,7 @@ import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { formatCommand } from '../../kit/link/commandTexts';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
-import { SubpageLink } from '../../kit/link/SubpageLink';
+import { SubpageLink, type SubpageLinkOptions } from '../../kit/link/SubpageLink';
 import { ReplyMatcher } from '../../kit/link/ReplyMatcher';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { toRawNumber, roundDecimal, shiftAndRound } from '../../kit/readings/decimals';
@@ -105,12 +105,13 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   ) {
     super(navigation);
     const topic = `PROWT${this.params.macAddress}`;
+    const hideOverlayOnMessage: SubpageLinkOptions['onMessage'] = ({ destinationName }, content) => {
+      if (destinationName === topic && content !== undefined) this.busy.hide();
+    };
     this.link = new SubpageLink(this, 'sidePage', {
       tag: mode.tag,
       connectQjMqtt: () => this.link.broker.subscribe(topic, 0),
-      onMessage: mode.anyMessageHidesOverlay
-        ? ({ destinationName }, report) => destinationName === topic && report !== undefined && this.busy.hide()
-        : undefined,
+      onMessage: mode.anyMessageHidesOverlay ? hideOverlayOnMessage : undefined,
       onReport: (report, transport) => this.applyReport(report, transport),
       onBluetoothSubscribed: () => this.loadRecord(),
     });
@@ -134,19 +135,28 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   }
 
   private applyReport({ method, param }: Report, transport: ConnType): void {
-    const { methods, settings, writesWholeRecord } = this.mode;
-    if (method !== methods.reply) return;
+    if (method !== this.mode.methods.reply) return;
     this.busy.hide();
     if (!Array.isArray(param)) return;
     // Without a master, every reply comes from this supply, so replies to other phones' queries are used too. Behind a
     // master, they could come from another slave.
     if (!this.params.addr) this.replyMatcher.expectReply();
     if (!this.replyMatcher.acceptReply(param.join(), transport)) return;
-    const parsedValues = param.slice(0, 2 * settings.length).map((value, position) => {
+    this.form.applyReport(this.parseRecord(param));
+  }
+
+  /** Parses the numbers and switches that the page shows. Values that aren't whole numbers become NaN. */
+  private parseRecord(record: readonly unknown[]): unknown[] {
+    const { settings, writesWholeRecord } = this.mode;
+    const shownCount = 2 * settings.length;
+    const shownValues = record.slice(0, shownCount).map((value, position) => {
       const raw = parseNumber(value);
-      return Number.isSafeInteger(raw) ? (position % 2 && !writesWholeRecord ? Number(raw === 1) : raw) : NaN;
+      if (!Number.isSafeInteger(raw)) return NaN;
+      const isSwitch = position % 2 === 1;
+      if (isSwitch && !writesWholeRecord) return raw === 1 ? 1 : 0;
+      return raw;
     });
-    this.form.applyReport(writesWholeRecord ? [...parsedValues, ...param.slice(parsedValues.length)] : parsedValues);
+    return writesWholeRecord ? [...shownValues, ...record.slice(shownCount)] : shownValues;
   }
 
   /** Only the user's changes until the right reply is known. */
@@ -156,17 +166,17 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
 
   /** Whether the record is known and has all values that the page shows. */
   private get isLoaded(): boolean {
-    return (
-      this.replyMatcher.state.isRecordKnown &&
-      this.mode.settings.every(({ position }) =>
-        [position, position + 1].every(i => Number.isInteger(this.form.reported[i])),
-      )
+    if (!this.replyMatcher.state.isRecordKnown) return false;
+    const { reported } = this.form;
+    return this.mode.settings.every(
+      ({ position }) => Number.isInteger(reported[position]) && Number.isInteger(reported[position + 1]),
     );
   }
 
   private getDecimals({ decimals }: Setting): number | undefined {
     const { reportedUnits } = this.units;
-    return decimals === 'current' ? reportedUnits && getRegisterDecimals(reportedUnits, 'current') : decimals;
+    if (decimals !== 'current') return decimals;
+    return reportedUnits && getRegisterDecimals(reportedUnits, 'current');
   }
 
   /** `undefined` while the value or its number of decimals is unknown. The user can't edit the field then. */
@@ -199,14 +209,14 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     const { range, fallback, position } = setting;
     const enteredText = this.form.changes[position];
     if (typeof enteredText !== 'string') return;
-    const isOutOfRange = range && (parseNumber(enteredText) < range.min || parseNumber(enteredText) > range.max);
+    const entered = parseNumber(enteredText);
+    const isOutOfRange = range && (entered < range.min || entered > range.max);
     if (isOutOfRange) {
       this.lastErrorTime = performance.now();
       this.toast(t(range.errorText), errorToastDuration);
     }
-    this.form.changeSettings({
-      [position]: isOutOfRange ? fallback : (roundDecimal(enteredText, this.getDecimals(setting)!) ?? fallback),
-    });
+    const roundedText = isOutOfRange ? undefined : roundDecimal(enteredText, this.getDecimals(setting)!);
+    this.form.changeSettings({ [position]: roundedText ?? fallback });
   }
 
   handleSave(): void {

@@ -24,7 +24,8 @@ const ChargingView = ({ screen }: { screen: ChargingScreen }) => (
 
 const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; setting: Setting }) => {
   const { id, title, label, unit, switchLabel, noteTitle, note } = setting;
-  const [text, isOn] = [screen.formatValue(setting), screen.isOn(setting)];
+  const text = screen.formatValue(setting);
+  const isOn = screen.isOn(setting);
   return (
     <Card>
       {title ? <CardHeader title={t(title)} /> : null}

@@ -201,9 +201,10 @@ test('queries the record after a reconnect, and sends a save command after a rec
   reply([85, 1]);
 
   broker.isConnected = false;
-  vi.spyOn(mqttClient, 'connect').mockImplementationOnce(() =>
-    Promise.resolve().then(() => void (broker.isConnected = true)),
-  );
+  vi.spyOn(mqttClient, 'connect').mockImplementationOnce(async () => {
+    await Promise.resolve();
+    broker.isConnected = true;
+  });
   page.handleSave();
   expect([takeCalls(), navigation.closeCount]).toEqual([[], 1]);
   await advanceTime();

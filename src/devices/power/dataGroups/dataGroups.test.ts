@@ -222,7 +222,8 @@ test('two phones each show and write their own group, even if they use the suppl
     for (let elapsed = 0; elapsed < ms; elapsed += 100) {
       for (const { text } of broker.sentMessages.splice(0)) {
         const { ground, param } = JSON.parse(text) as { ground: number; param?: number[] };
-        const answer = JSON.stringify({ method: 'gp_return', param: (groups[ground] = param ?? groups[ground]!) });
+        if (param) groups[ground] = param;
+        const answer = JSON.stringify({ method: 'gp_return', param: groups[ground] });
         setTimeout(() => broker.deliver(`PROWT${mac}`, answer), 250);
       }
       await advanceTime(100);

@@ -58,7 +58,9 @@ export class AcMeter extends Screen<DeviceParams> {
     onLanReport: report => this.updateChartData(report),
     connectQjMqtt: () => this.connectQjMqtt(),
     needsData: () => this.state.record.relay === undefined,
-    onMessage: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.hide(),
+    onMessage: ({ destinationName }) => {
+      if (destinationName === `PROWT${this.mac}`) this.busy.hide();
+    },
     reportHandlers: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
@@ -95,7 +97,8 @@ export class AcMeter extends Screen<DeviceParams> {
 
   /** Handles a report: updates the readings, the chart and the rows for the data export. */
   private updateChartData({ MAC, param }: Report): void {
-    const record = MAC === this.mac && parseMeterRecord(param);
+    if (MAC !== this.mac) return;
+    const record = parseMeterRecord(param);
     if (!record) return;
     const now = new Date();
     this.dianYaData = appendPoint(this.dianYaData, now, shiftAndRound(record.voltage, 2, 2));

@@ -36,9 +36,11 @@ const controls: [keyof AcMeterRecord, TextKey, (raw: number, meter: AcMeter) => 
 ];
 
 /** The relay comes first, because `CellBar` shows the first cell as a wide button. */
-export const createMeterCells = (meter: AcMeter): Cell[] =>
-  controls.map(([id, label, getContent]) => ({
+export function createMeterCells(meter: AcMeter): Cell[] {
+  const values: AcMeterRecord = { ...meter.state.record, ...meter.switches };
+  return controls.map(([id, label, getContent]) => ({
     id,
     label: t(label),
-    ...createContentOrDashes({ ...meter.state.record, ...meter.switches }[id], raw => getContent(raw, meter)),
+    ...createContentOrDashes(values[id], raw => getContent(raw, meter)),
   }));
+}

@@ -14,17 +14,18 @@ const maxPoints = 21;
 const black = colors.text;
 
 /** Adds a point, unless the meter didn't report the value. Drops the oldest points. */
-export const appendPoint = (
+export function appendPoint(
   points: readonly ChartPoint[],
   time: Date,
   value: string | undefined,
-): readonly ChartPoint[] =>
-  value === undefined
-    ? points
-    : [
-        ...points.slice(1 - maxPoints),
-        { name: time.toString(), value: [DateUtils.formatDate(time, 'yyyy/M/d hh:mm:ss'), value] },
-      ];
+): readonly ChartPoint[] {
+  if (value === undefined) return points;
+  const point: ChartPoint = {
+    name: time.toString(),
+    value: [DateUtils.formatDate(time, 'yyyy/M/d hh:mm:ss'), value],
+  };
+  return [...points.slice(1 - maxPoints), point];
+}
 
 /** Hides the labels while there are no points. */
 const createAxisOptions = (color: string, points: readonly ChartPoint[]) => ({
@@ -40,9 +41,9 @@ const createAxisOptions = (color: string, points: readonly ChartPoint[]) => ({
  * the previous one.
  */
 function getSingleValueBounds(points: readonly ChartPoint[]) {
-  const [firstValue, secondValue] = new Set(points.map(({ value }) => Number(value[1])));
-  const middle = firstValue !== undefined && secondValue === undefined ? Math.round(firstValue) : undefined;
-  const bounds = middle === undefined ? { min: null, max: null } : { min: middle - 1, max: middle + 1 };
+  const differentValues = [...new Set(points.map(({ value }) => Number(value[1])))];
+  const middle = Math.round(differentValues[0] ?? 0);
+  const bounds = differentValues.length === 1 ? { min: middle - 1, max: middle + 1 } : { min: null, max: null };
   return bounds as { min?: number; max?: number };
 }
 
@@ -74,9 +75,10 @@ const createLineSeries = (points: readonly ChartPoint[], yAxisIndex: number, col
  * otherwise widen it to two days.
  */
 function getTimeAxisMax(points: readonly ChartPoint[]): number | 'dataMax' {
-  const [firstTime, secondTime] = new Set(points.map(({ name }) => name));
+  const differentTimes = [...new Set(points.map(({ name }) => name))];
   // "dataMax" is the default. It must be set to remove an earlier end.
-  return firstTime && !secondTime ? Date.parse(firstTime) + 1000 : 'dataMax';
+  if (differentTimes.length !== 1) return 'dataMax';
+  return Date.parse(differentTimes[0]!) + 1000;
 }
 
 export const createChartOption = (

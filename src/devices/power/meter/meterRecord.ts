@@ -46,7 +46,10 @@ export const liveReadings: Reading[] = [
   {
     ...createReading('powerFactor', 'DIANLIANG功率因数', '', 2),
     // C for capacitive, L for inductive.
-    getUnit: ({ powerFactor }) => (powerFactor === undefined ? '' : powerFactor < 0 ? 'C' : 'L'),
+    getUnit({ powerFactor }) {
+      if (powerFactor === undefined) return '';
+      return powerFactor < 0 ? 'C' : 'L';
+    },
   },
   createReading('frequency', 'SHEBEICAOZUO频率', 'Hz', 2),
   {

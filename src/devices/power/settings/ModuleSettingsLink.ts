@@ -49,7 +49,8 @@ export class ModuleSettingsLink {
     private readonly page: Screen<SettingsPageParams> & { info: ProductInfo },
     private readonly options: ModuleLinkOptions,
   ) {
-    const mac = (this.mac = page.params.macAddress ?? '');
+    const mac = page.params.macAddress ?? '';
+    this.mac = mac;
     this.busy = new BusyOverlay(page, { singleTimeout: 'restart' });
     this.link = new DeviceLink(page, {
       connectQjMqtt: () => this.connectQjDyMqtt(),
@@ -57,7 +58,9 @@ export class ModuleSettingsLink {
       reportHandlers: {
         [`PowerRead${mac}`]: report => this.applyStatusReport(report),
         [`returnversion${mac}`]: report => page.info.applyVersionReport(report),
-        [`returnisonline${mac}`]: report => options.usesOnlineReport && page.info.applyOnlineReport(report),
+        [`returnisonline${mac}`]: report => {
+          if (options.usesOnlineReport) page.info.applyOnlineReport(report);
+        },
         [`returnupdate${mac}`]: report => this.upgrades.applyWifiResult(report),
         [`ClientProducerToServer${mac}`]: report => {
           const progress = options.getProgressReport(report);
@@ -94,7 +97,9 @@ export class ModuleSettingsLink {
     this.module.applyReport(report);
     // Without a flag in the report, notices count as on. `WifiModule` would keep the previous value.
     this.module.state.wechatValue = parseNumber(wechat);
-    if ((itemAt(city, 0) ?? null) === null || !isTimezoneIndex(UTC)) return;
+    const cityName = itemAt(city, 0);
+    const hasCity = cityName !== undefined && cityName !== null;
+    if (!hasCity || !isTimezoneIndex(UTC)) return;
     Object.assign(this.state, { zone: parseNumber(UTC), cityName: getLocalizedCityName(city) || getDefaultCityName() });
   }
 

@@ -113,8 +113,10 @@ export class SubpageSettingsLink {
    */
   private isFromThisSupply(status: unknown): boolean {
     const { params } = this.page;
+    if (isMasterPage(params)) return false;
+    if (!this.addr) return true;
     const getBusAddress = (param: unknown) => itemAt(param, registers.SlaveAdd.position);
-    return !isMasterPage(params) && (!this.addr || getBusAddress(status) === getBusAddress(params.powerReadParam));
+    return getBusAddress(status) === getBusAddress(params.powerReadParam);
   }
 
   /** Handles a "front" reply. Ignores it if it has no valid time zone. */
@@ -132,8 +134,8 @@ export class SubpageSettingsLink {
   }
 
   private sendMessage(method: string, param?: number): void {
-    const value = param === undefined ? '' : `"param":${param},`;
-    this.link.send(`{"method":"${method}",${value}"add":${this.addr},"time":${DateUtils.getTimeStamp()}}`);
+    const paramField = param === undefined ? '' : `"param":${param},`;
+    this.link.send(`{"method":"${method}",${paramField}"add":${this.addr},"time":${DateUtils.getTimeStamp()}}`);
   }
 
   /** Sends a command or a query, if necessary after a reconnect. */

@@ -36,7 +36,8 @@ export class SupplySettings<L extends SupplySettingsLink> extends Screen<Setting
   constructor(navigation: ScreenNavigation<SettingsPageParams>, definition: PageDefinition<L>) {
     super(navigation);
     const { sheBeiBusinessId: businessId = '', macAddress = '' } = this.params;
-    this.definition = (isMasterPage(this.params) && definition.forMaster) || definition;
+    const masterDefinition = isMasterPage(this.params) ? definition.forMaster : undefined;
+    this.definition = masterDefinition ?? definition;
     this.info = new ProductInfo(this, this.definition.infoOptions);
     this.schedules = new Schedules(this, { businessId, macAddress });
     this.link = this.definition.createLink(this);

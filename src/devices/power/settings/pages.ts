@@ -137,7 +137,7 @@ const classic: PageDefinition<ModuleSettingsLink> = {
   createLink: page =>
     new ModuleSettingsLink(page, {
       usesOnlineReport: true,
-      getProgressReport: report => report['method'] === 'iap' && report,
+      getProgressReport: report => (report['method'] === 'iap' ? report : false),
       statusEndsUpgrade: true,
     }),
   loadsTimerCounts: true,

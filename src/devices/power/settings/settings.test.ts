@@ -18,7 +18,9 @@ type Name = keyof typeof pages;
 const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const takeCalls = () => takeBrokerCalls(mac).map(replaceTime);
 const deliverReport = (topic: string, report: object) => broker.deliver(topic + mac, JSON.stringify(report));
-const confirmAlert = () => alerts[0] && answerAlert(alerts[0].buttons.at(-1));
+const confirmAlert = () => {
+  if (alerts[0]) answerAlert(alerts[0].buttons.at(-1));
+};
 const frontReport = (param: unknown[]) => ({ method: 'front', param });
 const defaultFront = ['深圳', 27, 23, 48, 0, 'Shenzhen', 0, 0, 0, 4, 3];
 const refreshCommand = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":T}`;
@@ -214,8 +216,8 @@ test("sends a slider's value once after a reconnect, and queries the settings if
   expect(takeCalls().join()).toBe(
     `${subpageTopics},${frontQuery},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`,
   );
-  const replyAndGetLine = () => (deliverReport('PROWT', frontReport(defaultFront)), line('sleep'));
-  expect(replyAndGetLine()).toBe('Sleep=5');
+  deliverReport('PROWT', frontReport(defaultFront));
+  expect(line('sleep')).toBe('Sleep=5');
   await advanceTime(3000);
   expect([takeCalls().at(-1), line('sleep')]).toEqual([frontQuery, 'Sleep=3']);
 });

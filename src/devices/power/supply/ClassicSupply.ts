@@ -110,9 +110,8 @@ export class ClassicSupply extends SupplyScreen {
   }
 
   commonSingleMessage(method: string, value: number): void {
-    this.sendCommand('PowerWrite', () =>
-      commandTexts[methodsWithQuotedKeys.has(method) ? 'quotedKeys' : 'unquotedKeys'](method, value),
-    );
+    const formatText = methodsWithQuotedKeys.has(method) ? commandTexts.quotedKeys : commandTexts.unquotedKeys;
+    this.sendCommand('PowerWrite', () => formatText(method, value));
   }
 
   /** The command always contains both settings. If one of them is unknown, queries them instead. */
@@ -120,9 +119,8 @@ export class ClassicSupply extends SupplyScreen {
     this.pendingBusSettings.markSent();
     this.sendCommand('wifimodulewrite', () => {
       const { boTeLv, sheBeiDiZhi } = getSettings();
-      return boTeLv === undefined || sheBeiDiZhi === undefined
-        ? commandTexts.readBusSettings
-        : commandTexts.writeBusSettings(boTeLv, sheBeiDiZhi);
+      if (boTeLv === undefined || sheBeiDiZhi === undefined) return commandTexts.readBusSettings;
+      return commandTexts.writeBusSettings(boTeLv, sheBeiDiZhi);
     });
   }
 

@@ -48,7 +48,8 @@ function LimitField({ screen, names: [first, second] }: Props & { names: [Editab
 
 const LimitBox = observer(({ screen, name, hidesUnit }: Props & { name: EditableRegister; hidesUnit: boolean }) => {
   const { supply } = screen.state;
-  const [caption, unit] = [t(registers[name].caption), getRegisterUnit(supply, name)];
+  const caption = t(registers[name].caption);
+  const unit = getRegisterUnit(supply, name);
   return (
     <ValueBox
       label={hidesUnit ? `${caption} (${unit})` : caption}

@@ -57,17 +57,28 @@ export class OwnReportFilter {
    * while.
    */
   acceptReport({ method, param }: Report): boolean {
-    const { SlaveAdd } = parseSupplyStatus(param);
-    if (SlaveAdd && SlaveAdd === this.newAddress) this.addr &&= SlaveAdd;
-    this.isAddressCertain ||= SlaveAdd === this.addr;
-    const isFromOther = this.isAddressCertain && Boolean(SlaveAdd) && SlaveAdd !== this.addr;
-    if (isFromOther) this.otherAddresses.add(SlaveAdd);
+    const { SlaveAdd: reportedAddress } = parseSupplyStatus(param);
+    this.updateOwnAddress(reportedAddress);
+    const isFromOther = this.isAddressCertain && Boolean(reportedAddress) && reportedAddress !== this.addr;
+    if (isFromOther) this.otherAddresses.add(reportedAddress);
     else if (this.timeSinceAddressChange() > maxReportInterval) this.newAddress = undefined;
+
     const isOwn = method === 'pw_return' && (this.addr === null || !isFromOther);
-    const isOverdue = !isOwn && this.addr !== null && this.timeSinceContact() > maxReportInterval;
-    if (isOwn) this.ownReportCount++;
-    if (isOwn || isOverdue) this.timeSinceContact = startStopwatch();
-    if (isOverdue) this.query();
-    return isOwn;
+    if (isOwn) {
+      this.ownReportCount++;
+      this.timeSinceContact = startStopwatch();
+      return true;
+    }
+    const isOverdue = this.addr !== null && this.timeSinceContact() > maxReportInterval;
+    if (isOverdue) {
+      this.timeSinceContact = startStopwatch();
+      this.query();
+    }
+    return false;
+  }
+
+  private updateOwnAddress(reportedAddress: number | undefined): void {
+    if (this.addr && reportedAddress && reportedAddress === this.newAddress) this.addr = reportedAddress;
+    if (reportedAddress === this.addr) this.isAddressCertain = true;
   }
 }

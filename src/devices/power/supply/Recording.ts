@@ -21,7 +21,8 @@ export class Recording {
   private lastReport?: { transport: ConnType; timestamp: number; supply: SupplyValues };
 
   addReport(supply: SupplyValues, transport: ConnType): void {
-    const [voltage, current] = [getRegisterValue(supply, 'voltage'), getRegisterValue(supply, 'current')];
+    const voltage = getRegisterValue(supply, 'voltage');
+    const current = getRegisterValue(supply, 'current');
     if (voltage === undefined || current === undefined) return;
     const timestamp = Date.now();
     const { lastReport } = this;

@@ -110,20 +110,28 @@ export class SecondGenerationSupply extends SupplyScreen {
   }
 
   private applyReport(report: Report, transport: ConnType): void {
-    const { method, param } = report;
-    const status = parseNumber(itemAt(param, 0));
-    if (method === 'AiStatus' && transport === 1 && !Number.isNaN(status)) this.program.status = status;
+    if (report.method === 'AiStatus' && transport === 1) this.applyProgramStatus(report);
     if (!this.reportFilter.acceptReport(report)) return;
     const supply = this.applyStatus(report, transport, this.link.lan.udpIsConnect);
     if (!this.reportFilter.isChangingAddress) this.busy.hide();
-    const { SlaveAdd } = supply ?? {};
-    const { addr, title } = this.params;
-    // The user has changed the address of this slave. The next commands must contain the new address.
-    if (addr && SlaveAdd && SlaveAdd !== addr)
-      this.navigation.setParams({ addr: SlaveAdd, title: title?.replace(/\d+/, String(SlaveAdd).padStart(3, '0')) });
+    this.updateRouteAddress(supply?.SlaveAdd);
     // Over the LAN, the reported bus settings are used only after a change, to show whether the supply has accepted it.
     if (transport !== 3 || this.hasChangedBusSettings) this.applyBusSettings(supply?.BaudRate, supply?.SlaveAdd);
-    if (this.alertFirstModbusError(report) && transport === 3) this.link.changeConnType(1);
+    const isFirstError = this.alertFirstModbusError(report);
+    if (isFirstError && transport === 3) this.link.changeConnType(1);
+  }
+
+  private applyProgramStatus({ param }: Report): void {
+    const status = parseNumber(itemAt(param, 0));
+    if (!Number.isNaN(status)) this.program.status = status;
+  }
+
+  /** If the user has changed the address of this slave, the next commands must contain the new address. */
+  private updateRouteAddress(reportedAddress: number | undefined): void {
+    const { addr, title } = this.params;
+    if (!addr || !reportedAddress || reportedAddress === addr) return;
+    const newTitle = title?.replace(/\d+/, String(reportedAddress).padStart(3, '0'));
+    this.navigation.setParams({ addr: reportedAddress, title: newTitle });
   }
 
   private sendCommand(getText: () => string): void {

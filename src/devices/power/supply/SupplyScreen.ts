@@ -159,13 +159,16 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   protected alertFirstModbusError({ ERR }: Report): boolean {
     if (equalsCode(ERR, 0) || this.modbusError) return false;
     alert('', t('DIANYUANModbus通讯异常'));
-    return (this.modbusError = true);
+    this.modbusError = true;
+    return true;
   }
 
   /** Missing or invalid values change nothing. */
   protected applyBusSettings(baudRate: unknown, address: unknown): void {
-    if (Number.isSafeInteger(parseNumber(baudRate))) this.state.boTeLv = parseNumber(baudRate);
-    if (Number.isSafeInteger(parseNumber(address))) this.state.sheBeiDiZhi = parseNumber(address);
+    const boTeLv = parseNumber(baudRate);
+    const sheBeiDiZhi = parseNumber(address);
+    if (Number.isSafeInteger(boTeLv)) this.state.boTeLv = boTeLv;
+    if (Number.isSafeInteger(sheBeiDiZhi)) this.state.sheBeiDiZhi = sheBeiDiZhi;
   }
 
   /** Handlers for reports about the firmware of the Wi-Fi module, by topic. */
@@ -176,7 +179,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     },
     [`returnupdate${this.mac}`]: ({ update }: Report) => {
       this.busy.hide();
-      this.toast(equalsCode(update, 2) ? t('SC1000161') : joinTexts(t('SC1000162'), toShortText(update) ?? ''));
+      const isSuccessful = equalsCode(update, 2);
+      this.toast(isSuccessful ? t('SC1000161') : joinTexts(t('SC1000162'), toShortText(update) ?? ''));
     },
   };
 
@@ -184,8 +188,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   toggleSwitch(name: SwitchName): void {
     const value = this.switches[name];
-    const newValue = value === 0 ? 1 : 0;
     if (value === undefined || hasJustChanged(this.switches, name)) return;
+    const newValue = value === 0 ? 1 : 0;
     setOptimistically(this, this.switches, name, newValue, () => this.commonSingleMessage(name, newValue));
   }
 
@@ -201,10 +205,10 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   confirmAndSendCommand(method: keyof typeof confirmations): void {
     if (!this.hasReported) return;
     const { title, message, confirmText, cancelText, value }: Confirmation = confirmations[method];
-    alert(t(title), t(message), [
-      { text: t(cancelText) },
-      { text: t(confirmText), onPress: () => this.isOpen && this.commonSingleMessage(method, value) },
-    ]);
+    const onConfirm = () => {
+      if (this.isOpen) this.commonSingleMessage(method, value);
+    };
+    alert(t(title), t(message), [{ text: t(cancelText) }, { text: t(confirmText), onPress: onConfirm }]);
   }
 
   editRegister(name: EditableRegister): void {
@@ -234,7 +238,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   private get movedSliderValue(): number | undefined {
     const { slider, dangQianBianJiXiang: edit } = this.state;
-    return edit?.name === slider ? edit?.value : undefined;
+    return edit && edit.name === slider ? edit.value : undefined;
   }
 
   /** The position of the slider in the open dialog: the reported value until the user moves it. */
@@ -244,7 +248,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   confirmSlider(): void {
-    const [name, value] = [this.state.slider, this.movedSliderValue];
+    const name = this.state.slider;
+    const value = this.movedSliderValue;
     this.state.slider = undefined;
     if (!name || value === undefined) return;
     rollBackIfLost(

@@ -36,12 +36,10 @@ export const cells = {
     const cell = { id: 'output', label: t('输出') };
     if (standby)
       return { ...cell, text: 'Power OFF', tone: 'violet', onPress: () => screen.confirmAndSendCommand('DEVICE') };
-    return {
-      ...cell,
-      ...createContentOrDashes(screen.switches.ONOFF, raw =>
-        createOutputContent(raw, () => screen.toggleSwitch('ONOFF')),
-      ),
-    };
+    const content = createContentOrDashes(screen.switches.ONOFF, raw =>
+      createOutputContent(raw, () => screen.toggleSwitch('ONOFF')),
+    );
+    return { ...cell, ...content };
   },
 
   alarm: (screen: SupplyScreen): Cell => ({
@@ -76,12 +74,13 @@ export const cells = {
   }),
 
   battery({ state }: SupplyScreen, onPress: () => void): Cell {
-    const { battery = Infinity } = state.supply;
+    const { battery } = state.supply;
     const cell = { id: 'battery', label: t('DIANYUANDIANCHI智能电池充电'), onPress };
     if (!state.powerReadParam) return { ...cell, text: '--', tone: 'faint' };
+    if (battery === undefined) return { ...cell, icon: 'batteryFull', tone: 'quiet' };
     if (battery < 2) return { ...cell, icon: 'battery', tone: 'quiet' };
     if (battery === 2) return { ...cell, icon: 'batteryCharging', tone: 'accent' };
-    return { ...cell, icon: 'batteryFull', tone: battery === Infinity ? 'quiet' : 'good' };
+    return { ...cell, icon: 'batteryFull', tone: 'good' };
   },
 
   input: ({ state }: SupplyScreen): Cell => ({

@@ -52,7 +52,8 @@ function openSupply<S extends SupplyScreen>(
   record = {},
 ): S {
   navigation = mockNavigation<SupplyParams>({ shebeiValue: { ...device, ...record }, title: 'Lab PSU', ...params });
-  const opened = (screen = new Class(navigation));
+  const opened = new Class(navigation);
+  screen = opened;
   opened.mount();
   return opened;
 }
@@ -111,9 +112,10 @@ test('classic: subscribes and queries when the screen opens and when its setting
     [[], 'Refresh interval is more than 5 seconds'],
   ] as const) {
     broker.isConnected = false;
-    vi.spyOn(mqttClient, 'connect').mockImplementationOnce(() =>
-      Promise.resolve().then(() => void (broker.isConnected = true)),
-    );
+    vi.spyOn(mqttClient, 'connect').mockImplementationOnce(async () => {
+      await Promise.resolve();
+      broker.isConnected = true;
+    });
     emit('refDianYuanParam');
     await advanceTime(0);
     expect([takeCalls(), isOverlayShown(), takeToast()]).toEqual([[...openingMessages, ...extra], true, toast]);
@@ -222,12 +224,11 @@ describe.each([
   ])('sends %s %i', (method, value, values, act, quoted) => {
     deliverStatus(statusArray(values));
     act();
-    const text = !classic
-      ? `APPWT 1 {"method":"${method}","param":${value},"add":null,"time":T}`
-      : quoted
-        ? `PowerWrite 1 {"method":"${method}","param":${value},"time":T}`
-        : `PowerWrite 1 {method: "${method}", param: ${value}, "time":T}`;
-    expect([takeCalls(), isOverlayShown()]).toEqual([[text], true]);
+    const classicCommand = quoted
+      ? `PowerWrite 1 {"method":"${method}","param":${value},"time":T}`
+      : `PowerWrite 1 {method: "${method}", param: ${value}, "time":T}`;
+    const command = `APPWT 1 {"method":"${method}","param":${value},"add":null,"time":T}`;
+    expect([takeCalls(), isOverlayShown()]).toEqual([[classic ? classicCommand : command], true]);
   });
 
   test('shows the reported values, and "--" for unknown ones, which send nothing when tapped', () => {
@@ -500,8 +501,11 @@ test("behind a master: ignores the status of other slaves, and uses the slave's 
   // The master refuses the next address.
   screen.editAddress();
   screen.keypad.handleConfirm('6');
-  const isCovered = ['rate', 'address'].map(() => (deliverStatus(statusArray({ ...big, 39: 5 })), isOverlayShown()));
-  expect([screen.state.sheBeiDiZhi, ...isCovered]).toEqual([5, true, false]);
+  const reportOldAddress = () => {
+    deliverStatus(statusArray({ ...big, 39: 5 }));
+    return isOverlayShown();
+  };
+  expect([reportOldAddress(), reportOldAddress(), screen.state.sheBeiDiZhi]).toEqual([true, false, 5]);
 
   // Commands now contain the new address. The address of another slave is refused.
   takeCalls();

@@ -85,6 +85,10 @@ interface PendingCommand {
   sentPosition?: number;
 }
 
+/** Whether a list from the device contains the values of a save command at the position to which they were sent. */
+const isSaveConfirmed = ({ values, sentPosition }: PendingCommand, storedValues: readonly number[][]): boolean =>
+  values !== undefined && sentPosition !== undefined && String(storedValues[sentPosition - 1]) === String(values);
+
 export class ActionTable extends Screen<ProgramParams> {
   readonly state = observableState<{
     /** `undefined` until the device has sent its list. */
@@ -139,7 +143,9 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   protected override onOpen() {
-    this.listen('orderLost', key => key === this.navigation.key && (this.pendingCommands = []));
+    this.listen('orderLost', key => {
+      if (key === this.navigation.key) this.pendingCommands = [];
+    });
     this.busy.caoZuoZhongEnable();
     this.link.open();
   }
@@ -157,40 +163,56 @@ export class ActionTable extends Screen<ProgramParams> {
 
   private applyList([header, ...rows]: unknown[]): void {
     if (!equalsCode(itemAt(header, 0), listType)) return;
-    const stored = rows
+    const storedValues = rows
       .map(row => [2, 3, 4].map(slot => parseNumber(itemAt(row, slot))))
       .filter(values => values.every(Number.isFinite));
+    const [command, ...laterCommands] = this.pendingCommands;
+    const sentCommand = command?.sentPosition ? command : undefined;
     // If the reply to a save is lost, the list confirms it too.
-    const [command, ...others] = this.pendingCommands;
-    if (command?.sentPosition && command.values && String(stored[command.sentPosition - 1]) === String(command.values))
-      this.applyCommand(command);
-    // A row with the same values as before keeps what the user has typed, even if rows above it were deleted.
-    const before = this.actions.filter(({ reported }) => reported);
-    let removedCount = before.length - stored.length;
-    const listed = stored.map(values => {
-      let row = before.shift();
-      while (row && row.reported !== String(values) && removedCount-- > 0) row = before.shift();
-      return row?.reported === String(values) ? row : this.createAction(values, String(values));
-    });
-    this.state.actions = [...listed, ...this.actions.filter(({ reported }) => !reported)];
-    const row = this.actions.find(({ key }) => key === command?.key);
-    if (command?.sentPosition && row?.reported === command.values?.join()) this.pendingCommands = others;
+    if (sentCommand && isSaveConfirmed(sentCommand, storedValues)) this.applyCommand(sentCommand);
+    const storedRows = this.createStoredRows(storedValues);
+    const newRows = this.actions.filter(({ reported }) => !reported);
+    this.state.actions = [...storedRows, ...newRows];
+    if (sentCommand && this.hasTakenEffect(sentCommand)) this.pendingCommands = laterCommands;
     this.sendNextCommand();
     if (!this.pendingCommands.length) this.busy.hide();
+  }
+
+  /**
+   * Creates the rows for a list from the device. A row with the same values as before keeps what the user has typed, even if
+   * rows above it were deleted.
+   */
+  private createStoredRows(storedValues: readonly number[][]): Action[] {
+    const rowsBefore = this.actions.filter(({ reported }) => reported);
+    let deletedCount = rowsBefore.length - storedValues.length;
+    return storedValues.map(values => {
+      const reported = String(values);
+      let row = rowsBefore.shift();
+      while (row && row.reported !== reported && deletedCount > 0) {
+        deletedCount--;
+        row = rowsBefore.shift();
+      }
+      return row?.reported === reported ? row : this.createAction(values, reported);
+    });
+  }
+
+  /** Whether the table shows the result of a command: the row has the saved values, or is deleted. */
+  private hasTakenEffect({ key, values }: PendingCommand): boolean {
+    const row = this.actions.find(action => action.key === key);
+    return row?.reported === values?.join();
   }
 
   private handleReply([replyType, position, code]: unknown[], isStoreReply: boolean): void {
     if (equalsCode(replyType, listType) || this.tableKind.anyReplyHidesOverlay) this.busy.hide();
     if (!equalsCode(replyType, listType)) return;
-    const [command, ...others] = this.pendingCommands;
+    const [command, ...laterCommands] = this.pendingCommands;
+    const isExpectedReply =
+      command?.sentPosition !== undefined &&
+      equalsCode(position, command.sentPosition) &&
+      isStoreReply === Boolean(command.values);
     // The reply doesn't belong to a command of this screen, so another phone has changed the table.
-    if (
-      !command?.sentPosition ||
-      !equalsCode(position, command.sentPosition) ||
-      isStoreReply !== Boolean(command.values)
-    )
-      return this.link.query(listQuery);
-    this.pendingCommands = others;
+    if (!isExpectedReply) return this.link.query(listQuery);
+    this.pendingCommands = laterCommands;
     this.queryBeforeNextCommand();
     if (!equalsCode(code, 0)) return this.toast(`error code:${toShortText(code) ?? '--'}`);
     this.applyCommand(command);
@@ -200,8 +222,10 @@ export class ActionTable extends Screen<ProgramParams> {
   /** Updates the row after the device has executed a command. Until then, the row keeps its save button. */
   private applyCommand({ key, values }: PendingCommand): void {
     if (this.state.unsavedKey === key) this.state.unsavedKey = undefined;
-    const updateRow = (row: Action) => (values ? { ...row, reported: String(values) } : []);
-    this.state.actions = this.actions.flatMap(row => (row.key === key ? updateRow(row) : row));
+    if (values) {
+      const reported = String(values);
+      this.state.actions = this.actions.map(row => (row.key === key ? { ...row, reported } : row));
+    } else this.state.actions = this.actions.filter(row => row.key !== key);
   }
 
   addNewAction(): void {
@@ -233,14 +257,19 @@ export class ActionTable extends Screen<ProgramParams> {
 
   /** Drops the command if it is too old or if its row no longer exists. */
   private sendNextCommand(): void {
-    const [command, ...others] = this.pendingCommands;
+    const [command, ...laterCommands] = this.pendingCommands;
     if (!command || command.sentPosition) return;
     const { key, values, age } = command;
-    const position = this.actions.findIndex(row => row.key === key) + 1;
+    const index = this.actions.findIndex(row => row.key === key);
     const isLate = age() > commandTimeout;
     if (isLate && !this.isClosing) this.toast(t('SC1000168'));
-    this.pendingCommands = position && !isLate ? [{ ...command, sentPosition: position }, ...others] : others;
-    if (this.pendingCommands === others) return this.sendNextCommand();
+    if (isLate || index < 0) {
+      this.pendingCommands = laterCommands;
+      this.sendNextCommand();
+      return;
+    }
+    const position = index + 1;
+    this.pendingCommands = [{ ...command, sentPosition: position }, ...laterCommands];
     const message: Message = values
       ? ['wListAction', [position, listType, ...values]]
       : ['dAiList', [listType, position]];

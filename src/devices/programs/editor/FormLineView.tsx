@@ -46,13 +46,14 @@ const LabelledControl = ({ label, hint, colon = '：', stacked, children }: Labe
 const SlotNumberField = observer(
   ({ screen, slot, wide }: { screen: ProgramEditor; slot: NumberSlot; wide?: boolean }) => {
     const { label, unit } = screen.getNumberField(slot);
+    const narrowStyle = unit && unit.length > 1 ? styles.withLongUnit : styles.box;
     return (
       <NumberDraftField
         label={label}
         unit={unit}
         draft={screen.getNumberDraft(slot)}
         editing={screen.editing}
-        style={wide ? styles.wide : unit && unit.length > 1 ? styles.withLongUnit : styles.box}
+        style={wide ? styles.wide : narrowStyle}
         testID={slot}
       />
     );

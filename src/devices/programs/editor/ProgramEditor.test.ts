@@ -196,7 +196,10 @@ describe('an editor', () => {
   test("validates a curve's segments and allows at most five", () => {
     const editor = openProgramEditor('curves');
     const curve = editor.curve!;
-    const saveAndTakeResult = () => (saveProgram(editor), takeWrittenRecord()?.[13] ?? takeToast());
+    const saveAndTakeResult = () => {
+      saveProgram(editor);
+      return takeWrittenRecord()?.[13] ?? takeToast();
+    };
     for (const segment of curve.state.segments) curve.removeSegment(segment);
     expect(saveAndTakeResult()).toBe('please add one curve at least');
     curve.addSegment();

@@ -70,11 +70,14 @@ export class ProgramEditor extends Screen<EditorParams> {
    * 12.340 A. Does nothing while the decimals of one of them are unknown.
    */
   changeChoice(slot: NumberSlot, value: number, roundedSlots: readonly NumberSlot[]): void {
-    const before = roundedSlots.map(name => this.getNumberDraft(name)).map(draft => ({ draft, text: draft.text }));
-    if (before.some(({ draft }) => !draft.rule)) return;
+    const drafts = roundedSlots.map(name => this.getNumberDraft(name));
+    const textsBefore = drafts.map(({ text }) => text);
+    if (drafts.some(({ rule }) => !rule)) return;
     this.updateProgram({ [slot]: value });
-    for (const { draft, text } of before)
+    for (const [n, draft] of drafts.entries()) {
+      const text = textsBefore[n]!;
       draft.state.typed = roundDecimal(findNumberPrefix(text), draft.rule?.decimals ?? 0) ?? text;
+    }
   }
 
   openActionTable(): void {
@@ -86,12 +89,17 @@ export class ProgramEditor extends Screen<EditorParams> {
     const { curve, editing, numberDrafts } = this;
     editing.finishEditing();
     if (curve?.validationError) return this.toast(t(curve.validationError));
-    if (editing.checkAllHaveValues([...numberDrafts.values(), ...(curve?.numberDrafts ?? [])])) this.saver.save();
+    const curveDrafts = curve?.numberDrafts ?? [];
+    const allHaveValues = editing.checkAllHaveValues([...numberDrafts.values(), ...curveDrafts]);
+    if (allHaveValues) this.saver.save();
   }
 
   /** The program with the typed numbers. Numbers whose decimals are still unknown keep their stored values. */
   private get editedProgram(): Program {
-    const numbers = [...this.numberDrafts].flatMap(([slot, { rule, value }]) => (rule ? [[slot, value]] : []));
-    return { ...this.state.program, ...Object.fromEntries(numbers), curveList: this.curve?.curveList };
+    const numbers: Partial<Record<NumberSlot, number>> = {};
+    for (const [slot, { rule, value }] of this.numberDrafts) {
+      if (rule) numbers[slot] = value;
+    }
+    return { ...this.state.program, ...numbers, curveList: this.curve?.curveList };
   }
 }

@@ -86,10 +86,9 @@ export class ProgramSaver {
     const listQuery = [this.kind.methods.read, [this.kind.type]] as const;
     this.link.queryOrAlert(listQuery);
     // Repeat the query once, because the query or its reply may be lost.
-    this.screen.runAfter(
-      3000,
-      () => this.step === 'querying' && this.busy.isUserWaiting && this.link.query(listQuery, 1),
-    );
+    this.screen.runAfter(3000, () => {
+      if (this.step === 'querying' && this.busy.isUserWaiting) this.link.query(listQuery, 1);
+    });
   }
 
   /**
@@ -98,7 +97,8 @@ export class ProgramSaver {
    */
   private sendProgram(storedRow: unknown = this.sentRow): void {
     const { kind, savedProgram, baseline, sentRow, isNew } = this;
-    const storedProgram = isNew || storedRow === savedProgram.origin ? undefined : parseProgram(kind, storedRow);
+    const hasChangedSinceOpening = !isNew && storedRow !== savedProgram.origin;
+    const storedProgram = hasChangedSinceOpening ? parseProgram(kind, storedRow) : undefined;
     const changes = getChangedValues(savedProgram, baseline);
     for (const name of Object.keys(changes)) delete baseline[name as keyof Program];
     const id = isNew ? findFreeId(this.usedIds) : parseNumber(sentRow[0]);
@@ -114,12 +114,16 @@ export class ProgramSaver {
    * list, which uses the same method.
    */
   private handleWriteReply([, id, code]: unknown[]): void {
-    if (equalsCode(code, 0)) this.usedIds.add(parseNumber(id));
+    const isSuccessful = equalsCode(code, 0);
+    if (isSuccessful) this.usedIds.add(parseNumber(id));
     if (!equalsCode(id, parseNumber(this.sentRow[0]))) return;
     this.writeReplyCount++;
     if (this.step !== 'writing' || this.writeReplyCount > 1) return;
-    // If another phone has chosen the same free id, give it time to write its program too.
-    if (equalsCode(code, 0)) return void this.screen.runAfter(100, () => this.onStored());
+    if (isSuccessful) {
+      // If another phone has chosen the same free id, give it time to write its program too.
+      this.screen.runAfter(100, () => this.onStored());
+      return;
+    }
     this.step = undefined;
     this.busy.hide();
     alert('', `edit error, code : ${toShortText(code) ?? '--'}`);
@@ -129,8 +133,10 @@ export class ProgramSaver {
   private onStored(): void {
     this.updateScreensBelow();
     this.step = 'stored';
-    if (this.isNew) this.screen.runAfter(2000, () => this.step === 'stored' && this.finishSaving());
-    else this.finishSaving();
+    if (!this.isNew) return this.finishSaving();
+    this.screen.runAfter(2000, () => {
+      if (this.step === 'stored') this.finishSaving();
+    });
   }
 
   private applyList([header, ...rows]: unknown[]): void {
@@ -138,18 +144,29 @@ export class ProgramSaver {
     this.usedIds = new Set(rows.map(row => parseNumber(itemAt(row, 0))));
     const { sentRow, step } = this;
     const storedRow = rows.find(row => equalsCode(itemAt(row, 0), parseNumber(sentRow[0])));
-    const isAsSent = Array.isArray(storedRow) && hasSameValues(storedRow, sentRow);
+    const isStoredAsSent = Array.isArray(storedRow) && hasSameValues(storedRow, sentRow);
     // An earlier write may have been successful although its reply was lost.
-    if (!step || step === 'querying') this.isNew = !storedRow || (this.isNew && !isAsSent);
-    // While querying, `savedProgram` already contains changes that haven't been written.
-    if (isAsSent && step !== 'querying') this.baseline = { ...this.savedProgram };
-    const { isUserWaiting } = this.busy;
-    if (step === 'querying' && isUserWaiting) return this.sendProgram(isAsSent ? sentRow : storedRow);
-    if (step !== 'stored' || !this.busy.state.kaiGuanZheZhao) return;
-    if (!isUserWaiting || !storedRow || isAsSent || this.writeReplyCount < 2) return this.finishSaving();
-    // Another phone has used the same id, so write the program again with a new one. Do this only once: it looks the same if
-    // the device changes what it stores and replies twice.
+    if (!step || step === 'querying') this.isNew = !storedRow || (this.isNew && !isStoredAsSent);
+    if (step === 'querying') {
+      // `baseline` stays, because `savedProgram` already contains changes that haven't been written.
+      if (this.busy.isUserWaiting) this.sendProgram(isStoredAsSent ? sentRow : storedRow);
+      return;
+    }
+    if (isStoredAsSent) this.baseline = { ...this.savedProgram };
+    if (step === 'stored' && this.busy.state.kaiGuanZheZhao) {
+      const isDifferentProgram = Boolean(storedRow) && !isStoredAsSent;
+      this.finishSavingOrChangeId(isDifferentProgram && this.writeReplyCount > 1);
+    }
+  }
+
+  /**
+   * Handles the list that arrives after the device has stored the program. If another phone has used the same id, writes the
+   * program again with a new one.
+   */
+  private finishSavingOrChangeId(hasOtherPhoneUsedId: boolean): void {
+    if (!hasOtherPhoneUsedId || !this.busy.isUserWaiting) return this.finishSaving();
     this.sendProgram();
+    // Do this only once: it looks the same if the device changes what it stores and replies twice.
     this.isNew = false;
   }
 

@@ -42,15 +42,15 @@ export interface RunningProgram {
   paused: boolean;
 }
 
-const parseRunningProgram = ([status, name, , loopsLeft, paused]: unknown[]): RunningProgram | null =>
-  isNonZero(status)
-    ? {
-        status: parseNumber(status),
-        name: asOptionalText(name) ?? '--',
-        loopsLeft: toShortText(loopsLeft) ?? '--',
-        paused: equalsCode(paused, 1),
-      }
-    : null;
+function parseRunningProgram([status, name, , loopsLeft, paused]: unknown[]): RunningProgram | null {
+  if (!isNonZero(status)) return null;
+  return {
+    status: parseNumber(status),
+    name: asOptionalText(name) ?? '--',
+    loopsLeft: toShortText(loopsLeft) ?? '--',
+    paused: equalsCode(paused, 1),
+  };
+}
 
 export class AIScreen extends Screen<ProgramParams> {
   /** Also updated by replies to the queries of screens above this one. */

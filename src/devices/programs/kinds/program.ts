@@ -74,11 +74,12 @@ const slotGroups: readonly (readonly (keyof Program)[])[] = [
 /** Returns the values that differ from `before`, and the other values of their `slotGroups`. */
 export function getChangedValues(program: Program, before: Partial<Program>): Partial<Program> {
   const names = Object.keys(program) as (keyof Program)[];
-  const changed = names.filter(name => !compareStructural(program[name], before[name]));
-  const groups = changed.map(name => slotGroups.find(group => group.includes(name)) ?? [name]);
-  return Object.fromEntries(groups.flat().map(name => [name, program[name]]));
+  const changedNames = names.filter(name => !compareStructural(program[name], before[name]));
+  const returnedNames = changedNames.flatMap(name => slotGroups.find(group => group.includes(name)) ?? [name]);
+  return Object.fromEntries(returnedNames.map(name => [name, program[name]]));
 }
 const isTimeSlot = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
+const isValidTime = (seconds: number): boolean => !Number.isNaN(new Date(seconds * 1000).getTime());
 
 function parseSegments(list: unknown): Segment[] | undefined {
   if (!Array.isArray(list)) return undefined;
@@ -108,7 +109,7 @@ export function parseProgram({ slots }: RowFormat, row: unknown): Program | unde
     else if (slot === 'curveList') {
       program.curveList = parseSegments(value);
       if (!program.curveList) return undefined;
-    } else if (isTimeSlot(slot) && Number.isNaN(new Date(number * 1000).getTime())) return undefined;
+    } else if (isTimeSlot(slot) && !isValidTime(number)) return undefined;
     else if (Number.isFinite(number)) program[slot] = number;
   }
   return program;
@@ -116,8 +117,10 @@ export function parseProgram({ slots }: RowFormat, row: unknown): Program | unde
 
 /** Returns the id after the existing ones. If deleted programs have left gaps, it may return an id from a gap. */
 export function findFreeId(usedIds: ReadonlySet<number>): number {
-  let id = usedIds.size + 1;
-  if (usedIds.has(id)) for (id = 1; usedIds.has(id);) id++;
+  const nextId = usedIds.size + 1;
+  if (!usedIds.has(nextId)) return nextId;
+  let id = 1;
+  while (usedIds.has(id)) id++;
   return id;
 }
 
@@ -154,9 +157,8 @@ export function buildRowWithStatus(
   const values = slots.map((slot, n) => {
     if (slot === 'executionTime') return DateUtils.convertToToday(executionTime);
     const value = program[slot];
-    return typeof value === 'number' && truncatedOnSwitch.includes(slot)
-      ? Math.trunc(value)
-      : origin[commonSlotCount + n];
+    if (typeof value === 'number' && truncatedOnSwitch.includes(slot)) return Math.trunc(value);
+    return origin[commonSlotCount + n];
   });
   return [id, type, status, weekMask, ...values];
 }

@@ -37,10 +37,14 @@ const dayCharacters = keepChinese('日一二三四五六');
 
 /** Without `translated`, the weekdays are Chinese in all languages. */
 export function repeatText({ weekMask }: Program, translated?: true): LabelledText {
-  const days = daysFromMask(weekMask);
-  const names = days.map(day => (translated ? weekdayName(day) : keepChinese('周') + dayCharacters.charAt(day)));
-  const everyDay = translated ? t('WEATHER每天') : keepChinese('每日');
-  return [t('DIANYUANAI重复模式'), days.length === 7 ? everyDay : names.join('、') || t('DIANYUANAI单次')];
+  return [t('DIANYUANAI重复模式'), formatDays(daysFromMask(weekMask), translated)];
+}
+
+function formatDays(days: readonly number[], translated?: true): string {
+  if (!days.length) return t('DIANYUANAI单次');
+  if (days.length === 7) return translated ? t('WEATHER每天') : keepChinese('每日');
+  const getDayName = (day: number) => (translated ? weekdayName(day) : keepChinese('周') + dayCharacters.charAt(day));
+  return days.map(getDayName).join('、');
 }
 
 export const loopCountText = ({ loopCount }: Program): LabelledText => [

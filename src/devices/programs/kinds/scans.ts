@@ -39,10 +39,8 @@ const current = {
 } as const;
 
 function getScannedAndHeld({ scanType }: Program, { currentDecimals }: ProgramUnits) {
-  const [volts, amperes] = [
-    { ...voltage, decimals: 2 },
-    { ...current, decimals: currentDecimals },
-  ];
+  const volts = { ...voltage, decimals: 2 };
+  const amperes = { ...current, decimals: currentDecimals };
   return scanType ? { scanned: amperes, held: volts } : { scanned: volts, held: amperes };
 }
 

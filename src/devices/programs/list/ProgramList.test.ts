@@ -82,7 +82,10 @@ describe('a list', () => {
   test('a switch ignores the reply to an earlier tap, and is rolled back if the device has missed the last one', () => {
     const list = openProgramList('timers', [timerRow(1)]);
     const isOn = () => list.isOn(list.programs[0]!);
-    const reportStatus = (status: number) => (sendReport([[4], timerRow(1).with(2, status)]), isOn());
+    const reportStatus = (status: number) => {
+      sendReport([[4], timerRow(1).with(2, status)]);
+      return isOn();
+    };
     list.toggleProgram(list.programs[0]!);
     sendReply('wTimeCtl', 4, 1, 0);
     list.toggleProgram(list.programs[0]!);

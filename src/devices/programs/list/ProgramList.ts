@@ -71,9 +71,14 @@ export class ProgramList extends Screen<ListParams> {
       onList: rows => this.applyList(rows),
       replyHandlers: {
         [write]: ([, id, code]) => this.handleWriteReply(parseNumber(id), code),
-        [remove]: ([type, id]) => equalsCode(type, kind.type) && this.handleDeleteReply(parseNumber(id)),
+        [remove]: ([type, id]) => {
+          if (equalsCode(type, kind.type)) this.handleDeleteReply(parseNumber(id));
+        },
         rAiTotal: this.units.updateActionCount,
-        AiStatus: () => this.markAnswered('AiStatus') && this.responseTimer?.hide(),
+        AiStatus: () => {
+          const wasExpected = this.markAnswered('AiStatus');
+          if (wasExpected) this.responseTimer?.hide();
+        },
       },
     });
   }
@@ -85,7 +90,8 @@ export class ProgramList extends Screen<ListParams> {
   /** In the selected order. Programs with equal times keep the device's order. */
   get programs(): readonly Program[] {
     const { originList = [], sort } = this.state;
-    return sort === byTime ? [...originList].sort((a, b) => getSecondOfDay(a) - getSecondOfDay(b)) : originList;
+    if (sort !== byTime) return originList;
+    return [...originList].sort((a, b) => getSecondOfDay(a) - getSecondOfDay(b));
   }
 
   protected override onOpen() {
@@ -120,24 +126,29 @@ export class ProgramList extends Screen<ListParams> {
 
   /** Returns whether this screen was waiting for such a reply. */
   private markAnswered(method: string): boolean {
-    const n = this.unansweredMethods.indexOf(method);
-    return n >= 0 && this.unansweredMethods.splice(n, 1).length > 0;
+    const index = this.unansweredMethods.indexOf(method);
+    if (index < 0) return false;
+    this.unansweredMethods.splice(index, 1);
+    return true;
   }
 
   /** Reloads the list after a command of this screen, because the device may have refused it. */
   private handleWriteReply(id: number, code: unknown): void {
+    const isSuccessful = equalsCode(code, 0);
     if (id === this.unconfirmedProgram?.id) this.unconfirmedProgram = undefined;
     // Don't rely on the list that the editor queries after saving, because that reply may be lost.
-    if (equalsCode(code, 0)) this.usedIds.add(id);
-    const reloadsCounts = this.kind.list.hasActionTable && equalsCode(code, 0);
-    if (this.markAnswered(this.kind.methods.write) || reloadsCounts) this.link.query(this.listQuery);
+    if (isSuccessful) this.usedIds.add(id);
+    const wasExpected = this.markAnswered(this.kind.methods.write);
+    const reloadsCounts = isSuccessful && this.kind.list.hasActionTable;
+    if (wasExpected || reloadsCounts) this.link.query(this.listQuery);
     if (reloadsCounts) this.link.query(['rAiTotal']);
   }
 
   private handleDeleteReply(id: number): void {
     applyReport(this.statuses, { [id]: undefined }, true);
     this.state.originList = this.state.originList?.filter(program => program.id !== id);
-    if (this.markAnswered(this.kind.methods.remove)) this.link.query(this.listQuery);
+    const wasExpected = this.markAnswered(this.kind.methods.remove);
+    if (wasExpected) this.link.query(this.listQuery);
   }
 
   private sendCommand(message: Message, answerMethod: string | undefined, onSent?: () => void): void {
@@ -150,14 +161,15 @@ export class ProgramList extends Screen<ListParams> {
 
   /** Changes the sort order. */
   private navigateSortPress(): void {
-    const sort = (this.state.sort = this.state.sort === byNumber ? byTime : byNumber);
+    const sort = this.state.sort === byNumber ? byTime : byNumber;
+    this.state.sort = sort;
     this.navigation.setParams({ sort });
     if (this.kind.list.showsSortToast) this.toast(t(sort === byTime ? '切换为按时间排序' : '切换为按序号排序'));
   }
 
   isOn({ id }: Program): boolean | undefined {
     const status = this.statuses[id];
-    return status === undefined ? status : status === 1;
+    return status === undefined ? undefined : status === 1;
   }
 
   toggleProgram(program: Program): void {
@@ -172,12 +184,11 @@ export class ProgramList extends Screen<ListParams> {
     const { methods, type, list, formatCard } = this.kind;
     const { title, lines } = formatCard(program, this.units);
     const values = lines.flat().map(([, value]) => value);
-    askToConfirm(this, `${title || values.join(', ')}\n${t('WODE子账号管理确认删除数据吗')}`, () =>
-      setOptimistically(this, this.statuses, program.id, undefined, () =>
-        this.sendCommand([methods.remove, [type, program.id]], methods.remove, () =>
-          this.link.query(list.queryAfterDelete),
-        ),
-      ),
+    const description = title || values.join(', ');
+    const queryAfterDelete = () => this.link.query(list.queryAfterDelete);
+    const sendDelete = () => this.sendCommand([methods.remove, [type, program.id]], methods.remove, queryAfterDelete);
+    askToConfirm(this, `${description}\n${t('WODE子账号管理确认删除数据吗')}`, () =>
+      setOptimistically(this, this.statuses, program.id, undefined, sendDelete),
     );
   }
 
@@ -189,8 +200,13 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   private startProgram({ createStartMessage, closesList, queriesStatus }: ExecuteOptions, id: number): void {
-    const queryStatus = () => queriesStatus && this.link.query(['AiStatus']);
-    if (!closesList) return this.sendCommand(createStartMessage(id), queriesStatus && 'AiStatus', queryStatus);
+    const queryStatus = () => {
+      if (queriesStatus) this.link.query(['AiStatus']);
+    };
+    if (!closesList) {
+      const answerMethod = queriesStatus ? 'AiStatus' : undefined;
+      return this.sendCommand(createStartMessage(id), answerMethod, queryStatus);
+    }
     this.link.commonArrayMessage(createStartMessage(id));
     this.navigation.close();
     queryStatus();

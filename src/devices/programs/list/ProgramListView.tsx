@@ -9,8 +9,15 @@ import { TapGuardedRows } from '../../../widgets/TapGuardedRows';
 import { ListPlaceholder } from '../../kit/lists/ListPlaceholder';
 import { formatEntryCount } from '../../kit/readings/entryCounts';
 import { kinds } from '../kinds/kinds';
+import type { Program } from '../kinds/program';
 import { ProgramCard } from './ProgramCard';
 import { ProgramList } from './ProgramList';
+
+/** A device may send the same id twice. */
+function getProgramKey(program: Program, programs: readonly Program[]): string {
+  const programsWithId = programs.filter(({ id }) => id === program.id);
+  return `${program.id} ${programsWithId.indexOf(program)}`;
+}
 
 function ProgramListView({ screen }: { screen: ProgramList }) {
   const { kind, units, state } = screen;
@@ -45,8 +52,7 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
       <TapGuardedRows>
         {screen.programs.map(program => (
           <ProgramCard
-            // A device may send the same id twice.
-            key={`${program.id} ${screen.programs.filter(({ id }) => id === program.id).indexOf(program)}`}
+            key={getProgramKey(program, screen.programs)}
             {...kind.formatCard(program, units)}
             on={screen.isOn(program)}
             onSwitch={() => screen.toggleProgram(program)}

@@ -26,9 +26,9 @@ export class NumberDraft {
   /** The number in the device's format. `undefined` if the text isn't valid. */
   get value(): number | undefined {
     const { rule, stored } = this;
-    return rule?.keepsStoredIfUntouched && this.state.typed === undefined && Number.isFinite(stored)
-      ? stored
-      : rule?.parse(this.text);
+    if (!rule) return undefined;
+    const keepsStored = rule.keepsStoredIfUntouched && this.state.typed === undefined && Number.isFinite(stored);
+    return keepsStored ? stored : rule.parse(this.text);
   }
 
   /** Replaces repeated decimal points by one: "1..5" becomes "1.5". */
@@ -85,8 +85,9 @@ export class NumberFieldEditing {
   /** Returns whether all numbers are valid. If not, a toast shows the reason. */
   checkAllHaveValues(drafts: readonly NumberDraft[]): boolean {
     const incomplete = drafts.filter(draft => draft.value === undefined);
-    if (incomplete.length)
-      this.screen.toast(t(incomplete.some(({ rule }) => !rule) ? 'SC1000351' : 'INDEXWENDU01不能为空'));
-    return !incomplete.length;
+    if (!incomplete.length) return true;
+    const hasUnknownDecimals = incomplete.some(({ rule }) => !rule);
+    this.screen.toast(t(hasUnknownDecimals ? 'SC1000351' : 'INDEXWENDU01不能为空'));
+    return false;
   }
 }

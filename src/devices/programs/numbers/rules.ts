@@ -35,8 +35,10 @@ const toOptionalNumber = (text: string | undefined) => (text === undefined ? und
 export const parseWholePart = (text: string) => toOptionalNumber(truncateLeadingNumber(text, 0));
 
 /** Truncates a number to `decimals` decimals. An empty text counts as 0. Returns `undefined` if the text isn't a number. */
-const formatDecimal = (text: string, decimals: number) =>
-  isEmpty(text) ? truncateDecimal(0, decimals) : isNumber(text) ? truncateDecimal(text, decimals) : undefined;
+function formatDecimal(text: string, decimals: number): string | undefined {
+  if (isEmpty(text)) return truncateDecimal(0, decimals);
+  return isNumber(text) ? truncateDecimal(text, decimals) : undefined;
+}
 
 /**
  * Removes characters that can't be part of a number, and decimals beyond the limit. A second decimal point is only removed together
@@ -53,7 +55,8 @@ export const formatSecondsAsMinutes = (seconds: number) => shiftDecimalPoint(Mat
 
 /** Calculates with integers, so that 2.05 minutes are exactly 123 seconds. An empty text counts as 0. */
 export function parseMinutesAsSeconds(minutes: string): number | undefined {
-  const millionths = isEmpty(minutes) ? 0 : isNumber(minutes) ? toRawNumber(minutes, 6) : undefined;
+  if (isEmpty(minutes)) return 0;
+  const millionths = isNumber(minutes) ? toRawNumber(minutes, 6) : undefined;
   return millionths === undefined ? undefined : (millionths * 60) / 1e6;
 }
 
@@ -66,10 +69,11 @@ interface Bounds {
 /** Creates a `normalize` function that accepts only numbers within the bounds. */
 const createBoundsCheck =
   ({ min = 0, max = Infinity, allowsEmpty }: Bounds) =>
-  (text: string) =>
-    (allowsEmpty && isEmpty(text)) || (isNumber(text) && Number(text) >= min && Math.trunc(Number(text)) <= max)
-      ? text
-      : undefined;
+  (text: string) => {
+    if (allowsEmpty && isEmpty(text)) return text;
+    const isWithinBounds = Number(text) >= min && Math.trunc(Number(text)) <= max;
+    return isNumber(text) && isWithinBounds ? text : undefined;
+  };
 
 /** For loop counts, seconds and row numbers. The user can type decimals, but they aren't sent. */
 export const createWholeNumberRule = (bounds: Bounds & Pick<NumberRule, 'numeric' | 'reminder'> = {}): NumberRule => ({
@@ -98,21 +102,21 @@ export const loopIntervalRule: NumberRule = {
 export const stepPeriodRule: NumberRule = { ...loopIntervalRule, normalize: text => text };
 
 /** For the volts, amperes and seconds of a supply, which stores them as integers. Returns `undefined` without `decimals`. */
-export const createRawRule = (
+export function createRawRule(
   decimals: number | undefined,
   getOverrides?: (decimals: number) => Partial<NumberRule>,
-): NumberRule | undefined =>
-  decimals === undefined
-    ? undefined
-    : {
-        format: stored => shiftAndRound(stored, decimals, decimals),
-        filterTyped: text => limitDecimalPlaces(text, decimals),
-        normalize: text => formatDecimal(text, decimals) ?? text,
-        parse: text => toRawNumber(findNumberPrefix(text), decimals),
-        decimals,
-        numeric: true,
-        ...getOverrides?.(decimals),
-      };
+): NumberRule | undefined {
+  if (decimals === undefined) return undefined;
+  return {
+    format: stored => shiftAndRound(stored, decimals, decimals),
+    filterTyped: text => limitDecimalPlaces(text, decimals),
+    normalize: text => formatDecimal(text, decimals) ?? text,
+    parse: text => toRawNumber(findNumberPrefix(text), decimals),
+    decimals,
+    numeric: true,
+    ...getOverrides?.(decimals),
+  };
+}
 
 export const createRawPresetRule = (decimals: number | undefined) =>
   createRawRule(decimals, places => ({ normalize: text => roundDecimal(findNumberPrefix(text), places) }));
@@ -154,5 +158,8 @@ export const minutesActionRule: NumberRule = {
   format: stored => truncateDecimal(formatSecondsAsMinutes(stored), 0),
   filterTyped: text => limitDecimalPlaces(text, 0),
   normalize: text => formatDecimal(text, 0) ?? text,
-  parse: text => (isEmpty(text) ? undefined : toOptionalNumber(truncateDecimal(parseMinutesAsSeconds(text), 0))),
+  parse(text) {
+    if (isEmpty(text)) return undefined;
+    return toOptionalNumber(truncateDecimal(parseMinutesAsSeconds(text), 0));
+  },
 };
