@@ -114,7 +114,9 @@ export class Device implements SimulatedDevice {
     this.#moduleHandlers = {
       findisonline: () => this.reportPresence('returnisonline'),
       '/findisonline': () => this.reportPresence('/returnisonline'),
-      findport: () => this.lan && this.sendReport('returnport', this.lan),
+      findport: () => {
+        if (this.lan) this.sendReport('returnport', this.lan);
+      },
       ServerProducerToClient: createFirmwareHandlers(this),
       wifimodulewrite: this.wifiModule.handlers,
     };
@@ -134,25 +136,28 @@ export class Device implements SimulatedDevice {
 
   receive(topic: string, text: string, transport: Transport = 'broker') {
     const isDirect = transport !== 'broker';
-    const addressPosition = topic.indexOf(this.mac);
-    if (addressPosition < 0 || !(this.#online || isDirect)) return false;
-    const topicName = topic.slice(0, addressPosition) + topic.slice(addressPosition + this.mac.length);
+    const canReceive = this.#online || isDirect;
+    if (!canReceive || !topic.includes(this.mac)) return false;
+    const topicName = topic.replace(this.mac, '');
     const message = parseMessage(text || '{}');
+    if (!message) return false;
     const handler =
-      message &&
-      (findHandler(this.behaviour.handlers, topicName, message) ??
-        findHandler(this.#moduleHandlers, topicName, message));
+      findHandler(this.behaviour.handlers, topicName, message) ?? findHandler(this.#moduleHandlers, topicName, message);
     if (!handler) return false;
     const names = [topicName, message['method']];
     if (consumeLoss(this.misses, names)) return true;
-    const isAnswered = !consumeLoss(this.losesAnswer, names);
+    const isAnswerLost = consumeLoss(this.losesAnswer, names);
     const cause = message['source'] === 'timer' ? causes.timer : causes.app;
-    const handleMessage = () =>
-      this.switchLog.runWithCause(cause, () =>
-        isAnswered ? handler(message) : this.runSilently(() => handler(message)),
-      );
+    const handleMessage = () => {
+      if (isAnswerLost) this.runSilently(() => handler(message));
+      else handler(message);
+    };
     // The delays are random. The one that ends first handles the oldest message, so that messages stay in order.
-    this.#pendingMessages.push(() => (this.#online || isDirect) && this.#runWithTransport(transport, handleMessage));
+    this.#pendingMessages.push(() => {
+      // The device may have gone offline during the delay.
+      if (!this.#online && !isDirect) return;
+      this.#runWithTransport(transport, () => this.switchLog.runWithCause(cause, handleMessage));
+    });
     this.environment.runAfter(this.#getRandomDelay(), () => this.#pendingMessages.shift()!());
     return true;
   }
@@ -212,15 +217,10 @@ export class Device implements SimulatedDevice {
       const currentReport = report();
       if (currentReport) this.reply(currentReport);
     };
-    const isRepeating = this.#repeatedReports.has(transport);
-    this.#repeatedReports.set(transport, {
-      sendReport,
-      until,
-      stop:
-        this.#repeatedReports.get(transport)?.stop ??
-        this.environment.runEvery(1000, () => this.#sendRepeatedReport(transport)),
-    });
-    if (!isRepeating) sendReport();
+    const runningReport = this.#repeatedReports.get(transport);
+    const stop = runningReport?.stop ?? this.environment.runEvery(1000, () => this.#sendRepeatedReport(transport));
+    this.#repeatedReports.set(transport, { sendReport, until, stop });
+    if (!runningReport) sendReport();
   }
 
   #sendRepeatedReport(transport: Transport) {
@@ -275,8 +275,9 @@ export class Device implements SimulatedDevice {
 
   #publish(topicName: string, text: string, retain: boolean) {
     const name = topicName.split('_')[0]!;
-    const mac = this.#getTopicAddress(topicName);
-    this.environment.publish(topicName.startsWith('/') ? mac + name : name + mac, text, retain);
+    const address = this.#getTopicAddress(topicName);
+    const topic = topicName.startsWith('/') ? address + name : name + address;
+    this.environment.publish(topic, text, retain);
   }
 
   /** Replies to the query whether the device is online. */

@@ -64,20 +64,20 @@ export const createMotor = (): BehaviourFactory => device => {
     address: 1,
   };
 
-  const toValueAndGear = ({ gear, value }: Frequency) => [value, gear];
   const reportStatus = () => {
-    const s = state;
+    const { now, lower, upper } = frequencies;
+    const isForward = Number(state.a2 === state.a2Active);
     const param = [
-      [s.fineMode, ...toValueAndGear(frequencies.now), s.duty, s.running, s.dutyLower, s.dutyUpper],
-      [...toValueAndGear(frequencies.lower), ...toValueAndGear(frequencies.upper)],
-      [...times.delay, s.delayOn, ...times.maxRunTime, s.maxRunTimeOn],
-      [s.startsAtPowerOn, Number(s.a2 === s.a2Active), s.notice, s.lock],
-      [s.softStart, s.softStartOn, s.softStop, s.softStopOn],
-      [s.a1, s.a2, s.combined, s.a1Active, s.a2Active, s.analog, s.rate, s.address],
+      [state.fineMode, now.value, now.gear, state.duty, state.running, state.dutyLower, state.dutyUpper],
+      [lower.value, lower.gear, upper.value, upper.gear],
+      [...times.delay, state.delayOn, ...times.maxRunTime, state.maxRunTimeOn],
+      [state.startsAtPowerOn, isForward, state.notice, state.lock],
+      [state.softStart, state.softStartOn, state.softStop, state.softStopOn],
+      [state.a1, state.a2, state.combined, state.a1Active, state.a2Active, state.analog, state.rate, state.address],
     ].flat();
     // The controller behind the Wi-Fi module always uses baud rate 9600 and address 1. With other settings, the module
     // can't reach it.
-    device.sendReport('PROWT', { param, ERR: s.rate === 9600 && s.address === 1 ? 0 : 1 });
+    device.sendReport('PROWT', { param, ERR: state.rate === 9600 && state.address === 1 ? 0 : 1 });
   };
 
   /** The device replies to every command with its status, also if it refuses the value. */
@@ -96,7 +96,7 @@ export const createMotor = (): BehaviourFactory => device => {
     reportStatus();
   });
   /** Returns 0 if the delay or running time is switched off. */
-  const toMs = (on: number, [value, code]: number[]) => on * value! * timeUnits[code!]!;
+  const toMs = (isOn: number, [value, unitCode]: number[]) => (isOn ? value! * timeUnits[unitCode!]! : 0);
   const setRunning = (isRunning: number) => {
     startStopTimer.stop();
     state.running = isRunning;
@@ -149,9 +149,10 @@ export const createMotor = (): BehaviourFactory => device => {
     handlers: {
       APPWT: {
         find: reportStatus,
-        pwm_sw: createCommandHandler(param =>
-          param === 'close' ? setRunning(0) : param === 'open' && !state.running && startAfterDelay(),
-        ),
+        pwm_sw: createCommandHandler(param => {
+          if (param === 'close') setRunning(0);
+          if (param === 'open' && !state.running) startAfterDelay();
+        }),
         mode: createCommandHandler(param => {
           if (!isNumberIn(param, onOff) || param === state.fineMode) return;
           state.fineMode = param;

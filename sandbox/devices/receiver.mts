@@ -38,7 +38,9 @@ export const createReceiver = (): BehaviourFactory => device => {
     reportsUpgradeProgress: true,
     reportUpgradeResult: err => device.sendReport('ClientProducerToServer', { method: 'update', param: err || 2 }),
     controls: {
-      remoteAtHand: (isNearby: boolean) => void (isRemoteNearby = isNearby),
+      remoteAtHand(isNearby: boolean) {
+        isRemoteNearby = isNearby;
+      },
       press(key: number) {
         if (!isNumberIn(key, keyRange)) throw new Error('the remote control has the keys 1 to 3');
         if (state.learnedKeys & getKeyBit(key)) reportWithKey(key);
@@ -47,8 +49,12 @@ export const createReceiver = (): BehaviourFactory => device => {
     handlers: {
       APPWT: {
         find: reportStatus,
-        send: ({ param }) => isNumberIn(param, keyRange) && reportWithKey(param),
-        learn: ({ param }) => isNumberIn(param, keyRange) && setLearningKey(param),
+        send({ param }) {
+          if (isNumberIn(param, keyRange)) reportWithKey(param);
+        },
+        learn({ param }) {
+          if (isNumberIn(param, keyRange)) setLearningKey(param);
+        },
         quitlearn: () => setLearningKey(0),
         ...createFieldHandlers(
           state,

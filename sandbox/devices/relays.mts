@@ -71,51 +71,56 @@ export const createRelay =
 export const createOfflineController =
   ({ on = false, pwm = false } = {}): BehaviourFactory =>
   device => {
-    /**
-     * By position: the relay, the power-on state, notices by WeChat, inching, the inching time in seconds, two unused
-     * values, and the LED (0 is on).
-     */
     const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
+    /** Positions in the status array. The value at `led` is 0 if the LED is on. */
+    const positions = { relay: 0, powerOn: 1, notices: 2, inching: 3, inchingSeconds: 4, led: 7 };
     const startReleaseTimer = createTimerStarter(device, () => setOn(false));
     const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
     const setOn = (isOn: boolean) => {
-      state[0] = Number(isOn);
+      state[positions.relay] = Number(isOn);
       reportStatus();
-      startReleaseTimer(isOn && state[3] ? state[4]! * 1000 : 0);
+      startReleaseTimer(isOn && state[positions.inching] ? state[positions.inchingSeconds]! * 1000 : 0);
     };
-    device.switchLog.watchOutput({ isOn: () => state[0] });
+    device.switchLog.watchOutput({ isOn: () => state[positions.relay] });
     return {
       reportStatus,
       handlers: {
         ServerProducerToClient: {
           find: reportStatus,
           operate: message => setOn(message['switch'] === 'open'),
-          ...createUncheckedWriteHandlers(state, { poweron: 1, wechat: 2, wself: 3, led: 7 }, reportStatus),
+          ...createUncheckedWriteHandlers(
+            state,
+            { poweron: positions.powerOn, wechat: positions.notices, wself: positions.inching, led: positions.led },
+            reportStatus,
+          ),
         },
         ...(pwm && createPwmHandlers(device)),
       },
     };
   };
 
+/** The states of a PC. The last four are temporary. */
+const [OFF, ON, STARTING, SHUTTING_DOWN, FORCING_OFF, RESTARTING] = [0, 1, 2, 3, 4, 5];
+
 export const createPcStick = (): BehaviourFactory => device => {
-  /**
-   * By position: the state of the PC (0 off, 1 on, 2 starting, 3 shutting down, 4 forced off, 5 restarting), whether
-   * the PC starts when power returns, notices by WeChat, the key lock, the automatic shutdown, and its delay in
-   * minutes.
-   */
-  const state = [0, 0, 1, 0, 0, 30];
+  const state = [OFF, 0, 1, 0, 0, 30];
+  /** Positions in the status array. `startsWithPower` is whether the PC starts when the power returns. */
+  const positions = { pc: 0, startsWithPower: 1, notices: 2, keyLock: 3, autoOff: 4, autoOffMinutes: 5 };
   let nextStates: number[] = [];
   const startStepTimer = createTimerStarter(device, () => goThroughStates(...nextStates));
-  const startAutoOffTimer = createTimerStarter(device, () => goThroughStates(3, 0));
+  const startAutoOffTimer = createTimerStarter(device, () => goThroughStates(SHUTTING_DOWN, OFF));
   const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
   /** Changes to the first state now, and to each further state after another 3 s. */
   const goThroughStates = (...states: number[]) => {
-    [state[0] = 0, ...nextStates] = states;
-    // The codes of the temporary states 2 to 5 are also the codes of these actions in the operation log.
-    if (state[0] >= 2) device.switchLog.addEntry(state[0]);
+    const [firstState = OFF, ...furtherStates] = states;
+    state[positions.pc] = firstState;
+    nextStates = furtherStates;
+    // The numbers of the temporary states are also the codes of these actions in the operation log.
+    if (firstState >= STARTING) device.switchLog.addEntry(firstState);
     reportStatus();
     startStepTimer(nextStates.length ? 3000 : 0);
-    startAutoOffTimer(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0);
+    const shutsDownLater = firstState === ON && state[positions.autoOff];
+    startAutoOffTimer(shutsDownLater ? state[positions.autoOffMinutes]! * 60_000 : 0);
   };
   /**
    * For a command that only works while the PC is in `requiredState`. In other states, the stick only reports its
@@ -124,21 +129,23 @@ export const createPcStick = (): BehaviourFactory => device => {
   const createTransition =
     (requiredState: number, ...states: number[]) =>
     () =>
-      state[0] === requiredState ? goThroughStates(...states) : reportStatus();
+      state[positions.pc] === requiredState ? goThroughStates(...states) : reportStatus();
   return {
     reportStatus,
     handlers: {
       ServerProducerToClient: {
         find: reportStatus,
-        poweron: createTransition(0, 2, 1),
-        softoff: createTransition(1, 3, 0),
-        restart: createTransition(1, 5, 1),
-        forceoff: () => (state[0] ? goThroughStates(4, 0) : reportStatus()),
-        ...createUncheckedWriteHandlers(state, { boot: 1, wechat: 2, manual: 3 }, reportStatus),
-        // If the PC is on, the delay of the automatic shutdown starts again.
-        ...createUncheckedWriteHandlers(state, { wself: 4 }, () =>
-          state[0] === 1 ? goThroughStates(1) : reportStatus(),
+        poweron: createTransition(OFF, STARTING, ON),
+        softoff: createTransition(ON, SHUTTING_DOWN, OFF),
+        restart: createTransition(ON, RESTARTING, ON),
+        forceoff: () => (state[positions.pc] === OFF ? reportStatus() : goThroughStates(FORCING_OFF, OFF)),
+        ...createUncheckedWriteHandlers(
+          state,
+          { boot: positions.startsWithPower, wechat: positions.notices, manual: positions.keyLock },
+          reportStatus,
         ),
+        // If the PC is on, the delay of the automatic shutdown starts again.
+        ...createUncheckedWriteHandlers(state, { wself: positions.autoOff }, createTransition(ON, ON)),
       },
     },
   };
@@ -152,12 +159,17 @@ export function createLoadTestRelays(count: number, environment: DeviceEnvironme
   const toggleFunctions: (() => void)[] = [];
   const startTime = Date.now();
   let switchCount = 0;
-  if (count)
-    environment.runEvery(20, () => {
-      const dueCount = Math.floor(((Date.now() - startTime) * count) / 1000);
-      for (switchCount = Math.max(switchCount, dueCount - count); switchCount < dueCount; switchCount++)
-        toggleFunctions[switchCount % count]?.();
-    });
+  /** Switches the relays in turns, so that they have switched `count` times after each second. */
+  const catchUp = () => {
+    const dueCount = Math.floor(((Date.now() - startTime) * count) / 1000);
+    // After an interruption, each relay switches only once.
+    switchCount = Math.max(switchCount, dueCount - count);
+    while (switchCount < dueCount) {
+      toggleFunctions[switchCount % count]?.();
+      switchCount++;
+    }
+  };
+  if (count) environment.runEvery(20, catchUp);
   return device => {
     let on = false;
     const reportStatus = () => device.sendReport('returnnowstatus', { switch: on ? 'open' : 'close' });

@@ -118,9 +118,16 @@ const initialDevices: Record<string, Seed[]> = {
       0x06,
       'Guest room heater',
       'modeThermostat',
-      createThermostat({ state: { 1: 'M', 3: 65, 4: 'F', 6: 72, 11: 140, 13: 36 } }),
+      createThermostat({
+        state: { mode: 'M', reading: 65, unit: 'F', firstThreshold: 72, highAlarm: 140, lowAlarm: 36 },
+      }),
     ],
-    [0x07, 'Garage frost guard', 'busThermostat', createBaseThermostat({ address: 2, state: { 3: 6.8, 6: 5 } })],
+    [
+      0x07,
+      'Garage frost guard',
+      'busThermostat',
+      createBaseThermostat({ address: 2, state: { reading: 6.8, firstThreshold: 5 } }),
+    ],
     [0x08, '浴室温湿度', 'climate', createTwoRelayClimate()],
     [0x09, '钢琴房', 'pianoClimate', createPianoClimate()],
     [0x0a, "Grandma's heating pad", 'heatingPad', createHeatingPad({ fault: 3 })],
@@ -135,22 +142,32 @@ const initialDevices: Record<string, Seed[]> = {
     [0x0f, '工作台灯带', 'pwmController', createOfflineController({ pwm: true })],
     [0x10, 'Band saw', 'motor', createMotor()],
     [0xf13f, 'Bench supply', 'supply', createPowerSupply()],
-    [0xf242, '60V 老化电源', 'supply', createPowerSupply({ state: { 12: 4800, 16: 0, 32: 24577, 34: 1 } })],
-    [0x13, 'Rack supply 3', 'supply', createPowerSupply({ address: 3, state: { 12: 500 } }), { deviceAddress: 3 }],
-    [0x14, '电镀电源', 'classicSupply', createClassicSupply({ state: { 15: 1, 16: 0 } })],
+    [
+      0xf242,
+      '60V 老化电源',
+      'supply',
+      createPowerSupply({ state: { 'V-SET': 4800, output: 0, model: 24577, standby: 1 } }),
+    ],
+    [0x13, 'Rack supply 3', 'supply', createPowerSupply({ address: 3, state: { 'V-SET': 500 } }), { deviceAddress: 3 }],
+    [0x14, '电镀电源', 'classicSupply', createClassicSupply({ state: { PROTECT: 1, output: 0 } })],
     [0x15, 'Battery charger', 'classicSupply', createClassicSupply({ wrongBusSettings: { BaudRate: 19200 } })],
-    [0x0251, 'Lab supply', 'supply', createPowerSupply({ state: { 10: 264, 12: 1500 } }), { lan: '10:0:0:51' }],
+    [0x0251, 'Lab supply', 'supply', createPowerSupply({ state: { probe: 264, 'V-SET': 1500 } }), { lan: '10:0:0:51' }],
     [0x0252, 'Test rig supply', 'classicSupply', createClassicSupply(), { lan: '10.0.0.52' }],
     [
       0x0253,
       '桌面时钟电源',
       'displaySupply',
-      addClockDisplay(createPowerSupply({ state: { 12: 900 } })),
+      addClockDisplay(createPowerSupply({ state: { 'V-SET': 900 } })),
       { lan: '10:0:0:62' },
     ],
-    [0x0254, 'Quiet supply', 'supply', createPowerSupply({ state: { 12: 330, 18: 2 } })],
+    [0x0254, 'Quiet supply', 'supply', createPowerSupply({ state: { 'V-SET': 330, BUZZER: 2 } })],
     [0x0255, '老款数控电源', 'supply', createPowerSupply({ length: 36 })],
-    [0x0256, 'Anodising supply', 'classicSupply', createClassicSupply({ city: false, state: { 12: 3600, 32: 24578 } })],
+    [
+      0x0256,
+      'Anodising supply',
+      'classicSupply',
+      createClassicSupply({ city: false, state: { 'V-SET': 3600, model: 24578 } }),
+    ],
     [
       0xf5a1,
       'Burn-in rack',
@@ -162,7 +179,9 @@ const initialDevices: Record<string, Seed[]> = {
       0x0502,
       '电池化成柜',
       'master',
-      addClockDisplay(createMaster([1, 2, 3].map(address => ({ address, state: { 12: 420 }, ohms: 2 + address })))),
+      addClockDisplay(
+        createMaster([1, 2, 3].map(address => ({ address, state: { 'V-SET': 420 }, ohms: 2 + address }))),
+      ),
     ],
     [0xf5a3, 'LED tester', 'supply', createPowerSupply({ programs: { records: createBenchPrograms } })],
     [
@@ -176,27 +195,45 @@ const initialDevices: Record<string, Seed[]> = {
     [0x18, '单路信号源', 'pwmSingle', createPwmGenerator('single')],
     [0x702, '机柜风扇', 'fan', createFan()],
     [0x19, 'Paint booth heater', 'thermostat', createThermostat(), { online: false, version: 'V1.0.7' }],
-    [0x102, 'Wax melter', 'modeThermostat', createThermostat({ state: { 3: 64.2, 6: 63, 7: 67, 11: 80, 24: 20481 } })],
+    [
+      0x102,
+      'Wax melter',
+      'modeThermostat',
+      createThermostat({
+        state: { reading: 64.2, firstThreshold: 63, secondThreshold: 67, highAlarm: 80, model: 20481 },
+      }),
+    ],
     [
       0x103,
       'Powder coating oven',
       'busThermostat02',
-      createThermostat({ state: { 3: 217, 6: 220, 7: 5, 11: 260, 24: 21505 } }),
+      createThermostat({
+        state: { reading: 217, firstThreshold: 220, secondThreshold: 5, highAlarm: 260, model: 21505 },
+      }),
     ],
     [
       0x104,
       '清洗槽加热',
       'modeThermostat',
-      createThermostat({ state: { 1: 'M', 3: 48.5, 6: 55, 11: 85, 24: 0, 25: 0 } }),
+      createThermostat({
+        state: { mode: 'M', reading: 48.5, firstThreshold: 55, highAlarm: 85, model: 0, firmware: 0 },
+      }),
     ],
     [
       0x105,
       'Timber kiln',
       'heatCool',
-      createHeatCoolThermostat({ state: { 3: 126, 6: 125, 7: 3, 11: 180, 24: 21505 } }),
+      createHeatCoolThermostat({
+        state: { reading: 126, firstThreshold: 125, secondThreshold: 3, highAlarm: 180, model: 21505 },
+      }),
     ],
-    [0x109, 'Parts washer', 'relayThermostat', createRelayThermostat({ state: { 1: 'M', 3: 38.5, 6: 45 } })],
-    [0x10a, '恒温水浴', 'relayThermostat', createPanelThermostat({ state: { 3: 36.4, 6: 37 } })],
+    [
+      0x109,
+      'Parts washer',
+      'relayThermostat',
+      createRelayThermostat({ state: { mode: 'M', reading: 38.5, firstThreshold: 45 } }),
+    ],
+    [0x10a, '恒温水浴', 'relayThermostat', createPanelThermostat({ state: { reading: 36.4, firstThreshold: 37 } })],
     [
       0x0602,
       'Photo clock',
@@ -211,28 +248,56 @@ const initialDevices: Record<string, Seed[]> = {
       '育苗棚三路控制器',
       'multiChannel',
       createMultiChannelController(
-        { 3: 23.4, 6: 22, 7: 25 },
-        { 0: 1, 1: 1, 3: 36, 11: 1, 12: 30 },
-        { 3: 63.4, 4: '%', 6: 60, 7: 70 },
+        { reading: 23.4, firstThreshold: 22, secondThreshold: 25 },
+        { output: 1, mode: 1, reading: 36, highAlarmEnabled: 1, highAlarm: 30 },
+        { reading: 63.4, unit: '%', firstThreshold: 60, secondThreshold: 70 },
       ),
       { channels: ['Seed bed', '顶棚', 'Mist'], hygrostatChannels: ['Mist'] },
     ],
-    [0x1b, 'Orchid room', 'heatCool', createHeatCoolThermostat({ state: { 0: 2, 3: 22.1, 6: 22 } })],
-    [0x1c, '番茄棚', 'thermostat', createThermostat({ state: { 0: 1, 1: 'M', 3: 40, 6: 28, 10: 1, 11: 35 } })],
-    [0x1d, 'Propagator', 'controller', createRegulator({ state: { 1: 1, 3: 14 } })],
-    [0x1e, '备用加热器', 'controller', createRegulator({ state: { 2: 0, 3: 14 } })],
-    [0x1f, 'Cactus house', 'controllerB', createRegulator({ state: { 3: 20.2, 6: 18 } })],
+    [
+      0x1b,
+      'Orchid room',
+      'heatCool',
+      createHeatCoolThermostat({ state: { relay: 2, reading: 22.1, firstThreshold: 22 } }),
+    ],
+    [
+      0x1c,
+      '番茄棚',
+      'thermostat',
+      createThermostat({
+        state: { relay: 1, mode: 'M', reading: 40, firstThreshold: 28, highAlarmEnabled: 1, highAlarm: 35 },
+      }),
+    ],
+    [0x1d, 'Propagator', 'controller', createRegulator({ mode: 1, reading: 14 })],
+    [0x1e, '备用加热器', 'controller', createRegulator({ power: 0, reading: 14 })],
+    [0x1f, 'Cactus house', 'controllerB', createRegulator({ reading: 20.2, firstThreshold: 18 })],
     [
       0x400,
       '菇房加湿',
       'hygrostat',
-      createRegulator({ state: { 3: 82.5, 4: '%', 6: 80, 7: 90, 12: 98, 14: 40, 19: 2 } }),
+      createRegulator({
+        reading: 82.5,
+        unit: '%',
+        firstThreshold: 80,
+        secondThreshold: 90,
+        highAlarm: 98,
+        lowAlarm: 40,
+        thresholdKind: 2,
+      }),
     ],
     [
       0x401,
       'Seed fridge',
       'controller',
-      createRegulator({ state: { 3: 6.4, 5: 1, 6: 5, 7: 2, 12: 15, 14: -2, 19: 1 } }),
+      createRegulator({
+        reading: 6.4,
+        direction: 1,
+        firstThreshold: 5,
+        secondThreshold: 2,
+        highAlarm: 15,
+        lowAlarm: -2,
+        thresholdKind: 1,
+      }),
     ],
     [
       0x402,
@@ -240,43 +305,79 @@ const initialDevices: Record<string, Seed[]> = {
       'multiChannel',
       createMultiChannelController(
         {},
-        { 3: 24.6, 6: 25, 7: 1.5, 19: 1 },
-        { 1: 1, 3: 14, 22: 1, 23: 15 },
-        { 3: 71.2, 4: 'F', 6: 68, 7: 75, 12: 140, 14: 36 },
-        { 3: -12.5, 5: 1, 6: -10, 7: -15, 14: -30 },
-        { 1: 2, 3: 14 },
-        { 3: 64, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2 },
-        { 3: 47.5, 4: '%', 5: 1, 6: 45, 7: 5, 12: 95, 19: 3 },
+        { reading: 24.6, firstThreshold: 25, secondThreshold: 1.5, thresholdKind: 1 },
+        { mode: 1, reading: 14, inching: 1, holdTime: 15 },
+        { reading: 71.2, unit: 'F', firstThreshold: 68, secondThreshold: 75, highAlarm: 140, lowAlarm: 36 },
+        { reading: -12.5, direction: 1, firstThreshold: -10, secondThreshold: -15, lowAlarm: -30 },
+        { mode: 2, reading: 14 },
+        { reading: 64, unit: '%', firstThreshold: 60, secondThreshold: 70, highAlarm: 95, thresholdKind: 2 },
+        {
+          reading: 47.5,
+          unit: '%',
+          direction: 1,
+          firstThreshold: 45,
+          secondThreshold: 5,
+          highAlarm: 95,
+          thresholdKind: 3,
+        },
       ),
       {
         channels: ['Basil', 'Chillies', '生菜', 'Mint', '冻库', '草莓', 'Fog', 'Drying'],
         hygrostatChannels: ['Fog', 'Drying'],
       },
     ],
-    [0x0505, 'Germinator', 'controller', createRegulator({ state: { 3: 23.5, programs: runningSequence } })],
-    [0x0506, '换气扇', 'controller', createRegulator({ state: { programs: runningLoop } })],
+    [0x0505, 'Germinator', 'controller', createRegulator({ reading: 23.5, programs: runningSequence })],
+    [0x0506, '换气扇', 'controller', createRegulator({ programs: runningLoop })],
     [
       0x0507,
       'Climate cabinets',
       'multiChannel',
       createMultiChannelController(
-        { 3: 23.5, programs: runningSequence },
+        { reading: 23.5, programs: runningSequence },
         { programs: runningLoop },
-        { 1: 2, 3: 54, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2, programs: { records: createGrowingPrograms(65) } },
+        {
+          mode: 2,
+          reading: 54,
+          unit: '%',
+          firstThreshold: 60,
+          secondThreshold: 70,
+          highAlarm: 95,
+          thresholdKind: 2,
+          programs: { records: createGrowingPrograms(65) },
+        },
       ),
       { channels: ['Seedlings', '通风', 'Cuttings'], hygrostatChannels: ['Cuttings'] },
     ],
-    [0x20, 'Rain tank', 'level', createBaseThermostat({ state: { 3: 77, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
+    [
+      0x20,
+      'Rain tank',
+      'level',
+      createBaseThermostat({
+        state: { reading: 77, unit: '%', firstThreshold: 80, secondThreshold: 5, highAlarm: 95, lowAlarm: 10 },
+      }),
+    ],
     [0x21, '鲜切花冷库', 'coldStore', createColdStore()],
     [0x22, 'Roof vent', 'motor', createMotor(), { online: false }],
     [
       0x23,
       'Pump supply',
       'classicSupply',
-      createClassicSupply({ wrongBusSettings: { SlaveAdd: 2 }, state: { 12: 2400 } }),
+      createClassicSupply({ wrongBusSettings: { SlaveAdd: 2 }, state: { 'V-SET': 2400 } }),
     ],
-    [0x100, 'Wine cellar', 'busThermostat', createBaseThermostat({ state: { 3: 13.6, 5: 'C', 6: 13, 10: 1, 11: 28 } })],
-    [0x101, 'Bulb store', 'baseThermostat', createBaseThermostat({ state: { 3: 4.6, 5: 'C', 6: 4, 11: 12, 13: 0 } })],
+    [
+      0x100,
+      'Wine cellar',
+      'busThermostat',
+      createBaseThermostat({
+        state: { reading: 13.6, direction: 'C', firstThreshold: 13, highAlarmEnabled: 1, highAlarm: 28 },
+      }),
+    ],
+    [
+      0x101,
+      'Bulb store',
+      'baseThermostat',
+      createBaseThermostat({ state: { reading: 4.6, direction: 'C', firstThreshold: 4, highAlarm: 12, lowAlarm: 0 } }),
+    ],
     [
       0x106,
       'Germination chamber',
@@ -299,15 +400,17 @@ const initialDevices: Record<string, Seed[]> = {
           [1, 6, 120, 10],
           [0, 0, 0, 0],
         ],
-        state: { 3: 29, 6: 28, 7: 31, 24: 20481 },
+        state: { reading: 29, firstThreshold: 28, secondThreshold: 31, model: 20481 },
       }),
     ],
-    [0x108, 'Potting shed', 'relayThermostat', createRelayThermostat({ state: { 3: 19.2, 6: 20 } })],
+    [0x108, 'Potting shed', 'relayThermostat', createRelayThermostat({ state: { reading: 19.2, firstThreshold: 20 } })],
     [
       0x10b,
       'Irrigation tank',
       'busLevel',
-      createBaseThermostat({ state: { 3: 64, 4: '%', 6: 70, 7: 10, 11: 95, 13: 15 } }),
+      createBaseThermostat({
+        state: { reading: 64, unit: '%', firstThreshold: 70, secondThreshold: 10, highAlarm: 95, lowAlarm: 15 },
+      }),
     ],
   ],
   [RECEIVED_CATEGORY]: [
@@ -337,24 +440,28 @@ function createDeviceFactory(environment: DeviceEnvironment) {
     ];
     const digits = number.toString(16).toUpperCase().padStart(6, '0');
     const macAddress = `A4:C1:38:${digits.match(/../g)!.join(':')}`;
+    const classId = settings.products[classSetting];
+    const defaultProductId = `9a0d0c70-0000-4000-9000-${classId.slice(-12)}`;
     const ids = {
-      productClassifyBusinessId: settings.products[classSetting],
-      productBusinessId:
-        settings.products[productSetting!] ?? `9a0d0c70-0000-4000-9000-${settings.products[classSetting].slice(-12)}`,
+      productClassifyBusinessId: classId,
+      productBusinessId: productSetting ? settings.products[productSetting] : defaultProductId,
     };
     /** The newest firmware of the Wi-Fi module, and its URL. The records of channels contain them too. */
     const moduleFirmware = {
       guJianBanBen: NEWEST_VERSION,
       guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST_VERSION}.bin`,
     };
-    const channels = options.channels?.map((channel, i) => ({
-      ...ids,
-      ...moduleFirmware,
-      businessId: '',
-      macAddress: `${macAddress}_${i + 1}`,
-      nickName: channel,
-      controllerURL: products[options.hygrostatChannels?.includes(channel) ? 'hygrostat' : 'controller'][1],
-    }));
+    const channels = options.channels?.map((channel, i) => {
+      const [, channelRoute] = options.hygrostatChannels?.includes(channel) ? products.hygrostat : products.controller;
+      return {
+        ...ids,
+        ...moduleFirmware,
+        businessId: '',
+        macAddress: `${macAddress}_${i + 1}`,
+        nickName: channel,
+        controllerURL: channelRoute,
+      };
+    });
     const record = {
       ...ids,
       macAddress,

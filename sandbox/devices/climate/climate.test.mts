@@ -70,7 +70,10 @@ function openDevice(name: string) {
     );
   const send = (method: string, param: string | number) =>
     simulation.send(device, 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
-  const getStatusAfter = (ms: number) => (simulation.clock.advance(ms), getStatus());
+  const getStatusAfter = (ms: number) => {
+    simulation.clock.advance(ms);
+    return getStatus();
+  };
   return { device, status: getStatus, send, getStatusAfter };
 }
 
@@ -109,7 +112,10 @@ describe('the cold store', () => {
 
   test('changes between standby, delay, cooling, defrost and drip according to its temperatures', () => {
     const { device, status, getStatusAfter } = openDevice('鲜切花冷库');
-    const applyControl = (control: string, value: number) => (device.applyControl(control, value), status());
+    const applyControl = (control: string, value: number) => {
+      device.applyControl(control, value);
+      return status();
+    };
     expect(applyControl('reading', -20)).toMatchObject({ 1: 0, 14: 0 });
     expect(applyControl('reading', -4)).toMatchObject({ 1: 1, 2: 30, 14: 2 });
     expect(getStatusAfter(30_000)).toMatchObject({ 1: 2, 2: 0 });

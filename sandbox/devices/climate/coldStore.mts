@@ -13,7 +13,7 @@ import {
   parseNumbers,
   integerUpTo,
 } from '../parts/ranges.mts';
-import { positions, createColdStoreControl } from './coldStoreControl.mts';
+import { coolingPositions, createColdStoreControl, defrostPositions, positions } from './coldStoreControl.mts';
 
 const degrees = numberBetween(-40, 110);
 const hours = numberBetween(1, 24);
@@ -116,12 +116,19 @@ export const createColdStore = (): BehaviourFactory => device => {
         d_fix: createCalibrationHandler(positions.coil, positions.coilOffset),
         ...createWriteHandlers(
           coolingRecord,
-          { col_set: [0, numberBetween(0, 300), degrees, degrees], col_otpsw: [3, onOff], col_ltpsw: [4, onOff] },
+          {
+            col_set: [coolingPositions.delay, numberBetween(0, 300), degrees, degrees],
+            col_otpsw: [coolingPositions.highAlarmEnabled, onOff],
+            col_ltpsw: [coolingPositions.lowAlarmEnabled, onOff],
+          },
           createRecordReporter('col_set', coolingRecord),
         ),
         ...createWriteHandlers(
           defrostRecord,
-          { def_set: [0, numberBetween(1, 10), degrees, onOff], def_otpsw: [2, onOff] },
+          {
+            def_set: [defrostPositions.dripMinutes, numberBetween(1, 10), degrees, onOff],
+            def_otpsw: [defrostPositions.coilLimitEnabled, onOff],
+          },
           createRecordReporter('def_set', defrostRecord),
         ),
         setting: reportSettings,

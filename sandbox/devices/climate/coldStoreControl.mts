@@ -1,7 +1,7 @@
 /** Simulates how a cold store runs: standby, cooling delay, cooling, defrost and drip. */
 import { createCountdown } from '../parts/countdown.mts';
 import type { Device } from '../device.mts';
-import { roundToTenth } from '../parts/ranges.mts';
+import { clamp, roundToTenth } from '../parts/ranges.mts';
 import { chooseIdleTarget, moveReadingTowards } from '../parts/state.mts';
 
 /** Positions in the status array. */
@@ -30,6 +30,24 @@ export const positions = {
   coil: 25,
 };
 
+/** Positions in the record of cooling settings. `delay` is in seconds. */
+export const coolingPositions = {
+  delay: 0,
+  highAlarm: 1,
+  lowAlarm: 2,
+  highAlarmEnabled: 3,
+  lowAlarmEnabled: 4,
+  totalMinutes: 5,
+} as const;
+
+/** Positions in the record of defrost settings. */
+export const defrostPositions = {
+  dripMinutes: 0,
+  maxCoilTemperature: 1,
+  coilLimitEnabled: 2,
+  totalMinutes: 3,
+} as const;
+
 const [STANDBY, DELAY, COOLING, DEFROST, DRIP] = [0, 1, 2, 3, 4];
 const [MANUAL, AUTOMATIC, CYCLE] = [0, 1, 2];
 /** The third cooling mode: cools only while a slot of the schedule is active. */
@@ -39,11 +57,9 @@ const MINUTE = 60_000;
 /** Calls `reportStatus` after each change by a command or a timer. */
 export function createColdStoreControl(device: Device, reportStatus: () => void) {
   const state = [1, 2, 0, -19.6, 0, 1, -16, -20, 4, 1, -26, 8, 20, 0, 0, 0, 0, 0, 1, 0, 0, 8, 20, 1104, 107, -19];
-  /** Cooling delay in seconds, high and low alarm, whether each alarm is on, total cooling time in minutes. */
   const coolingRecord: [number, number, number, number, number, number] = [30, -5, -30, 1, 0, 7935];
-  /** Drip time in minutes, maximum coil temperature, whether that limit is on, total defrost time in minutes. */
   const defrostRecord: [number, number, number, number] = [3, 12, 1, 425];
-  const valueAt = (position: number) => state[position]!;
+  const getValue = (name: keyof typeof positions) => state[positions[name]]!;
   let isSensorLost = false;
   let isSlotActive = false;
   let runTimesCountedUntil = device.environment.now();
@@ -53,72 +69,69 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
   /** Runs during a manual or periodic defrost. An automatic defrost depends only on the coil temperature. */
   const defrostTimer = createCountdown(device, updateAndReport);
   const cycleTimer = createCountdown(device, () => {
-    defrostTimer.start(valueAt(positions.cycleMinutes) * MINUTE);
+    defrostTimer.start(getValue('cycleMinutes') * MINUTE);
     updateAndReport();
   });
 
   function needsDefrost() {
-    if (!valueAt(positions.defrostEnabled) || (defrostRecord[2] && valueAt(positions.coil) >= defrostRecord[1]))
-      return false;
-    if (valueAt(positions.defrostMode) !== AUTOMATIC) return defrostTimer.isRunning;
+    const [, maxCoilTemperature, coilLimitEnabled] = defrostRecord;
+    if (!getValue('defrostEnabled')) return false;
+    if (coilLimitEnabled && getValue('coil') >= maxCoilTemperature) return false;
+    if (getValue('defrostMode') !== AUTOMATIC) return defrostTimer.isRunning;
     return (
-      valueAt(positions.coil) < valueAt(positions.defrostStop) &&
-      (valueAt(positions.phase) === DEFROST || valueAt(positions.coil) <= valueAt(positions.defrostStart))
+      getValue('coil') < getValue('defrostStop') &&
+      (getValue('phase') === DEFROST || getValue('coil') <= getValue('defrostStart'))
     );
   }
 
   function needsCooling() {
-    if (valueAt(positions.coolMode) === MANUAL) return manualCoolingTimer.isRunning;
-    if (valueAt(positions.coolMode) === TIMED && !isSlotActive) return false;
-    if (isSensorLost || valueAt(positions.reading) <= valueAt(positions.coolStop)) return false;
-    return (
-      valueAt(positions.phase) === DELAY ||
-      valueAt(positions.phase) === COOLING ||
-      valueAt(positions.reading) >= valueAt(positions.coolStart)
-    );
+    if (getValue('coolMode') === MANUAL) return manualCoolingTimer.isRunning;
+    if (getValue('coolMode') === TIMED && !isSlotActive) return false;
+    if (isSensorLost || getValue('reading') <= getValue('coolStop')) return false;
+    return getValue('phase') === DELAY || getValue('phase') === COOLING || getValue('reading') >= getValue('coolStart');
   }
 
   function findNextPhase() {
-    const phase = valueAt(positions.phase);
-    if (!valueAt(positions.power)) return STANDBY;
+    const phase = getValue('phase');
+    if (!getValue('power')) return STANDBY;
     if (phase === DRIP && phaseTimer.isRunning && !defrostTimer.isRunning) return DRIP;
     if (needsDefrost()) return DEFROST;
     if (phase === DEFROST) return DRIP;
     if (!needsCooling()) return STANDBY;
     if (phase === DELAY) return phaseTimer.isRunning ? DELAY : COOLING;
-    return phase === COOLING || !coolingRecord[0] ? COOLING : DELAY;
+    return phase === COOLING || !coolingRecord[coolingPositions.delay] ? COOLING : DELAY;
+  }
+
+  function getAlarmCode() {
+    const [, highAlarm, lowAlarm, highAlarmEnabled, lowAlarmEnabled] = coolingRecord;
+    if (isSensorLost) return 1;
+    if (highAlarmEnabled && getValue('reading') >= highAlarm) return 2;
+    if (lowAlarmEnabled && getValue('reading') <= lowAlarm) return 3;
+    return 0;
   }
 
   function updateState() {
     const minutes = Math.floor((device.environment.now() - runTimesCountedUntil) / MINUTE);
     runTimesCountedUntil += minutes * MINUTE;
-    if (valueAt(positions.phase) === COOLING) coolingRecord[5] += minutes;
-    if (valueAt(positions.phase) === DEFROST) defrostRecord[3] += minutes;
+    if (getValue('phase') === COOLING) coolingRecord[coolingPositions.totalMinutes] += minutes;
+    if (getValue('phase') === DEFROST) defrostRecord[defrostPositions.totalMinutes] += minutes;
 
     const phase = findNextPhase();
-    if (phase !== valueAt(positions.phase)) {
+    if (phase !== getValue('phase')) {
       phaseTimer.stop();
-      if (phase === DELAY) phaseTimer.start(coolingRecord[0] * 1000);
-      if (phase === DRIP) phaseTimer.start(defrostRecord[0] * MINUTE);
+      if (phase === DELAY) phaseTimer.start(coolingRecord[coolingPositions.delay] * 1000);
+      if (phase === DRIP) phaseTimer.start(defrostRecord[defrostPositions.dripMinutes] * MINUTE);
       state[positions.phase] = phase;
     }
     if (phase !== DEFROST) defrostTimer.stop();
-    if (!valueAt(positions.power) || valueAt(positions.coolMode) !== MANUAL) manualCoolingTimer.stop();
-    if (!valueAt(positions.power) || valueAt(positions.defrostMode) !== CYCLE) cycleTimer.stop();
-    else if (!cycleTimer.isRunning) cycleTimer.start(valueAt(positions.cycleHours) * 60 * MINUTE);
+    if (!getValue('power') || getValue('coolMode') !== MANUAL) manualCoolingTimer.stop();
+    if (!getValue('power') || getValue('defrostMode') !== CYCLE) cycleTimer.stop();
+    else if (!cycleTimer.isRunning) cycleTimer.start(getValue('cycleHours') * 60 * MINUTE);
 
     state[positions.phaseSecondsLeft] = phaseTimer.secondsLeft;
     state[positions.manualCoolMinutesLeft] = Math.ceil(manualCoolingTimer.secondsLeft / 60);
-    state[positions.manualDefrostSecondsLeft] =
-      valueAt(positions.defrostMode) === MANUAL ? defrostTimer.secondsLeft : 0;
-    const [, high, low, highOn, lowOn] = coolingRecord;
-    state[positions.alarm] = isSensorLost
-      ? 1
-      : highOn && valueAt(positions.reading) >= high
-        ? 2
-        : lowOn && valueAt(positions.reading) <= low
-          ? 3
-          : 0;
+    state[positions.manualDefrostSecondsLeft] = getValue('defrostMode') === MANUAL ? defrostTimer.secondsLeft : 0;
+    state[positions.alarm] = getAlarmCode();
   }
 
   function updateAndReport() {
@@ -127,8 +140,27 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
   }
 
   function restartManualDefrost() {
-    if (valueAt(positions.defrostMode) === MANUAL) defrostTimer.start(valueAt(positions.manualDefrostMinutes) * MINUTE);
+    if (getValue('defrostMode') === MANUAL) defrostTimer.start(getValue('manualDefrostMinutes') * MINUTE);
     updateAndReport();
+  }
+
+  /** Returns the temperature towards which the room now moves. */
+  function chooseTargetReading() {
+    if (getValue('phase') === COOLING) return -35;
+    const reading = getValue('reading');
+    const isHolding =
+      getValue('phase') === STANDBY &&
+      getValue('power') &&
+      getValue('coolMode') === AUTOMATIC &&
+      reading > getValue('coolStop') &&
+      reading < getValue('coolStart');
+    return isHolding ? chooseIdleTarget(device, reading) : 8;
+  }
+
+  /** The coil is heated during a defrost, and colder than the room while cooling. */
+  function getTargetOfCoil() {
+    if (getValue('phase') === DEFROST) return 40;
+    return getValue('reading') - (getValue('phase') === COOLING ? 7 : 0);
   }
 
   return {
@@ -142,7 +174,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
      * again.
      */
     restartManualCooling() {
-      manualCoolingTimer.start(valueAt(positions.manualCoolHours) * 60 * MINUTE);
+      manualCoolingTimer.start(getValue('manualCoolHours') * 60 * MINUTE);
       updateAndReport();
     },
     restartManualDefrost,
@@ -164,25 +196,10 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     },
     /** Moves the temperatures by one step, and updates the state without a report. */
     simulate() {
-      const [reading, isCooling] = [valueAt(positions.reading), valueAt(positions.phase) === COOLING];
-      const isHolding =
-        valueAt(positions.phase) === STANDBY &&
-        valueAt(positions.power) &&
-        valueAt(positions.coolMode) === AUTOMATIC &&
-        reading > valueAt(positions.coolStop) &&
-        reading < valueAt(positions.coolStart);
       if (!isSensorLost)
-        state[positions.reading] = moveReadingTowards(
-          device,
-          reading,
-          isCooling ? -35 : isHolding ? chooseIdleTarget(device, reading) : 8,
-        );
-      // The coil changes its temperature quickly. It is colder than the room while cooling, and heated during a
-      // defrost.
-      const target = valueAt(positions.phase) === DEFROST ? 40 : valueAt(positions.reading) - (isCooling ? 7 : 0);
-      state[positions.coil] = roundToTenth(
-        valueAt(positions.coil) + Math.max(-2, Math.min(2, (target - valueAt(positions.coil)) / 4)),
-      );
+        state[positions.reading] = moveReadingTowards(device, getValue('reading'), chooseTargetReading());
+      const coil = getValue('coil');
+      state[positions.coil] = roundToTenth(coil + clamp((getTargetOfCoil() - coil) / 4, -2, 2));
       updateState();
     },
   };

@@ -11,6 +11,8 @@ const [MODE, UNIT, STOPPED, NO_SENSOR] = [0, 1, 15, 16];
 const heater = { relay: 2, reading: 3, stop: 4, offset: 5, alarm: 6, powerOn: 7 };
 const dryer = { relay: 8, reading: 9, start: 10, stop: 11, offset: 12, alarm: 13, powerOn: 14 };
 
+const toTenths = (reading: number) => Math.round(reading * 10);
+
 export const createPianoClimate = (): BehaviourFactory => device => {
   const state: unknown[] = ['A', 'C', 0, 218, 240, 0, 0, 2, 0, 562, 600, 500, 0, 0, 2, 0, 0];
   const valueAt = (position: number) => Number(state[position]);
@@ -34,8 +36,9 @@ export const createPianoClimate = (): BehaviourFactory => device => {
     device.sendReport('PROWT', { param: state, ERR: 0 });
   };
 
-  const moveReading = (position: number, target: number) =>
-    (state[position] = Math.round(moveReadingTowards(device, valueAt(position) / 10, target) * 10));
+  const moveReading = (position: number, target: number) => {
+    state[position] = toTenths(moveReadingTowards(device, valueAt(position) / 10, target));
+  };
   // Report rarely, because each report replaces the values that the user is typing in the app.
   device.updateRegularly(
     state,
@@ -56,8 +59,7 @@ export const createPianoClimate = (): BehaviourFactory => device => {
       if (choice) state[(choice[0] ? dryer : heater)[field]] = choice[1];
       reportStatus();
     };
-  const parseTenths = (param: unknown, ...ranges: Range[]) =>
-    parseNumbers(param, ...ranges)?.map(v => Math.round(v * 10)) ?? [];
+  const parseTenths = (param: unknown, ...ranges: Range[]) => parseNumbers(param, ...ranges)?.map(toTenths) ?? [];
   const createLimitHandler =
     (position: number, ...ranges: Range[]): CommandHandler =>
     ({ param }) => {
@@ -73,11 +75,15 @@ export const createPianoClimate = (): BehaviourFactory => device => {
       state[offset] = correction;
       reportStatus();
     };
+  /** `freezingPoint` is 32 °F in tenths for a temperature, and 0 for a difference between temperatures. */
+  const convertValue = (newUnit: 'C' | 'F', position: number, freezingPoint: number) => {
+    const value = valueAt(position);
+    state[position] = Math.round(newUnit === 'F' ? value * 1.8 + freezingPoint : (value - freezingPoint) / 1.8);
+  };
   const createStateControl = (position: number, toStateValue: (value: never) => number) => (value: never) => {
     state[position] = toStateValue(value);
     reportStatus();
   };
-  const toTenths = (reading: number) => Math.round(reading * 10);
 
   return {
     reportStatus,
@@ -101,13 +107,9 @@ export const createPianoClimate = (): BehaviourFactory => device => {
         'fix-h': createCalibrationHandler(dryer),
         unit({ param }) {
           if ((param === 'C' || param === 'F') && param !== state[UNIT]) {
-            const convertValue = (position: number, freezingPoint: number) =>
-              (state[position] = Math.round(
-                param === 'F' ? valueAt(position) * 1.8 + freezingPoint : (valueAt(position) - freezingPoint) / 1.8,
-              ));
-            convertValue(heater.reading, 320);
-            convertValue(heater.stop, 320);
-            convertValue(heater.offset, 0);
+            convertValue(param, heater.reading, 320);
+            convertValue(param, heater.stop, 320);
+            convertValue(param, heater.offset, 0);
             state[UNIT] = param;
           }
           reportStatus();

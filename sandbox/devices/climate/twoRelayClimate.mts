@@ -26,21 +26,21 @@ function createControlLoop(
       controlLoop.relay = 0;
       onReleased();
     }),
-    getDirection: () => Math.sign(controlLoop.range[1] - controlLoop.range[0]),
+    /** Switches the relay on at the range's start, and off at its end. */
     regulate() {
+      const [start, end] = controlLoop.range;
+      const direction = Math.sign(end - start);
       controlLoop.releaseTimer.stop();
-      if ((controlLoop.reading - controlLoop.range[0]) * controlLoop.getDirection() <= 0) controlLoop.relay = 1;
-      if ((controlLoop.reading - controlLoop.range[1]) * controlLoop.getDirection() >= 0) controlLoop.relay = 0;
+      if ((controlLoop.reading - start) * direction <= 0) controlLoop.relay = 1;
+      if ((controlLoop.reading - end) * direction >= 0) controlLoop.relay = 0;
     },
+    /** Moves the reading by one step, but not out of `allowedRange`. */
     simulate(allowedRange: Range) {
-      const next = moveReadingTowards(
-        device,
-        controlLoop.reading,
-        controlLoop.relay
-          ? controlLoop.range[1] + 5 * controlLoop.getDirection()
-          : controlLoop.range[0] - 3 * controlLoop.getDirection(),
-      );
-      if (allowedRange(next)) controlLoop.reading = next;
+      const [start, end] = controlLoop.range;
+      const direction = Math.sign(end - start);
+      const target = controlLoop.relay ? end + 5 * direction : start - 3 * direction;
+      const nextReading = moveReadingTowards(device, controlLoop.reading, target);
+      if (allowedRange(nextReading)) controlLoop.reading = nextReading;
     },
   };
   return controlLoop;
@@ -52,12 +52,14 @@ const percent = numberBetween(0, 100);
 export const createTwoRelayClimate = (): BehaviourFactory => device => {
   let unit = 'C';
   let automatic = true;
-  let knownVersion = device.version;
+  let reportedVersion = device.version;
   const temperature = createControlLoop(device, 23.4, [22, 26], updateAndReport);
   const humidity = createControlLoop(device, 51.2, [60, 45], updateAndReport);
   const loops = [temperature, humidity];
 
-  const regulateAll = () => automatic && loops.forEach(controlLoop => controlLoop.regulate());
+  const regulateAll = () => {
+    if (automatic) for (const controlLoop of loops) controlLoop.regulate();
+  };
   const getRelayStates = () => loops.map(({ relay }) => relay);
   /**
    * The status for the device list. All other reports contain the temperature in °C, whatever unit the user has chosen.
@@ -107,8 +109,10 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
       [`/setreal${topicSuffix}`]({ commandContent }) {
         const [offset] = parseNumbers(commandContent, numberBetween(-99.9, 99.9)) ?? [];
         if (offset !== undefined) {
-          controlLoop.reading = roundToTenth(controlLoop.reading - correction + offset * getUnitFactor());
-          [controlLoop.offset, correction] = [offset, offset * getUnitFactor()];
+          const newCorrection = offset * getUnitFactor();
+          controlLoop.reading = roundToTenth(controlLoop.reading - correction + newCorrection);
+          controlLoop.offset = offset;
+          correction = newCorrection;
         }
         device.sendRawReport(`/returnreal${topicSuffix}`, { param: controlLoop.offset });
         updateAndReport();
@@ -147,8 +151,10 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
     usesAddressFirstTopics: true,
     reportStatus() {
       updateAndReport();
-      if (device.version !== knownVersion)
-        device.sendReport('/returnversion', { version: (knownVersion = device.version) });
+      if (device.version !== reportedVersion) {
+        reportedVersion = device.version;
+        device.sendReport('/returnversion', { version: reportedVersion });
+      }
     },
     handlers: {
       findnowstatus: reportDeviceListStatus,
@@ -179,8 +185,10 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
         if (choice) loops[choice[0]]!.powerOn = choice[1];
         reportPowerOn();
       },
-      '/findselflock': ({ commandContent }) =>
-        parseNumbers(commandContent, integerUpTo(1))?.forEach(index => reportInching(index)),
+      '/findselflock'({ commandContent }) {
+        const [index] = parseNumbers(commandContent, integerUpTo(1)) ?? [];
+        if (index !== undefined) reportInching(index);
+      },
       '/setselflock'({ commandContent }) {
         const choice = parseNumbers(commandContent, integerUpTo(1), onOff, numberBetween(1, 999_999));
         if (!choice) return;

@@ -12,31 +12,56 @@ import { positions, isBigModel, isInteger, areIntegers } from '../supplies/regis
 import type { Supply } from '../supplies/supply.mts';
 import { ALL_SLAVES, createSlaveBus, type SlaveSeed } from './slaves.mts';
 
-const sameNameCommands = 'BUZZER LOCK S-INI S-LVP S-OVP S-OCP S-OPP S-OHP_H S-OAH S-OWH S-OTP S-ETP'.split(' ');
-const renamedCommands = { listsw: 'ONOFF', listcv: 'V-SET', listcc: 'I-SET', listcall: 'EXTRACT-M' };
+/** By the method of a group command: the command that each addressed supply then runs. */
+const supplyCommands = {
+  listsw: 'ONOFF',
+  listcv: 'V-SET',
+  listcc: 'I-SET',
+  listcall: 'EXTRACT-M',
+  BUZZER: 'BUZZER',
+  LOCK: 'LOCK',
+  'S-INI': 'S-INI',
+  'S-LVP': 'S-LVP',
+  'S-OVP': 'S-OVP',
+  'S-OCP': 'S-OCP',
+  'S-OPP': 'S-OPP',
+  'S-OHP_H': 'S-OHP_H',
+  'S-OAH': 'S-OAH',
+  'S-OWH': 'S-OWH',
+  'S-OTP': 'S-OTP',
+  'S-ETP': 'S-ETP',
+};
+/** By the value of the group command "listclear": the command that each addressed supply then runs. */
 const clearCommands: Record<number, string> = { 1: 'PROTECT', 2: 'clearTime', 3: 'clearAh', 4: 'clearWh' };
 
 /** What the group commands do with each addressed supply, by method. Their `param` contains an address and a value. */
 const groupCommands: Record<string, (supply: Supply, value: number) => void> = {
-  ...Object.fromEntries(
-    [...sameNameCommands.map(name => [name, name] as const), ...Object.entries(renamedCommands)].map(
-      ([method, command]) => [method, (supply: Supply, value: number) => supply.runCommand(command, value)],
-    ),
-  ),
-  listclear: (supply, counter) => clearCommands[counter] && supply.runCommand(clearCommands[counter], 0),
+  listclear(supply, counter) {
+    const command = clearCommands[counter];
+    if (command) supply.runCommand(command, 0);
+  },
   'mppt-sw': (supply, on) => supply.setMpptEnabled(on === 1),
 };
+for (const [method, command] of Object.entries(supplyCommands))
+  groupCommands[method] = (supply, value) => supply.runCommand(command, value);
 
 /** Slaves with different models, units and states, so that the app's list shows all variants. */
 export const mixedRack: SlaveSeed[] = [
   { address: 1 },
-  { address: 2, state: { [positions.model]: 24577, [positions['V-SET']]: 4800 }, ohms: 12 },
-  { address: 3, state: { [positions.fahrenheit]: 1, [positions.probe]: 802, [positions['V-SET']]: 500 }, ohms: 4 },
+  { address: 2, state: { model: 24577, 'V-SET': 4800 }, ohms: 12 },
+  { address: 3, state: { fahrenheit: 1, probe: 802, 'V-SET': 500 }, ohms: 4 },
   { address: 5, online: 0 },
-  { address: 7, state: { [positions['V-SET']]: 2400, [positions['I-SET']]: 1500 }, ohms: 10 },
-  { address: 12, state: { [positions['V-SET']]: 900 }, online: 2 },
-  { address: 20, state: { [positions['V-SET']]: 330 }, isListed: false },
+  { address: 7, state: { 'V-SET': 2400, 'I-SET': 1500 }, ohms: 10 },
+  { address: 12, state: { 'V-SET': 900 }, online: 2 },
+  { address: 20, state: { 'V-SET': 330 }, isListed: false },
 ];
+
+const getStepsPerAmpere = ({ state }: Supply) => (isBigModel(state) ? 100 : 1000);
+
+/** Converts the values of a program step, because the unit of the current depends on the model of the supply. */
+function convertStepValues([voltage, current]: number[], from: Supply, to: Supply) {
+  return [voltage!, (current! * getStepsPerAmpere(to)) / getStepsPerAmpere(from)];
+}
 
 export const createMaster =
   (slaveSeeds: SlaveSeed[], storedPrograms?: StoredPrograms): BehaviourFactory =>
@@ -79,10 +104,8 @@ export const createMaster =
         reportChange: reportAll,
         setOutput(on, values) {
           const supplies = bus.findSupplies(ALL_SLAVES);
-          const stepsPerAmpere = supplies.map(({ state }) => (isBigModel(state) ? 100 : 1000));
-          supplies.forEach((supply, i) =>
-            supply.applyProgramStep(on, values && [values[0]!, (values[1]! * stepsPerAmpere[i]!) / stepsPerAmpere[0]!]),
-          );
+          for (const supply of supplies)
+            supply.applyProgramStep(on, values && convertStepValues(values, supplies[0]!, supply));
         },
       },
       storedPrograms,
@@ -109,43 +132,44 @@ export const createMaster =
      */
     const forwardToSlave: CommandHandler = message => {
       const { add, method = '' } = message;
-      if (isInteger(add) && add !== ALL_SLAVES) openedAddress = add;
-      const [supply] = bus.findSupplies(
-        add === null ? bus.getHomeAddress() : (add ?? openedAddress ?? bus.getHomeAddress()),
-      );
-      if (!supply || add === ALL_SLAVES) return;
-      const handlers = createSupplyHandlers(supply, () => {
+      if (add === ALL_SLAVES) return;
+      if (isInteger(add)) openedAddress = add;
+      const defaultAddress = add === null ? bus.getHomeAddress() : (openedAddress ?? bus.getHomeAddress());
+      const [supply] = bus.findSupplies(add ?? defaultAddress);
+      if (!supply) return;
+      const supplyHandlers = createSupplyHandlers(supply, () => {
         reportAll();
         if (add === null) reportHomeSlave();
       });
-      handlers[String(method)]!(message);
+      supplyHandlers[String(method)]!(message);
     };
-    const singleSlaveHandlers = Object.keys(createSupplyHandlers(firstSupply, reportAll)).map(
-      (method): [string, CommandHandler] => [method, forwardToSlave],
-    );
+    const handlers: Record<string, CommandHandler> = {};
+    const singleSlaveMethods = Object.keys(createSupplyHandlers(firstSupply, reportAll));
+    for (const method of singleSlaveMethods) handlers[method] = forwardToSlave;
 
-    const groupHandlers = Object.entries(groupCommands).map(([method, applyCommand]): [string, CommandHandler] => [
-      method,
-      message => {
+    for (const [method, applyCommand] of Object.entries(groupCommands))
+      handlers[method] = message => {
         const { param } = message;
-        if (!Array.isArray(param))
-          return singleSlaveHandlers.some(([name]) => name === method) && forwardToSlave(message);
+        if (!Array.isArray(param)) {
+          // Some methods exist for a group and for a single slave. Only the group command has a list of values.
+          if (singleSlaveMethods.includes(method)) forwardToSlave(message);
+          return;
+        }
         if (!areIntegers(param) || param.length !== 2) return;
-        for (const supply of bus.findSupplies(param[0])) applyCommand(supply, param[1]!);
+        const [address, value] = param as [number, number];
+        for (const supply of bus.findSupplies(address)) applyCommand(supply, value);
         // The master's operation log in the app only shows entries with this address.
-        if (method === 'listsw' && param[0] === ALL_SLAVES)
-          device.switchLog.addEntry(actions.output[param[1] ? 1 : 0], causes.app, { add: ALL_SLAVES });
+        if (method === 'listsw' && address === ALL_SLAVES)
+          device.switchLog.addEntry(actions.output[value ? 1 : 0], causes.app, { add: ALL_SLAVES });
         reportAll();
-      },
-    ]);
-    const editHandlers = Object.entries(bus.editCommands).map(([method, editList]): [string, CommandHandler] => [
-      method,
-      ({ param }) => {
+      };
+
+    for (const [method, editList] of Object.entries(bus.editCommands))
+      handlers[method] = ({ param }) => {
         if (!areIntegers(param) || param.length !== editList.length) return;
         editList(param[0]!, param[1]!);
         reportAll();
-      },
-    ]);
+      };
 
     const replyWithGroup: CommandHandler = ({ add, ground }) => {
       const param = bus.findSupplies(add)[0]?.groups.readGroup(ground);
@@ -162,7 +186,7 @@ export const createMaster =
       handlers: {
         PowerRefresh: () => reportSlave(openedAddress ?? bus.getHomeAddress()),
         APPWT: {
-          ...Object.fromEntries([...singleSlaveHandlers, ...groupHandlers, ...editHandlers]),
+          ...handlers,
           ...createDisplayHandlers(device),
           ...programs.handlers,
           devlist() {

@@ -55,7 +55,10 @@ test('a data group can be written to one slave or to all', () => {
   const createGroup = (volts: number) => [volts, 500, 1000, 3000, 1000, 5000, 10, 30, 2000, 100000, 80, 1, 90];
   send({ method: 'gp_write', ground: 2, add: 255, param: createGroup(600) });
   send({ method: 'gp_write', ground: 2, add: 7, param: createGroup(700) });
-  const readGroup = (add: number) => (send({ method: 'gp_find', add, ground: 2 }), getLastReport('gp_return').param);
+  const readGroup = (add: number) => {
+    send({ method: 'gp_find', add, ground: 2 });
+    return getLastReport('gp_return').param;
+  };
   expect([readGroup(3), readGroup(7)]).toEqual([createGroup(600), createGroup(700)]);
 });
 

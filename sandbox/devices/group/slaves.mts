@@ -55,7 +55,7 @@ export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
   let homeAddress = slaveSeeds[0]?.address ?? 0;
 
   function addSlave({ address, state, ohms = 8, online = 1 }: SlaveSeed) {
-    const supply = createSupply(device, { ...state, [positions.SlaveAdd]: address });
+    const supply = createSupply(device, { ...state, SlaveAdd: address });
     supply.createControls(() => {}).load(ohms);
     connectedSlaves.set(address, { supply, online });
   }
@@ -65,18 +65,21 @@ export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
   }
 
   const getListedAddresses = () => [...listedAddresses].sort((a, b) => a - b);
+  /** Returns `undefined` if the address isn't in the master's list, or if the slave doesn't respond. */
   const findOnlineSlave = (address: unknown) => {
-    const slave = listedAddresses.has(address as number) ? connectedSlaves.get(address as number) : undefined;
+    if (!listedAddresses.has(address as number)) return undefined;
+    const slave = connectedSlaves.get(address as number);
     return slave?.online ? slave : undefined;
   };
 
   return {
     connectedSlaves,
     /** Returns the supply with this address, or all supplies for `ALL_SLAVES`. Offline supplies are left out. */
-    findSupplies: (address: unknown) =>
-      (address === ALL_SLAVES ? getListedAddresses() : [address]).flatMap(
-        listedAddress => findOnlineSlave(listedAddress)?.supply ?? [],
-      ),
+    findSupplies(address: unknown) {
+      const addresses = address === ALL_SLAVES ? getListedAddresses() : [address];
+      const slaves = addresses.map(findOnlineSlave).filter(slave => slave !== undefined);
+      return slaves.map(({ supply }) => supply);
+    },
     getHomeAddress: () => homeAddress,
     createListReport: () => ({
       method: 'devlist',
@@ -97,14 +100,9 @@ export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
       },
       listmodify(from, to) {
         const slave = findOnlineSlave(from);
+        if (!listedAddresses.has(from) || !isAddress(to)) return;
         // Two supplies can't have the same address.
-        if (
-          !listedAddresses.has(from) ||
-          !isAddress(to) ||
-          listedAddresses.has(to) ||
-          (slave && connectedSlaves.has(to))
-        )
-          return;
+        if (listedAddresses.has(to) || (slave && connectedSlaves.has(to))) return;
         listedAddresses.delete(from);
         listedAddresses.add(to);
         if (homeAddress === from) homeAddress = to;
@@ -117,8 +115,7 @@ export function createSlaveBus(device: Device, slaveSeeds: SlaveSeed[]) {
     /** Adds slaves until the list contains `count` addresses. */
     addSlavesUpTo(count: number) {
       for (let address = 1; address <= LAST_ADDRESS && listedAddresses.size < count; address++) {
-        if (!connectedSlaves.has(address))
-          addSlave({ address, state: { [positions['V-SET']]: 300 + (address % 19) * 50 } });
+        if (!connectedSlaves.has(address)) addSlave({ address, state: { 'V-SET': 300 + (address % 19) * 50 } });
         listedAddresses.add(address);
       }
     },

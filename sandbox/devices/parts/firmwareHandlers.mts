@@ -29,8 +29,8 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     stage < lostFromStage ? send() : device.runSilently(send);
 
   const isPausedAt = ({ code, percent }: ProgressReport) => {
-    const { stage, percent: pausedPercent = percent } = device.upgradeRestsAt ?? {};
-    return stage === code && pausedPercent === percent;
+    const pause = device.upgradeRestsAt;
+    return pause?.stage === code && (pause.percent === undefined || pause.percent === percent);
   };
 
   /**
@@ -48,22 +48,35 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     lostFromStage = device.losesUpgradeFrom ?? Infinity;
     device.losesUpgradeFrom = undefined;
     const sendReport = (report: ProgressReport) => sendUnlessLost(report.code, () => sendProgress(report));
+    const endUpgrade = (err: number) => {
+      isRunning = false;
+      onEnd(err);
+    };
+
     const runStep = (index: number) => {
-      isRunning = device.online;
-      if (!isRunning) return void (device.isUpgrading = false);
+      if (!device.online) {
+        isRunning = false;
+        device.isUpgrading = false;
+        return;
+      }
+      const report = reports[index]!;
       const isLast = index === reports.length - 1;
       const failure = refusal || device.fail;
-      if (failure && (refusal || isLast || failure.stage === reports[index]!.code)) {
-        sendReport({ ...reports[index]!, code: failure.stage, err: failure.err });
+      if (failure && (refusal || isLast || failure.stage === report.code)) {
+        sendReport({ ...report, code: failure.stage, err: failure.err });
         if (!refusal) device.fail = undefined;
-      } else {
-        sendReport(reports[index]!);
-        const continueLater = () =>
-          device.environment.runAfter(500, () => (isPausedAt(reports[index]!) ? continueLater() : runStep(index + 1)));
-        if (!isLast) return void continueLater();
+        endUpgrade(failure.err || failure.stage);
+        return;
       }
-      isRunning = false;
-      onEnd(failure ? failure.err || failure.stage : 0);
+      sendReport(report);
+      if (isLast) endUpgrade(0);
+      else scheduleStepAfter(index);
+    };
+    const scheduleStepAfter = (index: number) => {
+      device.environment.runAfter(500, () => {
+        if (isPausedAt(reports[index]!)) scheduleStepAfter(index);
+        else runStep(index + 1);
+      });
     };
     device.environment.runAfter(500, () => runStep(0));
   };
@@ -74,7 +87,8 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     reportResult: (err: number) => void,
   ) => {
     if (!isRunning) device.isUpgrading = true;
-    runUpgrade(moduleReports, url !== device.record.guJianDownLoadUrl && { stage: 4, err: 0 }, sendProgress, err => {
+    const refusal = url !== device.record.guJianDownLoadUrl && { stage: 4, err: 0 };
+    runUpgrade(moduleReports, refusal, sendProgress, err => {
       device.isUpgrading = !err;
       sendUnlessLost(RESULT_STAGE, () => reportResult(err));
       if (err) return;
@@ -91,15 +105,15 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
     version: () => device.sendReport('returnversion', { version: device.version }),
     update({ codeurl, param }) {
       const { reportUpgradeResult, reportsUpgradeProgress, usesAddressFirstTopics } = device.behaviour;
-      const topicNames = usesAddressFirstTopics ? ['returnupdate', '/returnupdate'] : ['returnupdate'];
-      upgradeModule(
-        codeurl ?? param,
-        report =>
-          (reportUpgradeResult && !reportsUpgradeProgress) ||
-          device.sendReport('ClientProducerToServer', { method: 'update', ...report }),
-        reportUpgradeResult ??
-          (err => topicNames.forEach(topicName => device.sendReport(topicName, { update: err || 2 }))),
-      );
+      const sendProgress = (report: ProgressReport) => {
+        if (!reportUpgradeResult || reportsUpgradeProgress)
+          device.sendReport('ClientProducerToServer', { method: 'update', ...report });
+      };
+      const sendResult = (err: number) => {
+        device.sendReport('returnupdate', { update: err || 2 });
+        if (usesAddressFirstTopics) device.sendReport('/returnupdate', { update: err || 2 });
+      };
+      upgradeModule(codeurl ?? param, sendProgress, reportUpgradeResult ?? sendResult);
     },
     upload: ({ codeurl }) =>
       upgradeModule(
@@ -115,12 +129,13 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
       const { chip } = device.behaviour;
       if (!chip) return;
       const [model, version] = Array.isArray(param) ? param.map(Number) : [];
-      const isValid =
-        model === chip.state[chip.modelPosition] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`) && version;
+      const isForThisModel =
+        model === chip.state[chip.modelPosition] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`);
       const reports = chipReports[chip.upgradeStages];
+      const refusal = !(isForThisModel && version) && { stage: reports[0]!.code, err: 1 };
       runUpgrade(
         reports,
-        !isValid && { stage: reports[0]!.code, err: 1 },
+        refusal,
         report => device.sendReport('ClientProducerToServer', { method: 'iap', ...report }),
         err => {
           if (err) return;

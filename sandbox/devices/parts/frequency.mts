@@ -15,5 +15,8 @@ const frequencyRanges: Range[] = [integerUpTo(3), integerUpTo(1000)];
 export const parseFrequency = (gear: unknown, value: unknown): Frequency | undefined =>
   areNumbersIn([gear, value], frequencyRanges) ? { gear: Number(gear), value: Number(value) } : undefined;
 
-export const clampFrequency = (frequency: Frequency, lower: Frequency, upper: Frequency) =>
-  toHertz(frequency) < toHertz(lower) ? lower : toHertz(frequency) > toHertz(upper) ? upper : frequency;
+export function clampFrequency(frequency: Frequency, lower: Frequency, upper: Frequency) {
+  if (toHertz(frequency) < toHertz(lower)) return lower;
+  if (toHertz(frequency) > toHertz(upper)) return upper;
+  return frequency;
+}

@@ -11,7 +11,8 @@ export function parseMessage(text: string): Message | undefined {
   try {
     const tokens = tokenize(text).toReversed();
     const value = parseValue(tokens);
-    return !tokens.length && value instanceof Object && !Array.isArray(value) ? (value as Message) : undefined;
+    const isObject = value instanceof Object && !Array.isArray(value);
+    return isObject && !tokens.length ? (value as Message) : undefined;
   } catch {
     return undefined;
   }
@@ -27,22 +28,43 @@ function tokenize(text: string) {
 /** Removes the next value from the tokens and returns it. The tokens are in reverse order. */
 function parseValue(tokens: string[]): unknown {
   const token = tokens.pop()!;
-  if (token !== '{' && token !== '[') {
-    const text = unquote(token);
-    if (/^["']/.test(token)) return text;
-    return Object.hasOwn(literals, text) ? literals[text] : Number.isNaN(Number(text)) ? text : Number(text);
-  }
-  const end = token === '{' ? '}' : ']';
-  const items: [string, unknown][] = [];
+  if (token === '{') return parseObject(tokens);
+  if (token === '[') return parseArray(tokens);
+  const text = unquote(token);
+  const isQuoted = text !== token;
+  return isQuoted ? text : convertLiteral(text);
+}
+
+function parseObject(tokens: string[]) {
+  const entries: [string, unknown][] = [];
+  parseItems(tokens, '}', () => {
+    const key = unquote(tokens.pop()!);
+    if (tokens.pop() !== ':') throw new SyntaxError('no colon');
+    entries.push([key, parseValue(tokens)]);
+  });
+  return Object.fromEntries(entries);
+}
+
+function parseArray(tokens: string[]) {
+  const items: unknown[] = [];
+  parseItems(tokens, ']', () => items.push(parseValue(tokens)));
+  return items;
+}
+
+/** Calls `parseItem` until the next token is the closing bracket `end`, and removes that bracket. */
+function parseItems(tokens: string[], end: string, parseItem: () => void) {
   while (tokens.at(-1) !== end) {
-    const key = token === '{' ? unquote(tokens.pop()!) : '';
-    if (token === '{' && tokens.pop() !== ':') throw new SyntaxError('no colon');
-    items.push([key, parseValue(tokens)]);
+    parseItem();
     if (tokens.at(-1) === ',') tokens.pop();
     else if (tokens.at(-1) !== end) throw new SyntaxError('no comma');
   }
   tokens.pop();
-  return token === '{' ? Object.fromEntries(items) : items.map(([, value]) => value);
+}
+
+/** Converts a value without quotes. A word without a special meaning stays a string. */
+function convertLiteral(text: string) {
+  if (Object.hasOwn(literals, text)) return literals[text];
+  return Number.isNaN(Number(text)) ? text : Number(text);
 }
 
 function unquote(token: string) {

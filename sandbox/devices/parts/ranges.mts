@@ -39,7 +39,8 @@ export const clamp = (value: number, min: number, max: number) => Math.min(max, 
  * any value is missing or invalid.
  */
 export function parseNumbers<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
-  const values = [param].flat().map(value => (typeof value === 'string' && value.trim() ? Number(value) : value));
+  const items: unknown[] = Array.isArray(param) ? param : [param];
+  const values = items.map(item => (typeof item === 'string' && item.trim() ? Number(item) : item));
   return areNumbersIn(values, ranges) ? (values as { [N in keyof Ranges]: number }) : undefined;
 }
 
@@ -50,41 +51,39 @@ export type WriteRule = [position: number, ...ranges: Range[]];
  * Creates a handler for each method in `rules`. It writes the values of the command into the status list. If a value is
  * invalid, it writes none of them and calls `onRefused`. By default, the device then replies with its unchanged status.
  */
-export const createWriteHandlers = (
+export function createWriteHandlers(
   state: unknown[],
   rules: Record<string, WriteRule>,
   onWritten: () => void,
   onRefused = onWritten,
-) =>
-  Object.fromEntries(
-    Object.entries(rules).map(([method, [position, ...ranges]]): [string, CommandHandler] => [
-      method,
-      ({ param }) => {
-        const values = parseNumbers(param, ...ranges);
-        if (!values) return onRefused();
-        state.splice(position, values.length, ...values);
-        onWritten();
-      },
-    ]),
-  );
+) {
+  const handlers: Record<string, CommandHandler> = {};
+  for (const [method, [position, ...ranges]] of Object.entries(rules))
+    handlers[method] = ({ param }) => {
+      const values = parseNumbers(param, ...ranges);
+      if (!values) return onRefused();
+      state.splice(position, values.length, ...values);
+      onWritten();
+    };
+  return handlers;
+}
 
 /**
  * Creates a handler for each method in `rules`. It writes the number of the command into a field of `state`.
  * `onHandled` also runs if the number is invalid.
  */
-export const createFieldHandlers = <Field extends string>(
+export function createFieldHandlers<Field extends string>(
   state: Record<NoInfer<Field>, number>,
   rules: Record<string, [Field, Range]>,
   onHandled: () => void,
-) =>
-  Object.fromEntries(
-    Object.entries(rules).map(([method, [field, range]]): [string, CommandHandler] => [
-      method,
-      ({ param }) => {
-        if (isNumberIn(param, range)) state[field] = param;
-        onHandled();
-      },
-    ]),
-  );
+) {
+  const handlers: Record<string, CommandHandler> = {};
+  for (const [method, [field, range]] of Object.entries(rules))
+    handlers[method] = ({ param }) => {
+      if (isNumberIn(param, range)) state[field] = param;
+      onHandled();
+    };
+  return handlers;
+}
 
 export const roundToTenth = (value: number) => Math.round(value * 10) / 10;

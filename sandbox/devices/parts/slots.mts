@@ -4,7 +4,7 @@
  */
 import { createCountdown } from './countdown.mts';
 import type { Device, CommandHandler } from '../device.mts';
-import { numberBetween, onOff, parseNumbers, integerUpTo } from './ranges.mts';
+import { areNumbersIn, numberBetween, onOff, integerUpTo } from './ranges.mts';
 
 /**
  * Times are in Unix seconds. Bit 0 of `days` is Sunday, and a slot without days runs once. Only the slots of a cold
@@ -20,7 +20,16 @@ export type Slot = [
   enabled: number,
   end?: number,
 ];
-const ENABLED = 6;
+/** The positions of some values in `Slot`. */
+export const slotPositions = { first: 3, second: 4, days: 5, enabled: 6 } as const;
+
+interface TimeSpan {
+  slot: Slot;
+  /** Epoch milliseconds, like `to`. */
+  from: number;
+  to: number;
+}
+
 const MINUTE = 60_000;
 
 /**
@@ -46,19 +55,20 @@ interface ScheduleOptions {
 const toStartOfMinute = (seconds: number) => Math.floor(seconds / 60) * MINUTE;
 
 /** Returns when the slot is active, from yesterday until a week from now. */
-function findTimeSpans(slot: Slot, now: number) {
+function findTimeSpans(slot: Slot, now: number): TimeSpan[] {
   const [, time, , , , days, , end] = slot;
   const start = toStartOfMinute(time);
-  const length = end === undefined ? MINUTE : toStartOfMinute(end) - start;
-  if (!days) return [{ slot, from: start, to: start + length }];
+  const duration = end === undefined ? MINUTE : toStartOfMinute(end) - start;
+  if (!days) return [{ slot, from: start, to: start + duration }];
+
   const [today, clock] = [new Date(now), new Date(start)];
-  return [-1, 0, 1, 2, 3, 4, 5, 6, 7]
-    .map(
-      day =>
-        new Date(today.getFullYear(), today.getMonth(), today.getDate() + day, clock.getHours(), clock.getMinutes()),
-    )
-    .filter(date => days & (1 << date.getDay()))
-    .map(date => ({ slot, from: date.getTime(), to: date.getTime() + length }));
+  const spans: TimeSpan[] = [];
+  for (let daysAhead = -1; daysAhead <= 7; daysAhead++) {
+    const day = today.getDate() + daysAhead;
+    const date = new Date(today.getFullYear(), today.getMonth(), day, clock.getHours(), clock.getMinutes());
+    if (days & (1 << date.getDay())) spans.push({ slot, from: date.getTime(), to: date.getTime() + duration });
+  }
+  return spans;
 }
 
 export function createSlotSchedule(
@@ -74,7 +84,10 @@ export function createSlotSchedule(
   });
   let activeSlot: Slot | undefined;
   const reportSlots = () => device.sendReport('ClientProducerToServer', { method: 'list', alarm: slots });
-  const nextChange = createCountdown(device, () => updateActiveSlot() && reportSlots());
+  const nextChange = createCountdown(device, () => {
+    const hasDisabledSlots = updateActiveSlot();
+    if (hasDisabledSlots) reportSlots();
+  });
 
   /**
    * Disables one-time slots that have run, and returns whether there were any. A one-time slot that was already over
@@ -82,38 +95,39 @@ export function createSlotSchedule(
    */
   function updateActiveSlot() {
     const now = environment.now();
-    const spans = slots.filter(slot => slot[ENABLED]).flatMap(slot => findTimeSpans(slot, now));
-    const activeSpans = spans.filter(({ from, to }) => from <= now && now < to).toSorted((a, b) => a.from - b.from);
-    const finishedSpans = (slotsHaveEnd ? spans.filter(({ to }) => to === now) : activeSpans).filter(
-      ({ slot }) => !slot[5],
-    );
-    for (const { slot } of finishedSpans) slot[ENABLED] = 0;
+    const spans = slots.filter(slot => slot[slotPositions.enabled]).flatMap(slot => findTimeSpans(slot, now));
+    const activeSpans = spans.filter(({ from, to }) => from <= now && now < to);
+
+    // A slot without an end has done everything as soon as it is active.
+    const finishedSpans = slotsHaveEnd ? spans.filter(({ to }) => to === now) : activeSpans;
+    const finishedOneTimeSlots = finishedSpans.map(({ slot }) => slot).filter(slot => !slot[slotPositions.days]);
+    for (const slot of finishedOneTimeSlots) slot[slotPositions.enabled] = 0;
+
     const upcomingTimes = spans.flatMap(({ from, to }) => [from, to]).filter(time => time > now);
     if (upcomingTimes.length) nextChange.startUntil(Math.min(...upcomingTimes));
     else nextChange.stop();
 
-    const slot = activeSpans.at(-1)?.slot;
-    if (slot !== activeSlot) onActiveSlot((activeSlot = slot));
-    return finishedSpans.length > 0;
+    const latestSpan = activeSpans.toSorted((a, b) => a.from - b.from).at(-1);
+    if (latestSpan?.slot !== activeSlot) {
+      activeSlot = latestSpan?.slot;
+      onActiveSlot(activeSlot);
+    }
+    return finishedOneTimeSlots.length > 0;
   }
 
+  const timeRange = numberBetween(0, 2 ** 32);
+  const valueRange = Number.isFinite;
+  /** In the order of the values in `Slot`. */
+  const slotRanges = [integerUpTo(255), timeRange, onOff, valueRange, valueRange, integerUpTo(255), onOff];
+  if (slotsHaveEnd) slotRanges.push(timeRange);
+
   const addtemp: CommandHandler = ({ alarm }) => {
-    const [timeRange, valueRange] = [numberBetween(0, 2 ** 32), Number.isFinite];
-    const newSlot = parseNumbers(
-      alarm,
-      integerUpTo(255),
-      timeRange,
-      onOff,
-      valueRange,
-      valueRange,
-      integerUpTo(255),
-      onOff,
-      ...(slotsHaveEnd ? [timeRange] : []),
-    );
-    const index = slots.findIndex(([id]) => id === newSlot?.[0]);
-    if (index >= 0 && (alarm as unknown[]).every(item => typeof item === 'number')) {
-      slots[index] = newSlot as Slot;
-      updateActiveSlot();
+    if (areNumbersIn(alarm, slotRanges)) {
+      const index = slots.findIndex(([id]) => id === alarm[0]);
+      if (index >= 0) {
+        slots[index] = alarm as unknown[] as Slot;
+        updateActiveSlot();
+      }
     }
     reportSlots();
   };

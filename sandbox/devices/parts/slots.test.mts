@@ -32,11 +32,11 @@ test('a repeating slot only runs on its weekdays, and a disabled or past slot ne
   writeSlot('客厅地暖', 3, getTimeInMinutes(-2), 0, 110, 10, 0, 1);
   writeSlot('客厅地暖', 5, getTimeInMinutes(9), 0, 120, 10, 127, 0);
   writeSlot('客厅地暖', 8, getTimeInMinutes(5), 0, 130, 10, 1 << tomorrow, 1);
-  const getSetValueAfter = (hours: number) => (
-    passMinutes(hours * 60),
-    findDevice('客厅地暖').reportStatus(),
-    getStatus('客厅地暖')[6]
-  );
+  const getSetValueAfter = (hours: number) => {
+    passMinutes(hours * 60);
+    findDevice('客厅地暖').reportStatus();
+    return getStatus('客厅地暖')[6];
+  };
   expect([getSetValueAfter(20), getSetValueAfter(8)]).toEqual([25, 13]);
   expect(getSlots('客厅地暖').map(slot => slot[6])).toEqual([1, 0, 1, 0]);
 });
@@ -56,11 +56,11 @@ test('a slot with an unknown number or invalid values changes nothing', () => {
 test('the cold store uses the values of a slot from its start to its end', () => {
   const name = '鲜切花冷库';
   writeSlot(name, 3, getTimeInMinutes(5), 1, 50, -185, 0, 1, getTimeInMinutes(65));
-  const getSetValuesAfter = (minutes: number) => (
-    passMinutes(minutes),
-    findDevice(name).reportStatus(),
-    getStatus(name).slice(6, 8).join()
-  );
+  const getSetValuesAfter = (minutes: number) => {
+    passMinutes(minutes);
+    findDevice(name).reportStatus();
+    return getStatus(name).slice(6, 8).join();
+  };
   expect([getSetValuesAfter(4), getSetValuesAfter(1), getSetValuesAfter(59), getSetValuesAfter(1)]).toEqual([
     '-16,-20',
     '5,-18.5',

@@ -1,33 +1,44 @@
 /** Helps device families to write values into their status lists, and to simulate readings. */
 import type { Device, CommandHandler } from '../device.mts';
+import { roundToTenth } from './ranges.mts';
 
 const switchWords: Record<string, number> = { open: 1, close: 0 };
 
 /** Converts a command's value for the status list. "open", "close" and numbers in quotes become numbers. */
 export function toStateValue(value: unknown): unknown {
   const text = String(value).trim();
-  return switchWords[text] ?? (text && !Number.isNaN(Number(text)) ? Number(text) : text);
+  if (switchWords[text] !== undefined) return switchWords[text];
+  const isNumber = text !== '' && !Number.isNaN(Number(text));
+  return isNumber ? Number(text) : text;
+}
+
+/** Writes values into a status array. `positions` contains the position of each value. */
+export function writeValues<Name extends string>(
+  state: unknown[],
+  positions: Record<Name, number>,
+  values: Partial<Record<NoInfer<Name>, unknown>> = {},
+) {
+  for (const name of Object.keys(values) as Name[]) state[positions[name]] = values[name];
 }
 
 /**
  * Creates a handler for each method in `positions`. It writes the value of the command at this position of the status
  * list, without checking it. If the value is a list, its elements are written at this and the following positions.
  */
-export const createUncheckedWriteHandlers = (
+export function createUncheckedWriteHandlers(
   state: unknown[],
   positions: Record<string, number>,
   onWritten: () => void,
-): Record<string, CommandHandler> =>
-  Object.fromEntries(
-    Object.entries(positions).map(([method, position]) => [
-      method,
-      ({ param }) => {
-        const values = (Array.isArray(param) ? (param as unknown[]) : [param]).map(toStateValue);
-        state.splice(position, values.length, ...values);
-        onWritten();
-      },
-    ]),
-  );
+) {
+  const handlers: Record<string, CommandHandler> = {};
+  for (const [method, position] of Object.entries(positions))
+    handlers[method] = ({ param }) => {
+      const values = (Array.isArray(param) ? (param as unknown[]) : [param]).map(toStateValue);
+      state.splice(position, values.length, ...values);
+      onWritten();
+    };
+  return handlers;
+}
 
 /**
  * Returns the target for a reading that should stay nearly constant: the nearest multiple of 0.5, sometimes plus 0.1.
@@ -37,6 +48,7 @@ export const chooseIdleTarget = (device: Device, reading: number) =>
 
 /** Returns a reading that is a small, random step closer to the target, with one decimal. */
 export function moveReadingTowards(device: Device, reading: number, target: number) {
-  const step = Math.min(Math.abs(target - reading), 0.1 + 0.3 * device.random());
-  return Math.round((reading + Math.sign(target - reading) * step) * 10) / 10;
+  const difference = target - reading;
+  const step = Math.min(Math.abs(difference), 0.1 + 0.3 * device.random());
+  return roundToTenth(reading + Math.sign(difference) * step);
 }

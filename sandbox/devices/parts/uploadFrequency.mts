@@ -12,7 +12,8 @@ export const createFrequencyHandler =
   (values: unknown[], position: number, report = () => {}, maxMinutes = 5): CommandHandler =>
   ({ param }) => {
     const [value = 0, isInMinutes] = parseNumbers(param, integerUpTo(60), onOff) ?? [];
-    if (value && (!isInMinutes || value <= maxMinutes)) values.splice(position, 2, value, isInMinutes);
+    const max = isInMinutes ? maxMinutes : 60;
+    if (value > 0 && value <= max) values.splice(position, 2, value, isInMinutes);
     report();
   };
 

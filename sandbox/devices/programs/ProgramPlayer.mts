@@ -18,7 +18,8 @@ function* createRunningSteps(
   const getField = (position?: number) => (position === undefined ? undefined : record[position]);
   const name = (getField(positions?.name) as string | undefined) ?? `#${record[0]}`;
   const pause = Number(getField(positions?.pause));
-  for (let runsLeft = Math.max(Number(getField(positions?.runs) ?? 1), 1); runsLeft > 0; runsLeft--) {
+  const runCount = Math.max(Number(getField(positions?.runs) ?? 1), 1);
+  for (let runsLeft = runCount; runsLeft > 0; runsLeft--) {
     let hasSteps = false;
     for (const step of createSteps?.(record as number[], actions) ?? []) {
       hasSteps = true;

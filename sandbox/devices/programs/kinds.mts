@@ -61,9 +61,12 @@ const scan: ProgramKind = {
   fieldTypes: 'nnnntnnnnnnnnn',
   positions: repeatableProgramPositions,
   *createSteps({ 8: isCurrentScan, 9: from, 10: to, 11: stepSize, 12: seconds, 13: fixedValue }) {
-    for (let value = from!; ; value += Math.sign(to! - value) * Math.min(stepSize!, Math.abs(to! - value))) {
+    let value = from!;
+    for (;;) {
       yield { values: isCurrentScan ? [fixedValue!, value] : [value, fixedValue!], seconds: seconds! };
       if (value === to || stepSize! <= 0) return;
+      const difference = to! - value;
+      value += Math.sign(difference) * Math.min(stepSize!, Math.abs(difference));
     }
   },
 };
@@ -78,13 +81,17 @@ const curve: ProgramKind = {
   fieldTypes: 'nnnntnnnnnnnnc',
   positions: repeatableProgramPositions,
   *createSteps({ 8: isCooling, 9: first, 10: hysteresis, 13: segments }) {
+    const startDifference = isCooling ? hysteresis! : -hysteresis!;
     let target = first!;
-    for (const [period, change, duration] of segments as unknown as [number, number, number][])
-      for (let secondsLeft = duration; secondsLeft > 0; target = roundToTenth(target + change)) {
+    for (const [period, change, duration] of segments as unknown as [number, number, number][]) {
+      let secondsLeft = duration;
+      while (secondsLeft > 0) {
         const seconds = period > 0 ? Math.min(period, secondsLeft) : secondsLeft;
-        yield { values: [roundToTenth(target + (isCooling ? hysteresis! : -hysteresis!)), target], seconds };
+        yield { values: [roundToTenth(target + startDifference), target], seconds };
         secondsLeft -= seconds;
+        target = roundToTenth(target + change);
       }
+    }
   },
 };
 

@@ -56,24 +56,26 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
       onCountChanged: () => host.onCountChanged?.(),
       onDue: start,
       onDeletedOrDisabled(type, id) {
-        for (const runningPlayer of [player, host.otherPlayer])
-          if (runningPlayer?.step?.record[0] === id && runningPlayer.step.record[1] === type) runningPlayer.stop();
+        for (const anyPlayer of [player, host.otherPlayer]) {
+          const [runningId, runningType] = anyPlayer?.step?.record ?? [];
+          if (runningId === id && runningType === type) anyPlayer?.stop();
+        }
       },
     },
     storedPrograms,
   );
 
   function start(record: StoredProgram | undefined) {
-    if (record && host.isPowered() && !host.startOutsidePlayer?.(record))
-      player.start(host.kinds[record[1]]!, record, store.actions);
+    if (!record || !host.isPowered()) return;
+    const isStarted = host.startOutsidePlayer?.(record);
+    if (!isStarted) player.start(host.kinds[record[1]]!, record, store.actions);
   }
 
   const createStatus = () => {
     const { step, isPaused } = player;
     const phase = getProgramPhase(step);
-    const param =
-      step && phase ? [phase, step.name, step.record[0], step.runsLeft, Number(isPaused)] : [0, '', 0, 0, 0];
-    return { method: 'AiStatus', param };
+    if (!step || !phase) return { method: 'AiStatus', param: [0, '', 0, 0, 0] };
+    return { method: 'AiStatus', param: [phase, step.name, step.record[0], step.runsLeft, Number(isPaused)] };
   };
   /** `undefined` while the device is being created. A program that already runs from the beginning isn't reported. */
   let lastReported: string | undefined;
@@ -81,7 +83,10 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
   function reportIfChanged() {
     if (lastReported === undefined) return;
     const text = JSON.stringify(createStatus());
-    if (text !== lastReported) device.sendRawReport(host.topicName, (lastReported = text));
+    if (text !== lastReported) {
+      lastReported = text;
+      device.sendRawReport(host.topicName, text);
+    }
     host.reportChange();
   }
 

@@ -104,7 +104,10 @@ test('a scan with falling current starts at its time and ends with its last valu
   const { send, getList, getOutput } = openDevice('Bench supply');
   send('wVAScan', [1, 1, 1, 0, 'down', getTimeAfter(100), 1, 0, 1, 1000, 250, 500, 10, 500]);
   passSeconds(95);
-  const seen = [1, 2, 3, 4].map(() => (passSeconds(10), getOutput()));
+  const seen = [1, 2, 3, 4].map(() => {
+    passSeconds(10);
+    return getOutput();
+  });
   expect(seen).toEqual([
     [500, 1000, 1],
     [500, 500, 1],
@@ -120,7 +123,10 @@ test('an interval applies its values until after midnight, but only starts on it
   const tuesdayBit = 4;
   send('ONOFF', 0);
   send('wTRange', [1, 2, 1, tuesdayBit, getTimeAfter(11 * 3600), getTimeAfter(14 * 3600), 1, 700, 900]);
-  const seen = [12, 24, 3].map(hours => (passSeconds(hours * 3600), getOutput()));
+  const seen = [12, 24, 3].map(hours => {
+    passSeconds(hours * 3600);
+    return getOutput();
+  });
   expect(seen).toEqual([
     [1200, 2000, 0],
     [700, 900, 1],
@@ -151,7 +157,10 @@ test('a curve changes the thresholds of a regulator until the mode changes', () 
   ]);
   send('AiStart', [1, 1]);
   expect(getLastReport('tm_return').param.slice(0, 2)).toEqual([1, 2]);
-  const seen = [0, 60, 30, 30].map(seconds => (passSeconds(seconds), getLastReport('tm_return').ai!.slice(4, 6)));
+  const seen = [0, 60, 30, 30].map(seconds => {
+    passSeconds(seconds);
+    return getLastReport('tm_return').ai!.slice(4, 6);
+  });
   expect(seen).toEqual([
     [38.5, 40],
     [38.6, 40.1],

@@ -17,8 +17,8 @@ interface RegulatorHost {
   topicName: string;
   /** Updates the output and reports the status. */
   updateAndReport(): void;
-  /** Returns the thresholds that apply without a program. */
-  getOwnThresholds(): number[];
+  /** Returns the start and the stop threshold that the user has set. They apply without a program. */
+  getUserThresholds(): number[];
 }
 
 export function createRegulatorPrograms(device: Device, host: RegulatorHost, storedPrograms: StoredPrograms = {}) {
@@ -27,11 +27,17 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
    * False while the regulator is being created. A loop timer that runs from the beginning can't report at that time.
    */
   let isSetUp = false;
-  const reportChange = () => isSetUp && host.updateAndReport();
+  const reportChange = () => {
+    if (isSetUp) host.updateAndReport();
+  };
 
   const loopPlayer = new ProgramPlayer(createProgramClock(device), step => {
-    if (step) Object.assign(state, { [MODE]: MANUAL, [RELAY]: step.values![0] ? 1 : 0 });
-    else if (state[MODE] === MANUAL) state[RELAY] = 0;
+    if (step) {
+      state[MODE] = MANUAL;
+      state[RELAY] = step.values![0] ? 1 : 0;
+    } else if (state[MODE] === MANUAL) {
+      state[RELAY] = 0;
+    }
     reportChange();
   });
   const { handlers, store, player, start } = createProgramRunner(
@@ -48,13 +54,17 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
         if (step) state[MODE] = SMART;
       },
       startOutsidePlayer(record) {
-        if (record[1] === LOOPS) loopPlayer.start(regulatorProgramKinds[LOOPS]!, record, []);
-        if (record[1] === TIMERS) {
-          loopPlayer.stop();
-          Object.assign(state, { [MODE]: MANUAL, [RELAY]: record[5] ? 1 : 0 });
-          reportChange();
+        const type = record[1];
+        if (type === LOOPS) {
+          loopPlayer.start(regulatorProgramKinds[LOOPS]!, record, []);
+          return true;
         }
-        return record[1] >= TIMERS;
+        if (type !== TIMERS) return false;
+        loopPlayer.stop();
+        state[MODE] = MANUAL;
+        state[RELAY] = record[5] ? 1 : 0;
+        reportChange();
+        return true;
       },
     },
     storedPrograms,
@@ -66,11 +76,13 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
     const { step, secondsLeft, isPaused } = player;
     if (!step) return undefined;
     const [id, type] = step.record;
-    const values = step.values ?? host.getOwnThresholds();
+    const values = step.values ?? host.getUserThresholds();
     return [id, step.name, secondsLeft, step.runsLeft, ...values, Number(isPaused), type, getProgramPhase(step)];
   }
-  const createLoopStatus = () =>
-    loopPlayer.step && [loopPlayer.step.name, loopPlayer.secondsLeft, loopPlayer.step.runsLeft];
+  function createLoopStatus() {
+    const { step, secondsLeft } = loopPlayer;
+    return step ? [step.name, secondsLeft, step.runsLeft] : undefined;
+  }
 
   const regulatorHandlers: Record<string, CommandHandler> = {
     rTimeTotal: () => device.reply({ method: 'rTimeTotal', param: store.getCounts().slice(TIMERS) }, topicName),
@@ -93,8 +105,10 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
     /**
      * Returns the start and the stop threshold of the running program, or `undefined` without a program or in a pause.
      */
-    getThresholds: () =>
-      !player.step || player.step.isPause ? undefined : (player.step.values ?? host.getOwnThresholds()),
+    getThresholds() {
+      if (!player.step || player.step.isPause) return undefined;
+      return player.step.values ?? host.getUserThresholds();
+    },
     /** While a loop timer runs, it switches the output, and the readings have no influence. */
     isLoopRunning: () => loopPlayer.step !== undefined,
     /** Returns the fields for running programs in a status report. */

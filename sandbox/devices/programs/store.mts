@@ -35,15 +35,10 @@ export const toArray = (param: unknown) => (Array.isArray(param) ? (param as unk
 function findNextStartTime(now: number, time: number, weekdays: number) {
   const today = new Date(now);
   for (let daysAhead = 0; ; daysAhead++) {
-    const start = new Date(
-      today.getFullYear(),
-      today.getMonth(),
-      today.getDate() + daysAhead,
-      0,
-      0,
-      getSecondOfDay(time),
-    );
-    if (start.getTime() > now && (!weekdays || weekdays & (1 << start.getDay()))) return start.getTime();
+    const day = today.getDate() + daysAhead;
+    const start = new Date(today.getFullYear(), today.getMonth(), day, 0, 0, getSecondOfDay(time));
+    const isPossibleDay = !weekdays || weekdays & (1 << start.getDay());
+    if (isPossibleDay && start.getTime() > now) return start.getTime();
   }
 }
 
@@ -149,6 +144,11 @@ export function createProgramStore(
     findRecord,
     getCounts,
     actions: lists[ACTIONS]!,
-    controls: { refuseProgram: (code: number) => void (nextErrorCode = code) },
+    controls: {
+      /** The next command that writes or deletes a program fails with this code. */
+      refuseProgram(code: number) {
+        nextErrorCode = code;
+      },
+    },
   };
 }

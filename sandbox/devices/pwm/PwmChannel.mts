@@ -100,12 +100,9 @@ export class PwmChannel {
   setLimits(limits: unknown) {
     if (!areNumbersIn(limits, limitRanges.slice(0, this.limits.length))) return;
     const [lower, upper] = getFrequencyLimits(limits).map(toHertz) as [number, number];
-    if (
-      lower > upper ||
-      upper > 150_000 ||
-      Object.values(limitPositions).some(position => limits[position]! > limits[position + 1]!)
-    )
-      return;
+    if (lower > upper || upper > 150_000) return;
+    const areOthersCrossed = Object.values(limitPositions).some(position => limits[position]! > limits[position + 1]!);
+    if (areOthersCrossed) return;
     this.limits = limits;
     this.#applyLimits();
   }

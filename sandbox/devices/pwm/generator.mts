@@ -61,12 +61,21 @@ function createDualModel(): GeneratorModel {
   /** In sync and complement mode, both channels have the frequency of the first channel. */
   const getFrequency = (channel: PwmChannel) => (state.workMode ? firstChannel : channel).frequency;
   const getChannelValues = (channel: PwmChannel) => {
+    // In complement mode, the second channel is on while the first is off.
     const isComplement = channel === secondChannel && isComplementMode();
     const { duty, enable, pulseCount } = isComplement ? firstChannel : channel;
     const { gear, value } = getFrequency(channel);
-    const { phase, fixedPulseEnable, fixedPulseCount, analogVoltage } = channel;
-    const wave = [gear, value, isComplement ? 1000 - duty : duty, phase];
-    return [...wave, enable, pulseCount, fixedPulseEnable, fixedPulseCount, analogVoltage];
+    return [
+      gear,
+      value,
+      isComplement ? 1000 - duty : duty,
+      channel.phase,
+      enable,
+      pulseCount,
+      channel.fixedPulseEnable,
+      channel.fixedPulseCount,
+      channel.analogVoltage,
+    ];
   };
   const createChannelHandlers = (
     name: string,
@@ -102,8 +111,12 @@ function createDualModel(): GeneratorModel {
     getLimits: () => [firstChannel.limits, secondChannel.limits],
     limitMethods: ['CH1-SETTING', 'CH2-SETTING'],
     countPulses(seconds) {
-      for (const channel of isComplementMode() ? [firstChannel] : [firstChannel, secondChannel])
-        if (channel.enable && channel.addPulses(seconds * toHertz(getFrequency(channel)))) channel.enable = 0;
+      const countingChannels = isComplementMode() ? [firstChannel] : [firstChannel, secondChannel];
+      for (const channel of countingChannels) {
+        if (!channel.enable) continue;
+        const isCountReached = channel.addPulses(seconds * toHertz(getFrequency(channel)));
+        if (isCountReached) channel.enable = 0;
+      }
     },
     createHandlers: reportStatus => ({
       ...createChannelHandlers('CH1', firstChannel, reportStatus),
@@ -134,18 +147,32 @@ function createSingleModel(): GeneratorModel {
     state,
     channels: [channel],
     getStatusValues(signalMode) {
-      const { frequency, duty, positivePulse, negativePulse, fixedPulseEnable, fixedPulseCount } = channel;
       const { k1, k2, o1, o2, runTime } = state;
-      const wave = [frequency.gear, frequency.value, duty, positivePulse, negativePulse];
-      const counter = [channel.pulseCount, fixedPulseEnable, fixedPulseCount];
-      return [...wave, ...counter, channel.analogVoltage, k1, k2, o1, o2, Math.floor(runTime), signalMode];
+      return [
+        channel.frequency.gear,
+        channel.frequency.value,
+        channel.duty,
+        channel.positivePulse,
+        channel.negativePulse,
+        channel.pulseCount,
+        channel.fixedPulseEnable,
+        channel.fixedPulseCount,
+        channel.analogVoltage,
+        k1,
+        k2,
+        o1,
+        o2,
+        Math.floor(runTime),
+        signalMode,
+      ];
     },
     getLimits: () => channel.limits,
     limitMethods: ['CH-SETTING'],
     countPulses(seconds) {
       const period = Math.max(1, channel.positivePulse + channel.negativePulse);
-      const rate = state.workMode === 2 ? 1000 / period : toHertz(channel.frequency);
-      if (channel.addPulses(seconds * rate)) state.runState = 0;
+      const pulsesPerSecond = state.workMode === 2 ? 1000 / period : toHertz(channel.frequency);
+      const isCountReached = channel.addPulses(seconds * pulsesPerSecond);
+      if (isCountReached) state.runState = 0;
     },
     createHandlers: reportStatus => ({
       P_PULSE: channel.createLimitedValueHandler('positivePulse', reportStatus),
@@ -190,20 +217,25 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   };
 
   const joinRunStates = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
-  // The run time follows the sandbox clock, so that a test can reach the time limit by moving the clock.
-  device.environment.runEvery(1000, () => {
-    if (!state.runState) return;
+  const updateRunningOutputs = () => {
     const before = joinRunStates();
-    const secondsLeft = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;
-    const seconds = Math.min(secondsLeft, (device.environment.now() - lastCountTime) / 1000);
+    const secondsUntilLimit = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;
+    const elapsedSeconds = (device.environment.now() - lastCountTime) / 1000;
+    const seconds = Math.min(secondsUntilLimit, elapsedSeconds);
     lastCountTime = device.environment.now();
     state.runTime += seconds;
     model.countPulses(seconds);
     for (const channel of channels) channel.updateVoltage(device.random());
-    if (seconds === secondsLeft) setRunState(0);
+    if (seconds === secondsUntilLimit) setRunState(0);
     if (joinRunStates() !== before) reportStatus();
+  };
+  // The run time follows the sandbox clock, so that a test can reach the time limit by moving the clock.
+  device.environment.runEvery(1000, () => {
+    if (state.runState) updateRunningOutputs();
   });
-  device.environment.runEvery(4000, () => state.runState && reportStatus());
+  device.environment.runEvery(4000, () => {
+    if (state.runState) reportStatus();
+  });
 
   const createLimitHandler =
     (channel: PwmChannel): CommandHandler =>
@@ -213,6 +245,12 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
       reportLimits();
       if (String(createReport().param) !== before) reportStatus();
     };
+
+  const channelHandlers: Record<string, CommandHandler> = {};
+  for (const [i, channel] of channels.entries()) {
+    channelHandlers[model.limitMethods[i]!] = createLimitHandler(channel);
+    Object.assign(channelHandlers, channel.createHandlers(`CH${i + 1}`, reportStatus));
+  }
 
   return {
     reportStatus,
@@ -232,10 +270,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
         // With a single channel, this query and the command that sets the limits have the same method. Then the next
         // line replaces this handler. It also replies to the query, whose `param` of 0 isn't a valid list of limits.
         'CH-SETTING': reportLimits,
-        ...Object.fromEntries(model.limitMethods.map((method, i) => [method, createLimitHandler(channels[i]!)])),
-        ...Object.fromEntries(
-          channels.flatMap((channel, i) => Object.entries(channel.createHandlers(`CH${i + 1}`, reportStatus))),
-        ),
+        ...channelHandlers,
         ...model.createHandlers(reportStatus),
         DEVICE({ param }) {
           if (isNumberIn(param, onOff) && param !== state.power) {

@@ -6,6 +6,7 @@ import { createDeviceFrequencyHandlers } from '../parts/uploadFrequency.mts';
 import { createRegulatorPrograms } from '../programs/regulatorPrograms.mts';
 import type { StoredPrograms } from '../programs/store.mts';
 import {
+  clamp,
   numberBetween,
   createWriteHandlers,
   roundToTenth,
@@ -14,7 +15,7 @@ import {
   integerUpTo,
   type WriteRule,
 } from '../parts/ranges.mts';
-import { chooseIdleTarget, moveReadingTowards } from '../parts/state.mts';
+import { chooseIdleTarget, moveReadingTowards, writeValues } from '../parts/state.mts';
 
 /** Positions in the status array. */
 export const positions = {
@@ -64,7 +65,18 @@ const settingRules: Record<string, WriteRule> = {
   insh_time: [positions.holdTime, integerUpTo(99_999)],
 };
 
-export type ChannelSeed = Record<number, unknown> & { programs?: StoredPrograms };
+/** The readings at which the output switches on (`start`) and off (`stop`). */
+interface Thresholds {
+  start: number;
+  stop: number;
+  /** 1 if the output raises the reading, -1 if it lowers the reading. */
+  direction: number;
+}
+
+type ValueName = keyof typeof positions;
+
+/** Initial values that differ from the usual ones, and stored programs. */
+export type ChannelSeed = Partial<Record<ValueName, unknown>> & { programs?: StoredPrograms };
 
 /** Reports on the topic `topicName`, and calls `onChanged` after the report of each change. */
 export function createChannel(
@@ -74,75 +86,98 @@ export function createChannel(
   onChanged = () => {},
 ) {
   const state: unknown[] = [0, 0, 1, 21.6, 'C', 0, 20, 24, 0, 0, 5, 0, 60, 0, 2, 0, 1, 0, 0, 0, 0, 2, 0, 10];
-  Object.assign(state, seed);
-  const valueAt = (position: number) => Number(state[position]);
+  writeValues(state, positions, seed);
+  const getValue = (name: ValueName) => Number(state[positions[name]]);
   const isHumidity = () => state[positions.unit] === '%';
   /** Whether the thresholds are a start and a stop value. Otherwise they are a set point and a hysteresis. */
-  const hasStartAndStop = () => valueAt(positions.thresholdKind) % 2 === 0;
-  let isSensorLost = valueAt(positions.fault) === 1;
+  const hasStartAndStop = () => getValue('thresholdKind') % 2 === 0;
+  let isSensorLost = getValue('fault') === 1;
   const programs = createRegulatorPrograms(
     device,
-    { state, topicName, updateAndReport, getOwnThresholds: () => [getOwnThresholds().on, getOwnThresholds().off] },
+    {
+      state,
+      topicName,
+      updateAndReport,
+      getUserThresholds: () => [getUserThresholds().start, getUserThresholds().stop],
+    },
     storedPrograms,
   );
 
-  const createOutputSwitch = (output: number) => () => {
+  function switchOutputAndReport(output: number) {
     state[positions.output] = output;
     updateAndReport();
-  };
-  const delayTimer = createCountdown(device, createOutputSwitch(1));
-  const releaseTimer = createCountdown(device, createOutputSwitch(0));
+  }
+  const delayTimer = createCountdown(device, () => switchOutputAndReport(1));
+  const releaseTimer = createCountdown(device, () => switchOutputAndReport(0));
 
-  function getThresholds() {
-    const program = programs.getThresholds();
-    // If the start is above the stop, the output cools or dries.
-    return program
-      ? { on: program[0]!, off: program[1]!, sign: program[0]! > program[1]! ? -1 : 1 }
-      : getOwnThresholds();
+  /** Returns the thresholds of the running program, or else those that the user has set. */
+  function getThresholds(): Thresholds {
+    const programThresholds = programs.getThresholds();
+    if (!programThresholds) return getUserThresholds();
+    const [start, stop] = programThresholds as [number, number];
+    return { start, stop, direction: start > stop ? -1 : 1 };
   }
 
-  /**
-   * The output switches on when the reading reaches `on`, and off when it reaches `off`. `sign` is 1 if the output
-   * raises the reading, and -1 if it lowers it.
-   */
-  function getOwnThresholds() {
-    const [first, second, sign] = [
-      valueAt(positions.firstThreshold),
-      valueAt(positions.secondThreshold),
-      valueAt(positions.direction) ? -1 : 1,
-    ];
-    return hasStartAndStop() ? { on: first, off: second, sign } : { on: first - second * sign, off: first, sign };
+  function getUserThresholds(): Thresholds {
+    const direction = getValue('direction') ? -1 : 1;
+    const first = getValue('firstThreshold');
+    const second = getValue('secondThreshold');
+    if (hasStartAndStop()) return { start: first, stop: second, direction };
+    const [setPoint, hysteresis] = [first, second];
+    return { start: setPoint - hysteresis * direction, stop: setPoint, direction };
   }
 
   function getFaultCode() {
     if (isSensorLost) return 1;
-    if (valueAt(positions.highAlarmEnabled) && valueAt(positions.reading) >= valueAt(positions.highAlarm))
-      return isHumidity() ? 4 : 2;
-    if (valueAt(positions.lowAlarmEnabled) && valueAt(positions.reading) <= valueAt(positions.lowAlarm))
-      return isHumidity() ? 5 : 3;
+    if (getValue('highAlarmEnabled') && getValue('reading') >= getValue('highAlarm')) return isHumidity() ? 4 : 2;
+    if (getValue('lowAlarmEnabled') && getValue('reading') <= getValue('lowAlarm')) return isHumidity() ? 5 : 3;
     return 0;
   }
 
-  const isHalted = () => !valueAt(positions.power) || (valueAt(positions.stopsOnAlarm) && valueAt(positions.fault));
-  const isRegulating = () =>
-    !isHalted() && !isSensorLost && (valueAt(positions.mode) === AUTOMATIC || programs.getThresholds());
+  /** Whether the output must stay off, even in manual mode. */
+  const isHalted = () => !getValue('power') || Boolean(getValue('stopsOnAlarm') && getValue('fault'));
+  /** Whether the readings switch the output. */
+  const isRegulating = () => {
+    const hasThresholds = getValue('mode') === AUTOMATIC || programs.getThresholds() !== undefined;
+    return hasThresholds && !isHalted() && !isSensorLost;
+  };
 
+  /** Updates the fault, the output and the work state after a change of the reading or a setting. */
   function updateState() {
     programs.stopIfBlocked();
-    const { on, off, sign } = getThresholds();
-    const isManual = valueAt(positions.mode) === MANUAL;
     state[positions.fault] = getFaultCode();
-    const isStopReached = (valueAt(positions.reading) - off) * sign >= 0;
-    const shouldStart =
-      isRegulating() && !isStopReached && !valueAt(positions.output) && (valueAt(positions.reading) - on) * sign <= 0;
+    updateOutput();
+    // 0 heating, 2 cooling, 4 humidifying, 6 drying. While the output is on, the number is one higher.
+    const isLowering = getThresholds().direction < 0;
+    state[positions.workState] = (isHumidity() ? 4 : 0) + (isLowering ? 2 : 0) + getValue('output');
+  }
 
-    if (isHalted() || (!isManual && (!isRegulating() || isStopReached))) state[positions.output] = 0;
-    if (!shouldStart || !valueAt(positions.switchingDelayEnabled) || !valueAt(positions.switchingDelay)) {
+  function updateOutput() {
+    const { start, stop, direction } = getThresholds();
+    const isStartReached = (getValue('reading') - start) * direction <= 0;
+    const isStopReached = (getValue('reading') - stop) * direction >= 0;
+    const isManual = getValue('mode') === MANUAL;
+
+    const mustStop = isHalted() || (!isManual && (!isRegulating() || isStopReached));
+    if (mustStop) state[positions.output] = 0;
+
+    const shouldStart = isRegulating() && isStartReached && !isStopReached && !getValue('output');
+    if (shouldStart) startOutputAfterDelay();
+    else delayTimer.stop();
+
+    const isInching = isManual && getValue('output') && getValue('inching');
+    if (!isInching) releaseTimer.stop();
+  }
+
+  /** Switches the output on when the switching delay is over, or immediately if there is none. */
+  function startOutputAfterDelay() {
+    const delaySeconds = getValue('switchingDelayEnabled') && getValue('switchingDelay');
+    if (!delaySeconds) {
       delayTimer.stop();
-      if (shouldStart) state[positions.output] = 1;
-    } else if (!delayTimer.isRunning) delayTimer.start(valueAt(positions.switchingDelay) * 1000);
-    if (!isManual || !valueAt(positions.output) || !valueAt(positions.inching)) releaseTimer.stop();
-    state[positions.workState] = (isHumidity() ? 4 : 0) + (sign < 0 ? 2 : 0) + valueAt(positions.output);
+      state[positions.output] = 1;
+    } else if (!delayTimer.isRunning) {
+      delayTimer.start(delaySeconds * 1000);
+    }
   }
 
   function reportStatus() {
@@ -157,13 +192,13 @@ export function createChannel(
 
   /** The order of start and stop determines the direction. */
   function updateDirectionAndReport() {
-    if (hasStartAndStop() && valueAt(positions.firstThreshold) !== valueAt(positions.secondThreshold))
-      state[positions.direction] = Number(valueAt(positions.firstThreshold) > valueAt(positions.secondThreshold));
+    const [start, stop] = [getValue('firstThreshold'), getValue('secondThreshold')];
+    if (hasStartAndStop() && start !== stop) state[positions.direction] = Number(start > stop);
     updateAndReport();
   }
 
   function startInchingAndReport() {
-    if (valueAt(positions.inching)) releaseTimer.start(valueAt(positions.holdTime) * 100);
+    if (getValue('inching')) releaseTimer.start(getValue('holdTime') * 100);
     updateAndReport();
   }
 
@@ -180,42 +215,50 @@ export function createChannel(
     ),
     ...createWriteHandlers(state, { relay: [positions.output, onOff] }, startInchingAndReport, reportStatus),
     mode({ param }) {
-      const [direction = valueAt(positions.direction)] = parseNumbers(param, onOff) ?? [];
-      if (hasStartAndStop() && direction !== valueAt(positions.direction))
-        state.splice(
-          positions.firstThreshold,
-          2,
-          valueAt(positions.secondThreshold),
-          valueAt(positions.firstThreshold),
-        );
+      const [direction = getValue('direction')] = parseNumbers(param, onOff) ?? [];
+      if (hasStartAndStop() && direction !== getValue('direction')) {
+        const [start, stop] = [getValue('firstThreshold'), getValue('secondThreshold')];
+        state[positions.firstThreshold] = stop;
+        state[positions.secondThreshold] = start;
+      }
       state[positions.direction] = direction;
       updateAndReport();
     },
     fix({ param }) {
-      const [offset = valueAt(positions.offset)] = parseNumbers(param, numberBetween(-99.9, 99.9)) ?? [];
-      state[positions.reading] = roundToTenth(valueAt(positions.reading) + offset - valueAt(positions.offset));
+      const [offset = getValue('offset')] = parseNumbers(param, numberBetween(-99.9, 99.9)) ?? [];
+      state[positions.reading] = roundToTenth(getValue('reading') + offset - getValue('offset'));
       state[positions.offset] = offset;
       updateAndReport();
     },
     rself: () =>
       device.sendRawReport(topicName, {
         method: 'rself',
-        param: [valueAt(positions.inching), valueAt(positions.holdTime)],
+        param: [getValue('inching'), getValue('holdTime')],
       }),
   };
 
   /** The reason why the output has switched, for the log. `undefined` if the device didn't switch it by itself. */
   function getCause() {
-    if (valueAt(positions.stopsOnAlarm) && valueAt(positions.fault) > 1)
-      return valueAt(positions.fault) % 2 ? causes.tooCold : causes.tooWarm;
-    if (valueAt(positions.mode) === MANUAL || !valueAt(positions.power)) return undefined;
+    if (getValue('stopsOnAlarm') && getValue('fault') > 1)
+      return getValue('fault') % 2 ? causes.tooCold : causes.tooWarm;
+    if (getValue('mode') === MANUAL || !getValue('power')) return undefined;
     if (isSensorLost) return causes.sensorLost;
-    return [causes.heating, causes.cooling, causes.humidifying, causes.drying][valueAt(positions.workState) >> 1];
+    const causeByWorkState = [causes.heating, causes.cooling, causes.humidifying, causes.drying];
+    return causeByWorkState[Math.floor(getValue('workState') / 2)];
+  }
+
+  /** Returns the value towards which the reading now moves. */
+  function chooseTargetReading() {
+    const { start, stop, direction } = getThresholds();
+    const [reading, isOn] = [getValue('reading'), getValue('output')];
+    const isBetween = (reading - start) * direction > 0 && (reading - stop) * direction < 0;
+    if (programs.isLoopRunning() || (!isOn && isRegulating() && isBetween)) return chooseIdleTarget(device, reading);
+    return isOn ? stop + 12 * direction : start - 6 * direction;
   }
 
   updateState();
   device.switchLog.watchOutput({
-    isOn: () => valueAt(positions.output),
+    isOn: () => getValue('output'),
     getCause,
     getOutputId: () => ({ channel: topicName.split('_')[1] }),
   });
@@ -223,6 +266,7 @@ export function createChannel(
     state,
     topicName,
     handlers,
+    hasStartAndStop,
     reportStatus,
     updateState,
     /** Call this after each change of `state`, to update the output and report the status. */
@@ -231,17 +275,9 @@ export function createChannel(
     /** Moves the reading by one step, without a report. Returns whether the state has changed. */
     simulateStep() {
       const before = String(state);
-      const { on, off, sign } = getThresholds();
-      const [reading, isOn] = [valueAt(positions.reading), valueAt(positions.output)];
-      const isBetween = (reading - on) * sign > 0 && (reading - off) * sign < 0;
-      const isHolding = programs.isLoopRunning() || (!isOn && isRegulating() && isBetween);
-      const target = isHolding ? chooseIdleTarget(device, reading) : isOn ? off + 12 * sign : on - 6 * sign;
-      if (!isSensorLost)
-        state[positions.reading] = moveReadingTowards(
-          device,
-          valueAt(positions.reading),
-          isHumidity() ? Math.min(99, Math.max(1, target)) : target,
-        );
+      const target = chooseTargetReading();
+      const possibleTarget = isHumidity() ? clamp(target, 1, 99) : target;
+      if (!isSensorLost) state[positions.reading] = moveReadingTowards(device, getValue('reading'), possibleTarget);
       updateState();
       return String(state) !== before;
     },

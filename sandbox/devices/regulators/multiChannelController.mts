@@ -27,28 +27,24 @@ const programCommands = ['AiPause', 'AiStop', 'CircleStop'];
 
 /** A channel's entry in the overview report. */
 const createOverviewRow = ({ state, programs }: Channel) => [
-  ...[
-    positions.reading,
-    positions.unit,
-    positions.output,
-    positions.mode,
-    positions.firstThreshold,
-    positions.secondThreshold,
-    positions.direction,
-    positions.power,
-    positions.fault,
-  ].map(i => state[i]),
+  state[positions.reading],
+  state[positions.unit],
+  state[positions.output],
+  state[positions.mode],
+  state[positions.firstThreshold],
+  state[positions.secondThreshold],
+  state[positions.direction],
+  state[positions.power],
+  state[positions.fault],
   0,
   state[positions.thresholdKind],
   state[positions.workState],
   0,
-  ...[
-    positions.switchingDelayEnabled,
-    positions.switchingDelay,
-    positions.powerOn,
-    positions.inching,
-    positions.holdTime,
-  ].map(i => state[i]),
+  state[positions.switchingDelayEnabled],
+  state[positions.switchingDelay],
+  state[positions.powerOn],
+  state[positions.inching],
+  state[positions.holdTime],
   programs.createChannelOverview(),
 ];
 
@@ -74,24 +70,28 @@ export const createMultiChannelController =
 
     device.updateRegularly(
       channels.map(({ state }) => state),
-      () => channels.forEach(channel => channel.simulateStep() && channel.reportStatus()),
+      () => {
+        for (const channel of channels) {
+          const hasChanged = channel.simulateStep();
+          if (hasChanged) channel.reportStatus();
+        }
+      },
     );
 
     const forwardToChannel: CommandHandler = ({ method, param }) => {
       const [index, value] = Array.isArray(param) ? (param as unknown[]) : [];
-      channels[Number(index)]?.handlers[String(method)]?.({
-        param: programCommands.includes(String(method)) ? [value] : value,
-      });
+      const handleCommand = channels[Number(index)]?.handlers[String(method)];
+      handleCommand?.({ param: programCommands.includes(String(method)) ? [value] : value });
     };
+    const channelHandlers = channels.map((channel, i) => [
+      `APPWT_${i + 1}`,
+      { ...channel.handlers, ...createSettingsHandlers(device, channel) },
+    ]);
+
     return {
       reportStatus: reportOverview,
       handlers: {
-        ...Object.fromEntries(
-          channels.map((channel, i) => [
-            `APPWT_${i + 1}`,
-            { ...channel.handlers, ...createSettingsHandlers(device, channel) },
-          ]),
-        ),
+        ...Object.fromEntries(channelHandlers),
         APPWT: {
           find: reportOverview,
           front: reportOverview,
@@ -99,11 +99,12 @@ export const createMultiChannelController =
           ...createWriteHandlers(panelSettings, { beep: [0, onOff], lock: [1, onOff] }, reportOverview),
           e_stop({ param }) {
             const [power] = parseNumbers(param, onOff) ?? [];
-            for (const { state, updateState, reportStatus } of power === undefined ? [] : channels) {
-              state[positions.power] = power;
-              updateState();
-              reportStatus();
-            }
+            if (power !== undefined)
+              for (const { state, updateState, reportStatus } of channels) {
+                state[positions.power] = power;
+                updateState();
+                reportStatus();
+              }
             reportOverview();
           },
           setting: reportSettings,

@@ -4,7 +4,7 @@ import { createChannel, type ChannelSeed } from './channel.mts';
 import { createSettingsHandlers } from './settings.mts';
 
 export const createRegulator =
-  ({ state: seed }: { state?: ChannelSeed } = {}): BehaviourFactory =>
+  (seed: ChannelSeed): BehaviourFactory =>
   device => {
     const regulatorChannel = createChannel(device, 'PROWT', seed);
     const { state, handlers, reportStatus, simulateStep, controls } = regulatorChannel;

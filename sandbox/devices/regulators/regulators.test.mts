@@ -41,9 +41,11 @@ test.each([
   ['菇房加湿', [80, 85, 90], [5, 5, 4]],
 ])('%s switches at its thresholds', (name, readings, workStates) => {
   const { device, getLastReport } = openRegulator(name);
-  expect(readings.map(reading => (device.applyControl('reading', reading), getLastReport().param[20]))).toEqual(
-    workStates,
-  );
+  const reportedWorkStates = readings.map(reading => {
+    device.applyControl('reading', reading);
+    return getLastReport().param[20];
+  });
+  expect(reportedWorkStates).toEqual(workStates);
 });
 
 test('the switching delay postpones the start, and an alarm switches the output off only if alarm shutdown is on', () => {

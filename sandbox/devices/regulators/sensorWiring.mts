@@ -32,8 +32,10 @@ export function createSensorWiring(device: Device, channels: Channel[]) {
       const [index, sensor] = choice;
       sensorOfChannel[index] = sensor;
       reportChannels();
-      // A humidity channel with a temperature probe has a lost sensor.
-      channels[index]!.controls.sensor(!types[index] || fittedSensors[sensor]!.type !== 'T');
+      // A humidity channel reports a lost sensor if it uses a temperature probe.
+      const isHumidity = types[index] === 1;
+      const isTemperatureProbe = fittedSensors[sensor]!.type === 'T';
+      channels[index]!.controls.sensor(!(isHumidity && isTemperatureProbe));
     },
     sensor_type({ param }) {
       const [index = -1, option = 0] =

@@ -8,10 +8,11 @@ const units = ['C', 'F', '%'];
 
 export function createSettingsHandlers(
   device: Device,
-  { state, topicName, updateAndReport }: Channel,
+  { state, topicName, hasStartAndStop, updateAndReport }: Channel,
 ): Record<string, CommandHandler> {
   /** Model, firmware version, bus address, baud rate. */
   const busSettings = [1107, 109, 1, 9600];
+  /** City, time zone, unit (a position in `units`), WeChat notices, bus settings. */
   const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, busSettings];
 
   function reportSettings() {
@@ -26,19 +27,11 @@ export function createSettingsHandlers(
 
   function convertValues(unit: 'C' | 'F') {
     const { convertTemperature, convertDifference } = createUnitConverter(unit);
-    const differences = new Set([
-      positions.offset,
-      ...(Number(state[positions.thresholdKind]) % 2 ? [positions.secondThreshold] : []),
-    ]);
-    for (const position of [
-      positions.reading,
-      positions.firstThreshold,
-      positions.secondThreshold,
-      positions.offset,
-      positions.highAlarm,
-      positions.lowAlarm,
-    ])
-      state[position] = (differences.has(position) ? convertDifference : convertTemperature)(Number(state[position]));
+    const temperatures = [positions.reading, positions.firstThreshold, positions.highAlarm, positions.lowAlarm];
+    const differences = [positions.offset];
+    (hasStartAndStop() ? temperatures : differences).push(positions.secondThreshold);
+    for (const position of temperatures) state[position] = convertTemperature(Number(state[position]));
+    for (const position of differences) state[position] = convertDifference(Number(state[position]));
     state[positions.unit] = unit;
   }
 
@@ -51,8 +44,9 @@ export function createSettingsHandlers(
       reportSettingsAndStatus();
     },
     unit({ param }) {
-      const [code] = parseNumbers(param, onOff) ?? [];
-      if (code !== undefined && state[positions.unit] === units[1 - code]) convertValues(code ? 'F' : 'C');
+      const [isFahrenheit] = parseNumbers(param, onOff) ?? [];
+      if (isFahrenheit === 1 && state[positions.unit] === 'C') convertValues('F');
+      if (isFahrenheit === 0 && state[positions.unit] === 'F') convertValues('C');
       reportSettingsAndStatus();
     },
   };

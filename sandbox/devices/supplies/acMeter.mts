@@ -20,8 +20,11 @@ const positions = {
 };
 
 const PRICE_PER_KWH = 0.6;
-/** In ms after the start of a charge: when the meter detects it, and when it is complete. */
-const CHARGE_STAGE_TIMES = [3000, 30_000];
+/** The values of `charge` after the start: 2 when the meter has detected the charge, and 3 when it is complete. */
+const CHARGE_STAGES: [stage: number, msAfterStart: number][] = [
+  [2, 3000],
+  [3, 30_000],
+];
 
 export const createAcMeter = (): BehaviourFactory => device => {
   const { environment } = device;
@@ -32,7 +35,9 @@ export const createAcMeter = (): BehaviourFactory => device => {
   const heldReadings: Record<string, unknown> = {};
   let lastUpdateTime = environment.now();
   let reportedVersion = device.version;
-  let [watts, cancelStages] = [state[positions.watts]! / 100, [] as (() => void)[]];
+  let watts = state[positions.watts]! / 100;
+  /** Cancel the stages of the running charge. */
+  let cancelFunctions: (() => void)[] = [];
 
   function updateReadings() {
     const hours = Math.max(environment.now() - lastUpdateTime, 0) / 3_600_000;
@@ -44,9 +49,16 @@ export const createAcMeter = (): BehaviourFactory => device => {
     const volts = 229.5 + device.random() * 1.5;
     const amperes = state[positions.relay] ? 4 + device.random() / 2 : 0;
     watts = volts * amperes * 0.95;
-    const readings = { volts: volts * 100, amperes: amperes * 1000, watts: watts * 100, powerFactor: 95 };
-    for (const [name, value] of Object.entries({ ...readings, hertz: 4998 + device.random() * 4, ...totals }))
-      state[positions[name as keyof typeof positions]] = Math.round(value);
+    const readings = {
+      volts: volts * 100,
+      amperes: amperes * 1000,
+      watts: watts * 100,
+      powerFactor: 95,
+      hertz: 4998 + device.random() * 4,
+      ...totals,
+    };
+    for (const [name, value] of Object.entries(readings))
+      state[positions[name as keyof typeof readings]] = Math.round(value);
     Object.assign(state, heldReadings);
   }
   device.updateRegularly(state, updateReadings);
@@ -58,24 +70,30 @@ export const createAcMeter = (): BehaviourFactory => device => {
     updateReadings();
     sendStatus();
   };
+  const scheduleChargeStage = ([stage, ms]: (typeof CHARGE_STAGES)[number]) =>
+    environment.runAt(environment.now() + ms, () => writeAndReport(positions.charge, stage));
   const createFlagHandler =
     (position: number): CommandHandler =>
-    ({ param }) =>
-      (param === 0 || param === 1) && writeAndReport(position, param);
+    ({ param }) => {
+      if (param === 0 || param === 1) writeAndReport(position, param);
+    };
 
   return {
     reportStatus() {
       sendStatus();
       // After an upgrade of the Wi-Fi module, the app's settings page only gets the new version from this report.
-      if (device.version !== reportedVersion)
-        device.sendReport('returnversion', { version: (reportedVersion = device.version) });
+      if (device.version !== reportedVersion) {
+        reportedVersion = device.version;
+        device.sendReport('returnversion', { version: reportedVersion });
+      }
     },
     controls: {
       /** Sets values in the status list, by position. Readings keep the value until they are set to null. */
       registers(values: Record<string, unknown>) {
         for (const [position, value] of Object.entries(values)) {
+          const isReading = Number(position) < positions.relay;
           if (value === null) delete heldReadings[position];
-          else Object.assign(Number(position) < positions.relay ? heldReadings : state, { [position]: value });
+          else Object.assign(isReading ? heldReadings : state, { [position]: value });
         }
         updateReadings();
         sendStatus();
@@ -86,19 +104,19 @@ export const createAcMeter = (): BehaviourFactory => device => {
       wifimodulewrite: createModuleFrequencyHandlers(device),
       APPWT: {
         find: sendStatus,
-        relay: ({ param }) =>
-          (param === 'open' || param === 'close') && writeAndReport(positions.relay, param === 'open' ? 1 : 0),
-        alarm: ({ param }) => param === 0 && writeAndReport(positions.alarm, 0),
+        relay({ param }) {
+          if (param === 'open') writeAndReport(positions.relay, 1);
+          if (param === 'close') writeAndReport(positions.relay, 0);
+        },
+        alarm({ param }) {
+          if (param === 0) writeAndReport(positions.alarm, 0);
+        },
         beep: createFlagHandler(positions.beep),
         lock: createFlagHandler(positions.lock),
         charge({ param }) {
           if (param !== 0 && param !== 1) return;
-          for (const cancel of cancelStages) cancel();
-          cancelStages = param
-            ? CHARGE_STAGE_TIMES.map((ms, i) =>
-                environment.runAt(environment.now() + ms, () => writeAndReport(positions.charge, i + 2)),
-              )
-            : [];
+          for (const cancel of cancelFunctions) cancel();
+          cancelFunctions = param === 1 ? CHARGE_STAGES.map(scheduleChargeStage) : [];
           writeAndReport(positions.charge, param);
         },
       },

@@ -33,13 +33,12 @@ export function createSupplyBus(device: Device, supply: Supply, wrongModuleSetti
     updateReadings,
     getError: () => (isWorking() ? 0 : NO_ANSWER_ERROR),
     /** Returns handlers that only run while the bus works. Otherwise, `onNoAnswer` runs. */
-    requireWorkingBus: (handlers: Record<string, CommandHandler>, onNoAnswer = () => {}) =>
-      Object.fromEntries(
-        Object.entries(handlers).map(([name, handler]): [string, CommandHandler] => [
-          name,
-          message => (isWorking() ? handler(message) : onNoAnswer()),
-        ]),
-      ),
+    requireWorkingBus(handlers: Record<string, CommandHandler>, onNoAnswer = () => {}) {
+      const guardedHandlers: Record<string, CommandHandler> = {};
+      for (const [name, handler] of Object.entries(handlers))
+        guardedHandlers[name] = message => (isWorking() ? handler(message) : onNoAnswer());
+      return guardedHandlers;
+    },
     controls: {
       ...supply.createControls(() => device.reportStatus()),
       /** Simulates a change of the baud rate or the address on the supply itself. */

@@ -7,12 +7,14 @@ import { positions, isBigModel, areIntegers } from './registers.mts';
 
 const batteryStates = { unwatched: 0, waiting: 1, charging: 2, full: 3 };
 
+/**
+ * The battery is full when the current falls below `cutOffCurrent`, and empty when the voltage falls below
+ * `startVoltage`.
+ */
+type BatterySettings = [cutOffCurrent: number, stopsWhenFull: number, startVoltage: number, startsWhenEmpty: number];
+
 export function createCharger(device: Device, state: number[]) {
-  /**
-   * The current below which the battery is full, whether the supply then switches off, the voltage below which the
-   * battery is empty, and whether the supply then switches on.
-   */
-  const batterySettings = [isBigModel(state) ? 10 : 100, 0, 1100, 0];
+  const batterySettings: BatterySettings = [isBigModel(state) ? 10 : 100, 0, 1100, 0];
   /** The MPPT ratio in percent, and whether MPPT is on. */
   const mpptSettings = [80, 0];
   let isFull = false;
@@ -27,30 +29,23 @@ export function createCharger(device: Device, state: number[]) {
 
   return {
     handlers: { ...createSettingsHandlers('bat', batterySettings), ...createSettingsHandlers('mppt', mpptSettings) },
-    setMpptEnabled: (isOn: boolean) => void (mpptSettings[1] = Number(isOn)),
+    setMpptEnabled(isOn: boolean) {
+      mpptSettings[1] = Number(isOn);
+    },
     isMpptEnabled: () => mpptSettings[1] === 1,
     /** Switches the output on or off, depending on the last readings. */
     updateOutput() {
-      const [cutOff, stopsWhenFull, startVoltage, startsWhenEmpty] = batterySettings as [
-        number,
-        number,
-        number,
-        number,
-      ];
+      const [cutOffCurrent, stopsWhenFull, startVoltage, startsWhenEmpty] = batterySettings;
       if (state[positions.output]) {
-        isFull = stopsWhenFull === 1 && state[positions.amperes]! < cutOff;
+        isFull = stopsWhenFull === 1 && state[positions.amperes]! < cutOffCurrent;
         if (isFull) state[positions.output] = 0;
-      } else if (
-        startsWhenEmpty === 1 &&
-        state[positions.volts]! < startVoltage &&
-        !state[positions.PROTECT] &&
-        !state[positions.standby]
-      ) {
-        state[positions.output] = 1;
+      } else {
+        const isEmpty = startsWhenEmpty === 1 && state[positions.volts]! < startVoltage;
+        if (isEmpty && !state[positions.PROTECT] && !state[positions.standby]) state[positions.output] = 1;
       }
-      const isWatched = stopsWhenFull === 1 || startsWhenEmpty === 1;
-      state[positions.battery] =
-        batteryStates[!isWatched ? 'unwatched' : state[positions.output] ? 'charging' : isFull ? 'full' : 'waiting'];
+      if (stopsWhenFull !== 1 && startsWhenEmpty !== 1) state[positions.battery] = batteryStates.unwatched;
+      else if (state[positions.output]) state[positions.battery] = batteryStates.charging;
+      else state[positions.battery] = isFull ? batteryStates.full : batteryStates.waiting;
     },
   };
 }

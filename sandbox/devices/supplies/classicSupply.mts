@@ -19,18 +19,23 @@ export const createClassicSupply =
     const bus = createSupplyBus(device, supply, wrongBusSettings);
     const { settings, reportSettings } = device.wifiModule;
     // The time zone is a position in the app's list of time zones.
-    Object.assign(settings, bus.moduleSettings, { UTC: 27 }, city ?? { city: ['深圳', 'Shenzhen'] });
+    Object.assign(settings, bus.moduleSettings, { UTC: 27 });
+    if (city !== false) settings['city'] = ['深圳', 'Shenzhen'];
 
     const createReport = () => ({ MAC: device.mac, param: supply.state.slice(0, 35), ERR: bus.getError() });
     // The supply must not report during an upgrade, because the app takes the next report for the end of the upgrade.
-    const reportStatus = () => device.isUpgrading || device.sendRawReport('PowerRead', createReport());
+    const reportStatus = () => {
+      if (!device.isUpgrading) device.sendRawReport('PowerRead', createReport());
+    };
     const reportGroup = (number: unknown, hasSucceeded: boolean) => {
       const param = supply.groups.readGroup(number);
       if (param) device.sendReport('PowerGDReturn', { param, status: hasSucceeded ? 1 : 0 });
     };
     const wr: CommandHandler = ({ BaudRate, SlaveAdd }) => {
-      if (isInteger(BaudRate) && isInteger(SlaveAdd))
-        Object.assign(settings, Object.assign(bus.moduleSettings, { BaudRate, SlaveAdd }));
+      if (isInteger(BaudRate) && isInteger(SlaveAdd)) {
+        Object.assign(bus.moduleSettings, { BaudRate, SlaveAdd });
+        Object.assign(settings, bus.moduleSettings);
+      }
       reportSettings();
       reportStatus();
     };

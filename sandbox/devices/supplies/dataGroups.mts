@@ -50,7 +50,8 @@ export function createDataGroups(state: number[]) {
     /** Returns false for invalid values. If there are too few values, the last ones of the group don't change. */
     writeGroup(number: unknown, values: unknown) {
       const group = readGroup(number);
-      if (!group || !areIntegers(values) || !values.length || values.length > groupPositions.length) return false;
+      if (!group || !areIntegers(values)) return false;
+      if (values.length === 0 || values.length > groupPositions.length) return false;
       Object.assign(group, values);
       return true;
     },

@@ -15,17 +15,20 @@ export function createDisplayHandlers(
   // get reports from the broker.
   const reportSettings = () => {
     const fahrenheit = settings.unit ?? state[positions.fahrenheit] ?? 0;
-    const roomClimate = [fahrenheit ? 74.3 : 23.5, 48, fahrenheit];
-    const display = [state[positions['B-LED']], state[positions.SLEEP]];
+    const roomTemperature = fahrenheit ? 74.3 : 23.5;
+    const roomHumidity = 48;
     const param = [
       settings.city[0],
       settings.zone,
-      ...roomClimate,
+      roomTemperature,
+      roomHumidity,
+      fahrenheit,
       settings.city[1],
       settings.wechat,
       0,
       0,
-      ...display,
+      state[positions['B-LED']],
+      state[positions.SLEEP],
     ];
     device.sendRawReport('PROWT', { method: 'front', param });
   };

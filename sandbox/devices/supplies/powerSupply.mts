@@ -21,15 +21,16 @@ interface PowerSupplySeed extends SupplySeed {
  */
 export const createDataGroupHandlers = (device: Device, { groups }: Supply): Record<string, CommandHandler> => ({
   ''({ ground, param }) {
-    const status = param === undefined || groups.writeGroup(ground, param) ? 1 : 0;
-    if (groups.readGroup(ground)) device.reply({ method: 'gp_return', param: groups.readGroup(ground), status });
+    const hasSucceeded = param === undefined || groups.writeGroup(ground, param);
+    const group = groups.readGroup(ground);
+    if (group) device.reply({ method: 'gp_return', param: group, status: hasSucceeded ? 1 : 0 });
   },
 });
 
 export const createPowerSupply =
   ({ state: initialState, address = null, length, programs: storedPrograms }: PowerSupplySeed = {}): BehaviourFactory =>
   device => {
-    const supply = createSupply(device, address ? { ...initialState, [positions.SlaveAdd]: address } : initialState);
+    const supply = createSupply(device, address ? { ...initialState, SlaveAdd: address } : initialState);
     const bus = createSupplyBus(device, supply);
     const createReport = () => ({
       MAC: device.mac,
@@ -52,7 +53,8 @@ export const createPowerSupply =
       (name: keyof BusSettings): CommandHandler =>
       ({ param }) => {
         if (!isInteger(param)) return;
-        supply.state[positions[name]] = bus.moduleSettings[name] = param;
+        bus.moduleSettings[name] = param;
+        supply.state[positions[name]] = param;
         reportStatus();
       };
 
@@ -71,16 +73,18 @@ export const createPowerSupply =
       ...bus.requireWorkingBus(supply.createCommandHandlers(onCommandDone), reportStatus),
       ...bus.requireWorkingBus({ ...supply.chargingHandlers, ...createDataGroupHandlers(device, supply) }),
     };
-    const addressedHandlers = Object.entries(methods).map(([method, handler]): [string, CommandHandler] => [
-      method,
-      message => (message['add'] === undefined || message['add'] === address) && handler(message),
-    ]);
+    const addressedHandlers: Record<string, CommandHandler> = {};
+    for (const [method, handler] of Object.entries(methods))
+      addressedHandlers[method] = message => {
+        const isForThisSupply = message['add'] === undefined || message['add'] === address;
+        if (isForThisSupply) handler(message);
+      };
     return {
       reportStatus,
       // The handshake only establishes the connection. The app then requests reports with "AutoRsp".
       onLanHandshake() {},
       chip: { state: supply.state, modelPosition: 32, upgradeStages: 'current' },
       controls: { ...bus.controls, ...programs.controls },
-      handlers: { PowerRefresh: reportStatus, APPWT: Object.fromEntries(addressedHandlers) },
+      handlers: { PowerRefresh: reportStatus, APPWT: addressedHandlers },
     };
   };

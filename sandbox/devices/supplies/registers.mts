@@ -67,22 +67,19 @@ export function findAlarmCode(state: number[]) {
   const getValue = (name: Register) => state[positions[name]]!;
   const stepFactor = isBigModel(state) ? 10 : 1;
   const isOver = (value: number, limit: number) => limit > 0 && value > limit;
+  const seconds = getValue('hours') * 3600 + getValue('minutes') * 60 + getValue('seconds');
+  const maxSeconds = getValue('S-OHP_H') * 3600 + getValue('S-OHP_M') * 60;
   const alarms: [code: number, isActive: boolean][] = [
     [1, isOver(getValue('volts'), getValue('S-OVP'))],
     [2, isOver(getValue('amperes'), getValue('S-OCP'))],
     [3, isOver(getValue('watts'), getValue('S-OPP') * 10)],
     [4, getValue('input') < getValue('S-LVP')],
     [5, isOver(getValue('ampereHours'), getValue('S-OAH') * stepFactor)],
-    [
-      6,
-      isOver(
-        getValue('hours') * 3600 + getValue('minutes') * 60 + getValue('seconds'),
-        getValue('S-OHP_H') * 3600 + getValue('S-OHP_M') * 60,
-      ),
-    ],
+    [6, isOver(seconds, maxSeconds)],
     [7, isOver(getValue('inside'), getValue('S-OTP') * 10)],
     [9, isOver(getValue('wattHours'), getValue('S-OWH') * 10 * stepFactor)],
     [12, getValue('probe') !== NO_PROBE && isOver(getValue('probe'), getValue('S-ETP') * 10)],
   ];
-  return alarms.find(([, isActive]) => isActive)?.[0] ?? 0;
+  const [code = 0] = alarms.find(([, isActive]) => isActive) ?? [];
+  return code;
 }

@@ -13,12 +13,12 @@ import {
   type Register,
 } from './registers.mts';
 
-export interface SupplySeed {
-  /** The initial values of registers, by position. Other registers have default values. */
-  state?: Record<number, number>;
-}
-
 type RegisterValues = Partial<Record<Register, number>>;
+
+export interface SupplySeed {
+  /** The initial values of registers. Other registers have default values. */
+  state?: RegisterValues;
+}
 
 const smallModelValues: RegisterValues = {
   input: 3600,
@@ -70,21 +70,26 @@ const modes = { voltage: 0, current: 1, mppt: 3 };
 export type Supply = ReturnType<typeof createSupply>;
 
 /** The caller must call `updateOutputAndReadings` regularly. */
-export function createSupply(device: Device, initialValues: Record<number, number> = {}) {
+export function createSupply(device: Device, initialValues: RegisterValues = {}) {
   const state = Array.from({ length: 41 }, () => 0);
   const setValues = (values: RegisterValues) => {
     for (const [name, value] of Object.entries(values)) state[positions[name as Register]] = Math.round(value);
   };
-  setValues(isBigModel(initialValues) ? bigModelValues : smallModelValues);
-  if (initialValues[positions.fahrenheit]) setValues({ 'S-OTP': 176, 'S-ETP': 176 });
-  Object.assign(state, initialValues);
+  setValues({ model: initialValues.model ?? smallModelValues.model });
+  setValues(isBigModel(state) ? bigModelValues : smallModelValues);
+  if (initialValues.fahrenheit) setValues({ 'S-OTP': 176, 'S-ETP': 176 });
+  setValues(initialValues);
 
   const groups = createDataGroups(state);
   const charger = createCharger(device, state);
   const inputVoltage = state[positions.input]!;
   /** Readings that a test has set, by position. They keep their value until the test sets them to null. */
   const heldReadings: Record<string, unknown> = {};
-  let [loadOhms, seconds, ampereHours, wattHours, insideTemperature] = [8, 0, 0, 0, 31];
+  let loadOhms = 8;
+  let insideTemperature = 31;
+  /** The totals since the user last cleared them. */
+  let [seconds, ampereHours, wattHours] = [0, 0, 0];
+  /** The output since the last update. */
   let [volts, amperes, isOn] = [0, 0, false];
   let lastUpdateTime = device.environment.now();
 
@@ -99,15 +104,23 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
     insideTemperature += (targetTemperature - insideTemperature) * Math.min(elapsedSeconds / 80, 1);
   }
 
+  function getMode(isCurrentLimited: boolean) {
+    if (charger.isMpptEnabled()) return modes.mppt;
+    return isCurrentLimited ? modes.current : modes.voltage;
+  }
+
   function updateReadings() {
     updateTotals();
     const stepsPerAmpere = isBigModel(state) ? 100 : 1000;
     const ohms = loadOhms * (1 + device.random() / 160);
     const maxVolts = (state[positions['I-SET']]! / stepsPerAmpere) * ohms;
     const wantedVolts = state[positions['V-SET']]! / 100 - device.random() / 40;
-    isOn = !!state[positions.output] && !state[positions.standby];
-    volts = isOn ? Math.max(Math.min(wantedVolts, maxVolts), 0) || 0 : 0;
+    isOn = Boolean(state[positions.output]) && !state[positions.standby];
+    const possibleVolts = Math.max(Math.min(wantedVolts, maxVolts), 0);
+    // NaN if a test has set a register to a text.
+    volts = isOn && !Number.isNaN(possibleVolts) ? possibleVolts : 0;
     amperes = volts / ohms;
+    const isCurrentLimited = isOn && maxVolts < wantedVolts;
     setValues({
       volts: volts * 100,
       amperes: amperes * stepsPerAmpere,
@@ -119,7 +132,7 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
       minutes: Math.floor(seconds / 60) % 60,
       seconds: Math.floor(seconds) % 60,
       inside: (state[positions.fahrenheit] ? insideTemperature * 1.8 + 32 : insideTemperature) * 10,
-      mode: modes[charger.isMpptEnabled() ? 'mppt' : isOn && maxVolts < wantedVolts ? 'current' : 'voltage'],
+      mode: getMode(isCurrentLimited),
     });
     Object.assign(state, heldReadings);
 
@@ -140,16 +153,22 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
     ...Object.fromEntries(
       Object.keys(settablePositions).map(name => [name, (value: number) => setValues({ [name]: value })]),
     ),
-    BUZZER: value => state[positions.BUZZER]! <= 1 && setValues({ BUZZER: value ? 1 : 0 }),
-    // Switching the output on also ends an alarm.
-    ONOFF: value => state[positions.standby] || setValues(value ? { output: 1, PROTECT: 0 } : { output: 0 }),
-    DEVICE: value => setValues({ standby: value ? 0 : 1, output: value && state[positions['S-INI']]! }),
+    BUZZER(value) {
+      if (state[positions.BUZZER]! <= 1) setValues({ BUZZER: value ? 1 : 0 });
+    },
+    ONOFF(value) {
+      if (state[positions.standby]) return;
+      // Switching the output on also ends an alarm.
+      setValues(value ? { output: 1, PROTECT: 0 } : { output: 0 });
+    },
+    DEVICE: value => setValues({ standby: value ? 0 : 1, output: value ? state[positions['S-INI']] : 0 }),
     'EXTRACT-M': groups.recallGroup,
     clearTime: () => (seconds = 0),
     clearAh: () => (ampereHours = 0),
     clearWh: () => (wattHours = 0),
     'F-C'(value) {
-      if (!value === !state[positions.fahrenheit]) return;
+      const isFahrenheit = Boolean(state[positions.fahrenheit]);
+      if (Boolean(value) === isFahrenheit) return;
       const convertTemperature = (degrees: number) => (value ? degrees * 1.8 + 32 : (degrees - 32) / 1.8);
       const convertLimit = (degrees: number) => degrees && Math.round(convertTemperature(degrees));
       for (const position of [positions['S-OTP'], positions['S-ETP']]) {
@@ -192,17 +211,16 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
       updateReadings();
     },
     /** Creates the handlers of all commands with a single number. */
-    createCommandHandlers: (onDone: () => void): Record<string, CommandHandler> =>
-      Object.fromEntries(
-        Object.keys(commands).map((method): [string, CommandHandler] => [
-          method,
-          ({ param }) => {
-            if (!isInteger(param)) return;
-            runCommand(method, param);
-            onDone();
-          },
-        ]),
-      ),
+    createCommandHandlers(onDone: () => void) {
+      const handlers: Record<string, CommandHandler> = {};
+      for (const method of Object.keys(commands))
+        handlers[method] = ({ param }) => {
+          if (!isInteger(param)) return;
+          runCommand(method, param);
+          onDone();
+        };
+      return handlers;
+    },
     updateOutputAndReadings() {
       charger.updateOutput();
       updateReadings();
@@ -211,12 +229,9 @@ export function createSupply(device: Device, initialValues: Record<number, numbe
       /** Sets values in the status list, by position. Readings keep the value until they are set to null. */
       registers(values: Record<string, unknown>) {
         for (const [position, value] of Object.entries(values)) {
+          const isReading = Number(position) <= positions.mode || Number(position) === positions.battery;
           if (value === null) delete heldReadings[position];
-          else
-            Object.assign(
-              Number(position) <= positions.mode || Number(position) === positions.battery ? heldReadings : state,
-              { [position]: value },
-            );
+          else Object.assign(isReading ? heldReadings : state, { [position]: value });
         }
         updateReadings();
         onDone();

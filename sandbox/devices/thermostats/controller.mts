@@ -1,4 +1,4 @@
-/** What the simulated thermostats have in common: the status array, its settings, the bus and the sensor. */
+/** What the simulated thermostats have in common: their settings, the bus between module and controller, the sensor. */
 import type { Behaviour, Device, CommandHandler } from '../device.mts';
 import { actions, causes } from '../parts/switchLog.mts';
 import { createFrequencyHandler } from '../parts/uploadFrequency.mts';
@@ -12,8 +12,9 @@ import {
   integerUpTo,
   type Range,
 } from '../parts/ranges.mts';
-import { moveReadingTowards } from '../parts/state.mts';
+import { moveReadingTowards, writeValues } from '../parts/state.mts';
 import { createUnitConverter } from '../parts/units.mts';
+import { faults, getNumber, positions, usesStartAndStop, type ValueName } from './positions.mts';
 import { createThermostatSchedule } from './schedule.mts';
 
 /** The position in the status array that a command writes, and the numbers or letters that it accepts. */
@@ -22,48 +23,36 @@ type Setting = [position: number, accepted: Range | string[]];
 export const temperatureRange = numberBetween(-999.9, 1999.9);
 
 export const settings: Record<string, Setting> = {
-  oprate: [1, ['A', 'M']],
-  poweron: [2, integerUpTo(2)],
-  mode: [5, ['H', 'C']],
-  stemp: [6, temperatureRange],
-  btemp: [7, temperatureRange],
-  fix: [8, temperatureRange],
-  delay: [9, integerUpTo(9999)],
-  sw_otp: [10, onOff],
-  otp: [11, temperatureRange],
-  sw_ltp: [12, onOff],
-  ltp: [13, temperatureRange],
-  beep: [14, onOff],
-  stop: [18, onOff],
-  sw_dly: [19, onOff],
-  wechat: [20, onOff],
-  led: [21, onOff],
+  oprate: [positions.mode, ['A', 'M']],
+  poweron: [positions.powerOn, integerUpTo(2)],
+  mode: [positions.direction, ['H', 'C']],
+  stemp: [positions.firstThreshold, temperatureRange],
+  btemp: [positions.secondThreshold, temperatureRange],
+  fix: [positions.offset, temperatureRange],
+  delay: [positions.switchingDelay, integerUpTo(9999)],
+  sw_otp: [positions.highAlarmEnabled, onOff],
+  otp: [positions.highAlarm, temperatureRange],
+  sw_ltp: [positions.lowAlarmEnabled, onOff],
+  ltp: [positions.lowAlarm, temperatureRange],
+  beep: [positions.buzzer, onOff],
+  stop: [positions.emergencyStop, onOff],
+  sw_dly: [positions.switchingDelayEnabled, onOff],
+  wechat: [positions.notices, onOff],
+  led: [positions.led, onOff],
 };
 
 /** The bus settings of the Wi-Fi module. The user can change them even while the module can't reach the controller. */
 const busSettings: Record<string, Setting> = {
-  rate: [22, baudRate],
-  slaveadd: [23, busAddress],
+  rate: [positions.baudRate, baudRate],
+  slaveadd: [positions.busAddress, busAddress],
 };
 
-/**
- * Positions 0 to 23 of the status array. The settings above explain most of them. The others are: 0 relay, 3 reading, 4
- * unit, 15 fault, 16 and 17 upload frequency.
- */
-export const baseState = [0, 'A', 2, 24.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
-
 export interface ThermostatSeed {
-  /** Initial values by position in the status array, where they differ from the usual ones. */
-  state?: Record<number, unknown>;
+  /** Initial values that differ from the usual ones. */
+  state?: Partial<Record<ValueName, unknown>>;
   /** The bus address of the controller. 1 if missing. */
   address?: number;
 }
-
-/**
- * Whether positions 6 and 7 contain the start and stop temperatures. On other models, they are a set point and a
- * hysteresis.
- */
-export const usesStartAndStop = (state: unknown[]) => Number(state[24]) >= 20481 && Number(state[24]) <= 20633;
 
 interface ControllerOptions {
   state: unknown[];
@@ -75,7 +64,7 @@ interface ControllerOptions {
   /** Handlers that send their own reply instead of a status report, by topic and method. */
   handlers?: Record<string, Record<string, CommandHandler>>;
   /** Converts values that only this model has, after the user has changed the unit. */
-  convertOtherValues?: (to: ReturnType<typeof createUnitConverter>) => void;
+  convertOtherValues?: (converter: ReturnType<typeof createUnitConverter>) => void;
   /** The thermostat stores a schedule of slots. */
   hasSchedule?: true;
   /**
@@ -86,16 +75,34 @@ interface ControllerOptions {
 }
 
 function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
-  // With two relays, position 0 contains the number of the one that is on.
-  let lastRelay = state[0];
+  // With two relays, this is the number of the relay that was on last: 1 heats, 2 cools.
+  let lastRelay = state[positions.relay];
   const getCause = () => {
-    lastRelay = state[0] || lastRelay;
-    if (state[1] === 'M' || state[18]) return undefined;
-    if (state[15] === 1) return causes.sensorLost;
-    return state[5] === 'C' || lastRelay === 2 ? causes.cooling : causes.heating;
+    if (state[positions.relay]) lastRelay = state[positions.relay];
+    if (state[positions.mode] === 'M' || state[positions.emergencyStop]) return undefined;
+    if (state[positions.fault] === faults.sensorLost) return causes.sensorLost;
+    return state[positions.direction] === 'C' || lastRelay === 2 ? causes.cooling : causes.heating;
   };
-  switchLog.watchOutput({ isOn: () => state[18], loggedActions: actions.stop });
-  switchLog.watchOutput({ isOn: () => state[0], getCause });
+  switchLog.watchOutput({ isOn: () => state[positions.emergencyStop], loggedActions: actions.stop });
+  switchLog.watchOutput({ isOn: () => state[positions.relay], getCause });
+}
+
+/** Creates the handlers of commands that write one value into the status array. They ignore values that aren't accepted. */
+function createSettingHandlers(state: unknown[], settingTable: Record<string, Setting>) {
+  const handlers: Record<string, CommandHandler> = {};
+  for (const [method, [position, accepted]] of Object.entries(settingTable))
+    handlers[method] = ({ param }) => {
+      const value = Array.isArray(accepted)
+        ? accepted.find(letter => letter === param)
+        : parseNumbers(param, accepted)?.[0];
+      if (value === undefined) return;
+      if (position === positions.offset) {
+        const change = Number(value) - getNumber(state, 'offset');
+        state[positions.reading] = roundToTenth(getNumber(state, 'reading') + change);
+      }
+      state[position] = value;
+    };
+  return handlers;
 }
 
 export function createThermostatController(
@@ -104,11 +111,12 @@ export function createThermostatController(
   options: ControllerOptions,
 ): Behaviour {
   const { state } = options;
-  Object.assign(state, seed.state);
+  writeValues(state, positions, seed.state);
+  /** The bus settings of the controller. The module can only reach it while its own settings are the same. */
   const bus = { rate: 9600, address: seed.address ?? 1 };
-  const isBusWorking = () => state[22] === bus.rate && state[23] === bus.address;
+  const isBusWorking = () => state[positions.baudRate] === bus.rate && state[positions.busAddress] === bus.address;
   let isReadingHeld = false;
-  const schedule = options.hasSchedule && createThermostatSchedule(device, state, () => usesStartAndStop(state));
+  const schedule = options.hasSchedule && createThermostatSchedule(device, state);
   logRelaySwitching(device, state);
 
   const reportStatus = () => {
@@ -116,54 +124,45 @@ export function createThermostatController(
     device.sendReport('PROWT', { param: state, ERR: isBusWorking() ? 0 : 5 });
   };
   device.updateRegularly(state, () => {
-    if (isBusWorking() && !isReadingHeld && state[15] !== 1)
-      state[3] = moveReadingTowards(device, Number(state[3]), options.updateOutputs());
+    if (!isBusWorking() || isReadingHeld || state[positions.fault] === faults.sensorLost) return;
+    const reading = getNumber(state, 'reading');
+    state[positions.reading] = moveReadingTowards(device, reading, options.updateOutputs());
   });
 
-  const createSettingHandlers = (settingTable: Record<string, Setting>) =>
-    Object.entries(settingTable).map(([method, [position, accepted]]): [string, CommandHandler] => [
-      method,
-      ({ param }) => {
-        const value = Array.isArray(accepted)
-          ? accepted.find(letter => letter === param)
-          : parseNumbers(param, accepted)?.[0];
-        if (value === undefined) return;
-        if (method === 'fix') state[3] = roundToTenth(Number(state[3]) + Number(value) - Number(state[position]));
-        state[position] = value;
-      },
-    ]);
-
   const handleUnitCommand: CommandHandler = ({ param }) => {
-    if (!(param === 'F' && state[4] === 'C') && !(param === 'C' && state[4] === 'F')) return;
-    const { convertTemperature, convertDifference } = createUnitConverter(param);
-    for (const position of [3, 6, 11, 13]) state[position] = convertTemperature(Number(state[position]));
-    state[7] = (usesStartAndStop(state) ? convertTemperature : convertDifference)(Number(state[7]));
-    state[8] = convertDifference(Number(state[8]));
-    state[4] = param;
-    schedule?.convertSlots({ convertTemperature, convertDifference });
-    options.convertOtherValues?.({ convertTemperature, convertDifference });
+    const unit = state[positions.unit];
+    const isOtherUnit = (param === 'F' && unit === 'C') || (param === 'C' && unit === 'F');
+    if (!isOtherUnit) return;
+    const converter = createUnitConverter(param);
+    const { convertTemperature, convertDifference } = converter;
+    const temperatures: ValueName[] = ['reading', 'firstThreshold', 'highAlarm', 'lowAlarm'];
+    const differences: ValueName[] = ['offset'];
+    (usesStartAndStop(state) ? temperatures : differences).push('secondThreshold');
+    for (const name of temperatures) state[positions[name]] = convertTemperature(getNumber(state, name));
+    for (const name of differences) state[positions[name]] = convertDifference(getNumber(state, name));
+    state[positions.unit] = param;
+    schedule?.convertSlots(converter);
+    options.convertOtherValues?.(converter);
   };
 
-  const moduleHandlers = new Map(createSettingHandlers(busSettings)).set('alilog', createFrequencyHandler(state, 16));
-  const controllerHandlers = new Map([
-    ...createSettingHandlers(options.settings),
-    ...Object.entries(options.commands ?? {}),
-  ]);
-  if (options.settings['stemp']) controllerHandlers.set('unit', handleUnitCommand);
-  // Also reply to commands that aren't accepted. The app recognises the refusal by the unchanged status.
-  const methods = ['find', 'unit', ...Object.keys(settings), ...moduleHandlers.keys(), ...controllerHandlers.keys()];
+  /** The Wi-Fi module handles these commands itself, so they don't need the bus. */
+  const moduleHandlers: Record<string, CommandHandler> = {
+    ...createSettingHandlers(state, busSettings),
+    alilog: createFrequencyHandler(state, positions.uploadFrequency),
+  };
+  const controllerHandlers: Record<string, CommandHandler> = {
+    ...createSettingHandlers(state, options.settings),
+    ...options.commands,
+    ...(options.settings['stemp'] && { unit: handleUnitCommand }),
+  };
   const handleCommand: CommandHandler = message => {
     const method = String(message['method']);
-    moduleHandlers.get(method)?.(message);
-    if (isBusWorking()) controllerHandlers.get(method)?.(message);
+    moduleHandlers[method]?.(message);
+    if (isBusWorking()) controllerHandlers[method]?.(message);
     reportStatus();
   };
-  const createReportingControl =
-    <Value,>(callback: (value: Value) => unknown) =>
-    (value: Value) => {
-      callback(value);
-      reportStatus();
-    };
+  // Also reply to commands that aren't accepted. The app recognises the refusal by the unchanged status.
+  const methods = ['find', 'unit', ...Object.keys({ ...settings, ...moduleHandlers, ...controllerHandlers })];
 
   return {
     reportStatus,
@@ -174,11 +173,28 @@ export function createThermostatController(
       APPWT: { ...Object.fromEntries(methods.map(method => [method, handleCommand])), ...options.handlers?.['APPWT'] },
     },
     controls: {
-      reading: createReportingControl((value: number) => (state[3] = value)),
-      hold: (value: boolean) => (isReadingHeld = value),
-      sensor: createReportingControl((isPresent: boolean) => (state[15] = isPresent ? 0 : 1)),
-      bus: createReportingControl((changes: Partial<typeof bus>) => Object.assign(bus, changes)),
-      state: createReportingControl((changedValues: ThermostatSeed['state']) => Object.assign(state, changedValues)),
+      reading(value: number) {
+        state[positions.reading] = value;
+        reportStatus();
+      },
+      /** While this is set, the reading doesn't change by itself. */
+      hold(value: boolean) {
+        isReadingHeld = value;
+      },
+      sensor(isPresent: boolean) {
+        state[positions.fault] = isPresent ? faults.none : faults.sensorLost;
+        reportStatus();
+      },
+      /** Changes the bus settings of the controller. */
+      bus(changes: Partial<typeof bus>) {
+        Object.assign(bus, changes);
+        reportStatus();
+      },
+      /** Sets values in the status array, by position. */
+      state(changedValues: Record<number, unknown>) {
+        Object.assign(state, changedValues);
+        reportStatus();
+      },
     },
   };
 }

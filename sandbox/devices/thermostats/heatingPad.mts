@@ -10,33 +10,49 @@ import {
   type WriteRule,
 } from '../parts/ranges.mts';
 
-const settings: Record<string, WriteRule> = {
-  switch: [1, onOff],
-  s_temp: [2, numberBetween(27, 80)],
-  sleep: [3, onOff],
-  lock: [4, onOff],
+/** Positions in the status array. */
+const positions = {
+  reading: 0,
+  power: 1,
+  setPoint: 2,
+  sleepMode: 3,
+  keyLock: 4,
+  timerAction: 7,
+  timerHours: 8,
+  timerMinutes: 9,
+  firstZone: 10,
+  fault: 20,
 };
+const ZONE_COUNT = 10;
+
+const settings: Record<string, WriteRule> = {
+  switch: [positions.power, onOff],
+  s_temp: [positions.setPoint, numberBetween(27, 80)],
+  sleep: [positions.sleepMode, onOff],
+  lock: [positions.keyLock, onOff],
+};
+/** The values of `timerAction`. 0 if the timer isn't running. */
 const [SWITCH_ON, SWITCH_OFF] = [1, 2];
 
 /** `fault` is 1 to 9 for a missing sensor, 11 to 19 for a short-circuited one, and 21 to 29 for one that is too hot. */
 export const createHeatingPad =
   ({ fault = 0 } = {}): BehaviourFactory =>
   device => {
-    /**
-     * Temperature, power, set point, sleep mode, key lock, two unused values, timer, its hours and minutes, the
-     * temperatures of the ten zones, fault.
-     */
     const state = [31, 1, 42, 0, 0, 6, 0, 0, 0, 0, 29, 30, 32, 33, 31, 34, 32, 31, 28, 30, fault];
     const reportStatus = () => device.sendReport('PROWT', { param: state, ERR: 0 });
 
     let minutesLeft = 0;
     const minuteTimer = createCountdown(device, () => {
-      if (minutesLeft === 1) state[1] = Number(state[7] === SWITCH_ON);
-      setTimer(state[7]!, minutesLeft - 1);
+      const action = state[positions.timerAction]!;
+      if (minutesLeft === 1) state[positions.power] = Number(action === SWITCH_ON);
+      setTimer(action, minutesLeft - 1);
     });
+    /** Switches the pad on or off after this time. 0 minutes cancel the timer. */
     function setTimer(action: number, minutes: number) {
       minutesLeft = minutes;
-      state.splice(7, 3, minutes && action, Math.floor(minutes / 60), minutes % 60);
+      state[positions.timerAction] = minutes ? action : 0;
+      state[positions.timerHours] = Math.floor(minutes / 60);
+      state[positions.timerMinutes] = minutes % 60;
       if (minutes) minuteTimer.start(60_000);
       else minuteTimer.stop();
       reportStatus();
@@ -50,10 +66,14 @@ export const createHeatingPad =
       };
 
     device.updateRegularly(state, () => {
-      const target = state[1] ? state[2]! : 22;
-      for (let zone = 10; zone < 20; zone++)
-        if (device.random() < 0.4) state[zone]! += Math.sign(target - state[zone]!);
-      state[0] = Math.round(state.slice(10, 20).reduce((sum, zone) => sum + zone) / 10);
+      const target = state[positions.power] ? state[positions.setPoint]! : 22;
+      let sum = 0;
+      for (let i = 0; i < ZONE_COUNT; i++) {
+        const position = positions.firstZone + i;
+        if (device.random() < 0.4) state[position]! += Math.sign(target - state[position]!);
+        sum += state[position]!;
+      }
+      state[positions.reading] = Math.round(sum / ZONE_COUNT);
     });
     return {
       reportStatus,
@@ -66,6 +86,7 @@ export const createHeatingPad =
         },
       },
       controls: {
+        /** Sets values in the status array, by position. */
         state(changedValues: Record<number, number>) {
           Object.assign(state, changedValues);
           reportStatus();

@@ -1,14 +1,23 @@
 /** Simulated thermostats and level controllers with one relay, which raises or lowers the reading. */
 import type { Device, BehaviourFactory } from '../device.mts';
+import { clamp } from '../parts/ranges.mts';
 import { chooseIdleTarget } from '../parts/state.mts';
-import {
-  createThermostatController,
-  usesStartAndStop,
-  baseState,
-  settings,
-  type ThermostatSeed,
-} from './controller.mts';
+import { createThermostatController, settings, type ThermostatSeed } from './controller.mts';
+import { baseState, faults, getNumber, positions, usesStartAndStop } from './positions.mts';
 import { createInchingHandlers, createSwitchingDelay } from './switching.mts';
+
+/**
+ * Returns the readings at which the relay switches on (`start`) and off (`stop`). `direction` is 1 if the relay raises
+ * the reading, and -1 if it lowers the reading.
+ */
+function getThresholds(state: unknown[]) {
+  const direction = state[positions.direction] === 'H' ? 1 : -1;
+  const first = getNumber(state, 'firstThreshold');
+  const second = getNumber(state, 'secondThreshold');
+  if (usesStartAndStop(state)) return { start: first, stop: second, direction };
+  const [setPoint, hysteresis] = [first, second];
+  return { start: setPoint - hysteresis * direction, stop: setPoint, direction };
+}
 
 /**
  * Returns a function that switches the relay at its two thresholds. The function returns the value towards which the
@@ -16,29 +25,39 @@ import { createInchingHandlers, createSwitchingDelay } from './switching.mts';
  */
 export function createTwoPointControl(device: Device, state: unknown[]) {
   const applySwitchingDelay = createSwitchingDelay(device, state);
-  return () => {
-    const [reading, first, second] = [Number(state[3]), Number(state[6]), Number(state[7])];
-    if (usesStartAndStop(state)) state[5] = first <= second ? 'H' : 'C';
-    const direction = state[5] === 'H' ? 1 : -1;
-    const [start, stop] = usesStartAndStop(state) ? [first, second] : [first - second * direction, first];
-    const isAutomatic = state[1] === 'A';
-    const isBlocked = state[18] || (isAutomatic && (state[15] === 1 || (reading - stop) * direction >= 0));
-    if (isBlocked) state[0] = 0;
-    if (applySwitchingDelay(isAutomatic && !isBlocked && !state[0] && (reading - start) * direction <= 0)) state[0] = 1;
-    const isHolding = isAutomatic && !isBlocked && !state[0] && (reading - start) * direction > 0;
-    const target = state[0]
-      ? stop + 12 * direction
-      : isHolding
-        ? chooseIdleTarget(device, reading)
-        : start - 6 * direction;
-    return state[4] === '%' ? Math.min(100, Math.max(0, target)) : target;
+
+  return function updateRelay() {
+    // The order of the start and the stop temperature determines the direction.
+    if (usesStartAndStop(state))
+      state[positions.direction] =
+        getNumber(state, 'firstThreshold') <= getNumber(state, 'secondThreshold') ? 'H' : 'C';
+
+    const reading = getNumber(state, 'reading');
+    const { start, stop, direction } = getThresholds(state);
+    const isStartReached = (reading - start) * direction <= 0;
+    const isStopReached = (reading - stop) * direction >= 0;
+    const isAutomatic = state[positions.mode] === 'A';
+    const isSensorLost = state[positions.fault] === faults.sensorLost;
+
+    const mustStop = state[positions.emergencyStop] || (isAutomatic && (isSensorLost || isStopReached));
+    if (mustStop) state[positions.relay] = 0;
+    const canStart = isAutomatic && !mustStop && !state[positions.relay];
+    if (applySwitchingDelay(canStart && isStartReached)) state[positions.relay] = 1;
+
+    let target = start - 6 * direction;
+    if (state[positions.relay]) target = stop + 12 * direction;
+    else if (canStart && !isStartReached) target = chooseIdleTarget(device, reading);
+    return state[positions.unit] === '%' ? clamp(target, 0, 100) : target;
   };
 }
 
-/** Writes a high or low alarm to position 15, unless the sensor is lost. */
-export function updateAlarm(state: unknown[], isTooHigh: unknown) {
-  const isTooLow = state[12] && Number(state[3]) <= Number(state[13]);
-  if (state[15] !== 1) state[15] = isTooHigh ? 2 : isTooLow ? 3 : 0;
+/** Writes a high or low alarm into the status array, unless the sensor is lost. */
+export function updateAlarm(state: unknown[], isTooHigh: boolean) {
+  if (state[positions.fault] === faults.sensorLost) return;
+  const isTooLow = state[positions.lowAlarmEnabled] && getNumber(state, 'reading') <= getNumber(state, 'lowAlarm');
+  if (isTooHigh) state[positions.fault] = faults.tooHigh;
+  else if (isTooLow) state[positions.fault] = faults.tooLow;
+  else state[positions.fault] = faults.none;
 }
 
 const { wechat: _notices, led: _light, ...baseSettings } = settings;
@@ -50,15 +69,19 @@ export const createBaseThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
   device =>
     createOneRelayController(device, seed, baseState.toSpliced(20, 2, 1101, 107), {
-      model: 20,
+      modelPosition: 20,
       settings: baseSettings,
     });
 
-/** The second thermostat family. Its model and firmware version follow after `baseState`. */
+/** The second thermostat family. */
 export const createThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
   device =>
-    createOneRelayController(device, seed, [...baseState, 1102, 107], { model: 24, settings, reportsAlarms: true });
+    createOneRelayController(device, seed, [...baseState, 1102, 107], {
+      modelPosition: positions.model,
+      settings,
+      reportsAlarms: true,
+    });
 
 /**
  * The relay thermostat. It has the same status array as the second family, but reports no alarms, because its screen in
@@ -67,23 +90,26 @@ export const createThermostat =
 export const createRelayThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
   device =>
-    createOneRelayController(device, seed, [...baseState, 0, 0], { model: 24, settings });
+    createOneRelayController(device, seed, [...baseState, 0, 0], { modelPosition: positions.model, settings });
 
 function createOneRelayController(
   device: Device,
   seed: ThermostatSeed,
   state: unknown[],
-  options: { model: number; settings: typeof settings; reportsAlarms?: true },
+  options: { modelPosition: number; settings: typeof settings; reportsAlarms?: true },
 ) {
   const updateRelay = createTwoPointControl(device, state);
   return createThermostatController(device, seed, {
     ...createInchingHandlers(device, state),
     state,
     settings: options.settings,
-    chip: { modelPosition: options.model },
+    chip: { modelPosition: options.modelPosition },
     hasSchedule: true,
     updateOutputs() {
-      if (options.reportsAlarms) updateAlarm(state, state[10] && Number(state[3]) >= Number(state[11]));
+      if (options.reportsAlarms) {
+        const isAboveAlarm = getNumber(state, 'reading') >= getNumber(state, 'highAlarm');
+        updateAlarm(state, Boolean(state[positions.highAlarmEnabled]) && isAboveAlarm);
+      }
       return updateRelay();
     },
   });

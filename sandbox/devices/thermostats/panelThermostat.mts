@@ -1,37 +1,72 @@
 /** A simulated relay thermostat that is set only on its own panel. It counts its time in operation and in alarm. */
 import type { BehaviourFactory } from '../device.mts';
 import { chooseIdleTarget } from '../parts/state.mts';
-import { createThermostatController, baseState, settings, type ThermostatSeed } from './controller.mts';
+import { createThermostatController, settings, type ThermostatSeed } from './controller.mts';
+import { baseState, faults, getNumber, positions as commonPositions } from './positions.mts';
 import { createInchingHandlers } from './switching.mts';
+
+/** This thermostat uses these positions differently from the others. */
+const positions = {
+  ...commonPositions,
+  unused: 1,
+  alarmSeconds: 5,
+  /** The output switches when the reading differs from the set point by this many degrees. */
+  fluctuation: 7,
+  /** In minutes. */
+  fluctuationPeriod: 8,
+  firmware: 11,
+  model: 12,
+  operatingSeconds: 14,
+  /** 1 if the firmware version is also at `secondFirmware`. */
+  hasSecondFirmware: 21,
+  secondFirmware: 33,
+};
 
 /** The alarm starts when the reading is this many degrees above the set point. */
 const ALARM_DIFFERENCE = 8;
 
-/**
- * Some positions of the status array differ from other thermostats. 1: unused; 5: seconds in alarm; 7: allowed
- * fluctuation; 8: its period in minutes; 11 and 33: firmware version; 12: model; 14: seconds in operation; 21: 1 if
- * position 33 is used.
- */
 export const createPanelThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
   device => {
     const state: unknown[] = [...baseState, ...Array.from({ length: 10 }, () => 0)];
-    Object.assign(state, { 1: 0, 5: 540, 7: 1.5, 8: 30, 14: 18_420, 21: 1 });
+    state[positions.unused] = 0;
+    state[positions.alarmSeconds] = 540;
+    state[positions.fluctuation] = 1.5;
+    state[positions.fluctuationPeriod] = 30;
+    state[positions.operatingSeconds] = 18_420;
+    state[positions.hasSecondFirmware] = 1;
+    /** The model code and the firmware version. */
     const chip = [1106, 107];
     let timesCountedUntil = device.environment.now();
 
-    const updateOutputs = () => {
+    const updateTimes = () => {
       const seconds = Math.floor((device.environment.now() - timesCountedUntil) / 1000);
       timesCountedUntil += seconds * 1000;
-      for (const position of state[15] === 2 ? [5, 14] : [14]) state[position] = Number(state[position]) + seconds;
-      [state[12], state[11], state[33]] = [chip[0], chip[1], chip[1]];
+      state[positions.operatingSeconds] = Number(state[positions.operatingSeconds]) + seconds;
+      if (state[positions.fault] === faults.tooHigh)
+        state[positions.alarmSeconds] = Number(state[positions.alarmSeconds]) + seconds;
+    };
 
-      const difference = Number(state[3]) - Number(state[6]);
-      if (state[15] !== 1) state[15] = difference >= ALARM_DIFFERENCE ? 2 : 0;
-      if (state[15] || state[18] || difference >= Number(state[7])) state[0] = 0;
-      else if (difference <= -Number(state[7])) state[0] = 1;
-      const isHolding = !state[0] && !state[15] && !state[18] && Math.abs(difference) < Number(state[7]);
-      return isHolding ? chooseIdleTarget(device, Number(state[3])) : Number(state[6]) + (state[0] ? 6 : -6);
+    const updateOutputs = () => {
+      updateTimes();
+      const [model, firmware] = chip;
+      state[positions.model] = model;
+      state[positions.firmware] = firmware;
+      state[positions.secondFirmware] = firmware;
+
+      const setPoint = getNumber(state, 'firstThreshold');
+      const fluctuation = Number(state[positions.fluctuation]);
+      const difference = getNumber(state, 'reading') - setPoint;
+      if (state[positions.fault] !== faults.sensorLost)
+        state[positions.fault] = difference >= ALARM_DIFFERENCE ? faults.tooHigh : faults.none;
+
+      const isBlocked = state[positions.fault] || state[positions.emergencyStop];
+      if (isBlocked || difference >= fluctuation) state[positions.relay] = 0;
+      else if (difference <= -fluctuation) state[positions.relay] = 1;
+
+      if (state[positions.relay]) return setPoint + 6;
+      const isHolding = !isBlocked && Math.abs(difference) < fluctuation;
+      return isHolding ? chooseIdleTarget(device, getNumber(state, 'reading')) : setPoint - 6;
     };
 
     return createThermostatController(device, seed, {

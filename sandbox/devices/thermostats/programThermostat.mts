@@ -1,34 +1,34 @@
 /** A simulated thermostat that changes its set point step by step, in a program of three segments. */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { roundToTenth, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
-import {
-  createThermostatController,
-  temperatureRange,
-  usesStartAndStop,
-  baseState,
-  settings,
-  type ThermostatSeed,
-} from './controller.mts';
+import { roundToTenth, onOff, parseNumbers, integerUpTo, type Range } from '../parts/ranges.mts';
+import { createThermostatController, temperatureRange, settings, type ThermostatSeed } from './controller.mts';
 import { createTwoPointControl, updateAlarm } from './oneRelayThermostats.mts';
+import { baseState, getNumber, positions as commonPositions, usesStartAndStop } from './positions.mts';
+
+const positions = {
+  ...commonPositions,
+  /** Above this temperature, the thermostat reports an alarm. */
+  preAlarm: 26,
+  /** 1 to 3, or 0 if the program isn't running. */
+  runningSegment: 27,
+  /** Until the end of the running segment. */
+  minutesLeft: 28,
+};
 
 type Segment = [enabled: number, hours: number, minutesPerStep: number, tenthsOfDegreePerStep: number];
 
-/** The commands that change a segment, in the order of the values in `Segment`. */
-const segmentFields = {
-  WListEnable: onOff,
-  WListHour: integerUpTo(999),
-  WListMinu: integerUpTo(999),
-  WListTemp: integerUpTo(9999),
+/** The commands that change a segment: the position of the value in `Segment`, and the accepted numbers. */
+const segmentCommands: Record<string, [position: number, range: Range]> = {
+  WListEnable: [0, onOff],
+  WListHour: [1, integerUpTo(999)],
+  WListMinu: [2, integerUpTo(999)],
+  WListTemp: [3, integerUpTo(9999)],
 };
 
-/**
- * The status array continues with: model, firmware version, pre-alarm temperature, running segment (0: none), remaining
- * minutes of that segment.
- */
 export const createProgramThermostat =
   (seed: ThermostatSeed & { program: Segment[] }): BehaviourFactory =>
   device => {
-    const state: unknown[] = [...baseState.with(12, 1), 1105, 107, 45, 0, 0];
+    const state: unknown[] = [...baseState.with(positions.lowAlarmEnabled, 1), 1105, 107, 45, 0, 0];
     const program = structuredClone(seed.program);
     const updateRelay = createTwoPointControl(device, state);
     let runningSegment = 0;
@@ -40,54 +40,61 @@ export const createProgramThermostat =
     };
     /** Runs this segment, or the next one that has time left. The program ends after the third segment. */
     const continueFromSegment = (firstSegment: number) => {
-      for (
-        runningSegment = firstSegment;
-        runningSegment && getMinutesLeft(runningSegment) <= 0;
-        runningSegment = (runningSegment + 1) % 4
-      )
+      runningSegment = firstSegment;
+      while (runningSegment && getMinutesLeft(runningSegment) <= 0) {
         minutesElapsed = 0;
-      [state[27], state[28]] = [runningSegment, runningSegment && getMinutesLeft(runningSegment)];
+        runningSegment = (runningSegment + 1) % 4;
+      }
+      state[positions.runningSegment] = runningSegment;
+      state[positions.minutesLeft] = runningSegment && getMinutesLeft(runningSegment);
+    };
+    const changeThresholds = (tenthsOfDegree: number) => {
+      const change = (state[positions.direction] === 'H' ? tenthsOfDegree : -tenthsOfDegree) / 10;
+      state[positions.firstThreshold] = roundToTenth(getNumber(state, 'firstThreshold') + change);
+      if (usesStartAndStop(state))
+        state[positions.secondThreshold] = roundToTenth(getNumber(state, 'secondThreshold') + change);
+    };
+    const runMinute = () => {
+      if (!runningSegment || state[positions.emergencyStop] || state[positions.mode] !== 'A') return;
+      const [, , minutesPerStep, tenthsOfDegreePerStep] = program[runningSegment - 1]!;
+      minutesElapsed++;
+      if (minutesElapsed % minutesPerStep === 0) changeThresholds(tenthsOfDegreePerStep);
+      continueFromSegment(runningSegment);
+      device.reportStatus();
     };
     const scheduleNextMinute = () =>
       device.environment.runAt(device.environment.now() + 60_000, () => {
         scheduleNextMinute();
-        if (!runningSegment || state[18] || state[1] !== 'A') return;
-        const [, , interval, tenths] = program[runningSegment - 1]!;
-        if (++minutesElapsed % interval === 0)
-          for (const position of usesStartAndStop(state) ? [6, 7] : [6])
-            state[position] = roundToTenth(Number(state[position]) + (state[5] === 'H' ? tenths : -tenths) / 10);
-        continueFromSegment(runningSegment);
-        device.reportStatus();
+        runMinute();
       });
 
     const reportProgram = () => device.reply({ method: 'rTempList', param: program });
-    const writeHandlers = Object.entries(segmentFields).map(([method, takes], column): [string, CommandHandler] => [
-      method,
-      ({ param }) => {
-        const [number = 0, value = 0] = parseNumbers(param, integerUpTo(3), takes) ?? [];
+    const segmentHandlers: Record<string, CommandHandler> = {};
+    for (const [method, [position, range]] of Object.entries(segmentCommands))
+      segmentHandlers[method] = ({ param }) => {
+        const [number = 0, value = 0] = parseNumbers(param, integerUpTo(3), range) ?? [];
         const segment = program[number - 1];
         if (segment) {
-          segment[column] = value;
+          segment[position] = value;
           continueFromSegment(runningSegment || 1);
         }
         reportProgram();
-      },
-    ]);
+      };
 
     continueFromSegment(1);
     scheduleNextMinute();
     return createThermostatController(device, seed, {
       state,
-      settings: { ...settings, alarm_temp: [26, temperatureRange] },
-      chip: { modelPosition: 24 },
-      commands: Object.fromEntries(writeHandlers),
+      settings: { ...settings, alarm_temp: [positions.preAlarm, temperatureRange] },
+      chip: { modelPosition: positions.model },
+      commands: segmentHandlers,
       handlers: { APPWT: { rTempList: reportProgram } },
       updateOutputs() {
-        updateAlarm(state, Number(state[3]) >= Number(state[26]));
+        updateAlarm(state, getNumber(state, 'reading') >= Number(state[positions.preAlarm]));
         return updateRelay();
       },
       convertOtherValues({ convertTemperature, convertDifference }) {
-        state[26] = convertTemperature(Number(state[26]));
+        state[positions.preAlarm] = convertTemperature(Number(state[positions.preAlarm]));
         for (const segment of program) segment[3] = Math.round(convertDifference(segment[3]));
         reportProgram();
       },

@@ -1,36 +1,40 @@
-/** The schedule that a thermostat stores. Each slot sets the mode and the two thresholds until the next slot. */
+/** The schedule that a thermostat stores. Each slot sets the direction and the two thresholds until the next slot. */
 import type { Device } from '../device.mts';
-import { createSlotSchedule } from '../parts/slots.mts';
+import { createSlotSchedule, slotPositions } from '../parts/slots.mts';
 import type { createUnitConverter } from '../parts/units.mts';
+import { getNumber, positions, usesStartAndStop } from './positions.mts';
 
-/** `usesStartAndStop` returns whether the second threshold is a temperature. Otherwise it is a difference. */
-export function createThermostatSchedule(device: Device, state: unknown[], usesStartAndStop: () => boolean) {
+export function createThermostatSchedule(device: Device, state: unknown[]) {
   // Slots of high-temperature models contain whole degrees, those of all others tenths.
-  const getUnitsPerDegree = () => (Number(state[24]) >= 21505 && Number(state[24]) <= 21760 ? 1 : 10);
-  const toWireValue = (value: number) => Math.round(value * getUnitsPerDegree());
+  const getUnitsPerDegree = () => {
+    const model = getNumber(state, 'model');
+    return model >= 21505 && model <= 21760 ? 1 : 10;
+  };
+  const toSlotValue = (degrees: number) => Math.round(degrees * getUnitsPerDegree());
+  const toDegrees = (slotValue: number) => slotValue / getUnitsPerDegree();
 
   const { slots, handlers } = createSlotSchedule(device, {
-    createInitialValues: warmer => [
-      Number(state[5] === 'C'),
-      toWireValue(Number(state[6]) + warmer),
-      toWireValue(Number(state[7]) + (usesStartAndStop() ? warmer : 0)),
-    ],
+    createInitialValues(degreesWarmer) {
+      const first = getNumber(state, 'firstThreshold') + degreesWarmer;
+      const second = getNumber(state, 'secondThreshold') + (usesStartAndStop(state) ? degreesWarmer : 0);
+      return [Number(state[positions.direction] === 'C'), toSlotValue(first), toSlotValue(second)];
+    },
     onActiveSlot(slot) {
       if (!slot) return;
       const [, , mode, first, second] = slot;
-      // On models without a mode letter, this position contains another value.
-      if (typeof state[5] === 'string') state[5] = mode ? 'C' : 'H';
-      state.splice(6, 2, first / getUnitsPerDegree(), second / getUnitsPerDegree());
+      // The panel thermostat has another value at this position, a number.
+      if (typeof state[positions.direction] === 'string') state[positions.direction] = mode ? 'C' : 'H';
+      state[positions.firstThreshold] = toDegrees(first);
+      state[positions.secondThreshold] = toDegrees(second);
       device.reportStatus();
     },
   });
 
   function convertSlots({ convertTemperature, convertDifference }: ReturnType<typeof createUnitConverter>) {
+    const convertSecond = usesStartAndStop(state) ? convertTemperature : convertDifference;
     for (const slot of slots) {
-      slot[3] = toWireValue(convertTemperature(slot[3] / getUnitsPerDegree()));
-      slot[4] = toWireValue(
-        (usesStartAndStop() ? convertTemperature : convertDifference)(slot[4] / getUnitsPerDegree()),
-      );
+      slot[slotPositions.first] = toSlotValue(convertTemperature(toDegrees(slot[slotPositions.first])));
+      slot[slotPositions.second] = toSlotValue(convertSecond(toDegrees(slot[slotPositions.second])));
     }
   }
   return { handlers, convertSlots };

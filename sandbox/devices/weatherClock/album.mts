@@ -21,19 +21,29 @@ const scenes = [
   [0x3f8fe0, 0xcfeaff, 0xfffbe0, 0x3f9b5a],
 ] as const;
 
-function paintScene(format: AlbumFormat, [above, below, sun, hills]: (typeof scenes)[number]) {
+type Rgb = [red: number, green: number, blue: number];
+const splitColor = (color: number): Rgb => [color >> 16, (color >> 8) & 255, color & 255];
+
+/** `share` is the share of the second color, from 0 to 1. */
+function mixColors(first: number, second: number, share: number) {
+  const secondParts = splitColor(second);
+  return splitColor(first).map((part, i) => Math.round(part + (secondParts[i]! - part) * share)) as Rgb;
+}
+
+/** Returns the photo as a file in the clock's format. */
+function paintScene(format: AlbumFormat, [upperSky, lowerSky, sun, hills]: (typeof scenes)[number]) {
   const { width, height } = format;
   const data = Buffer.alloc(4 * width * height);
   const raw = Buffer.alloc(4 + 2 * width * height);
   raw.writeUInt32LE(createPhotoHeader(format));
   for (let i = 0; i < width * height; i++) {
     const [x, y] = [(i % width) / height, Math.floor(i / width) / height];
-    const solidColor =
-      y > 0.74 + 0.06 * Math.sin(7 * x) ? hills : Math.hypot(x - 0.65, y - 0.45) < 0.12 ? sun : undefined;
-    const [r, g, b] = [16, 8, 0].map(shift => {
-      const [from, to] = [((solidColor ?? above) >> shift) & 255, ((solidColor ?? below) >> shift) & 255];
-      return Math.round(from + (to - from) * Math.min(1, y / 0.75));
-    }) as [number, number, number];
+    const isHill = y > 0.74 + 0.06 * Math.sin(7 * x);
+    const isSun = Math.hypot(x - 0.65, y - 0.45) < 0.12;
+    let color = mixColors(upperSky, lowerSky, Math.min(1, y / 0.75));
+    if (isHill) color = splitColor(hills);
+    else if (isSun) color = splitColor(sun);
+    const [r, g, b] = color;
     data.set([r, g, b, 255], 4 * i);
     raw.writeUInt16BE(((r >> 3) << 11) | ((g >> 2) << 5) | (b >> 3), 4 + 2 * i);
   }
@@ -60,7 +70,8 @@ export function createAlbum(device: Device, format: AlbumFormat) {
   const selectedAnimation = [0];
 
   const reportAlbum = () => {
-    albumState[0] = [...photos.keys()].reduce((mask, slot) => mask + 2 ** slot, 0);
+    albumState[0] = 0;
+    for (const slot of photos.keys()) albumState[0] += 2 ** slot;
     device.sendReport('PROWT', { method: 'img', param: albumState });
   };
   const reportAnimations = () =>
@@ -90,15 +101,18 @@ export function createAlbum(device: Device, format: AlbumFormat) {
     getFiles: () => Object.fromEntries([...photos].map(([slot, file]) => [`photo${slot}`, file()])),
     /** Returns an error number, or 0 for success. */
     saveFile(slot: number, file: Buffer) {
-      const err = slot >= format.slots ? NO_SUCH_SLOT : isValidPhoto(format, file) ? 0 : WRONG_PICTURE;
-      if (!err) photos.set(slot, () => file);
+      let err = 0;
+      if (slot >= format.slots) err = NO_SUCH_SLOT;
+      else if (!isValidPhoto(format, file)) err = WRONG_PICTURE;
+      else photos.set(slot, () => file);
       device.sendReport('PROWT', { method: 'img_upload', err });
       return err;
     },
     /** Raw photos also have a path that ends in ".jpg", and are returned without their header. */
-    readPhoto: (path: string) =>
-      photos
-        .get(Number(/^\/photo\/(\d+)\.jpg$/.exec(path)?.[1]))?.()
-        .subarray(format.jpeg ? 0 : 4),
+    readPhoto(path: string) {
+      const slot = Number(/^\/photo\/(\d+)\.jpg$/.exec(path)?.[1]);
+      const file = photos.get(slot)?.();
+      return format.jpeg ? file : file?.subarray(4);
+    },
   };
 }

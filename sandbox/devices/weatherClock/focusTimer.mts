@@ -4,6 +4,9 @@ import { numberBetween, onOff, parseNumbers, integerUpTo } from '../parts/ranges
 
 type FocusPlan = [name: string, focusMinutes: number, restMinutes: number, sound: number, completedCount: number];
 
+/** The position of the number of completed focus periods in a plan. */
+const COMPLETED_COUNT = 4;
+
 const [IDLE, PAUSED, RUNNING, FINISHED] = [0, 1, 2, 3];
 /** In ms. How long the clock shows that a focus period has ended. */
 const FINISHED_DURATION = 3000;
@@ -16,87 +19,120 @@ export function createFocusTimer(device: Device) {
     ['Piano practice', 15, 3, 0, 0],
     ['', 25, 5, 1, 0],
   ];
-  let [state, isResting, cycle, currentPlan] = [IDLE, false, 0, 0];
-  /**
-   * The current period: its length, its end time while the timer is running, and the remaining ms while it is paused.
-   */
-  let [periodMinutes, periodEnd, remainingTime] = [0, 0, 0];
+  let currentPlan = 0;
+  let cycle = 0;
+  let state = IDLE;
+  /** Whether the current period is a rest period. */
+  let isResting = false;
+  /** The length of the current period. */
+  let periodMinutes = 0;
+  /** The end of the current period while the timer is running. */
+  let periodEnd = 0;
+  /** In ms, while the timer is paused. */
+  let remainingTime = 0;
   let cancelTimer = () => {};
 
   const getPlan = () => plans[currentPlan]!;
   const reportPlans = () => device.sendReport('PROWT', { method: 'tomatolist', param: plans });
+  function getMsLeft() {
+    const [, focusMinutes] = getPlan();
+    if (state === IDLE) return focusMinutes * 60_000;
+    if (state === PAUSED) return remainingTime;
+    return state === RUNNING ? Math.max(0, periodEnd - environment.now()) : 0;
+  }
   function reportTimer() {
-    const minutes = state === IDLE ? getPlan()[1] : periodMinutes;
-    const ms = [minutes * 60_000, remainingTime, Math.max(0, periodEnd - environment.now()), 0][state]!;
-    const param = [state, Number(isResting), cycle, 0, currentPlan, minutes, Math.ceil(ms / 1000)];
+    const [, focusMinutes] = getPlan();
+    const minutes = state === IDLE ? focusMinutes : periodMinutes;
+    const param = [state, Number(isResting), cycle, 0, currentPlan, minutes, Math.ceil(getMsLeft() / 1000)];
     device.sendReport('PROWT', { method: 'tomato', param });
   }
-  function changeState(newState: number, nextTask?: [time: number, callback: () => void]) {
+  /** Also schedules what happens next. Without `nextTask`, the timer waits for a button. */
+  function changeState(newState: number, nextTask?: { time: number; run: () => void }) {
     cancelTimer();
     state = newState;
-    if (nextTask) cancelTimer = environment.runAt(...nextTask);
+    if (nextTask) cancelTimer = environment.runAt(nextTask.time, nextTask.run);
     reportTimer();
   }
 
+  /** Runs until the end of the period, and reports the remaining time every minute. */
   function continuePeriod() {
-    const minute = environment.now() + 60_000;
-    changeState(RUNNING, minute < periodEnd - 1000 ? [minute, continuePeriod] : [periodEnd, endPeriod]);
+    const nextMinute = environment.now() + 60_000;
+    if (nextMinute < periodEnd - 1000) changeState(RUNNING, { time: nextMinute, run: continuePeriod });
+    else changeState(RUNNING, { time: periodEnd, run: endPeriod });
   }
   function startPeriod(shouldRest: boolean) {
+    const [, focusMinutes, restMinutes] = getPlan();
     isResting = shouldRest;
-    periodMinutes = getPlan()[shouldRest ? 2 : 1];
+    periodMinutes = shouldRest ? restMinutes : focusMinutes;
     periodEnd = environment.now() + periodMinutes * 60_000;
     continuePeriod();
   }
   function stopTimer(newCycle: number) {
-    [isResting, cycle] = [false, newCycle % 4];
+    isResting = false;
+    cycle = newCycle % 4;
     changeState(IDLE);
   }
-  const startRest = () => (getPlan()[2] ? startPeriod(true) : stopTimer(cycle + 1));
+  /** Starts the rest period, or ends the cycle if the plan has none. */
+  function startRest() {
+    const [, , restMinutes] = getPlan();
+    if (restMinutes) startPeriod(true);
+    else stopTimer(cycle + 1);
+  }
   function endPeriod() {
     if (isResting) return stopTimer(cycle + 1);
-    getPlan()[4]++;
-    changeState(FINISHED, [environment.now() + FINISHED_DURATION, startRest]);
+    getPlan()[COMPLETED_COUNT]++;
+    changeState(FINISHED, { time: environment.now() + FINISHED_DURATION, run: startRest });
     reportPlans();
   }
 
-  /** The four buttons: pause, start or resume, cancel or skip, reset. */
-  const buttonHandlers = [
-    () => {
-      if (state !== RUNNING || isResting) return reportTimer();
-      remainingTime = periodEnd - environment.now();
-      changeState(PAUSED);
-    },
-    () => {
-      if (state === PAUSED) periodEnd = environment.now() + remainingTime;
-      [() => startPeriod(false), continuePeriod, reportTimer, startRest][state]!();
-    },
-    () => stopTimer(isResting || state === FINISHED ? cycle + 1 : cycle),
-    () => {
-      getPlan()[4] = 0;
-      stopTimer(0);
-      reportPlans();
-    },
-  ];
+  function pauseTimer() {
+    if (state !== RUNNING || isResting) return reportTimer();
+    remainingTime = periodEnd - environment.now();
+    changeState(PAUSED);
+  }
+  function startOrResumeTimer() {
+    if (state === IDLE) return startPeriod(false);
+    if (state === RUNNING) return reportTimer();
+    if (state === FINISHED) return startRest();
+    periodEnd = environment.now() + remainingTime;
+    continuePeriod();
+  }
+  function cancelFocusOrSkipRest() {
+    const isFocusCompleted = isResting || state === FINISHED;
+    stopTimer(isFocusCompleted ? cycle + 1 : cycle);
+  }
+  function resetPlan() {
+    getPlan()[COMPLETED_COUNT] = 0;
+    stopTimer(0);
+    reportPlans();
+  }
+  /** By the number of the button in the app. */
+  const buttonHandlers = [pauseTimer, startOrResumeTimer, cancelFocusOrSkipRest, resetPlan];
 
   const commandHandlers: Record<string, CommandHandler> = {
     tomatolist: reportPlans,
     tomato: reportTimer,
-    tomatoctl: ({ param }) => (buttonHandlers[parseNumbers(param, integerUpTo(3))?.[0] ?? -1] ?? reportTimer)(),
+    tomatoctl({ param }) {
+      const [button] = parseNumbers(param, integerUpTo(buttonHandlers.length - 1)) ?? [];
+      if (button === undefined) reportTimer();
+      else buttonHandlers[button]!();
+    },
     tomatofocus({ param }) {
       const [selectedPlan = currentPlan] = parseNumbers(param, integerUpTo(plans.length - 1)) ?? [];
       if (selectedPlan === currentPlan) return reportTimer();
-      [currentPlan, cycle] = [selectedPlan, 0];
+      currentPlan = selectedPlan;
+      cycle = 0;
       // While the timer is running, the new plan starts at once.
       if (state === RUNNING) startPeriod(false);
       else stopTimer(0);
     },
     tomatoset({ param, index }) {
-      const changedPlan = plans[parseNumbers(index, integerUpTo(plans.length - 1))?.[0] ?? -1];
+      const [planIndex] = parseNumbers(index, integerUpTo(plans.length - 1)) ?? [];
       // Ignore the number of completed periods that the app sends, because it may be outdated.
-      const [name, ...values] = [param].flat().slice(0, 4);
+      const [name, ...values] = [param].flat().slice(0, COMPLETED_COUNT);
       const numbers = parseNumbers(values, numberBetween(1, 99), integerUpTo(99), onOff);
-      if (numbers && typeof name === 'string') changedPlan?.splice(0, 4, name, ...numbers);
+      if (planIndex !== undefined && numbers && typeof name === 'string')
+        plans[planIndex]!.splice(0, COMPLETED_COUNT, name, ...numbers);
       reportPlans();
     },
   };

@@ -11,7 +11,8 @@ import type { Device, CommandHandler } from '../device.mts';
  */
 type FontRun = { files?: 6 | 7; staysAt?: number; failsAt?: number; err?: number };
 
-const [DOWNLOADING, DONE, FAILED] = [2, 3, 4];
+/** The last two states of a download. Before them, it goes through the states 0 to 2. */
+const [DONE, FAILED] = [3, 4];
 /** In ms. */
 const DOWNLOAD_STEP_DURATION = 200;
 
@@ -28,29 +29,34 @@ export function createFontStore(device: Device, sizes: number[]) {
     cancelDownload();
     const pack = new RegExp(`^https?://.+/morvilentafont/(\\w+)/font${sizes[0]}\\.bin$`).exec(String(param))?.[1];
     const { files = 7, staysAt, failsAt, err = 3 } = fontRun;
+    /** Downloads the files one after the other. Each goes through all states up to `DONE`. */
     const runDownloadStep = (index: number, state: number) => {
       const file = createFontFile(pack, sizes[index]!);
       if (!device.online) return;
       if (!file || firstIndex !== 0) return reportProgress(index, FAILED, 1);
-      if (state === DONE && index === staysAt) return;
-      if (state === DONE && index === failsAt) return reportProgress(index, FAILED, err);
-      if (state === DONE) storedFiles.set(index, file);
+      if (state === DONE) {
+        if (index === staysAt) return;
+        if (index === failsAt) return reportProgress(index, FAILED, err);
+        storedFiles.set(index, file);
+      }
       reportProgress(index, state);
-      if (state <= DOWNLOADING)
-        cancelDownload = environment.runAt(environment.now() + DOWNLOAD_STEP_DURATION, () =>
-          runDownloadStep(index, state + 1),
-        );
-      else if (index + 1 < files)
-        cancelDownload = environment.runAt(environment.now() + DOWNLOAD_STEP_DURATION, () =>
-          runDownloadStep(index + 1, 0),
-        );
+      if (state !== DONE) scheduleDownloadStep(index, state + 1);
+      else if (index + 1 < files) scheduleDownloadStep(index + 1, 0);
+    };
+    const scheduleDownloadStep = (index: number, state: number) => {
+      const time = environment.now() + DOWNLOAD_STEP_DURATION;
+      cancelDownload = environment.runAt(time, () => runDownloadStep(index, state));
     };
     runDownloadStep(0, 0);
   };
 
   return {
     commandHandlers: { font_all: downloadPack },
-    controls: { fontRun: (next: FontRun) => void (fontRun = { ...next }) },
+    controls: {
+      fontRun(newRun: FontRun) {
+        fontRun = { ...newRun };
+      },
+    },
     getFiles: () => Object.fromEntries([...storedFiles].map(([index, file]) => [`font${index}`, file])),
     /** Returns an error number, or 0 for success. */
     saveFile(index: number, file: Buffer) {

@@ -23,6 +23,7 @@ function createClockModule(device: Device, name: keyof typeof models, onUnitChan
   const sleep = [1, 10, 6];
   /** Language, 24-hour format, temperature unit, sound, backlight, start screen, sleep times. */
   const system: unknown[] = [0, 1, 0, 1, 60, 1, sleep];
+  const TEMPERATURE_UNIT = 2;
   /** Label, hour, minute, weekdays as bits (bit 0 is Sunday), enabled, ringtone, rings three times. */
   const alarms: unknown[][] = [
     [' ', 7, 0, 62, 1, 3, 1],
@@ -31,18 +32,14 @@ function createClockModule(device: Device, name: keyof typeof models, onUnitChan
     [' ', 13, 30, 0, 0, 2, 0],
     [' ', 6, 0, 0, 0, 0, 0],
   ];
-  const [reportLight, reportSystem, reportAlarms] = [
-    createReporter('light', light),
-    createReporter('sysinfo', system),
-    createReporter('alarmlist', alarms),
-  ];
+  const reportLight = createReporter('light', light);
+  const reportSystem = createReporter('sysinfo', system);
+  const reportAlarms = createReporter('alarmlist', alarms);
 
-  const [focusTimer, photos, fontStore, chat] = [
-    createFocusTimer(device),
-    createAlbum(device, model),
-    createFontStore(device, model.fontSizes),
-    createChat(device),
-  ];
+  const focusTimer = createFocusTimer(device);
+  const album = createAlbum(device, model);
+  const fontStore = createFontStore(device, model.fontSizes);
+  const chat = createChat(device);
   const commandHandlers: Record<string, CommandHandler> = {
     light: reportLight,
     ...createWriteHandlers(
@@ -73,9 +70,9 @@ function createClockModule(device: Device, name: keyof typeof models, onUnitChan
       { sw_sleep: [0, onOff], start_sleep: [1, integerUpTo(10)], stop_sleep: [2, integerUpTo(12)] },
       reportSystem,
     ),
-    ...createWriteHandlers(system, { tm_unit: [2, onOff] }, () => {
+    ...createWriteHandlers(system, { tm_unit: [TEMPERATURE_UNIT, onOff] }, () => {
       reportSystem();
-      onUnitChanged(system[2]);
+      onUnitChanged(system[TEMPERATURE_UNIT]);
     }),
 
     alarmlist: reportAlarms,
@@ -95,35 +92,32 @@ function createClockModule(device: Device, name: keyof typeof models, onUnitChan
       reportAlarms();
     },
     ...focusTimer.commandHandlers,
-    ...photos.commandHandlers,
+    ...album.commandHandlers,
     ...fontStore.commandHandlers,
     ...chat.commandHandlers,
+  };
+
+  /** Returns the store for an uploaded file, or `undefined` for an unknown kind of file. */
+  const findFileStore = (uploadKind: string | undefined, target: string | undefined) => {
+    if (uploadKind === '0' && target === 'font') return fontStore;
+    if (uploadKind === '2' && target === 'img') return album;
+    return undefined;
   };
 
   const behaviour = {
     handlers: { Interaction: chat.partnerHandlers },
     controls: { ...focusTimer.controls, ...fontStore.controls, ...chat.controls },
-    getStoredFiles: () => ({ ...photos.getFiles(), ...fontStore.getFiles() }),
+    getStoredFiles: () => ({ ...album.getFiles(), ...fontStore.getFiles() }),
     handleHttpRequest({ method, url, type: contentType, body }) {
       if (method === 'GET') {
-        const photo = photos.readPhoto(url.pathname);
         if (url.pathname === '/') return { status: 200, body: 'Weather clock' };
+        const photo = album.readPhoto(url.pathname);
         return photo ? { status: 200, body: photo } : { status: 404, body: 'Not found' };
       }
       const { method: uploadKind, index = '', name: target } = Object.fromEntries(url.searchParams);
-      const fileStore =
-        uploadKind === '0' && target === 'font'
-          ? fontStore
-          : uploadKind === '2' && target === 'img'
-            ? photos
-            : undefined;
-      if (
-        url.pathname !== '/upload' ||
-        !fileStore ||
-        !/^\d+$/.test(index) ||
-        contentType !== 'application/octet-stream'
-      )
-        return { status: 400, body: 'Bad request' };
+      const fileStore = findFileStore(uploadKind, target);
+      const isUpload = url.pathname === '/upload' && contentType === 'application/octet-stream';
+      if (!isUpload || !fileStore || !/^\d+$/.test(index)) return { status: 400, body: 'Bad request' };
       return { status: 200, body: JSON.stringify({ err: fileStore.saveFile(Number(index), body) }) };
     },
   } satisfies Omit<Behaviour, 'reportStatus'>;
@@ -134,20 +128,22 @@ export const createWeatherClock =
   ({ model = 'plain' as keyof typeof models, city = ['北京', 'Beijing'], zone = 27 } = {}): BehaviourFactory =>
   device => {
     const front: unknown[] = [city[0], zone, 23.5, 46, 0, city[1]];
+    const positions = { city: 0, zone: 1, temperature: 2, humidity: 3, fahrenheit: 4, englishCity: 5 };
     const reportStatus = () => device.sendReport('PROWT', { method: 'front', param: front });
     let celsius = 23.5;
     const updateReading = () => {
-      front[2] = front[4] ? Math.round(celsius * 18 + 320) / 10 : celsius;
+      front[positions.temperature] = front[positions.fahrenheit] ? Math.round(celsius * 18 + 320) / 10 : celsius;
     };
     // Don't report new readings: the app would reload the weather after each report.
     device.environment.runEvery(20_000, () => {
       celsius = moveReadingTowards(device, celsius, 22 + 3 * device.random());
-      front[3] = moveReadingTowards(device, Number(front[3]), 42 + 10 * device.random());
+      const humidity = Number(front[positions.humidity]);
+      front[positions.humidity] = moveReadingTowards(device, humidity, 42 + 10 * device.random());
       updateReading();
     });
 
     const { commandHandlers, handlers, ...clock } = createClockModule(device, model, unit => {
-      front[4] = unit;
+      front[positions.fahrenheit] = unit;
       updateReading();
       reportStatus();
     });
@@ -161,10 +157,11 @@ export const createWeatherClock =
         APPWT: {
           ...commandHandlers,
           front: reportStatus,
-          ...createWriteHandlers(front, { utc: [1, integerUpTo(36)] }, reportStatus),
+          ...createWriteHandlers(front, { utc: [positions.zone, integerUpTo(36)] }, reportStatus),
           city({ param }) {
             const names = Array.isArray(param) ? (param as unknown[]) : [];
-            if (names.length === 2 && names.every(one => typeof one === 'string')) [front[0], front[5]] = names;
+            if (names.length === 2 && names.every(name => typeof name === 'string'))
+              [front[positions.city], front[positions.englishCity]] = names;
             reportStatus();
           },
         },

@@ -1,0 +1,52 @@
+/** The status array of the thermostats. */
+
+/**
+ * The positions of the values. The first thermostat family ends after `busAddress`, and has its model and firmware
+ * version at 20 and 21. Other models have further values, or use a position differently: see their own files.
+ */
+export const positions = {
+  relay: 0,
+  /** "A" for automatic, "M" for manual. */
+  mode: 1,
+  powerOn: 2,
+  reading: 3,
+  unit: 4,
+  /** "H" if the relay raises the reading, "C" if it lowers the reading. */
+  direction: 5,
+  /** The start temperature if `usesStartAndStop` returns true. Otherwise the set point. */
+  firstThreshold: 6,
+  /** The stop temperature if `usesStartAndStop` returns true. Otherwise the hysteresis. */
+  secondThreshold: 7,
+  offset: 8,
+  switchingDelay: 9,
+  highAlarmEnabled: 10,
+  highAlarm: 11,
+  lowAlarmEnabled: 12,
+  lowAlarm: 13,
+  buzzer: 14,
+  fault: 15,
+  /** A number, and then its unit. */
+  uploadFrequency: 16,
+  emergencyStop: 18,
+  switchingDelayEnabled: 19,
+  notices: 20,
+  led: 21,
+  baudRate: 22,
+  busAddress: 23,
+  model: 24,
+  firmware: 25,
+};
+
+export type ValueName = keyof typeof positions;
+
+/** The values of `fault`. */
+export const faults = { none: 0, sensorLost: 1, tooHigh: 2, tooLow: 3 };
+
+/** The initial values up to `busAddress`. */
+export const baseState = [0, 'A', 2, 24.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
+
+export const getNumber = (state: unknown[], name: ValueName) => Number(state[positions[name]]);
+
+/** Whether this model has a start and a stop temperature. Other models have a set point and a hysteresis. */
+export const usesStartAndStop = (state: unknown[]) =>
+  getNumber(state, 'model') >= 20481 && getNumber(state, 'model') <= 20633;
