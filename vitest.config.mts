@@ -1,4 +1,5 @@
 import { createRequire } from 'node:module';
+import { extname } from 'node:path';
 
 import { transformSync, type ParserOptions } from '@babel/core';
 import { defineConfig } from 'vitest/config';
@@ -10,6 +11,10 @@ createRequire(import.meta.url)('./chart-page/make.js').makeChartPage();
 // A time zone with daylight saving time, so that the tests find mistakes with it.
 process.env.TZ = 'Europe/Berlin';
 
+const syntaxByExtension: Record<string, ParserOptions['plugins']> = {
+  '.ts': ['typescript'],
+  '.tsx': ['typescript', 'jsx'],
+};
 // Compiles worklets, which Reanimated needs, in the app and in libraries. In the app's builds, Metro's Babel preset does this.
 const worklets = {
   name: 'worklets',
@@ -17,11 +22,7 @@ const worklets = {
     const file = id.split('?')[0]!;
     if (!/\.[jt]sx?$/.test(file) || /\/(react-dom|react-native-worklets)\//.test(file)) return;
     if (!/worklet|useAnimated|useDerived|Gesture/.test(code)) return;
-    const syntax: ParserOptions['plugins'] = file.endsWith('.ts')
-      ? ['typescript']
-      : file.endsWith('.tsx')
-        ? ['typescript', 'jsx']
-        : ['jsx'];
+    const syntax = syntaxByExtension[extname(file)] ?? ['jsx'];
     const out = transformSync(code, {
       filename: file,
       plugins: ['react-native-worklets/plugin'],

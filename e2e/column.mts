@@ -17,9 +17,8 @@ export function besideColumn(): string[] {
     const scrollContainer = findScrollContainer(element);
     // Each page of a horizontal pager must be as narrow as the pager.
     const isPagerPage = getComputedStyle(element).scrollSnapAlign !== 'none';
-    const fits = scrollContainer
-      ? !isPagerPage || box.width < scrollContainer.clientWidth + 1
-      : box.left > left - 1 && box.right < right + 1;
+    const isWithinColumn = box.left > left - 1 && box.right < right + 1;
+    const fits = scrollContainer ? !isPagerPage || box.width < scrollContainer.clientWidth + 1 : isWithinColumn;
     const name = element.getAttribute('data-testid') ?? element.getAttribute('aria-label') ?? element.textContent;
     return fits ? [] : `${element.tagName} "${name?.slice(0, 40)}" from ${box.left} to ${box.right}`;
   });

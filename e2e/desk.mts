@@ -84,18 +84,15 @@ if (process.env.VITEST) {
 /** Signs in at the back end, and saves the login in the browser page, where the app finds it when it starts. */
 async function signIn(page: Page, url: string, account: keyof typeof accounts) {
   const [phone, password] = accounts[account];
+  const countryCode = phone.includes('@') ? '+1' : '+86';
+  const params = `{dianHuaQuHao:"${countryCode}",phone:"${phone}",password:"${password}",locale:"en_US"}`;
   const form = new FormData();
-  form.append(
-    'params',
-    CryptoHelper.encrypt(
-      `{dianHuaQuHao:"${phone.includes('@') ? '+1' : '+86'}",phone:"${phone}",password:"${password}",locale:"en_US"}`,
-    ),
-  );
-  const response = (await (await fetch(`${url}/api/user/login?lang=en_US`, { method: 'POST', body: form })).json()) as {
-    result: { phone: string; appLoginToken: string };
-  };
-  const savedLogin = { phone: response.result.phone, loginToken: response.result.appLoginToken };
-  const storedText = JSON.stringify({ data: savedLogin, until: Date.now() + 864e8 });
+  form.append('params', CryptoHelper.encrypt(params));
+  const response = await fetch(`${url}/api/user/login?lang=en_US`, { method: 'POST', body: form });
+  const { result } = (await response.json()) as { result: { phone: string; appLoginToken: string } };
+  const savedLogin = { phone: result.phone, loginToken: result.appLoginToken };
+  const inThousandDays = Date.now() + 1000 * 24 * 3_600_000;
+  const storedText = JSON.stringify({ data: savedLogin, until: inThousandDays });
   // Any page of the sandbox gives access to the app's storage. This one doesn't start the app.
   await page.goto(`${url}/sandbox/devices`);
   await page.evaluate(`(async () => {
@@ -124,13 +121,17 @@ function watchToastsAndOverlays() {
   const { passed } = globalThis as unknown as { passed: (kind: string, text: string) => void };
   const selector = '[data-testid=toast], [data-testid=busy]';
   const lastTexts = new WeakMap<Element, string>();
+  /** Returns the toast or overlay that contains the node, and those inside it. */
+  const findToastsAndOverlays = (node: Node): Element[] => {
+    const element = node instanceof Element ? node : node.parentElement;
+    if (!element) return [];
+    const container = element.closest(selector);
+    const descendants = [...element.querySelectorAll(selector)];
+    return container ? [container, ...descendants] : descendants;
+  };
   new MutationObserver(changes => {
     const changedNodes = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]);
-    const elements = changedNodes.flatMap(node => {
-      const element = node instanceof Element ? node : node.parentElement;
-      return element ? [element.closest(selector) ?? [], ...element.querySelectorAll(selector)].flat() : [];
-    });
-    for (const element of elements) {
+    for (const element of changedNodes.flatMap(findToastsAndOverlays)) {
       const text = element.textContent.replace(/\s+/g, ' ').trim();
       if (lastTexts.get(element) === text) continue;
       lastTexts.set(element, text);
@@ -182,9 +183,8 @@ export async function openDesk({
 }: DeskOptions = {}) {
   const { url } = beside ?? (await startOwnSandbox(webRoot, load));
   browser ??= chromium.launch({ executablePath: findChromium() });
-  const context = await (
-    await browser
-  ).newContext({
+  const startedBrowser = await browser;
+  const context = await startedBrowser.newContext({
     viewport: { width, height },
     // Without a graphics card, each pixel costs processor time, and tests don't need sharp images.
     deviceScaleFactor: process.env.VITEST ? 1 : 2,
@@ -222,6 +222,8 @@ export async function openDesk({
     if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
     return response;
   };
+  const readFromSandbox = async (path: string): Promise<unknown> => (await requestSandbox('GET', path)).json();
+  const getLog = async () => (await readFromSandbox('log')) as LogEntry[];
   return {
     url,
     page,
@@ -240,14 +242,14 @@ export async function openDesk({
     closeAll: async () =>
       (await getNavigation(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),
     /** Returns what has reached the sandbox since the last `clearLog`, such as requests and MQTT messages. */
-    log: async () => (await (await requestSandbox('GET', 'log')).json()) as LogEntry[],
+    log: getLog,
     /** Returns the messages to all topics with this prefix that clients have published since the last `clearLog`. */
     published: async (topic: string) =>
-      ((await (await requestSandbox('GET', 'log')).json()) as LogEntry[])
+      (await getLog())
         .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
         .map(entry => entry.text ?? ''),
     /** Returns all simulated devices, including those of other accounts and new ones that no account has added. */
-    devices: async () => (await (await requestSandbox('GET', 'devices')).json()) as SandboxDevice[],
+    devices: async () => (await readFromSandbox('devices')) as SandboxDevice[],
     clearLog: () => requestSandbox('DELETE', 'log'),
     /** Changes the state of a simulated device, or what happens to it. */
     device: (mac: string, patch: object) => requestSandbox('POST', `device/${mac}`, patch),
@@ -276,7 +278,7 @@ export async function openDesk({
     /** Changes the simulated phone, for example its Wi-Fi network or the modules in Bluetooth range. */
     phone: (patch: object) => requestSandbox('POST', 'phone', patch),
     /** Returns what the app currently uses of the simulated phone, such as Bluetooth connections, ports and scans. */
-    phoneHolds: async () => (await (await requestSandbox('GET', 'phone')).json()) as object,
+    phoneHolds: async () => (await readFromSandbox('phone')) as object,
     /** Returns `errors` without those that the browser logs for each failed connection to the broker. */
     faults: () => errors.filter(error => !error.includes('WebSocket')),
     /** Saves a screenshot in `e2e/pictures`. No test compares it: it is for people to look at. */

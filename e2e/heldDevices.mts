@@ -14,8 +14,8 @@ export const oneOfEachKind = (devices: SandboxDevice[]) =>
 
 /** Opens the category of a device and returns the button of its tile, which opens the device. */
 export async function findTile({ page }: Desk, { mac, category }: SandboxDevice) {
-  const receivedTab = page.getByRole('tab', { name: /^(device witch share to me|接收到的分享设备)$/ });
-  await (category === RECEIVED_CATEGORY ? receivedTab : page.getByRole('tab', { name: category, exact: true })).click();
+  const tabName = category === RECEIVED_CATEGORY ? /^(device witch share to me|接收到的分享设备)$/ : category;
+  await page.getByRole('tab', { name: tabName, exact: true }).click();
   const tile = page.getByTestId(`tile-${mac}`);
   // The list only draws tiles near the visible part, so scroll to the end of the category, and then back up.
   let lastEdgeId = '';

@@ -30,7 +30,9 @@ class AppSocket {
   ) {
     this.isBrokerSocket = appSide.url().endsWith('/mqtt');
     this.serverSide = appSide.connectToServer();
-    appSide.onMessage(message => this.isDead || this.serverSide.send(message));
+    appSide.onMessage(message => {
+      if (!this.isDead) this.serverSide.send(message);
+    });
     appSide.onClose(() => {
       onClosed();
       void this.serverSide.close();
@@ -116,7 +118,8 @@ export async function openSleeper(options: DeskOptions = {}) {
       await meanwhile();
       await desk.moveClock({ seconds: ms / 1000 });
       if (ms > brokerTimeout) for (const socket of getBrokerSockets()) socket.closeByServer();
-      await (phone === 'Android' ? page.clock.setSystemTime(hiddenAt + ms) : page.clock.fastForward(ms));
+      if (phone === 'Android') await page.clock.setSystemTime(hiddenAt + ms);
+      else await page.clock.fastForward(ms);
       for (const socket of sockets) socket.resume();
       hasCoverage = true;
       await setVisibility(page, 'visible');

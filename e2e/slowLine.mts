@@ -31,19 +31,23 @@ export async function openSlow(options: DeskOptions = {}) {
         let lastDeliveryTime = 0;
         return (message: Message) => {
           lastDeliveryTime = Math.max(lastDeliveryTime, Date.now() + line.each);
-          setTimeout(() => connection.isDead || send(message), lastDeliveryTime - Date.now());
+          setTimeout(() => {
+            if (!connection.isDead) send(message);
+          }, lastDeliveryTime - Date.now());
         };
       };
       const connectToBroker = () => {
-        const brokerSocket = (connection.brokerSocket = phoneSocket.connectToServer());
+        const brokerSocket = phoneSocket.connectToServer();
+        connection.brokerSocket = brokerSocket;
         brokerSocket.onMessage(delayInOrder(message => phoneSocket.send(message)));
         for (const message of queuedMessages.splice(0)) brokerSocket.send(message);
       };
       connections.add(connection);
       phoneSocket.onMessage(
-        delayInOrder(message =>
-          connection.brokerSocket ? connection.brokerSocket.send(message) : queuedMessages.push(message),
-        ),
+        delayInOrder(message => {
+          if (connection.brokerSocket) connection.brokerSocket.send(message);
+          else queuedMessages.push(message);
+        }),
       );
       phoneSocket.onClose(() => {
         connection.isDead = true;

@@ -18,11 +18,13 @@ export interface Telltale {
 }
 
 let broker: WebSocket | undefined;
-const rememberBrokerSocket = (socket: WebSocket) => socket.protocol === 'mqtt' && (broker = socket);
+const rememberIfBroker = (socket: WebSocket) => {
+  if (socket.protocol === 'mqtt') broker = socket;
+};
 // oxlint-disable-next-line typescript/unbound-method -- it is called with the socket as `this` below
 const { send } = WebSocket.prototype;
 WebSocket.prototype.send = function (this: WebSocket, data) {
-  rememberBrokerSocket(this);
+  rememberIfBroker(this);
   send.call(this, data);
 };
 
@@ -30,7 +32,10 @@ WebSocket.prototype.send = function (this: WebSocket, data) {
 const yieldToEventLoop = () =>
   new Promise(resolve => {
     const { port1, port2 } = new MessageChannel();
-    port1.addEventListener('message', () => resolve(port1.close()));
+    port1.addEventListener('message', () => {
+      port1.close();
+      resolve(undefined);
+    });
     port1.start();
     port2.postMessage(null);
   });
@@ -39,10 +44,8 @@ let lastReport: Said | undefined;
 
 /** Sends a report to the app as an MQTT packet from the broker, and waits until the screen shows it. */
 async function sendReport(report: Said) {
-  const [topic, text] = [report.topic, report.text].map(part => [...new TextEncoder().encode(part)]) as [
-    number[],
-    number[],
-  ];
+  const encoder = new TextEncoder();
+  const [topic, text] = [encoder.encode(report.topic), encoder.encode(report.text)];
   const length = [];
   for (let remaining = 2 + topic.length + text.length; remaining; remaining >>= 7)
     length.push((remaining & 127) | (remaining > 127 ? 128 : 0));
@@ -76,8 +79,10 @@ function* generateVariants(value: unknown, getReplacements: (value: unknown) => 
   // The rows of a list have the same format, so only the first two are changed.
   const fields = Object.entries(value).filter(([key, child]) => !(Number(key) > 1 && typeof child === 'object'));
   for (const [key, child] of fields)
-    for (const replacedChild of generateVariants(child, getReplacements))
-      yield Object.assign(Array.isArray(value) ? [...value] : { ...value }, { [key]: replacedChild });
+    for (const replacedChild of generateVariants(child, getReplacements)) {
+      const copy = Array.isArray(value) ? [...value] : { ...value };
+      yield Object.assign(copy, { [key]: replacedChild });
+    }
 }
 
 /** Replaces all values of a report, except its address and method, without which the app would ignore it. */
@@ -141,7 +146,8 @@ const opposites: Record<string, string> = { open: 'close', close: 'open' };
 const getOtherValidValues = (value: unknown): unknown[] => {
   if (typeof value === 'number') return [value === 1 ? 0 : value + 1];
   if (typeof value !== 'string') return [];
-  return /^\d+(\.\d+)?$/.test(value) ? [String(Number(value) + 1)] : value in opposites ? [opposites[value]] : [];
+  if (/^\d+(\.\d+)?$/.test(value)) return [String(Number(value) + 1)];
+  return value in opposites ? [opposites[value]] : [];
 };
 
 async function findTextsShownOnlyBy(changed: Said, usual: Said): Promise<string[]> {
@@ -164,16 +170,11 @@ export const spoiler = {
 
   /** Closes the alerts that reports have opened, for example about an error on the bus. */
   async answerAlerts() {
-    for (let button; (button = document.querySelector<HTMLElement>('[role=alertdialog] [role=button]'));) {
+    const findButton = () => document.querySelector<HTMLElement>('[role=alertdialog] [role=button]');
+    for (let button = findButton(); button; button = findButton()) {
       button.click();
       await yieldToEventLoop();
     }
-  },
-
-  /** Moves `Date.now()` ahead in the browser page. */
-  passTime(ms: number) {
-    const { now } = Date;
-    Date.now = () => now() + ms;
   },
 
   /** Changes the values of reports until one change is visible on the screen. */
@@ -199,21 +200,15 @@ export const spoiler = {
    * only for a moment. `thorough` adds reports with a single wrong value.
    */
   async spoil({ mac, topics, good, thorough }: { mac: string; topics: string[]; good: Said[]; thorough: boolean }) {
-    const reports = [
-      ...topics.flatMap(topic =>
-        [
-          ...invalidReports,
-          ...wrongValues.map((_, n) => JSON.stringify(createReportWithWrongFields({ MAC: mac }, n))),
-        ].map(text => ({
-          topic,
-          text,
-        })),
-      ),
-      ...good.flatMap(({ topic, text }) =>
-        createBrokenReports(JSON.parse(text), thorough).map(report => ({ topic, text: JSON.stringify(report) ?? '' })),
-      ),
+    const textsForAllTopics = [
+      ...invalidReports,
+      ...wrongValues.map((_, n) => JSON.stringify(createReportWithWrongFields({ MAC: mac }, n))),
     ];
-    for (const report of reports) {
+    const reportsOnAllTopics = topics.flatMap(topic => textsForAllTopics.map(text => ({ topic, text })));
+    const brokenReports = good.flatMap(({ topic, text }) =>
+      createBrokenReports(JSON.parse(text), thorough).map(report => ({ topic, text: JSON.stringify(report) ?? '' })),
+    );
+    for (const report of [...reportsOnAllTopics, ...brokenReports]) {
       await sendReport(report);
       await yieldToEventLoop();
       // If the app considers the device offline, the next reports wouldn't change the screen.

@@ -136,8 +136,10 @@ function DemoList({ selectedDemo, showsAll }: { selectedDemo: WidgetDemo; showsA
   );
 }
 
-const formatChoice = (choice: DemoOptions[string][number]) =>
-  choice === '' ? '""' : choice === undefined ? 'not set' : String(choice);
+function formatChoice(choice: DemoOptions[string][number]): string {
+  if (choice === undefined) return 'not set';
+  return choice === '' ? '""' : String(choice);
+}
 
 function VariantView({ demo, variant, showsAll }: { demo: WidgetDemo; variant: Variant; showsAll: boolean }) {
   const changes = Object.entries(variant.changedOptions).map(
@@ -176,12 +178,14 @@ const OptionList = ({ demo, variant }: { demo: WidgetDemo; variant: Variant }) =
         {choices.map((choice, n) => {
           const { [option]: _, ...others } = variant.changedOptions;
           const on = choice === variant.chosenOptions[option];
+          // The first choice is the default, which the address leaves out.
+          const changedOptions = n === 0 ? others : { ...others, [option]: choice };
           return (
             <Touch
               key={formatChoice(choice)}
               role="radio"
               on={on}
-              onPress={() => navigateTo(formatDemoAddress(demo, n ? { ...others, [option]: choice } : others))}
+              onPress={() => navigateTo(formatDemoAddress(demo, changedOptions))}
               style={[styles.choice, on && styles.selected]}
             >
               <Text style={styles.choiceText}>{formatChoice(choice)}</Text>

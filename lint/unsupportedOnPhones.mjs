@@ -50,16 +50,20 @@ export const unsupportedOnPhones = {
         if (['globalThis', 'window'].includes(object.name) && missingGlobals.has(name))
           reportUnsupported(property, name, missingGlobals.get(name));
       },
-      NewExpression: node => node.callee.name === 'Date' && checkDate(node),
-      CallExpression: node =>
-        node.callee.object?.name === 'Date' && node.callee.property.name === 'parse' && checkDate(node),
+      NewExpression(node) {
+        if (node.callee.name === 'Date') checkDate(node);
+      },
+      CallExpression(node) {
+        if (node.callee.object?.name === 'Date' && node.callee.property.name === 'parse') checkDate(node);
+      },
       Property({ key, value }) {
         if (key.name === 'outlineStyle' && value.value === 'none')
           reportUnsupported(value, "outlineStyle: 'none'", "use outlineStyle: 'solid' with outlineWidth: 0");
       },
       'Program:exit'() {
-        const scope = context.sourceCode.scopeManager.globalScope;
-        for (const { identifier } of [...scope.through, ...scope.variables.flatMap(({ references }) => references)])
+        const { through: undeclared, variables } = context.sourceCode.scopeManager.globalScope;
+        const globalReferences = [...undeclared, ...variables.flatMap(({ references }) => references)];
+        for (const { identifier } of globalReferences)
           if (missingGlobals.has(identifier.name))
             reportUnsupported(identifier, identifier.name, missingGlobals.get(identifier.name));
       },

@@ -147,10 +147,10 @@ test.each([
   await fireEvent(field, 'focus');
   await fireEvent.changeText(field, number);
 
-  const [card] = screen.container.queryAll(({ props }) => 'onGestureHandlerStateChange' in props).slice(-1);
+  const card = screen.container.queryAll(({ props }) => 'onGestureHandlerStateChange' in props).at(-1)!;
   const sendSwipe = (state: number, translationX: number) =>
-    fireEvent(card!, 'gestureHandlerStateChange', {
-      nativeEvent: { handlerTag: card!.props.handlerTag as number, state, translationX, velocityX: 0 },
+    fireEvent(card, 'gestureHandlerStateChange', {
+      nativeEvent: { handlerTag: card.props.handlerTag as number, state, translationX, velocityX: 0 },
     });
   await sendSwipe(State.ACTIVE, 10);
   await fireEvent(field, 'blur');

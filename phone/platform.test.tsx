@@ -154,7 +154,7 @@ test('runs `onBlur` of a text field only once, and before the action of the butt
   unsubscribe();
 });
 
-/** Hides the keyboard, long after a field or the app got the focus. */
+/** Reports that the keyboard was hidden. Moves the clock first, because the app ignores the event right after a change of focus. */
 function hideKeyboard() {
   clockOffset += 1000;
   DeviceEventEmitter.emit('keyboardDidHide');
@@ -175,11 +175,13 @@ test.each([
     jest.advanceTimersByTime(1000);
   };
   advanceOneSecond();
-  for (const step of steps)
+  for (const step of steps) {
     if (step === 'keyboard') DeviceEventEmitter.emit('keyboardDidHide');
-    else if (step !== 'sleep') emitAppState(step);
-    // Android stops the timers of an app in the background.
-    else if (Platform.OS === 'ios') advanceOneSecond();
+    else if (step === 'sleep') {
+      // Android stops the timers of an app in the background.
+      if (Platform.OS === 'ios') advanceOneSecond();
+    } else emitAppState(step);
+  }
   advanceOneSecond();
   expect(onLeave).not.toHaveBeenCalled();
   DeviceEventEmitter.emit('keyboardDidHide');
@@ -225,7 +227,8 @@ test('a Bluetooth search asks for the permissions that this system version requi
   const scan = jest.spyOn(NativeModules.BleManager, 'scan');
   const available = jest.spyOn(position, 'isAvailable');
   const settingsPrompt = new PhoneSettingsPrompt();
-  for (const _ of ['before the question', 'after it']) available.mockResolvedValueOnce(false);
+  // The app checks this twice: before and after it asks for the location permission.
+  available.mockResolvedValueOnce(false).mockResolvedValueOnce(false);
   expect(await settingsPrompt.ensureBluetoothReady('PoweredOn')).toBe(!needsLocation);
   expect(alerts.pop()?.message).toBe(needsLocation ? 'Please enable location first.' : undefined);
   available.mockReset().mockResolvedValue(true);

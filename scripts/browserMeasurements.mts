@@ -11,7 +11,11 @@ export async function watchLongTasks(page: Page): Promise<() => Promise<number>>
       for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
     }).observe({ type: 'longtask' })`);
   // The browser reports a task shortly after its end.
-  return () => page.evaluate<number>('new Promise(resolve => setTimeout(() => (resolve(longest), longest = 0), 200))');
+  return () =>
+    page.evaluate<number>(`new Promise(resolve => setTimeout(() => {
+      resolve(longest);
+      longest = 0;
+    }, 200))`);
 }
 
 export const longestTaskMeasurement = (label: string, value: number): Measurement => ({
@@ -32,6 +36,36 @@ interface TraceEvent {
   args?: { data?: { frame?: string }; beginData?: { frame?: string } };
 }
 
+const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.frame;
+
+/**
+ * Returns the processor time of each task of the page's main thread, in microseconds. `pageTime` is for code of the page itself, and
+ * `frameTime` for code in its iframes.
+ */
+function measureTasks(traceEvents: TraceEvent[], pageFrameId: string) {
+  const mainThread = traceEvents.find(event => event.name === 'FunctionCall' && getFrameId(event) === pageFrameId)?.tid;
+  const threadEvents = traceEvents
+    .flatMap(({ tts, tdur, ...event }) => (event.tid === mainThread && tts && tdur ? { ...event, tts, tdur } : []))
+    .toSorted((one, other) => one.tts - other.tts || other.tdur - one.tdur);
+  const tasks: { pageTime: number; frameTime: number }[] = [];
+  let frameEventEnd = 0;
+  for (const event of threadEvents) {
+    if (event.name === 'RunTask') {
+      tasks.push({ pageTime: event.tdur, frameTime: 0 });
+      continue;
+    }
+    const task = tasks.at(-1);
+    const isInFrame = (getFrameId(event) ?? pageFrameId) !== pageFrameId;
+    // An event inside another one is already part of its time.
+    const isNested = event.tts < frameEventEnd;
+    if (!task || !isInFrame || isNested) continue;
+    frameEventEnd = event.tts + event.tdur;
+    task.pageTime -= event.tdur;
+    task.frameTime += event.tdur;
+  }
+  return tasks;
+}
+
 /**
  * Measures the longest task that `work` causes in the page. It counts processor time, so that other programs on this machine don't
  * change the result. Code in an iframe doesn't count, because on a phone it runs in a web view, which has its own process.
@@ -42,25 +76,7 @@ export async function measureLongestTask(page: Page, label: string, work: () => 
   await browser.startTracing(page, { categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] });
   await work();
   const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
-
-  const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.frame;
-  const mainThread = traceEvents.find(
-    event => event.name === 'FunctionCall' && getFrameId(event) === frameTree.frame.id,
-  )?.tid;
-  const threadEvents = traceEvents
-    .flatMap(({ tts, tdur, ...event }) => (event.tid === mainThread && tts && tdur ? { ...event, tts, tdur } : []))
-    .toSorted((one, other) => one.tts - other.tts || other.tdur - one.tdur);
-  const tasks: { pageTime: number; frameTime: number }[] = [];
-  let frameEventEnd = 0;
-  for (const event of threadEvents) {
-    const task = tasks.at(-1);
-    if (event.name === 'RunTask') tasks.push({ pageTime: event.tdur, frameTime: 0 });
-    else if (task && event.tts >= frameEventEnd && (getFrameId(event) ?? frameTree.frame.id) !== frameTree.frame.id) {
-      frameEventEnd = event.tts + event.tdur;
-      task.pageTime -= event.tdur;
-      task.frameTime += event.tdur;
-    }
-  }
+  const tasks = measureTasks(traceEvents, frameTree.frame.id);
   if (!tasks.length) throw new Error('no task was traced');
   const getLongest = (part: 'pageTime' | 'frameTime') => Math.round(Math.max(...tasks.map(task => task[part])) / 1000);
   const longestInFrame = getLongest('frameTime');

@@ -27,9 +27,8 @@ function findMissingSettings(env) {
     if (!env[name]) return optional.has(name) ? [] : [name];
     if (!settingsByVariable[name]) return [];
     const values = JSON.parse(env[name]);
-    return Object.keys(settings[settingsByVariable[name]]).flatMap(member =>
-      (values[member] ?? '') !== '' ? [] : [`${name}.${member}`],
-    );
+    const members = Object.keys(settings[settingsByVariable[name]]);
+    return members.filter(member => (values[member] ?? '') === '').map(member => `${name}.${member}`);
   });
 }
 

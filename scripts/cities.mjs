@@ -52,7 +52,10 @@ const manualNames = `
 4167634 PalmettoBay 帕尔梅托湾; 1795196 Tongchuan 铜川
 `;
 
-/** The states and provinces that have a city with a common name: country, code, English and Chinese name. */
+/**
+ * The states and provinces of cities that have the same name as another city in the country: country, region code, English and
+ * Chinese name.
+ */
 const regions = `
 AR 01 BuenosAires 布宜诺斯艾利斯省; AR 06 Corrientes 科连特斯省; BR 02 Alagoas 阿拉戈斯州; BR 15 MinasGerais 米纳斯吉拉斯州
 BR 16 Pará 帕拉州; BR 17 Paraíba 帕拉伊巴州; CN 01 Anhui 安徽; CN 02 Zhejiang 浙江; CN 04 Jiangsu 江苏; CN 07 Fujian 福建
@@ -141,12 +144,9 @@ for (const city of allCities.toSorted((a, b) => b.population - a.population || a
 
 /** Returns the city's names. If another city in the country has the same name, the names of the state or province follow. */
 function formatCity({ names, region }, _, countryCities) {
-  if (
-    !countryCities.some(
-      other => other.names !== names && other.names.some((name, language) => name === names[language]),
-    )
-  )
-    return names.join(' ');
+  const hasSameName = other => other.names.some((name, language) => name === names[language]);
+  const isUnique = !countryCities.some(other => other.names !== names && hasSameName(other));
+  if (isUnique) return names.join(' ');
   if (!regionNames.has(region)) throw new Error(`${names} shares its name: ${region} needs hand-written names`);
   return [...names, ...regionNames.get(region)].join(' ');
 }

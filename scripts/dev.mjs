@@ -50,7 +50,9 @@ async function startDevServer() {
 
 /** Calls `run` after files in the folder have changed. Several changes within 50 ms cause only one call. Prints the error if it fails. */
 function runOnFileChange(folder, run) {
-  let [watchers, timer, lastRun] = [[], undefined, Promise.resolve()];
+  let watchers = [];
+  let timer;
+  let lastRun = Promise.resolve();
   const startRun = () => {
     lastRun = lastRun
       .then(run)

@@ -42,8 +42,10 @@
     else location.reload();
   }
   new PerformanceObserver(list => {
-    for (const { name, responseStatus } of list.getEntries())
-      if (!missingBundle && responseStatus === 500 && name.includes('.bundle'))
-        void waitForBundle((missingBundle = name));
+    for (const { name, responseStatus } of list.getEntries()) {
+      if (missingBundle || responseStatus !== 500 || !name.includes('.bundle')) continue;
+      missingBundle = name;
+      void waitForBundle(name);
+    }
   }).observe({ type: 'resource', buffered: true });
 }

@@ -10,13 +10,14 @@ const parseName = line => /^ {2}(\w+): \[/.exec(line)?.[1];
 for (const argument of process.argv.slice(2)) {
   const [name, icon] = argument.split('=');
   if (!name || !icon || !icons[icon]) throw new Error(`no such icon: ${argument}`);
+  const newLine = `  ${name}: ['${icon}', '${icons[icon]}'],`;
   const existingIndex = lines.findIndex(line => parseName(line) === name);
+  if (existingIndex >= 0) {
+    lines[existingIndex] = newLine;
+    continue;
+  }
   // Insert a new icon in alphabetical order, without moving the others.
   const nextIndex = lines.findIndex(line => parseName(line) > name || line.startsWith('}'));
-  lines.splice(
-    existingIndex < 0 ? nextIndex : existingIndex,
-    existingIndex < 0 ? 0 : 1,
-    `  ${name}: ['${icon}', '${icons[icon]}'],`,
-  );
+  lines.splice(nextIndex, 0, newLine);
 }
 writeFileSync(file, lines.join('\n'));

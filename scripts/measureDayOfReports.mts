@@ -44,7 +44,8 @@ async function openDevice(screen: ReportingScreen) {
     async measureReportCost() {
       const before = await getMetrics();
       for (let n = 0; n < reportCount; n++) {
-        const text = JSON.stringify({ MAC: mac, ...screen.createReport((volts += 10), n), ERR: 0 });
+        volts += 10;
+        const text = JSON.stringify({ MAC: mac, ...screen.createReport(volts, n), ERR: 0 });
         await device(mac, { publish: { topic: `PROWT${mac}`, text } });
         await page.waitForFunction(
           `document.querySelector('[data-testid=${reading}]').textContent.includes('${screen.formatReading(volts)}')`,

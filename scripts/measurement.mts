@@ -15,7 +15,7 @@ export const median = (values: number[]): number => values.toSorted((a, b) => a 
 
 /** Measures how long one call of each function takes, in ms. The functions take turns, so that a busy machine slows down all of them. */
 export function measureCalls(functions: Record<string, () => unknown>, rounds = 15, ms = 40): Record<string, number> {
-  const times: Record<string, number[]> = {};
+  const times = new Map(Object.keys(functions).map((name): [string, number[]] => [name, []]));
   for (let round = -2; round < rounds; round++)
     for (const [name, run] of Object.entries(functions)) {
       let calls = 0;
@@ -24,8 +24,9 @@ export function measureCalls(functions: Record<string, () => unknown>, rounds = 
         run();
         calls++;
       }
+      const averageTime = (performance.now() - start) / calls;
       // The first two rounds don't count, because the JavaScript engine is still compiling the code.
-      if (round >= 0) (times[name] ??= []).push((performance.now() - start) / calls);
+      if (round >= 0) times.get(name)!.push(averageTime);
     }
-  return Object.fromEntries(Object.entries(times).map(([name, values]) => [name, median(values)]));
+  return Object.fromEntries([...times].map(([name, values]) => [name, median(values)]));
 }

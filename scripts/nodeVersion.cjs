@@ -7,10 +7,12 @@ var isSupported = false;
 /** For example "20.19" for "^20.19.0", and "22.12 or later" for ">=22.12.0". */
 var supportedVersions = requiredRange.split(' || ').map(function (range) {
   var parts = /(\^|>=)(\d+)\.(\d+)/.exec(range);
-  var major = Number(parts[2]);
   var onlyMajor = parts[1] === '^';
-  if (current[0] === major ? current[1] >= Number(parts[3]) : !onlyMajor && current[0] > major) isSupported = true;
-  return major + '.' + parts[3] + (onlyMajor ? '' : ' or later');
+  var major = Number(parts[2]);
+  var minor = Number(parts[3]);
+  var isInRange = current[0] === major ? current[1] >= minor : current[0] > major && !onlyMajor;
+  if (isInRange) isSupported = true;
+  return major + '.' + minor + (onlyMajor ? '' : ' or later');
 });
 if (!isSupported) {
   console.error(

@@ -5,7 +5,8 @@ export const sandboxOptions = { load: Number(process.env.DEVICES ?? 0), print: c
 export async function listenAtPort(command, listen) {
   const port = Number(process.env.PORT ?? 8080);
   const { url } = await listen(port).catch(error => {
-    throw error.code === 'EADDRINUSE' ? new Error(`port ${port} is taken; try PORT=${port + 1} ${command}`) : error;
+    if (error.code !== 'EADDRINUSE') throw error;
+    throw new Error(`port ${port} is taken; try PORT=${port + 1} ${command}`);
   });
   return url;
 }

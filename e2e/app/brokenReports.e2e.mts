@@ -70,7 +70,8 @@ async function testDevice(desk: Desk, device: SandboxDevice, thorough: boolean, 
     good = getReports(topics);
     // The device is still answering the screen's first queries.
     if (good.length > knownCount) return undefined;
-    return (telltale = await page.evaluate(reports => spoiler.findTelltale(reports), good));
+    telltale = await page.evaluate(reports => spoiler.findTelltale(reports), good);
+    return telltale;
   };
   await soon(async () => expect(await findTelltale(), `${nickName} shows a report`).toBeDefined());
   const { usual, changed, shows } = telltale!;
@@ -85,10 +86,11 @@ async function testDevice(desk: Desk, device: SandboxDevice, thorough: boolean, 
   await feedReports([usual]);
   await soon(async () => expect(await look(), `${nickName} shows the one after it`).not.toEqual(expectedTexts));
 
-  // Pretends that 10 s have passed before the broker is interrupted.
-  await page.evaluate(() => spoiler.passTime(10_000));
   await desk.breakBroker(0);
-  const publishAndLook = () => desk.device(mac, { publish: changed }).then(look);
+  const publishAndLook = async () => {
+    await desk.device(mac, { publish: changed });
+    return look();
+  };
   await soon(async () => expect(await publishAndLook(), `${nickName} is heard after an outage`).toEqual(expectedTexts));
 
   await page.evaluate(() => spoiler.answerAlerts());

@@ -27,7 +27,9 @@ const findEmptyVariants = (variants: Locator) =>
 
 test('the gallery shows every widget in all its variants, without errors or warnings', async () => {
   const { page, url, errors } = await openPerson({ account: null, width: 1280 });
-  page.on('console', message => message.type() === 'warning' && errors.push(message.text()));
+  page.on('console', message => {
+    if (message.type() === 'warning') errors.push(message.text());
+  });
   await page.goto(`${url}/gallery/`);
   const widgetLinks = page.getByRole('list').getByRole('link');
   await page.getByRole('radio', { name: 'All variants' }).click();

@@ -11,12 +11,17 @@ const getTiles = (desk: Desk) => desk.page.getByTestId(/^tile-/);
 const getCategoryTab = ({ page }: Desk, name: string) => page.getByRole('tab', { name, exact: true });
 
 /** Sends a request to the back end as another phone would do it. `token` is the login token of the phone's account. */
-async function requestFromOtherPhone({ url }: Desk, token: string, path: string, params: string) {
+async function requestFromOtherPhone<Result>(
+  { url }: Desk,
+  token: string,
+  path: string,
+  params: string,
+): Promise<Result> {
   const { CryptoHelper } = await import('../../src/shell/backEnd/CryptoHelper.ts');
   const form = new FormData();
   form.append('params', CryptoHelper.encrypt(params));
   const answer = await fetch(`${url}${path}`, { method: 'POST', headers: { xAuthToken: token }, body: form });
-  return ((await answer.json()) as { result: unknown }).result;
+  return ((await answer.json()) as { result: Result }).result;
 }
 
 test.concurrent('every device has a tile that opens it, the list can be filtered and searched, and a lamp can be switched', async ({
@@ -113,48 +118,20 @@ test.concurrent('the list stays correct after quick taps, failures of broker and
   const { businessId } = homeDevices.find(({ mac }) => mac === lamp)!.record;
   await requestFromOtherPhone(desk, token!, '/api/userDevice/deleteUserDevice', `{businessId:"${businessId}"}`);
   await lampSwitch.click();
-  const friend = (await requestFromOtherPhone(
-    desk,
-    '',
-    '/api/user/login?lang=en_US',
-    '{dianHuaQuHao:"+86",phone:"13800138001",password:"123456",locale:"en_US"}',
-  )) as { appLoginToken: string };
-  const [friendCategory] = (await requestFromOtherPhone(
-    desk,
-    friend.appLoginToken,
-    '/api/userDevice/getAllUserDeviceClassify',
-    '{}',
-  )) as {
-    businessId: string;
-  }[];
-  const friendDevices = (await requestFromOtherPhone(
-    desk,
-    friend.appLoginToken,
-    `/api/userDevice/getDevicesByClassifyId?classifyId=${friendCategory!.businessId}`,
-    '{}',
-  )) as { businessId: string; nickName: string }[];
+  const loginParams = '{dianHuaQuHao:"+86",phone:"13800138001",password:"123456",locale:"en_US"}';
+  const loginPath = '/api/user/login?lang=en_US';
+  const friend = await requestFromOtherPhone<{ appLoginToken: string }>(desk, '', loginPath, loginParams);
+  const requestAsFriend = <Result,>(endpoint: string, params = '{}') =>
+    requestFromOtherPhone<Result>(desk, friend.appLoginToken, `/api/userDevice/${endpoint}`, params);
+  const [friendCategory] = await requestAsFriend<{ businessId: string }[]>('getAllUserDeviceClassify');
+  const friendDevices = await requestAsFriend<{ businessId: string; nickName: string }[]>(
+    `getDevicesByClassifyId?classifyId=${friendCategory!.businessId}`,
+  );
   const summerHousePump = friendDevices.find(({ nickName }) => nickName === 'Summer house pump');
   const shareParams = `{businessId:"${summerHousePump!.businessId}"`;
-  const [shareUser] = (await requestFromOtherPhone(
-    desk,
-    friend.appLoginToken,
-    '/api/userDevice/getDeviceShareUsers',
-    `${shareParams}}`,
-  )) as {
-    businessId: string;
-  }[];
-  await requestFromOtherPhone(
-    desk,
-    friend.appLoginToken,
-    '/api/userDevice/deleteDeviceShare',
-    `${shareParams},userBusinessId:"${shareUser!.businessId}"}`,
-  );
-  await requestFromOtherPhone(
-    desk,
-    friend.appLoginToken,
-    '/api/userDevice/createDeviceShare',
-    `${shareParams},shareUserPhone:"+86-13800138000"}`,
-  );
+  const [shareUser] = await requestAsFriend<{ businessId: string }[]>('getDeviceShareUsers', `${shareParams}}`);
+  await requestAsFriend('deleteDeviceShare', `${shareParams},userBusinessId:"${shareUser!.businessId}"}`);
+  await requestAsFriend('createDeviceShare', `${shareParams},shareUserPhone:"+86-13800138000"}`);
   await page.getByText('Received new sharing devices').click();
   await soon(async () => expect(await getTiles(desk).count()).toBe(homeDevices.length - 1));
 

@@ -44,9 +44,10 @@ test.concurrent('a switch is not shown as off and enabled before the device has 
   const devices = await heldDevices(desk);
   for (const { mac } of devices) await desk.device(mac, { silent: true });
   const records = devices.map(({ record }) => record);
-  const deviceRoutes = oneOfEachKind(devices).map(({ record }) => record.controllerURL as RouteName);
-  // The fan's screen doesn't communicate with a device.
-  deviceRoutes.splice(deviceRoutes.indexOf('SheBeiCaoZuoSiLuFengShanScreen'), 1);
+  const deviceRoutes = oneOfEachKind(devices)
+    .map(({ record }) => record.controllerURL as RouteName)
+    // The fan's screen doesn't communicate with a device.
+    .filter(route => route !== 'SheBeiCaoZuoSiLuFengShanScreen');
   const wronglyOff = new Set<string>();
   for (const [n, route] of [...deviceRoutes, ...deviceSubpages].entries()) {
     await desk.open(route, createRouteParams(route, records));

@@ -58,7 +58,9 @@ const night = 8 * 3_600_000;
 const getSentMessages = async (desk: Sleeper) =>
   (await desk.log())
     .filter(({ kind, client }) => kind === 'publish' && client?.startsWith('app'))
-    .map(({ topic, text = '' }) => `${topic} ${text}`.replace(/\w\w(:\w\w){5}|("?(time|PORT)"?: ?)[\d.]+/g, '$2'));
+    .map(({ topic, text = '' }) =>
+      `${topic} ${text}`.replace(/\w\w(:\w\w){5}/g, '').replace(/("?(time|PORT)"?: ?)[\d.]+/g, '$1'),
+    );
 
 /**
  * `openingMessages` collects the messages that the app sends whenever it opens a screen. After the night, the app may

@@ -33,7 +33,8 @@ test.concurrent('the user can change the password, create a sub-account for two 
   await toast('The old password is wrong');
   await page.getByTestId('row-password').click();
   await fill('Please input the old password', '123456');
-  for (const _ of 'old, new, again') await page.keyboard.press('Enter');
+  // The first two presses move the focus to the next field. The third one submits the form.
+  for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Enter');
   await toast('The password has been changed');
 
   await page.getByTestId('row-subAccount').click();

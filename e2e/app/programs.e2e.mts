@@ -28,7 +28,7 @@ async function openCategory(category: string, macEnd: string) {
     mac,
     programCards,
     findListButton,
-    confirmAlert: confirmAlert,
+    confirmAlert,
     leaveScreen,
     saveProgram,
     openDevice: () => page.getByTestId(`tile-${mac}`).click(tileCorner),

@@ -38,12 +38,16 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await page.getByTestId('entry').nth(1).waitFor();
     expect((await desk.log()).filter(({ path }) => path?.endsWith('/createDingShi'))).toHaveLength(1);
     await desk.button('Edit').first().click();
-    // Simulates a slow phone, which handles the second tap only after the screen has closed.
-    const blockAfterClickScript =
-      'addEventListener("click", () => setTimeout(() => { for (const end = performance.now() + 500; performance.now() < end;); }, 30), { once: true, capture: true })';
     const arrow = page.getByTestId('back').last();
     await arrow.click({ trial: true });
-    await page.evaluate(blockAfterClickScript);
+    // Simulates a slow phone, which handles the second tap only after the screen has closed.
+    await page.evaluate(() => {
+      const blockMainThread = () => {
+        const end = performance.now() + 500;
+        while (performance.now() < end);
+      };
+      window.addEventListener('click', () => setTimeout(blockMainThread, 30), { once: true, capture: true });
+    });
     await desk.tapTwice(arrow, { hand });
     await desk.button('Save').waitFor({ state: 'detached' });
     await desk.button('Add').waitFor();
@@ -240,11 +244,9 @@ test.concurrent('a second tap on "Save" while the back end is slow does not crea
 test.concurrent('when a screen is closed as soon as it opens, the app does not ignore the next taps for long', async () => {
   const desk = await openPerson();
   const { page } = desk;
-  const [tile, relay, shield] = [`tile-${lamp}`, 'relay', 'shield'].map(id => page.getByTestId(id)) as [
-    Locator,
-    Locator,
-    Locator,
-  ];
+  const tile = page.getByTestId(`tile-${lamp}`);
+  const relay = page.getByTestId('relay');
+  const shield = page.getByTestId('shield');
   // Opens the screen once before the measurement, because its code is loaded the first time.
   await tile.click(tileCorner);
   await relay.waitFor();
@@ -263,7 +265,10 @@ test.concurrent('when a screen is closed as soon as it opens, the app does not i
     const framesUntilShieldGone = await page.evaluate(async () => {
       const countFramesUntilGone = async (id: string) => {
         let frames = 0;
-        for (; document.querySelector(`[data-testid=${id}]`); frames++) await new Promise(requestAnimationFrame);
+        while (document.querySelector(`[data-testid=${id}]`)) {
+          await new Promise(requestAnimationFrame);
+          frames++;
+        }
         return frames;
       };
       await countFramesUntilGone('relay');
@@ -325,7 +330,8 @@ test.concurrent('key presses affect only the topmost dialog', async () => {
   await desk.button('Confirm').focus();
   await page.keyboard.press('Enter');
   await alert.waitFor();
-  for (const _ of ['pressed again', 'and again']) {
+  // These key presses must not reach the dialog's "Confirm" button, which would open more alerts.
+  for (let presses = 0; presses < 2; presses++) {
     await page.waitForTimeout(350);
     await page.keyboard.press('Enter');
   }
@@ -363,17 +369,14 @@ test.concurrent('a typed number is sent when the user leaves the screen by the b
     ['SheBeiCaoZuoDianji', 'Duty', 'duty'],
     ['SheBeiCaoZuoIndexLengKuScreen', '开机', 'c_start'],
     ['SheBeiCaoZuoWenShiDu02', 'Stop Temp', 'otp'],
-  ] as const)
+  ] as const) {
+    const device = devices.find(({ record }) => record.controllerURL === route)!;
     for (const [leaveAction, number] of [
       ['arrow', '31'],
       ['key', '32'],
     ] as const) {
-      await (
-        await findTile(
-          desk,
-          devices.find(({ record }) => record.controllerURL === route)!,
-        )
-      ).click();
+      const tile = await findTile(desk, device);
+      await tile.click();
       const input = desk.field(field).first();
       await soon(async () => expect(await input.inputValue()).toMatch(/\d/));
       await desk.typeInto(input, number);
@@ -383,4 +386,5 @@ test.concurrent('a typed number is sent when the user leaves the screen by the b
       await soon(async () => expect((await desk.published('APPWT')).join()).toContain(command));
       await desk.page.getByRole('tab').first().click({ trial: true });
     }
+  }
 });

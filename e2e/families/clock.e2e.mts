@@ -196,8 +196,12 @@ function createTestPhoto() {
   const [width, height] = [800, 600];
   const data = Buffer.alloc(4 * width * height);
   for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++)
-      data.set((x < 400 ? [green, red] : [yellow, blue])[Number(y >= 300)]!, 4 * (y * width + x));
+    for (let x = 0; x < width; x++) {
+      const isLeft = x < width / 2;
+      const upperColor = isLeft ? green : yellow;
+      const lowerColor = isLeft ? red : blue;
+      data.set(y < height / 2 ? upperColor : lowerColor, 4 * (y * width + x));
+    }
   const exifTurnedRight = '4578696600004d4d002a00000008000101120003000000010006000000000000';
   const pixels = { width, height, data, exifBuffer: Buffer.from(exifTurnedRight, 'hex') };
   return { name: 'portrait.jpg', mimeType: 'image/jpeg', buffer: encode(pixels, 95).data };
@@ -250,15 +254,22 @@ test.concurrent('a cropped photo arrives as raw pixels, and fonts transfer with 
   await tap('Add 4');
   await pickTestPhoto(owner);
   const cdp = await page.context().newCDPSession(page);
-  async function performGesture(...moves: number[][][]) {
-    for (const [step, fingers] of moves.entries()) {
-      const touchPoints = fingers.map(([x = 0, y = 0], id) => ({ x, y, id }));
+  /** Moves one or more fingers over the screen. `steps` contains the positions of all fingers at each step. */
+  async function performGesture(steps: { x: number; y: number }[][]) {
+    for (const [step, positions] of steps.entries()) {
+      const touchPoints = positions.map(({ x, y }, id) => ({ x, y, id }));
       await cdp.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints });
     }
     await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   }
-  await performGesture(...[40, 60, 80].map(distance => [-distance, distance].map(x => [195 + x, 400])));
-  await performGesture(...[200, 300, 700].map(y => [[195, y]]));
+  // Two fingers that move apart enlarge the photo. Then one finger moves it down, so that only its upper half is visible.
+  await performGesture(
+    [40, 60, 80].map(distance => [
+      { x: 195 - distance, y: 400 },
+      { x: 195 + distance, y: 400 },
+    ]),
+  );
+  await performGesture([200, 300, 700].map(y => [{ x: 195, y }]));
   await owner.picture('clock-crop');
   await cropAndUpload(owner);
   const photoFile = await readDeviceFile(bedsideClock, 'photo3');

@@ -37,8 +37,10 @@ async function openMaster(phoneState: object) {
     },
     /** Checks that the first slave's card shows a new voltage, and that its switch turns the output off and on. */
     async testFirstSlave(timeout = 20_000) {
-      await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * ++volts, 13: 5000 } } });
-      await reads(getSlaveCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), timeout);
+      volts++;
+      const expectedVoltage = new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`);
+      await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * volts, 13: 5000 } } });
+      await reads(getSlaveCard(1).getByTestId('V'), expectedVoltage, timeout);
       for (const checked of [true, false]) {
         // The app ignores a tap on a switch that a report has just changed.
         await pause(300);
@@ -46,7 +48,7 @@ async function openMaster(phoneState: object) {
         await getSlaveCard(1).getByRole('switch', { checked: !checked }).waitFor();
       }
       // The switch shows the tap before the slave gets the command. The voltage shows that it has switched.
-      await reads(getSlaveCard(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), timeout);
+      await reads(getSlaveCard(1).getByTestId('V'), expectedVoltage, timeout);
     },
     /**
      * Opens the sheet and waits for the end of its animation. On a busy machine, the animation may pause, and

@@ -202,7 +202,7 @@ test.concurrent('a generator on the LAN can be set, upgraded, renamed and delete
   await desk.waitForSliderValue('BACKLIGHT', '1');
   await enterNumber('OUTTIME', '0');
   await desk.toast('只能在1到60000之间');
-  for (const key of ['9', '0', '0', 'Confirm']) await tap(key);
+  await desk.keyIn('900');
   await reads(getElement('OUTTIME'), '900s');
   expect(await getBrokerCommands('OUTTIME')).toHaveLength(1);
   await desk.picture('pwm-settings');

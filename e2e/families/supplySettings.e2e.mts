@@ -91,7 +91,7 @@ test.concurrent.for([
       ['I-SET', '1.25'],
     ] as const) {
       await form.getElement(id).click();
-      for (const key of [...keys.split(''), 'Confirm']) await tap(key);
+      await desk.keyIn(keys);
     }
     await form.getElement('submit').click();
     await desk.toast('Operation success');
@@ -111,7 +111,10 @@ test.concurrent.for([
 async function testCharging(desk: DeviceDesk) {
   const { supply } = desk;
   const charging = desk.getScreen('charging');
-  const save = () => charging.getElement('save').click().then(charging.waitUntilClosed);
+  const save = async () => {
+    await charging.getElement('save').click();
+    await charging.waitUntilClosed();
+  };
   await supply.getElement('battery').click();
   await holds(charging.getElement('cut-off'), '0.100');
   await charging.getElement('cut-off-switch').click();
@@ -254,11 +257,10 @@ test.concurrent("a master's display settings work, and its list of slaves shows 
 test.concurrent("a classic supply's module can be set, and both upgrades work after a failed attempt", async () => {
   const desk = await openDevice('02:52');
   const { page, settings, tap, mac } = desk;
-  const startUpgrade = (id: string) =>
-    settings
-      .getElement(id)
-      .click()
-      .then(() => tap('Ok'));
+  const startUpgrade = async (id: string) => {
+    await settings.getElement(id).click();
+    await tap('Ok');
+  };
   await reads(desk.supply.getElement('V-SET'), '12.00');
   await desk.openSettings();
   await reads(settings.getElement('city'), 'Shenzhen');

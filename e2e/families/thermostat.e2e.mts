@@ -1,4 +1,5 @@
 /** Browser tests for thermostats with one relay, which come in two families. */
+import type { Response } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
@@ -17,7 +18,7 @@ async function prepareThermostat(mac: string, initialState?: object) {
     if (response.url().endsWith('.js'))
       void response.text().then(
         text => webChartPositions.push(text.indexOf('myChart')),
-        () => 0,
+        () => undefined,
       );
   });
   await desk.device(mac, { hold: true, ...initialState });
@@ -142,13 +143,14 @@ test.concurrent('a second-family thermostat stores its chart, and works on the L
   const readChartTimes = () => chart.getByText(/^\d+\/\d+ /).allTextContents();
   const logQueries: URLSearchParams[] = [];
   let emptyPages = 0;
+  const countIfEmpty = async (response: Response) => {
+    const text = await response.text().catch(() => '');
+    if (text === '[]') emptyPages++;
+  };
   page.on('response', response => {
     if (!response.url().includes('/logstores/')) return;
     logQueries.push(new URL(response.url()).searchParams);
-    void response.text().then(
-      text => (emptyPages += Number(text === '[]')),
-      () => 0,
-    );
+    void countIfEmpty(response);
   });
   await desk.openScreen();
   await soon(() => expect(emptyPages).toBe(1));

@@ -182,7 +182,9 @@ test.concurrent('a relay thermostat works in both modes, and shows when it was o
   const readLastPeriod = () => page.getByTestId('period').last().textContent();
   const before = await readLastPeriod();
   await soon(async () => {
-    await page.getByTestId('timeline').evaluate(list => void (list.scrollTop = list.scrollHeight));
+    await page.getByTestId('timeline').evaluate(list => {
+      list.scrollTop = list.scrollHeight;
+    });
     expect(await readLastPeriod()).not.toBe(before);
   });
   expect(desk.errors).toEqual([]);
@@ -204,7 +206,7 @@ test.concurrent('a level controller can be set, and has schedules, delays and lo
   await reads(page.getByTestId('reading'), /^43%$/);
   await reads(page.getByTestId('work-state'), '工作中');
   await page.getByTestId('setPoint').click();
-  for (const key of ['2', '0', 'Confirm']) await tap(key);
+  await desk.keyIn('20');
   await reads(page.getByTestId('setPoint'), '20%');
   await reads(page.getByTestId('work-state'), '停止工作');
   expect(await desk.getCommands(/stemp/)).toEqual(['{"method":"stemp","param":"20"']);

@@ -17,16 +17,16 @@ import { WithState, showCall } from '../simulatedScreen';
 const colorChoices = [undefined, colors.teal, colors.violet] as const;
 
 /** The readings of a simulated power supply, one per second. */
-const createTrace = (count: number, options: TraceOptions) =>
-  Array.from({ length: count }, (_, n) => n).reduce(
-    (trace, n) =>
-      pushData(
-        trace,
-        { timestamp: 1_800_000_000_000 + n * 1000, voltage: 12 + 3 * Math.sin(n), current: 1.5 + Math.cos(n / 2) },
-        options,
-      ),
-    emptyTrace,
-  );
+function createTrace(count: number, options: TraceOptions) {
+  let trace = emptyTrace;
+  for (let n = 0; n < count; n++) {
+    const timestamp = 1_800_000_000_000 + n * 1000;
+    trace = pushData(trace, { timestamp, voltage: 12 + 3 * Math.sin(n), current: 1.5 + Math.cos(n / 2) }, options);
+  }
+  return trace;
+}
+
+const fillColors = { one: [colors.accent], two: [colors.good, colors.accent] };
 
 export const charts: WidgetDemo[] = [
   createDemo(
@@ -161,12 +161,12 @@ export const charts: WidgetDemo[] = [
       showHighlight: [undefined, false],
       containerStyle: [undefined, 'narrow'],
     },
-    ({ colors: colorNames, containerStyle, ...options }) => (
+    ({ colors: colorCount, containerStyle, ...options }) => (
       <ProgressBar
         {...options}
         running
         height={20}
-        colors={colorNames && [colors.good, colors.accent].slice(colorNames === 'one' ? 1 : 0)}
+        colors={colorCount && fillColors[colorCount]}
         containerStyle={containerStyle && { width: '50%' }}
       />
     ),

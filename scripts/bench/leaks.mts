@@ -23,12 +23,18 @@ const trackingScript = `window.running = new Map();
     ['requestAnimationFrame', 'cancelAnimationFrame', 'frame'],
   ]) {
     const [begin, end] = [window[start], window[stop]];
-    window[start] = (act, ...rest) => {
-      const id = begin((...given) => (start === 'setInterval' || running.delete(kind + id), act(...given)), ...rest);
+    window[start] = (callback, ...rest) => {
+      const id = begin((...given) => {
+        if (start !== 'setInterval') running.delete(kind + id);
+        callback(...given);
+      }, ...rest);
       running.set(kind + id, start + ' ' + (rest[0] ?? '') + ' ' + where());
       return id;
     };
-    window[stop] = id => (running.delete(kind + id), end(id));
+    window[stop] = id => {
+      running.delete(kind + id);
+      end(id);
+    };
   }
   window.WebSocket = class extends WebSocket {
     constructor(...given) {
@@ -123,8 +129,13 @@ async function createVisits(desk: Desk): Promise<Visit[]> {
 
 /** Returns the items that `current` contains more often than `previous`. */
 const findAddedItems = (current: string[], previous: string[]) => {
-  const remaining = [...previous];
-  return current.filter(one => !remaining.includes(one) || !remaining.splice(remaining.indexOf(one), 1));
+  const unmatched = [...previous];
+  return current.filter(item => {
+    const index = unmatched.indexOf(item);
+    if (index < 0) return true;
+    unmatched.splice(index, 1);
+    return false;
+  });
 };
 
 /**
@@ -136,7 +147,8 @@ async function findLastingTimersAndSockets(page: Page): Promise<string[]> {
   let constantlyRunning = await getRunning();
   for (let check = 0; check < 5; check++) {
     await page.waitForTimeout(170);
-    constantlyRunning = findAddedItems(constantlyRunning, findAddedItems(constantlyRunning, await getRunning()));
+    const ended = findAddedItems(constantlyRunning, await getRunning());
+    constantlyRunning = findAddedItems(constantlyRunning, ended);
   }
   return constantlyRunning;
 }
@@ -162,8 +174,9 @@ export default async function bench(): Promise<Measurement[]> {
 
   const waitForConnections = (kind: 'links' | 'ports', isExpected: boolean) =>
     soon(async () => {
-      if ((await getPhoneState(desk))[kind].length > 0 !== isExpected)
-        throw new Error(`${isExpected ? 'no' : 'left over:'} ${kind}`);
+      const phoneState = await getPhoneState(desk);
+      const isConnected = phoneState[kind].length > 0;
+      if (isConnected !== isExpected) throw new Error(`${isExpected ? 'no' : 'left over:'} ${kind}`);
     }, 20_000);
   const openAndClose = async ({ route, params, expectedConnection }: Visit) => {
     // The last screen may still be closing its connection.

@@ -10,10 +10,12 @@ const rowCount = 20_000;
 
 export default async function bench(): Promise<Measurement[]> {
   // The export contains only the samples since midnight. So choose a time zone where it is evening.
-  const timezoneOffset = ((32 - new Date().getUTCHours()) % 24) - 12;
-  const { page, open } = await openDesk({
-    timezone: `Etc/GMT${timezoneOffset > 0 ? '-' : '+'}${Math.abs(timezoneOffset)}`,
-  });
+  const eveningHour = 20;
+  // From -12 to 11.
+  const hoursAheadOfUtc = ((eveningHour + 12 - new Date().getUTCHours()) % 24) - 12;
+  // In these names, the sign is reversed: "Etc/GMT-3" is three hours ahead.
+  const sign = hoursAheadOfUtc > 0 ? '-' : '+';
+  const { page, open } = await openDesk({ timezone: `Etc/GMT${sign}${Math.abs(hoursAheadOfUtc)}` });
   const now = Math.floor(Date.now() / 1000);
   const records = Array.from({ length: rowCount }, (_, n) => ({
     __time__: now - n,
