@@ -30,8 +30,8 @@ const english = Object.fromEntries(permissionTexts.map(([key, text]) => [key, te
 const chinese = Object.fromEntries(permissionTexts.map(([key, , text]) => [key, text]));
 
 /**
- * Hardware that the app can do without. Google Play otherwise concludes from the permissions that the app needs it, and hides the
- * app from devices that don't have it.
+ * Hardware that the app can do without. Google Play otherwise concludes from the permissions that the app needs it, and
+ * hides the app from devices that don't have it.
  */
 const optionalFeatures = ['bluetooth', 'camera', 'camera.autofocus', 'location', 'wifi'];
 
@@ -41,7 +41,7 @@ const withManifestChanges = config =>
     manifest['uses-feature'] = optionalFeatures.map(name => ({
       $: { 'android:name': `android.hardware.${name}`, 'android:required': 'false' },
     }));
-    // Without this flag, a Bluetooth scan finds nothing until the user switches on location and allows the exact position.
+    // Without this flag, Bluetooth scans find nothing unless location is on and the app may use the exact position.
     const search = manifest['uses-permission'].find(
       ({ $ }) => $['android:name'] === 'android.permission.BLUETOOTH_SCAN',
     );
@@ -50,8 +50,8 @@ const withManifestChanges = config =>
   });
 
 /**
- * The Bluetooth library reads the SDK version from `compileSdk` instead of `compileSdkVersion`. Without this line, it would be
- * compiled with an older SDK than the rest of the app.
+ * The Bluetooth library reads the SDK version from `compileSdk` instead of `compileSdkVersion`. Without this line, it
+ * would be compiled with an older SDK than the rest of the app.
  */
 const withSameCompileSdk = config =>
   withProjectBuildGradle(config, gradle => {

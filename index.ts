@@ -1,7 +1,8 @@
 import { registerRootComponent } from 'expo';
 
 import { App } from './src/App';
-// `App` imports this too. Because of this import, an edit of a module that `start.ts` uses restarts the whole app.
+// `App` imports this too. But only with this import, the whole app restarts when a developer edits a module that
+// `start.ts` uses.
 import './src/start';
 
 registerRootComponent(App);

@@ -15,7 +15,8 @@ const syntaxByExtension: Record<string, ParserOptions['plugins']> = {
   '.ts': ['typescript'],
   '.tsx': ['typescript', 'jsx'],
 };
-// Compiles worklets, which Reanimated needs, in the app and in libraries. In the app's builds, Metro's Babel preset does this.
+// Compiles worklets, which Reanimated needs, in the app and in libraries. In the app's builds, Metro's Babel preset
+// does this.
 const worklets = {
   name: 'worklets',
   transform(code: string, id: string) {

@@ -32,7 +32,7 @@ exports.makeChartPage = () => {
     target: 'es2018',
     write: false,
   });
-  // Write to a temporary file and rename it, so that another tool that starts now never reads half a page.
+  // Write to a temporary file and rename it, so that no other process reads a half-written page.
   const temporaryFile = join(__dirname, `../node_modules/.chart-page-${process.pid}`);
   writeFileSync(
     temporaryFile,

@@ -29,7 +29,7 @@ const myChart = init(main, { textStyle: { fontFamily: 'system-ui, sans-serif' } 
 // The web view may have no size yet when the page starts.
 new ResizeObserver(() => myChart.resize()).observe(main);
 
-/** The phone's web view and the browser's frame both add this object to the page, for messages to the app. */
+/** The page can send messages to the app with this object. The phone's web view and the browser's frame both add it. */
 interface Host {
   ReactNativeWebView?: { postMessage(text: string): void };
 }

@@ -118,7 +118,7 @@ async function getNavigation(page: Page) {
  * disappear before the test could look for them.
  */
 function watchToastsAndOverlays() {
-  const { passed } = globalThis as unknown as { passed: (kind: string, text: string) => void };
+  const { reportText } = globalThis as unknown as { reportText: (kind: string, text: string) => void };
   const selector = '[data-testid=toast], [data-testid=busy]';
   const lastTexts = new WeakMap<Element, string>();
   /** Returns the toast or overlay that contains the node, and those inside it. */
@@ -135,7 +135,7 @@ function watchToastsAndOverlays() {
       const text = element.textContent.replace(/\s+/g, ' ').trim();
       if (lastTexts.get(element) === text) continue;
       lastTexts.set(element, text);
-      passed((element as HTMLElement).dataset['testid']!, text);
+      reportText((element as HTMLElement).dataset['testid']!, text);
     }
   }).observe(document, { subtree: true, childList: true, characterData: true });
 }
@@ -207,7 +207,7 @@ export async function openDesk({
   });
   /** The texts of all toasts and busy overlays that have appeared, the oldest first. */
   const said = { toast: [] as string[], busy: [] as string[] };
-  await page.exposeFunction('passed', (kind: keyof typeof said, text: string) => said[kind].push(text));
+  await page.exposeFunction('reportText', (kind: keyof typeof said, text: string) => said[kind].push(text));
   await page.addInitScript(watchToastsAndOverlays);
   await prepare?.(page);
   if (account) await signIn(page, url, account);

@@ -1,7 +1,7 @@
 /**
  * Runs in the browser page. Returns the texts, the input values and the states of the switches on the topmost screen.
- * Returns nothing if only the tabs are open. The screens below are left out, because they also show what the device
- * reports.
+ * If only the tabs are open, the list is empty. Screens below the topmost one are left out, because they may show the
+ * same values of the device.
  */
 export function look(): string[] {
   const tabs = document.querySelector('[data-testid^=tab-]')?.closest('[aria-hidden=true]');

@@ -8,8 +8,8 @@ import { expect } from 'vitest';
 import { type DeskOptions, openDesk, soon } from './desk.mts';
 
 /**
- * Waits until a switch is on, or off, and then a little longer: the app ignores a tap that comes too soon after the
- * last one.
+ * Waits until a switch is on, or off. Then waits a little longer, because the app ignores a tap that follows too soon
+ * after another tap.
  */
 export const isOn = async (control: Locator, on = true) => {
   await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
@@ -53,7 +53,7 @@ export async function drag(
   await mouse.up();
 }
 
-/** In ms. How long a finger stays on the screen during a tap. The screen may change below it in this time. */
+/** In ms. How long a finger touches the screen during a tap. The screen may change during this time. */
 export const aTap = 60;
 
 interface Point {

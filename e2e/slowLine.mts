@@ -15,10 +15,7 @@ interface Connection {
 
 /** Opens a desk (see `openPerson`) whose connection to the broker can be slow, break or hang. */
 export async function openSlow(options: DeskOptions = {}) {
-  /**
-   * The connection's properties, which a test can change. `each` is the delay of each message in ms, in both
-   * directions.
-   */
+  /** A test can change this. `each` is the delay of each message in ms, in both directions. */
   const line = { each: 0 };
   const connections = new Set<Connection>();
   let reconnectDelay = 0;

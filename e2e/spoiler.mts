@@ -9,7 +9,7 @@ export interface Said {
   topic: string;
   text: string;
 }
-/** Two valid reports that differ in one value. They prove that a screen still shows what its device reports. */
+/** Two valid reports that differ in one value. With them, a test can check that a screen still shows new reports. */
 export interface Telltale {
   usual: Said;
   changed: Said;
@@ -71,7 +71,7 @@ new MutationObserver(changes => {
 
 /**
  * Generates copies of a value, each with a change in a single place. `getReplacements` is called for the value itself
- * and everything inside it, and returns what to put there instead.
+ * and for every value inside it, and returns the values that replace it.
  */
 function* generateVariants(value: unknown, getReplacements: (value: unknown) => unknown[]): Generator {
   yield* getReplacements(value);
@@ -95,7 +95,7 @@ const replaceAllValues = (value: unknown, replacement: unknown, key?: string): u
   );
 };
 
-/** Converting the last one to a string throws an error. */
+/** Converting the last of these values to a string throws an error. */
 const wrongValues: unknown[] = [
   undefined,
   null,
@@ -186,7 +186,7 @@ export const spoiler = {
         const changed = { topic: usual.topic, text: JSON.stringify(report) };
         let shows = await findTextsShownOnlyBy(changed, usual);
         if (!shows.length) continue;
-        // Some texts change with every report, such as a counter of reports. They prove nothing.
+        // Ignore texts that change with every report, such as a counter of reports.
         const textsShownAgain = await findTextsShownOnlyBy(changed, usual);
         shows = shows.filter(text => textsShownAgain.includes(text));
         if (shows.length) return { usual, changed, shows };

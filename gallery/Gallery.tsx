@@ -1,4 +1,4 @@
-/** The gallery: the list of widgets on the left, the selected widget in a phone-sized area, and its options on the right. */
+/** The gallery: a list of all widgets, the selected widget in an area of the size of a phone, and its options. */
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -197,7 +197,7 @@ const OptionList = ({ demo, variant }: { demo: WidgetDemo; variant: Variant }) =
   ));
 
 const styles = StyleSheet.create({
-  // The phone must be in the middle of the window, like the app, because dialogs and other overlays are positioned there.
+  // This must be in the middle of the window, as the app itself would be: dialogs and other overlays appear there.
   background: { flex: 1, flexDirection: 'row', backgroundColor: colors.besidePage },
   phone: { flexGrow: 0, flexShrink: 1, flexBasis: maxPageWidth, backgroundColor: colors.page },
   variants: { flexDirection: 'row', flexWrap: 'wrap', gap: gutter, padding: gutter },

@@ -2,9 +2,11 @@
 import type { ReactNode } from 'react';
 
 /**
- * By option, usually a prop of the widget: the choices that the gallery offers. The first one is the default, and `undefined`
- * leaves the prop out. For objects and other complex values, use a text as the choice, and let `render` create the value. If an
- * option is only visible in combination with another one, `render` also sets the other one.
+ * The choices that the gallery offers for each option of a widget, usually a prop. The first choice is the default, and
+ * `undefined` leaves the prop out.
+ *
+ * For objects and other complex values, use a text as the choice, and let `render` create the value. If an option only
+ * has an effect together with a second option, let `render` set that option too.
  */
 export type DemoOptions = Record<string, readonly (string | number | boolean | undefined)[]>;
 

@@ -1,6 +1,6 @@
 /**
- * Bundles the gallery each time the page is loaded, so a reload shows the latest changes. With esbuild, this takes only a
- * moment. Metro would take half a minute, and a second entry point might affect the bundles of the app.
+ * Bundles the gallery each time the page is loaded, so a reload shows the latest changes. With esbuild, this takes only
+ * a moment. Metro would take half a minute, and a second entry point might affect the bundles of the app.
  */
 import { join } from 'node:path';
 

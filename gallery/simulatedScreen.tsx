@@ -1,4 +1,6 @@
-/** Simulates the screen that uses a widget: keeps the value, opens dialogs, and shows which event handlers are called. */
+/**
+ * Simulates the screen that uses a widget: keeps the value, opens dialogs, and shows which event handlers are called.
+ */
 import { createContext, type ReactNode, use, useState } from 'react';
 
 import { Button } from '../src/widgets/buttons/Button';

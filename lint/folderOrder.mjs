@@ -2,8 +2,8 @@
 import { dirname, join, relative, resolve, sep } from 'node:path';
 
 /**
- * The folders of `src/`. A file may import from its own layer and from those before it. "kit" includes the files directly in
- * `src/devices/`, "family" means the other folders there, and "root" the files directly in `src/`.
+ * The folders of `src/`. A file may import from its own layer and from those before it. "kit" includes the files
+ * directly in `src/devices/`, "family" means the other folders there, and "root" the files directly in `src/`.
  */
 const layers = ['platform', 'shell', 'widgets', 'navigation', 'accounts', 'kit', 'family', 'root'];
 

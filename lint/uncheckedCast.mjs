@@ -1,6 +1,6 @@
 /**
- * Forbids casts to text or numbers. Devices and the back end may send something else than expected, for example an object
- * instead of a text, and React throws an error when it renders an object.
+ * Forbids casts to text or numbers. Devices and the back end may send something else than expected, for example an
+ * object instead of a text, and React throws an error when it renders an object.
  */
 
 const isPrimitiveType = type =>
@@ -8,7 +8,9 @@ const isPrimitiveType = type =>
   (type.type === 'TSArrayType' && isPrimitiveType(type.elementType)) ||
   (type.type === 'TSUnionType' && type.types.some(isPrimitiveType));
 
-/** Casts such as `undefined as string | undefined` are allowed: they declare the type of a field with its initial value. */
+/**
+ * Casts such as `undefined as string | undefined` are allowed: they declare the type of a field with its initial value.
+ */
 const isInitialValue = value =>
   ['Literal', 'ArrayExpression', 'UnaryExpression'].includes(value.type) || ['undefined', 'NaN'].includes(value.name);
 

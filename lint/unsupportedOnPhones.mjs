@@ -1,6 +1,6 @@
 /**
- * Forbids features that browsers and Node have, but phones don't: the app's JavaScript engine there is Hermes, and there is no web
- * page. The type check doesn't notice them.
+ * Forbids features that browsers and Node have, but phones don't: the app's JavaScript engine there is Hermes, and
+ * there is no web page. The type check doesn't notice them.
  */
 import { existsSync } from 'node:fs';
 
@@ -20,7 +20,10 @@ const missingGlobals = new Map([
 ]);
 const supportedIntlMembers = new Set(['Collator', 'NumberFormat', 'DateTimeFormat', 'getCanonicalLocales']);
 
-/** Whether the file has a version for phones, as `x.ts` has in `x.native.ts`. Then the file itself runs only in browsers. */
+/**
+ * Whether the file has a version for phones, as `x.ts` has in `x.native.ts`. Then the file itself runs only in
+ * browsers.
+ */
 const hasNativeVersion = file =>
   ['ts', 'tsx'].some(extension => existsSync(file.replace(/\.tsx?$/, `.native.${extension}`)));
 

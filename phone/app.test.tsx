@@ -1,4 +1,4 @@
-/** Runs the whole app against a sandbox, as a phone would: the start, the sign-in, the device list, a command, and every route. */
+/** Phone tests of the whole app with a sandbox: the start, the sign-in, the device list, a command, and every route. */
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
@@ -46,7 +46,10 @@ const nativeStyles = {
   visibility: true,
 };
 const webStyleValue = /^(fixed|sticky|grid|calc\(.*|[\d.]+(px|r?em|v[hw]))$/;
-/** Finds elements and styles on the current page that only browsers support. Phones ignore most of them without a warning. */
+/**
+ * Finds elements and styles on the open screens that only browsers support. Phones ignore most of these without a
+ * warning.
+ */
 const findWebOnlyFeatures = () =>
   screen.container
     .queryAll(() => true)
@@ -107,7 +110,7 @@ test('opens a relay from the device list, and switches it', async () => {
   const shieldStates: boolean[] = [];
   const stopObserving = autorun(() => shieldStates.push(activeShields.has('slide')));
   await user.press(tile.getAllByRole('button')[0]!);
-  // The shield is lowered when the new screen has slid in, long before the shield's own timeout.
+  // While a screen slides in, a shield blocks taps. It must be removed after the animation, long before its timeout.
   await waitFor(() => expect(shieldStates).toEqual([false, true, false]), { timeout: 1000 });
   stopObserving();
   const waitForRelay = (checked: boolean) =>

@@ -1,6 +1,6 @@
 /**
- * Phone tests run the app's JavaScript as Android and iOS run it, with a mocked native side. There is one Jest project for each
- * phone. One of them has an older Android version, which requires other permissions.
+ * Phone tests run the app's JavaScript as Android and iOS run it, with a mocked native side. There is one Jest project
+ * for each phone. One of them has an older Android version, which requires other permissions.
  */
 const { readdirSync } = require('node:fs');
 const path = require('node:path');

@@ -1,6 +1,6 @@
 /**
- * Tests `.native` files whose code runs only after a user input or an event of the phone, and the widgets that depend on them.
- * `app.test.tsx` covers what runs when a screen opens.
+ * Tests `.native` files whose code runs only after a user input or an event of the phone, and the widgets that depend
+ * on them. `app.test.tsx` covers what runs when a screen opens.
  */
 import { afterEach, expect, jest, test } from '@jest/globals';
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
@@ -116,7 +116,7 @@ test('opens the network settings, copies a text, and knows whether the position 
 test('runs `onBlur` of a text field only once, and before the action of the button that ends the typing', async () => {
   const events: string[] = [];
   const createEventLogger = (event: string) => () => void events.push(event);
-  const unsubscribe = keyboard.onHidden(createEventLogger('gone'));
+  const unsubscribe = keyboard.onHidden(createEventLogger('keyboard hidden'));
   await render(
     <>
       <NumberField label="Start" onBlur={createEventLogger('start left')} onChangeText={text => events.push(text)} />
@@ -135,7 +135,7 @@ test('runs `onBlur` of a text field only once, and before the action of the butt
   await fireEvent.changeText(startField, '12,5');
   await fireEvent.press(screen.getByLabelText('Off'));
   await fireEvent(startField, 'blur');
-  expect(events.splice(0)).toEqual(['off', '12.5', 'start left', 'gone', 'off']);
+  expect(events.splice(0)).toEqual(['off', '12.5', 'start left', 'keyboard hidden', 'off']);
   await fireEvent(startField, 'focus');
   await fireEvent(stopField, 'focus');
   await fireEvent(startField, 'blur');
@@ -145,16 +145,16 @@ test('runs `onBlur` of a text field only once, and before the action of the butt
   DeviceEventEmitter.emit('keyboardDidHide');
   expect(events).toEqual([]);
   hideKeyboard();
-  await waitFor(() => expect(events.splice(0)).toEqual(['stop left', 'gone']));
+  await waitFor(() => expect(events.splice(0)).toEqual(['stop left', 'keyboard hidden']));
   await fireEvent(stopField, 'blur');
   // With a connected hardware keyboard, `keyboardDidHide` never comes.
   await fireEvent(stopField, 'focus');
   await fireEvent(stopField, 'blur');
-  await waitFor(() => expect(events).toEqual(['stop entered', 'stop left', 'gone']));
+  await waitFor(() => expect(events).toEqual(['stop entered', 'stop left', 'keyboard hidden']));
   unsubscribe();
 });
 
-/** Reports that the keyboard was hidden. Moves the clock first, because the app ignores the event right after a change of focus. */
+/** Hides the keyboard. Moves the clock first, because the app ignores this event right after a change of focus. */
 function hideKeyboard() {
   clockOffset += 1000;
   DeviceEventEmitter.emit('keyboardDidHide');
@@ -302,8 +302,8 @@ test.each([
     const handlers = view.props as Record<string, ((event: object) => unknown) | undefined>;
     return act(async () => handlers[handler]?.({ nativeEvent }));
   };
-  // Like a phone, ask the parent view at each movement whether it takes over the touch. If `onResponderGrant` returns true, the
-  // page can't scroll on Android. iOS ignores the returned value.
+  // Like a phone, ask the parent view at each movement whether it takes over the touch. If `onResponderGrant` returns
+  // true, the page can't scroll on Android. iOS ignores the returned value.
   await callHandler(responder, 'onLayout');
   let isScrollBlocked = await callHandler(responder, 'onResponderGrant');
   touch = { x: touch.x + movement.x, y: touch.y + movement.y };

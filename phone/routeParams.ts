@@ -3,7 +3,7 @@ import type { TomatoStatus } from '../src/devices/clock/focus/plans';
 import type { DeviceRecord } from '../src/devices/record';
 import type { RouteName } from '../src/navigation/routes';
 
-/** Returns the record of the sandbox's first device that opens with this screen. */
+/** Returns the record of the first device in the sandbox whose tile opens this screen. */
 type FindDevice = (screen: RouteName) => DeviceRecord;
 
 /** Most screens of a device expect its record as `shebeiValue`, and also the record's single fields. */
@@ -14,7 +14,10 @@ export const deviceParams = (record: DeviceRecord) => ({
   title: record.nickName,
 });
 
-/** What a settings page passes to the screens of logs, credits and alarms. `screen` is the device's own screen. */
+/**
+ * The parameters that a settings page passes to the screens of logs, credits and alarms. `screen` is the main screen of
+ * the device.
+ */
 const settingsSubpageParams = (screen: RouteName, extraParams?: object) => (findDevice: FindDevice) => {
   const record = findDevice(screen);
   return { ...deviceParams(record), sheBeiBusinessId: record.businessId, ...extraParams };
@@ -26,7 +29,7 @@ const clockParams = (findDevice: FindDevice) => deviceParams(findDevice('SheBeiC
 const clockSubpageParams = (findDevice: FindDevice) => ({ params: clockParams(findDevice) });
 const alarmRow = [' ', 7, 30, 62, 1, 1, 0];
 
-/** What a device's screen passes to its settings page. */
+/** The parameters that a device's screen passes to its settings page. */
 const settingsParams = (screen: RouteName) => (findDevice: FindDevice) => {
   const record = findDevice(screen);
   return { ...deviceParams(record), sheBeiBusinessId: record.businessId, zaiXian: true, chanPinGuJianVersion: 109 };
@@ -169,7 +172,8 @@ const routeParams: Partial<Record<RouteName, (findDevice: FindDevice) => object>
 };
 
 /**
- * Returns the parameters for a route. By default, they describe the first device that opens with this screen, or else a relay.
+ * Returns the parameters with which a test can open the route. Routes that are not in `routeParams` get a device: the
+ * first one that uses this screen, or else a relay.
  */
 export function createRouteParams(route: RouteName, deviceRecords: readonly DeviceRecord[]): object {
   const records = deviceRecords.flatMap(record => [record, ...(record.childDevices ?? [])]);

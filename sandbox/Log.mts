@@ -1,6 +1,6 @@
-/** The log of everything that the app and other clients sent to the sandbox. `GET /sandbox/log` returns it. */
+/** The log of everything that the app and other clients have sent to the sandbox. `GET /sandbox/log` returns it. */
 
-/** Above this number, the oldest entries are deleted. A long test of a large home stays far below it. */
+/** When the log is longer, the oldest entries are deleted. Even long tests stay far below this number. */
 const MAX_ENTRIES = 200_000;
 
 export class Log {

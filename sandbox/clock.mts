@@ -1,36 +1,44 @@
-/** The clock of the simulated devices and back end. When a test moves it ahead, all tasks due by then run at once. */
+/**
+ * The clock of the simulated devices and the simulated back end. A test can move the clock ahead. All tasks that become
+ * due then run immediately.
+ */
 
-/** All functions that schedule a callback return a function that cancels it. */
+/** Every function that schedules a callback returns a function that cancels it. */
 export interface Clock {
-  /** Runs the callback once after a real delay, such as a device's reply time. Moving the clock has no effect on it. */
+  /** Runs the callback once, after a delay in real time. Moving the clock ahead doesn't shorten the delay. */
   runAfter(ms: number, callback: () => void): () => void;
-  /** Runs the callback repeatedly, in real time like `runAfter`. */
+  /** Runs the callback repeatedly, at an interval in real time. Moving the clock ahead doesn't shorten the interval. */
   runEvery(ms: number, callback: () => void): () => void;
-  /** The simulated time in epoch milliseconds: the real time plus the total by which the clock was moved ahead. */
+  /** The simulated time in epoch milliseconds. It is ahead of the real time if a test has moved the clock. */
   now(): number;
-  /** Runs the callback once when the clock reaches this time, by itself or because it was moved. */
+  /** Runs the callback once, when the simulated time reaches `time`. */
   runAt(time: number, callback: () => void): () => void;
-  /** Runs the callback whenever the clock passes a multiple of `ms`: 60,000 means every full minute. */
+  /**
+   * Runs the callback whenever the simulated time reaches a multiple of `ms`. With 60,000, it runs at every full
+   * minute.
+   */
   runAtMultiplesOf(ms: number, callback: () => void): () => void;
 }
 
 export function startClock() {
-  const stopFunctions = new Set<() => void>();
+  const cancelFunctions = new Set<() => void>();
   const scheduledTasks = new Set<{ time: number; callback: () => void }>();
+  /** In ms. How far the clock is ahead of the real time. */
   let offset = 0;
   /** While a scheduled task runs, `now` returns the time for which it was scheduled. */
   let taskTime: number | undefined;
 
-  const trackTimer = (timer: NodeJS.Timeout) => {
+  /** Makes sure that stopping the clock cancels this timer. Returns a function that cancels only this timer. */
+  const registerTimer = (timer: NodeJS.Timeout) => {
     const stop = () => {
       clearTimeout(timer);
-      stopFunctions.delete(stop);
+      cancelFunctions.delete(stop);
     };
-    stopFunctions.add(stop);
+    cancelFunctions.add(stop);
     return stop;
   };
 
-  /** Returns the earliest task that is due at this time. */
+  /** Returns the earliest of the tasks that are scheduled for `time` or before. */
   function findNextDueTask(time: number) {
     let nextTask;
     for (const task of scheduledTasks)
@@ -54,7 +62,7 @@ export function startClock() {
 
   const clock: Clock = {
     runAfter(ms, callback) {
-      const stop = trackTimer(
+      const stop = registerTimer(
         setTimeout(() => {
           stop();
           callback();
@@ -62,7 +70,7 @@ export function startClock() {
       );
       return stop;
     },
-    runEvery: (ms, callback) => trackTimer(setInterval(callback, ms)),
+    runEvery: (ms, callback) => registerTimer(setInterval(callback, ms)),
     now: () => taskTime ?? Date.now() + offset,
     runAt(time, callback) {
       const task = { time: Math.max(time, clock.now()), callback };
@@ -86,12 +94,12 @@ export function startClock() {
 
   return {
     ...clock,
-    /** Moves the clock ahead, and runs all tasks that are due by then in order of their time. */
+    /** Moves the clock ahead, and runs all tasks that become due, in the order of their times. */
     advance(ms: number) {
       offset += ms;
       runDueTasks();
     },
-    /** Cancels everything that was scheduled. */
-    stop: () => stopFunctions.forEach(stop => stop()),
+    /** Cancels all scheduled callbacks. */
+    stop: () => cancelFunctions.forEach(stop => stop()),
   };
 }

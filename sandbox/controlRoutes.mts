@@ -10,6 +10,11 @@ import type { Sandbox } from './server.mts';
 import { toDeviceRecord } from './cloud/store.mts';
 import type { SandboxDevice, SimulatedDevice } from './types.mts';
 
+/**
+ * The body of `POST /sandbox/device/<mac>`. It contains new values for fields of the device, and a message to publish.
+ * The body can also contain events at the device, such as a pressed key. They aren't listed here, because each family
+ * of devices supports different events.
+ */
 type DeviceControls = Partial<
   Pick<SimulatedDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer' | 'losesUpgradeFrom'>
 > & {
@@ -17,7 +22,6 @@ type DeviceControls = Partial<
   publish?: { topic: string; text: string; retain?: boolean };
 };
 
-/** Serves everything under "/sandbox/". */
 export function createControlRoutes(sandbox: Sandbox) {
   const app = new Hono().onError((error, c) => c.json({ error: error.message }, 400));
   const respondDone = (c: Context) => c.json({ done: true });
@@ -84,7 +88,7 @@ export function createControlRoutes(sandbox: Sandbox) {
     sandbox.simulation.clock.advance(ms);
     return c.json({ now: sandbox.simulation.clock.now() });
   });
-  app.get('/phone', c => c.json(sandbox.simulation.phone.getAppUsage()));
+  app.get('/phone', c => c.json(sandbox.simulation.phone.getResourcesInUse()));
   app.post('/credits', async c => {
     const { mac, type = 1, count } = await c.req.json<{ mac: string; type?: number; count: number }>();
     const { devices, store } = sandbox.simulation;
@@ -104,7 +108,9 @@ export function createControlRoutes(sandbox: Sandbox) {
     return respondDone(c);
   });
 
-  /** Returns the last verification code sent to an account. The account can be given with or without its dial code. */
+  /**
+   * Returns the last verification code that was sent to a phone number or e-mail address. The dial code can be omitted.
+   */
   app.get('/code/:account', c => {
     const account = c.req.param('account');
     const sentCode = [...sandbox.simulation.store.codes].findLast(
@@ -113,8 +119,8 @@ export function createControlRoutes(sandbox: Sandbox) {
     return sentCode ? c.text(sentCode[1]) : c.text('no code was sent', 404);
   });
   /**
-   * Simulates the link that the manufacturer's WeChat account sends to a new follower. Opening it stores the follower's
-   * WeChat id for that account.
+   * Enables alarm notices in WeChat for an account of the app. In reality, users follow the manufacturer in WeChat, and
+   * then get a message with a link. Opening the link has the same effect as this request.
    */
   app.get('/follow/:account', c => {
     const account = sandbox.simulation.store.findAccount(c.req.param('account'));
@@ -122,7 +128,7 @@ export function createControlRoutes(sandbox: Sandbox) {
     account.gzhOpenId = `service-${account.id}`;
     return c.text('Linked');
   });
-  // Without this, an unknown path would return the app's index page.
+  // Without this route, an unknown path would return the app's index page.
   app.all('*', c => c.json({ error: `no such control: ${c.req.method} ${c.req.path}` }, 404));
   return app;
 }

@@ -14,7 +14,8 @@ export function createGalleryRoutes() {
   const app = new Hono();
   app.get('/gallery', c => c.redirect('/gallery/'));
   app.get('/gallery/', c => c.html(page));
-  // Bundle the page again for each request. The bundler is only imported here, because nothing else needs it.
+  // Bundle the page for each request, so that it always shows the current code. The bundler is loaded only here,
+  // because the rest of the sandbox doesn't need it.
   app.get('/gallery/page.js', async c => {
     const { makeGallery } = await import('../gallery/makeGallery.mjs');
     return c.body(await makeGallery(), 200, { 'Content-Type': 'text/javascript', 'Cache-Control': 'no-store' });

@@ -7,7 +7,7 @@ import { WebSocket } from 'ws';
 
 import { startSandbox } from './server.mts';
 
-test('only pages of this machine can use the sandbox, over HTTP and over WebSocket', async () => {
+test('only pages that this machine serves can use the sandbox, over HTTP and over WebSocket', async () => {
   const { url, stop } = await startSandbox({ port: 0, webRoot: '.' });
   onTestFinished(stop);
   const requests: [Record<string, string>, isAllowed: boolean][] = [
@@ -19,10 +19,10 @@ test('only pages of this machine can use the sandbox, over HTTP and over WebSock
     [{ host: 'foreign.example' }, false],
   ];
   for (const [headers, isAllowed] of requests) {
-    const [answer] = (await once(get(`${url}/sandbox/log`, { headers }), 'response')) as [IncomingMessage];
+    const [response] = (await once(get(`${url}/sandbox/log`, { headers }), 'response')) as [IncomingMessage];
     const socket = new WebSocket(`${url.replace('http', 'ws')}/mqtt`, { headers });
     const opened = await once(socket, 'open').then(Boolean, () => false);
     socket.terminate();
-    expect([headers, answer.resume().statusCode, opened]).toEqual([headers, isAllowed ? 200 : 403, isAllowed]);
+    expect([headers, response.resume().statusCode, opened]).toEqual([headers, isAllowed ? 200 : 403, isAllowed]);
   }
 });

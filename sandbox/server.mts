@@ -1,4 +1,6 @@
-/** The sandbox server. At one address, it serves the app and simulates everything that the app talks to. */
+/**
+ * The sandbox server. It serves the app and simulates everything that the app communicates with, all at one address.
+ */
 import { once } from 'node:events';
 import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -22,13 +24,13 @@ import { isLocalRequest } from './isLocalRequest.mts';
 type UpgradeHandler = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 
 interface Options {
-  /** Adds a category with this many relays, to test a large home. */
+  /** The number of additional relays, to test the app with many devices. They are in a category of their own. */
   load?: number;
   /** Prints a line for the user of the sandbox, such as a verification code. Without it, nothing is printed. */
   print?: (line: string) => void;
 }
 
-/** Serves the app. Gets all requests that the sandbox has no route for. */
+/** Serves the app. Gets all requests for which the sandbox has no route. */
 interface AppServer {
   fetch: (request: Request) => Response | Promise<Response>;
   upgrade?: UpgradeHandler;
@@ -39,15 +41,18 @@ export interface Sandbox {
   readonly log: Log;
   readonly requestInterceptor: RequestInterceptor;
   simulation: Simulation;
+  /** Disconnects all clients from the broker. The broker then refuses new connections for this number of seconds. */
   disconnectBroker(seconds: number): void;
+  /** Starts a new simulation with the initial data, and closes the old one. The log is kept. */
   reset(): Promise<void>;
 }
 
-/** Creates a sandbox that doesn't listen at an address yet. */
+/** Creates a sandbox that doesn't listen on a port yet. */
 export async function openSandbox(appServer: AppServer, { load = 0, print = () => {} }: Options = {}) {
   const log = new Log();
   const requestInterceptor = new RequestInterceptor(log);
   const webSocketServer = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
+  /** Epoch milliseconds. */
   let brokerDownUntil = 0;
   const sandbox: Sandbox = {
     log,
@@ -107,8 +112,9 @@ export async function openSandbox(appServer: AppServer, { load = 0, print = () =
 type OpenSandbox = Awaited<ReturnType<typeof openSandbox>>;
 
 /**
- * Listens at a port, and passes each request to the current sandbox. `npm run dev` replaces that sandbox when its code
- * changes. Port 0 means any free port.
+ * Listens on a port, and passes each request to the sandbox that `getCurrentSandbox` returns. With `npm run dev`, a new
+ * sandbox replaces the old one whenever the code of the sandbox changes. If `port` is 0, the system chooses a free
+ * port.
  */
 export async function listen(port: number, getCurrentSandbox: () => Pick<OpenSandbox, 'fetch' | 'upgrade'>) {
   const server = createAdaptorServer({ fetch: (request, env) => getCurrentSandbox().fetch(request, env) }) as Server;
@@ -126,7 +132,7 @@ export async function listen(port: number, getCurrentSandbox: () => Pick<OpenSan
   };
 }
 
-/** Starts the sandbox with the app's web export from the folder `webRoot`. */
+/** Starts a sandbox that serves the web export of the app from the folder `webRoot`. */
 export async function startSandbox({ port, webRoot, ...options }: Options & { port: number; webRoot: string }) {
   const sandbox = await openSandbox(createWebAppRoutes(webRoot), options);
   const { stop, ...address } = await listen(port, () => sandbox);

@@ -1,4 +1,6 @@
-/** Starts a complete sandbox for each test, with one tab connected to its simulated phone. */
+/**
+ * For tests with a complete sandbox. Each test connects to the simulated phone, like a browser tab that shows the app.
+ */
 import { createCipheriv } from 'node:crypto';
 
 import { afterEach, beforeEach } from 'vitest';
@@ -20,7 +22,7 @@ interface BackEndResponse {
 export function setUpSandboxTests() {
   let stop: () => Promise<void>;
 
-  async function post(path: string, params?: string, token = '') {
+  async function postToBackEnd(path: string, params?: string, token = '') {
     const cipher = createCipheriv('des-ede3-ecb', settings.requestKey, null);
     const body = new FormData();
     body.set('params', cipher.update(params ?? '', 'utf8', 'base64') + cipher.final('base64'));
@@ -32,10 +34,12 @@ export function setUpSandboxTests() {
   const sandbox = {
     url: '',
     phoneTab: undefined as unknown as Awaited<ReturnType<typeof connectToPhone>>,
+    /** Calls a control endpoint that changes the sandbox. */
     async postControl(path: string, body: object) {
-      const answer = await fetch(`${sandbox.url}/sandbox/${path}`, { method: 'POST', body: JSON.stringify(body) });
-      if (!answer.ok) throw new Error(await answer.text());
+      const response = await fetch(`${sandbox.url}/sandbox/${path}`, { method: 'POST', body: JSON.stringify(body) });
+      if (!response.ok) throw new Error(await response.text());
     },
+    /** Calls a control endpoint that returns the state of a part of the sandbox. */
     async fetchState(path: string): Promise<unknown> {
       const response = await fetch(`${sandbox.url}/sandbox/${path}`);
       return response.json();
@@ -46,8 +50,8 @@ export function setUpSandboxTests() {
       const [code, account] = phone.split('-');
       const password = account === settings.visitorAccount ? settings.visitorPassword : MAIN_ACCOUNT.password;
       const login = `{dianHuaQuHao:"${code}",phone:"${account}",password:"${password}",locale:"zh_CN"}`;
-      const { appLoginToken } = (await post('user/login', login)).result as { appLoginToken: string };
-      return post(path, params, appLoginToken);
+      const { appLoginToken } = (await postToBackEnd('user/login', login)).result as { appLoginToken: string };
+      return postToBackEnd(path, params, appLoginToken);
     },
     /** Sends a plain HTTP request from the simulated phone. */
     async sendHttpRequest(url: string, options: Partial<PhoneCalls['http.request'][0]> = {}) {

@@ -1,4 +1,4 @@
-/** Everything that the sandbox simulates: broker, back end, devices and phone. A reset replaces it with a new one. */
+/** Everything that the sandbox simulates: the broker, the back end, the devices and the phone. */
 import { startClock } from './clock.mts';
 import { startBroker } from './cloud/broker.mts';
 import { BackEnd } from './cloud/BackEnd.mts';
@@ -14,14 +14,14 @@ export type Simulation = Awaited<ReturnType<typeof startSimulation>>;
 
 export async function startSimulation(
   { log, takeOverride }: RequestInterceptor,
-  load: number,
+  loadRelayCount: number,
   print: (line: string) => void,
 ) {
   let devices: SimulatedDevice[] = [];
   const broker = await startBroker(log, handlePublish);
   const clock = startClock();
   const environment = { publish: broker.publish, ...clock };
-  devices = seedDevices(environment, load);
+  devices = seedDevices(environment, loadRelayCount);
   const store = seedStore(devices);
   const phone = simulatePhone({
     log: entry => log.add(entry),
@@ -37,13 +37,14 @@ export async function startSimulation(
     replyForOfflineDevice(topic);
   }
 
-  /** An offline device can't answer the query whether it is online, so the back end replies for it. */
+  /** Handles the query whether a device is online. An offline device can't reply, so the back end sends the reply. */
   function replyForOfflineDevice(topic: string) {
     const [, mac] = /^findisonline(.+)$/.exec(topic) ?? /^(.+)\/findisonline$/.exec(topic) ?? [];
     const isOnline = () => devices.some(d => d.mac === mac && d.online);
     if (!mac || isOnline()) return;
     const replyTopic = topic.replace('findisonline', 'returnisonline');
-    // Some screens only subscribe to the reply after they have sent the query.
+    // Wait before sending the reply, because some screens send the query before they subscribe to the topic of the
+    // reply.
     clock.runAfter(100, () => {
       if (!isOnline()) broker.publish(replyTopic, JSON.stringify({ MAC: mac, isOnLine: false }));
     });

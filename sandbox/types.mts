@@ -1,4 +1,4 @@
-/** The types that several folders of the sandbox share. */
+/** Types that several folders of the sandbox use. */
 import type { DeviceRecord } from '../src/devices/record.ts';
 import type { PaymentRequest } from '../src/platform/phoneProtocol.ts';
 import type { Clock } from './clock.mts';
@@ -26,22 +26,28 @@ export interface HttpResponse {
   body: Buffer | string;
 }
 
-/** The pairing of two accounts' weather clocks, or the request for it. Both clocks refer to the same object. */
+/**
+ * A pairing of two weather clocks that belong to different users, or a request for a pairing. Both clocks refer to the
+ * same object.
+ */
 export interface ClockPairing {
   id: string;
+  /** The clock from which the request was sent. */
   applicant: SimulatedDevice;
+  /** The clock on which the other user accepts or refuses the request. */
   recipient: SimulatedDevice;
   status: 'pending' | 'accepted' | 'refused';
 }
 
-/** An entry in the log of a device's switched outputs. `devices/parts/switchLog.mts` lists the numbers. */
+/** An entry in a device's operation log. `devices/parts/switchLog.mts` lists the codes for `tp` and `cz`. */
 export interface SwitchLogEntry {
   /** Epoch milliseconds. */
   time: number;
-  /** What made the device switch, such as a timer. */
+  /** The code of the cause, such as a timer. */
   tp: number;
-  /** What the device did, such as switching a relay on. */
+  /** The code of the action, such as switching a relay on. */
   cz: number;
+  /** The number of the channel that switched. Missing for a device with only one channel. */
   channel?: string;
   /** The bus address of the power supply that switched. */
   add?: number;
@@ -55,47 +61,66 @@ export interface SimulatedDevice {
   /** The device record that the back end returns, without the fields that differ between accounts. */
   readonly record: Omit<DeviceRecord, 'businessId' | 'share' | 'shareUserPhone'>;
   /**
-   * The category that contains the device when the sandbox starts. Empty for a new device, which is in no account yet.
+   * The name of the device's category when the sandbox starts. Empty for a new device, which isn't in any account yet.
    */
   readonly category: string;
-  /** Whether the device is connected to the broker. Setting this also publishes the new value. */
+  /** Whether the device is connected to the broker. Each new value is published, so that the app notices the change. */
   online: boolean;
-  /** Whether the device sends nothing. It still receives commands and carries them out. */
+  /** While this is true, the device sends nothing. It still receives commands and carries them out. */
   silent: boolean;
-  /** The messages that the device doesn't receive, though the broker has accepted them. */
+  /** Messages to the device that get lost on their way. The device never receives them. */
   misses?: MessageLoss;
-  /** The commands that the device carries out, but whose reply is lost. Its later reports arrive. */
+  /**
+   * Commands that the device carries out, but whose replies get lost. Reports that the device sends later do arrive.
+   */
   losesAnswer?: MessageLoss;
-  /** Makes the next firmware upgrade fail at this stage (the `code` of its reports) with this error number. */
+  /**
+   * Makes the next firmware upgrade fail. `stage` is the stage at which the upgrade fails, and `err` is the error
+   * number that the device reports.
+   */
   fail?: { stage: number; err: number };
-  /** From this stage on, the reports of the next firmware upgrade are lost. The upgrade itself continues. */
+  /** The next firmware upgrade continues to the end, but the device's reports about it get lost from this stage on. */
   losesUpgradeFrom?: number;
-  /** Firmware upgrades pause at this stage while this is set. `percent` counts in steps of 10 %: 4 means 40 %. */
+  /**
+   * While this is set, firmware upgrades pause at this stage. `percent` is the progress in steps of 10 %: 4 means 40 %.
+   */
   upgradeRestsAt?: { stage: number; percent?: number };
   /**
-   * The address on the phone's local network, if the device is there. The device reports it on the broker when queried.
+   * The device's address on the phone's local network. `undefined` if the device isn't in that network. The app asks
+   * the device for the address over the broker.
    */
   lan?: { IP: string; PORT: number };
-  /** Get every status report, even while the device is disconnected from the broker. */
+  /**
+   * Functions that run for every status report of the device, even while the device is disconnected from the broker.
+   */
   readonly reportListeners: Set<(report: string) => void>;
-  /** Send a text over Bluetooth only, or over the local network only. Missing while there is no such connection. */
+  /**
+   * Functions that send a text from the device to the phone, by transport. Only for Bluetooth and the local network,
+   * and only if the phone can reach the device over that transport.
+   */
   readonly transportSenders: Partial<Record<Transport, (text: string) => void>>;
   /**
-   * Handles a message. Every device gets all published messages, and ignores those for other devices. While it is
-   * offline, it only handles messages over Bluetooth and the local network. Returns false for an ignored message.
+   * Handles a message. Returns false if the device ignores the message. Every device gets all messages from the broker,
+   * and ignores those for other devices. An offline device ignores all messages from the broker, but still handles
+   * messages over Bluetooth and the local network.
    */
   receive(topic: string, text: string, transport?: Transport): boolean;
-  /** Runs when a phone on the local network sends its handshake, to which the device replies with reports. */
+  /** Runs when a phone on the local network sends a handshake. The device replies with reports. */
   onLanHandshake(): void;
-  /** Stops the repeated reports that a phone has requested over this transport. */
+  /** Stops the reports that the device repeats every second because a phone has requested them over this transport. */
   stopRepeatingReports(transport: Transport): void;
-  /** Only for weather clocks: the pairing with another user's clock, or the request for it. */
+  /**
+   * Only for weather clocks: the pairing with another user's clock. It can be a request that is pending or was refused.
+   */
   pairing?: ClockPairing;
-  /** The device's web server, if it has one. Returns `undefined` if there is no response. */
+  /**
+   * Handles a request to the device's web server. Returns `undefined` if the device doesn't respond. Missing if the
+   * device has no web server.
+   */
   readonly handleHttpRequest?: (request: HttpRequest) => HttpResponse | undefined;
   /** The files that are stored on the device, by name. */
   getFiles(): Record<string, Buffer>;
-  /** What the device has switched since the sandbox was started or reset, oldest first. */
+  /** The device's operation log since the sandbox was started or reset, oldest entry first. */
   readonly switchLog: { entries: SwitchLogEntry[] };
   /** Sends the full status. */
   reportStatus(): void;
@@ -109,12 +134,12 @@ export interface SandboxDevice extends Pick<SimulatedDevice, 'mac' | 'role' | 'c
   record: DeviceRecord;
 }
 
-/** Notifications that the back end gets from WeChat Pay and from the ad network. */
+/** Functions that WeChat Pay and the ad network call to notify the back end. */
 export interface PartnerCallbacks {
-  /** Returns false if the back end has no such unpaid order. */
+  /** Adds the credits that the user has paid for. Returns false if no unpaid order matches the request. */
   confirmPayment(request: PaymentRequest): boolean;
   onVideoWatched(userId: string, extra: string): void;
 }
 
-/** Creates the devices of a new sandbox. `loadRelayCount` adds a category with this many relays. */
+/** Creates the devices of a new sandbox. `loadRelayCount` is the number of additional relays for load tests. */
 export type SeedDevices = (environment: DeviceEnvironment, loadRelayCount: number) => SimulatedDevice[];

@@ -1,6 +1,6 @@
 /**
- * `npm run bench` checks whether the app is still fast enough. Each file in `bench/` measures one part of the app. To run only
- * some of them, add their names: `npm run bench start list`.
+ * `npm run bench` checks whether the app is still fast enough. Each file in `bench/` measures one part of the app. To
+ * run only some of them, add their names: `npm run bench start list`.
  */
 import { readdirSync } from 'node:fs';
 

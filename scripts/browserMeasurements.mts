@@ -39,8 +39,8 @@ interface TraceEvent {
 const getFrameId = ({ args }: TraceEvent) => (args?.data ?? args?.beginData)?.frame;
 
 /**
- * Returns the processor time of each task of the page's main thread, in microseconds. `pageTime` is for code of the page itself, and
- * `frameTime` for code in its iframes.
+ * Returns the processor time of each task of the page's main thread, in microseconds. `pageTime` is for code of the
+ * page itself, and `frameTime` for code in its iframes.
  */
 function measureTasks(traceEvents: TraceEvent[], pageFrameId: string) {
   const mainThread = traceEvents.find(event => event.name === 'FunctionCall' && getFrameId(event) === pageFrameId)?.tid;
@@ -67,8 +67,9 @@ function measureTasks(traceEvents: TraceEvent[], pageFrameId: string) {
 }
 
 /**
- * Measures the longest task that `work` causes in the page. It counts processor time, so that other programs on this machine don't
- * change the result. Code in an iframe doesn't count, because on a phone it runs in a web view, which has its own process.
+ * Measures the longest task that `work` causes in the page. It counts processor time, so that other programs on this
+ * machine don't change the result. Code in an iframe doesn't count, because on a phone it runs in a web view, which has
+ * its own process.
  */
 export async function measureLongestTask(page: Page, label: string, work: () => Promise<void>): Promise<Measurement> {
   const { frameTree } = await (await page.context().newCDPSession(page)).send('Page.getFrameTree');
@@ -86,7 +87,7 @@ export async function measureLongestTask(page: Page, label: string, work: () => 
   };
 }
 
-/** Drags the mouse from the left to the right end of `target`. Throws an error if the text of `changingElement` stays the same. */
+/** Drags the mouse from the left to the right end of `target`. This must change the text of `changingElement`. */
 export async function dragAcross(target: Locator, changingElement: Locator): Promise<void> {
   const { mouse } = target.page();
   const { x, y, width, height } = (await target.boundingBox())!;
@@ -100,8 +101,8 @@ export async function dragAcross(target: Locator, changingElement: Locator): Pro
 }
 
 /**
- * Resolves to a function that returns how many of the elements have been rendered again. React gives an element new props whenever
- * its component renders, even if nothing changes on the page.
+ * Resolves to a function that returns how many of the elements have been rendered again. React gives an element new
+ * props whenever its component renders, even if nothing changes on the page.
  */
 export async function watchRedraws(page: Page, selector: string): Promise<() => Promise<number>> {
   const elementsVariable = `window[${JSON.stringify(selector)}]`;
@@ -116,8 +117,8 @@ export async function watchRedraws(page: Page, selector: string): Promise<() => 
 }
 
 /**
- * Resolves to functions that read the browser's metrics of the page. `getMetrics` returns times as processor time in seconds, so
- * that other programs on this machine don't change them. `getHeapSize` returns bytes.
+ * Resolves to functions that read the browser's metrics of the page. `getMetrics` returns times as processor time in
+ * seconds, so that other programs on this machine don't change them. `getHeapSize` returns bytes.
  */
 export async function createMetricsReader(page: Page) {
   const cdp = await page.context().newCDPSession(page);

@@ -1,4 +1,4 @@
-/** Checks the environment of a build for a real back end. A setting that is missing would silently keep the sandbox's value. */
+/** Checks the settings of a build for a real back end. If one is missing, the app would use the sandbox's value. */
 const { readFileSync } = require('node:fs');
 const { join } = require('node:path');
 

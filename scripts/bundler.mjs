@@ -1,4 +1,5 @@
-// Starts Expo's development server, which bundles the app for `npm run dev`. The sandbox passes the browser's requests on to it.
+// Starts Expo's development server, which bundles the app for `npm run dev`. The sandbox passes the browser's requests
+// on to it.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
@@ -28,7 +29,8 @@ export async function startBundler() {
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   process.on('exit', () => bundler.kill());
-  // Print the output only if the bundler ends. Its address would confuse the user, and its error messages are shown on the page.
+  // Print the output only if the bundler ends. It contains an address that nobody should open, and error messages that
+  // the page shows anyway.
   let output = '';
   for (const stream of [bundler.stdout, bundler.stderr])
     stream.on('data', data => (output = (output + data).slice(-3000)));

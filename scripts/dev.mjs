@@ -1,5 +1,5 @@
-// `npm run dev`: like `npm start`, but for development. Changes in `src/` appear in the open page, and changes in `sandbox/` restart
-// the sandbox.
+// `npm run dev`: like `npm start`, but for development. Changes in `src/` appear in the open page, and changes in
+// `sandbox/` restart the sandbox.
 import { readdirSync, watch } from 'node:fs';
 import { join } from 'node:path';
 
@@ -48,7 +48,10 @@ async function startDevServer() {
   });
 }
 
-/** Calls `run` after files in the folder have changed. Several changes within 50 ms cause only one call. Prints the error if it fails. */
+/**
+ * Calls `run` after files in the folder have changed. Several changes within 50 ms cause only one call. Prints the
+ * error if it fails.
+ */
 function runOnFileChange(folder, run) {
   let watchers = [];
   let timer;

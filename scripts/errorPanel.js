@@ -9,9 +9,10 @@
     document.documentElement.append(panel);
   };
 
-  // The bundler reports the result of an edit over a WebSocket, once for each part of the app that the page has loaded. "update-done"
-  // also follows an error, and names the edit. So `failedEdit` is "this edit" until the name is known.
-  let failedEdit;
+  // After each edit, the bundler sends messages over a WebSocket, for each part of the app that the page has loaded. It
+  // sends "update-done" after an error, too. Only this message contains the edit's id, so after an error, the id is
+  // unknown at first.
+  let failedEditId;
   window.WebSocket = class extends WebSocket {
     constructor(...args) {
       super(...args);
@@ -20,9 +21,9 @@
           const { type, body } = JSON.parse(data);
           if (type === 'error') {
             showError(body.message);
-            failedEdit = 'this edit';
-          } else if (type === 'update-done' && failedEdit === 'this edit') failedEdit = body.changeId;
-          else if (type === 'update-done' && body.changeId !== failedEdit) panel.remove();
+            failedEditId = 'unknown';
+          } else if (type === 'update-done' && failedEditId === 'unknown') failedEditId = body.changeId;
+          else if (type === 'update-done' && body.changeId !== failedEditId) panel.remove();
         });
     }
   };

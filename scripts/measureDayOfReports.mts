@@ -1,6 +1,6 @@
 /**
- * Measures in a browser whether a screen stays fast after it has received one report per second for a day. The same screen, newly
- * opened, is the reference.
+ * Measures in a browser whether a screen stays fast after it has received one report per second for a day. The same
+ * screen, newly opened, is the reference.
  */
 import { readFile } from 'node:fs/promises';
 
@@ -14,7 +14,7 @@ export interface ReportingScreen {
   mac: string;
   /** The test id of the element that shows the voltage. */
   reading: string;
-  /** Returns the element's text for a voltage, in hundredths of a volt. */
+  /** Returns the element's text for a voltage. `volts` is in hundredths of a volt. */
   formatReading(volts: number): string;
   createReport(volts: number, n: number): object;
   /** A statement that adds row `n` to the data of `screen`, as a report does. */

@@ -13,7 +13,10 @@ export interface Measurement {
 
 export const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN;
 
-/** Measures how long one call of each function takes, in ms. The functions take turns, so that a busy machine slows down all of them. */
+/**
+ * Measures how long one call of each function takes, in ms. The functions take turns, so that a busy machine slows down
+ * all of them.
+ */
 export function measureCalls(functions: Record<string, () => unknown>, rounds = 15, ms = 40): Record<string, number> {
   const times = new Map(Object.keys(functions).map((name): [string, number[]] => [name, []]));
   for (let round = -2; round < rounds; round++)

@@ -1,5 +1,5 @@
-// Prints a clear message if Node.js is too old. Runs before the other scripts, which an old version can't read. For the same reason,
-// this file uses only old syntax.
+// Prints a clear message if Node.js is too old. Runs before the other scripts, which an old version can't read. For the
+// same reason, this file uses only old syntax.
 var requiredRange = require('../package.json').engines.node;
 
 var current = process.versions.node.split('.').map(Number);

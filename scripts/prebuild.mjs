@@ -1,5 +1,5 @@
-// Generates the native projects for Android and iOS in a temporary folder, and checks their permissions and settings. Libraries add
-// their own, so an update of a library can change them.
+// Generates the native projects for Android and iOS in a temporary folder, and checks their permissions and settings.
+// Libraries add their own, so an update of a library can change them.
 import { execFileSync } from 'node:child_process';
 import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';

@@ -21,8 +21,8 @@ const installedLockFile = 'node_modules/.package-lock.json';
 const fingerprintFile = join(webRoot, '.built-from');
 
 process.chdir(join(import.meta.dirname, '..'));
-// Build for the sandbox, even if `.env.local` has the settings of a real back end. Expo doesn't read a variable from that file if it
-// is set already, even to an empty text.
+// Build for the sandbox, even if `.env.local` has the settings of a real back end. Expo doesn't read a variable from
+// that file if it is set already, even to an empty text.
 for (const name of variables) process.env[name] = '';
 
 export async function installPackages() {
@@ -43,7 +43,8 @@ export async function setup() {
 
 /** Builds the app for browsers, unless nothing has changed since the last build. */
 export async function buildWebApp() {
-  // The build creates this file in `src/`. Create it before the fingerprint is computed, so that the next fingerprint is the same.
+  // This creates a file in `src/` that the build would create anyway. It must exist before the fingerprint is computed.
+  // Otherwise, the next fingerprint would be different.
   (await import('../chart-page/make.js')).makeChartPage();
   const currentFingerprint = computeFingerprint();
   if (existsSync(fingerprintFile) && readFileSync(fingerprintFile, 'utf8') === currentFingerprint) return;
@@ -72,7 +73,10 @@ function computeFingerprint() {
   return hash.digest('hex');
 }
 
-/** Runs a command without printing its output. If it fails, throws an error with the first output line that looks like the cause. */
+/**
+ * Runs a command without printing its output. If the command fails, throws an error with the first line of its output
+ * that looks like the cause.
+ */
 async function runSilently(command, failure) {
   const env = { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' };
   await promisify(exec)(command, { env, maxBuffer: Infinity }).catch(({ stdout, stderr }) => {

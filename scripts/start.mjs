@@ -1,4 +1,4 @@
-// `npm start`: installs the packages, builds the app for browsers if it has changed, and starts the sandbox, which serves it.
+// `npm start`: installs the packages, builds the app for browsers, and starts the sandbox, which serves it.
 import { buildWebApp, installPackages, webRoot } from './prepare.mjs';
 import { listenAtPort, sandboxOptions, printWelcome } from './welcome.mjs';
 

@@ -1,4 +1,4 @@
-// `npm test`: installs the packages, checks types, lint rules and formatting, and runs the unit, phone and browser tests.
+// `npm test`: installs the packages, checks types, lint rules and formatting, and runs all tests.
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';

@@ -1,4 +1,4 @@
-// What `npm start` and `npm run dev` share: the options from the environment, and the message after the start.
+// The options and messages that `npm start` and `npm run dev` have in common.
 export const sandboxOptions = { load: Number(process.env.DEVICES ?? 0), print: console.log };
 
 /** Calls `listen` with the port from the environment variable PORT, or with 8080. Resolves to the sandbox's address. */

@@ -1,4 +1,6 @@
-/** The root component: the start-up screen, then the navigation tree. `OverlayHost` shows dialogs and toasts above both. */
+/**
+ * The root component: the start-up screen, then the navigation tree. `OverlayHost` shows dialogs and toasts above both.
+ */
 import { observer } from 'mobx-react-lite';
 import { StatusBar } from 'expo-status-bar';
 import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';

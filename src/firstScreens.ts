@@ -7,8 +7,8 @@ export const firstScreens = {
 } satisfies Partial<ScreenLoaders>;
 
 /**
- * Loads `screens.ts` only when it is needed. For browsers, the bundler adds the list of every screen's files to that module, which
- * would slow down the start.
+ * Loads `screens.ts` only when it is needed. For browsers, the bundler adds the list of every screen's files to that
+ * module, which would slow down the start.
  */
 export const getScreenLoader: GetScreenLoader = name =>
   name === 'Login' || name === 'WoDeSheBeiIndexScreen'

@@ -1,7 +1,4 @@
-/**
- * Opens the screen of every simulated device, sends broken reports to the app, and then interrupts the connection to
- * the broker.
- */
+/** Browser tests of device screens that get broken reports, and then lose the connection to the broker. */
 import { fileURLToPath } from 'node:url';
 
 import { buildSync } from 'esbuild';
@@ -17,7 +14,7 @@ declare const spoiler: typeof Spoiler;
 
 /** The fan's screen, which doesn't communicate with a device. */
 const routeWithoutDevice = 'SheBeiCaoZuoSiLuFengShanScreen';
-/** Each number stands for one of the concurrent tests among which the devices are divided. */
+/** The devices are divided among several concurrent tests. Each number stands for one of them. */
 const shards = [0, 1, 2];
 
 const buildSpoilerScript = () =>
@@ -37,7 +34,7 @@ async function collectReports({ url }: Desk) {
       const report = JSON.parse(text) as { method?: string };
       latest.set(`${topic} ${report.method ?? Object.keys(report).join()}`, { topic, text });
     } catch {
-      // One of the app's own commands.
+      // Not a report, but a command of the app. Some commands are not valid JSON.
     }
   });
   await client.subscribeAsync('#');
@@ -73,25 +70,31 @@ async function testDevice(desk: Desk, device: SandboxDevice, thorough: boolean, 
     telltale = await page.evaluate(reports => spoiler.findTelltale(reports), good);
     return telltale;
   };
-  await soon(async () => expect(await findTelltale(), `${nickName} shows a report`).toBeDefined());
+  await soon(async () => expect(await findTelltale(), `${nickName} shows a value that it reports`).toBeDefined());
   const { usual, changed, shows } = telltale!;
   const expectedTexts = expect.arrayContaining(shows);
   // From now on, the screen gets only the reports that this test sends.
   await desk.device(mac, { silent: true });
 
   const nonsense = await page.evaluate(given => spoiler.spoil(given), { mac, topics, good, thorough });
-  expect.soft([...new Set([...nonsense, ...errors.splice(0)])], `${nickName} takes broken reports`).toEqual([]);
+  expect
+    .soft([...new Set([...nonsense, ...errors.splice(0)])], `${nickName} shows no invalid texts after broken reports`)
+    .toEqual([]);
   await feedReports([...good, changed]);
-  await soon(async () => expect(await look(), `${nickName} shows the next good report`).toEqual(expectedTexts));
+  await soon(async () => expect(await look(), `${nickName} shows the next valid report`).toEqual(expectedTexts));
   await feedReports([usual]);
-  await soon(async () => expect(await look(), `${nickName} shows the one after it`).not.toEqual(expectedTexts));
+  await soon(async () =>
+    expect(await look(), `${nickName} shows the valid report after that`).not.toEqual(expectedTexts),
+  );
 
   await desk.breakBroker(0);
   const publishAndLook = async () => {
     await desk.device(mac, { publish: changed });
     return look();
   };
-  await soon(async () => expect(await publishAndLook(), `${nickName} is heard after an outage`).toEqual(expectedTexts));
+  await soon(async () =>
+    expect(await publishAndLook(), `${nickName} shows new reports after a reconnect`).toEqual(expectedTexts),
+  );
 
   await page.evaluate(() => spoiler.answerAlerts());
   await page.getByTestId('back').dispatchEvent('click');

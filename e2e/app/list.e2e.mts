@@ -70,6 +70,7 @@ test.concurrent('every device has a tile that opens it, the list can be filtered
   await chooseMenuItem('Show Error');
   await page.getByText('Garage frost guard').waitFor();
   expect(await getTiles(desk).count()).toBeLessThan(count - 1);
+  // Each of the two filters has its own menu item "Show All" while it is active.
   await chooseMenuItem('Show All');
   await chooseMenuItem('Show All');
   await page.getByTestId('search').fill('room');

@@ -1,7 +1,4 @@
-/**
- * Browser tests of commands that the broker accepts but the device misses. The screens must roll back their optimistic
- * updates.
- */
+/** Browser tests of commands that don't reach the device. The screens must roll back their optimistic updates. */
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
@@ -9,7 +6,7 @@ import { soon } from '../desk.mts';
 import { findTile, heldDevices } from '../heldDevices.mts';
 import { isOn, openPerson, reads } from '../person.mts';
 
-/** Switches and radio buttons that show the new value before the device confirms it. One for each screen. */
+/** Switches and radio buttons that show the new value before the device confirms it. Each is on another screen. */
 const optimisticSwitches: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
   ['SheBeiCaoZuoDianji', 'switch', 'Key Lock:', 'lock'],
   ['SheBeiCaoZuoKaiJiBangScreen', 'switch', 'Power Boot:', 'boot'],
@@ -44,8 +41,11 @@ test('a switch returns to its old state if the device misses the command', async
 
 type Person = Awaited<ReturnType<typeof openPerson>>;
 
-/** Switches without a busy overlay. `to` opens what contains the switch, starting at the device's screen. */
-const switchesWithoutOverlay: [device: string, method: string, to: (person: Person) => Promise<Locator>][] = [
+/**
+ * Switches without a busy overlay. `findSwitch` returns the switch. Before that, it opens the page or dialog with the
+ * switch, starting at the device's screen.
+ */
+const switchesWithoutOverlay: [device: string, method: string, findSwitch: (person: Person) => Promise<Locator>][] = [
   [
     '循环老化台',
     'wListScan',

@@ -229,7 +229,8 @@ test('after the user has closed the waiting overlay, a late response does not ch
   const { page, button } = desk;
   let releaseAnswer = () => {};
   /**
-   * Runs `act`, holds back the request that it sends until `releaseAnswer` is called, and closes the waiting overlay.
+   * Runs `act`, which sends a request, and closes the waiting overlay. The request reaches the back end only when
+   * `releaseAnswer` is called.
    */
   const runAndCloseOverlay = async (path: string, act: () => Promise<unknown>) => {
     const answer = new Promise<void>(resolve => (releaseAnswer = resolve));

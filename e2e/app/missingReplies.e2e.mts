@@ -1,4 +1,4 @@
-/** Opens the screens of the app while their device is silent, or while the connection is interrupted. */
+/** Browser tests of screens that open while their device is silent, or while the connection is interrupted. */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
@@ -70,7 +70,7 @@ const readScreenTexts = async ({ page }: Desk) =>
  * running timer. So the test opens no other screens above them.
  */
 const topmostOnlyRoutes = /^SheBeiCaoZuo(WenDu0\d|WenDuZiZhu|YeWeiDingZhi|IndexWeather(2|Tomato(Clock)?)?)Screen$/;
-/** This screen isn't tested. It starts a timer when it opens, and closes if that command is lost. */
+/** This screen isn't tested. When it opens, it starts a timer on the clock, and it closes if this command is lost. */
 const timerStartingRoute = 'SheBeiCaoZuoIndexWeatherTomatoClockScreen';
 
 // In ms. The test opens all screens on two phones, which takes long on a busy machine.
@@ -99,7 +99,7 @@ test.concurrent(
     const topmostRoutes = testedRoutes.filter(route => topmostOnlyRoutes.test(route) && route !== timerStartingRoute);
     const otherRoutes = testedRoutes.filter(route => !topmostOnlyRoutes.test(route));
     while (otherRoutes.length || topmostRoutes.length) {
-      // Each interruption takes time, so several screens are opened during the same one.
+      // Each interruption takes time, so several screens are opened during one interruption.
       const openedRoutes = [...otherRoutes.splice(0, 8), ...topmostRoutes.splice(0, 1)];
       hasCoverage = false;
       badPhone.hang();

@@ -1,7 +1,4 @@
-/**
- * Opens the screen of every kind of device, puts the app in the background for a night, and changes the device's state
- * meanwhile.
- */
+/** Browser tests of device screens when the app is in the background for a night, and the device's state changes. */
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
@@ -13,7 +10,7 @@ import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import { look } from '../look.mts';
 import { openSleeper, type Sleeper } from '../sleeper.mts';
 
-/** Controls of the simulated device, or a command that is sent to it. */
+/** A new state of the simulated device, or a command that is sent to it. */
 type Change = object | [topic: string, text: object];
 const readingChange: [Change, RegExp] = [{ reading: 77, hold: true }, /7[67]\b/];
 /** By route: what happens to the device, and what its screen shows afterwards. */
@@ -46,7 +43,7 @@ const changes: Record<string, [Change, shows: RegExp]> = {
   SheBeiCaoZuoYeWeiDingZhiScreen: [{ reading: 33, hold: true }, /(?<!:)33/],
 };
 
-/** Each number stands for one of the concurrent tests among which the devices are divided. */
+/** The devices are divided among several concurrent tests. Each number stands for one of them. */
 const shards = [0, 1, 2];
 /** In ms. */
 const night = 8 * 3_600_000;

@@ -1,7 +1,4 @@
-/**
- * Browser tests of adding a device by Touch, hotspot and Bluetooth, first with a wrong Wi-Fi password, then with the
- * right one.
- */
+/** Browser tests of adding a device by Touch, hotspot and Bluetooth, with a wrong and with the right Wi-Fi password. */
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
@@ -51,10 +48,11 @@ async function openList() {
       const tile = page.getByTestId(`tile-${mac}`);
       await tile.getByText(name, { exact: true }).waitFor();
       const relay = tile.getByRole('switch');
-      const before = await relay.getAttribute('aria-checked', longTimeout);
-      await isOn(relay, before === 'true');
+      await relay.waitFor(longTimeout);
+      // Until a relay has reported its state, its tile shows "on". A new relay is off.
+      await isOn(relay, false);
       await relay.click();
-      await soon(async () => expect(await relay.getAttribute('aria-checked')).not.toBe(before));
+      await isOn(relay);
     },
     /** Returns the passwords that appear where others could read them, and all errors of the browser page. */
     async findLeaksAndErrors() {

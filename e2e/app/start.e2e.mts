@@ -32,7 +32,7 @@ test('when the first request hangs, the start continues with the next attempt', 
   await page.getByTestId('visitor').waitFor();
   await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, delay: 60_000 });
   await page.reload();
-  // The limit is below 20 s. For that long, the browser can delay a request because an identical one hangs.
+  // While a request hangs, a browser holds back an identical one for up to 20 s. The start must not take that long.
   await page.getByTestId('visitor').waitFor({ timeout: 18_000 });
   expect(await page.getByTestId('boot-cover').count()).toBe(0);
 });

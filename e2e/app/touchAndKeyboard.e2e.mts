@@ -1,7 +1,4 @@
-/**
- * Browser tests of double taps, swipes and key presses. If the app handled them wrongly, it could switch a real device
- * by mistake.
- */
+/** Browser tests of double taps, swipes and key presses. Mistakes in the app could switch a real device. */
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 

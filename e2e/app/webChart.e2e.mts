@@ -12,8 +12,8 @@ const hostScript = `
   import { ChartWebView } from './src/widgets/charts/ChartWebView';
   import { trendOption } from './src/widgets/charts/trendOption';
   const root = createRoot(document.getElementById('host'));
-  window.told = [];
-  const onPress = message => window.told.push(message);
+  window.messages = [];
+  const onPress = message => window.messages.push(message);
   window.show = (series, pieces) =>
     root.render(<ChartWebView option={trendOption(series, { pieces })} height={150} onPress={onPress} />);
 `;
@@ -42,13 +42,14 @@ test('the web chart shows new data without reloading its page, and does not run 
 
   await showChart(['one', 'two', 'three'], [20.25, 26.75, 21.1], [{ lte: 3, color: 'green' }]);
   for (const text of ['two', '26.75', '20.25', '22.7']) await waitForText(text);
-  await page.frames()[1]!.evaluate('window.stayed = true');
+  // This variable disappears if the chart's page is reloaded. The script in `hostileText` would change it.
+  await page.frames()[1]!.evaluate('window.isUntouched = true');
   await page.mouse.click(300, 80);
   await page.mouse.click(5, 5);
   await page.frames()[1]!.evaluate(`for (const text of ['no JSON', '[1]']) ReactNativeWebView.postMessage(text)`);
-  expect(await page.evaluate('told')).toEqual([{ x: 1, y: expect.closeTo(24, 0) }, [1]]);
+  expect(await page.evaluate('messages')).toEqual([{ x: 1, y: expect.closeTo(24, 0) }, [1]]);
 
-  const hostileText = `"'\\</script><script>stayed=0</script>`;
+  const hostileText = `"'\\</script><script>isUntouched=false</script>`;
   const pieces = [
     { lte: 1, color: 'green' },
     { gt: 1, lte: 3, color: 'red' },
@@ -65,5 +66,5 @@ test('the web chart shows new data without reloading its page, and does not run 
 
   await showChart([], [], []);
   await chart.getByText('8.75').waitFor({ state: 'detached' });
-  expect([await page.frames()[1]!.evaluate('window.stayed'), errors]).toEqual([true, []]);
+  expect([await page.frames()[1]!.evaluate('window.isUntouched'), errors]).toEqual([true, []]);
 });

@@ -22,7 +22,6 @@ async function openDevice(mac: string, category = 'Home') {
     cards: [page.getByTestId('temperature'), page.getByTestId('humidity')] as const,
     chooseOption: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
     tapOutsideDialog: () => page.getByTestId('outside').click({ position: { x: 5, y: 5 } }),
-    type: desk.typeInto,
     getSentParams: async (method: string) =>
       (await desk.published(`APPWT${mac}`)).flatMap(
         text => RegExp(`"${method}","param":(.*),"time"`).exec(text)?.[1] ?? [],
@@ -35,7 +34,7 @@ test.concurrent('each relay of a two-relay controller has its own range, switch,
   const { page, field, tap, chooseOption, cards, waitForOverlayToClose } = desk;
   const [temperature, humidity] = cards;
   await holds(field('Start Temp'), '22.0');
-  await desk.type(field('Start Temp'), '-0.5');
+  await desk.typeInto(field('Start Temp'), '-0.5');
   await tap('Save');
   // Search by text: while the overlay is shown, `getByRole` doesn't find anything below it.
   await temperature.getByText('Save').waitFor({ state: 'detached' });
@@ -111,14 +110,14 @@ test.concurrent('a piano controller gets typed values, unless the field disappea
   const { page, field, tap, getSentParams, cards, waitForOverlayToClose } = desk;
   const [heater, dehumidifier] = cards;
   await holds(field('Stop Temp'), '24.0');
-  await desk.type(field('Stop Temp'), '-0.5');
+  await desk.typeInto(field('Stop Temp'), '-0.5');
   await page.keyboard.press('Enter');
   await soon(async () => expect(await getSentParams('otp')).toEqual(['-0.5']));
   await waitForOverlayToClose();
-  await desk.type(field('Stop Humi'), '55');
+  await desk.typeInto(field('Stop Humi'), '55');
   await page.keyboard.press('Enter');
   await desk.toast(/The starting humidity/);
-  await desk.type(field('Start Humi'), '70');
+  await desk.typeInto(field('Start Humi'), '70');
   await page.keyboard.press('Enter');
   await holds(field('Start Humi'), '70.0');
 
@@ -138,7 +137,7 @@ test.concurrent('a piano controller gets typed values, unless the field disappea
   await desk.tapOutsideDialog();
 
   // The report switches to manual mode, which removes the field while the user is typing.
-  await desk.type(field('Stop Temp'), '30');
+  await desk.typeInto(field('Stop Temp'), '30');
   const manualModeReport = JSON.stringify({ param: ['M', 'C', 0, 218, 240, 0, 0, 2, 1, 770, 700, 500, 0, 0, 2, 0, 0] });
   await desk.device(pianoController, { publish: { topic: `PROWT${pianoController}`, text: manualModeReport } });
   await heater.getByTestId('relay').waitFor();
@@ -183,7 +182,7 @@ test.concurrent('a piano controller gets typed values, unless the field disappea
   await page.getByTestId('upgrade').click();
   await page.getByTestId('firmware').getByText('Piano dehumi').waitFor();
 
-  await desk.type(field('Stop Temp'), '3');
+  await desk.typeInto(field('Stop Temp'), '3');
   await desk.back();
   await page.getByTestId('climate').waitFor({ state: 'detached' });
   expect([await getSentParams('otp'), desk.errors]).toEqual([['-0.5', '3'], []]);
@@ -201,15 +200,15 @@ test.concurrent('a cold store shows its history and schedule, and its set points
     .first()
     .waitFor();
 
-  await desk.type(page.getByTestId('c_start'), '-0.5');
+  await desk.typeInto(page.getByTestId('c_start'), '-0.5');
   await desk.device(coldStore, { reading: -25 });
   await waitForRunState(/^待机$/);
   await page.keyboard.press('Enter');
   await soon(async () => expect(await getSentParams('c_start')).toEqual(['-0.5']));
   await waitForOverlayToClose();
   await desk.clearLog();
-  await desk.type(page.getByTestId('c_start'), '-1,5');
-  await desk.type(page.getByTestId('c_stop'), '-6');
+  await desk.typeInto(page.getByTestId('c_start'), '-1,5');
+  await desk.typeInto(page.getByTestId('c_stop'), '-6');
   await page.getByRole('radio', { name: '关机' }).click({ delay: aTap });
   await page.getByRole('radio', { name: '关机', checked: true }).waitFor();
   await soon(async () => {
@@ -247,7 +246,7 @@ test.concurrent('a cold store shows its history and schedule, and its set points
   const runTimeButton = cooling.getByRole('button', { name: /^手动制冷 [34]时/ });
   await runTimeButton.waitFor();
   // Opening the dialog discards the typed value.
-  await desk.type(page.getByTestId('c_start'), '7');
+  await desk.typeInto(page.getByTestId('c_start'), '7');
   await runTimeButton.click();
   await desk.fill('制冷时间', '9');
   await tap('Confirm');
@@ -267,7 +266,7 @@ test.concurrent('a cold store shows its history and schedule, and its set points
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
   await page.getByTestId('entry').first().waitFor({ state: 'detached' });
-  await desk.type(page.getByTestId('c_start'), '7');
+  await desk.typeInto(page.getByTestId('c_start'), '7');
   await desk.back();
   await page.getByTestId('cold-store').waitFor({ state: 'detached' });
   expect([await getSentParams('c_start'), await getSentParams('cy_modify'), desk.errors]).toEqual([

@@ -62,6 +62,7 @@ test.concurrent('the city, the time zone, the night light and the settings of a 
   await desk.picture('clock');
   const initialForecast = await page.getByTestId('weather-days').innerText();
 
+  // The list of cities is loaded only when the user starts to search.
   expect(await desk.hasLoadedScriptContaining('Paulo')).toBe(false);
   await page.getByTestId('weather-city').click();
   await desk.fill('Search region', ' ');
@@ -262,7 +263,7 @@ test.concurrent('a cropped photo arrives as raw pixels, and fonts transfer with 
     }
     await cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   }
-  // Two fingers that move apart enlarge the photo. Then one finger moves it down, so that only its upper half is visible.
+  // Enlarge the photo with two fingers that move apart. Then move it down, so that only its upper half is visible.
   await performGesture(
     [40, 60, 80].map(distance => [
       { x: 195 - distance, y: 400 },

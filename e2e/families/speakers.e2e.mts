@@ -11,13 +11,12 @@ async function openDeviceList() {
   const desk = await openPerson({ height: 2400 });
   const { page } = desk;
   await page.getByTestId(`tile-${timeClock}`).waitFor();
-  const getPhoneState = desk.phoneHolds;
   return {
     ...desk,
     getChip: (name: string) => page.getByRole('radio', { name, exact: true }),
     getTrack: (name: string | RegExp) => page.getByTestId('tracks').getByRole('radio', { name }),
     closeSheet: () => page.getByTestId('sheet-close').click(),
-    waitUntilDisconnected: () => soon(async () => expect(await getPhoneState()).toMatchObject({ links: [] })),
+    waitUntilDisconnected: () => soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [] })),
     async openSpeakerSearch() {
       await page.getByTestId(`tile-${timeClock}`).click(tileCorner);
       await desk.tap('Bluetooth');

@@ -28,7 +28,7 @@ const twoDays = samples['two days'];
 const boundsFromZero = (_min: number, max: number) => [0, max + 8] as const;
 const colorChoices = [undefined, colors.cool, colors.violet] as const;
 
-/** Passes on the width inside the card of a variant. */
+/** Calls `children` with the width of the area inside a variant's card. */
 const WithCardWidth = ({ children }: { children: (width: number) => ReactNode }) =>
   children(usePageSize().width - 2 * (gutter + cardPadding));
 

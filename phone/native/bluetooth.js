@@ -1,4 +1,6 @@
-/** Mocks Bluetooth. It is on, and a scan finds nothing. Every connection succeeds, but the device never sends anything. */
+/**
+ * Mocks Bluetooth. It is on, and a scan finds nothing. Every connection succeeds, but the device never sends anything.
+ */
 const { mockNativeModule } = require('../mockNativeModules');
 
 const addListener = () => ({ remove() {} });

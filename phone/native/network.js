@@ -1,6 +1,6 @@
 /**
- * Replaces WebSocket, FormData and fetch of Node.js by those that run on phones. Their native side is mocked, and uses the sockets
- * of Node.js.
+ * Replaces WebSocket, FormData and fetch of Node.js by those that run on phones. Their native side is mocked, and uses
+ * the sockets of Node.js.
  */
 const http = require('node:http');
 

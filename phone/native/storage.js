@@ -10,7 +10,7 @@ mockExpoModule('ExpoSecureStore', {
   setValueWithKeyAsync: async (value, key) => void secrets.set(key, value),
   deleteValueWithKeyAsync: async key => void secrets.delete(key),
 });
-// The databases are in memory. Every query for temperatures returns the same three samples, so that charts aren't empty.
+// The databases are in memory. Queries for temperatures always return three samples, so that charts aren't empty.
 jest.mock('expo-sqlite', () => {
   const { Database } = jest.requireActual('node-sqlite3-wasm');
   const now = Math.floor(Date.now() / 1000);

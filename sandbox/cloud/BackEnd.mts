@@ -10,10 +10,10 @@ import { parseMessage } from '../devices/parts/parseMessage.mts';
 import { noticeEndpoints } from './noticeEndpoints.mts';
 import type { BackEndRequest } from './RequestInterceptor.mts';
 import { subAccountEndpoints } from './subAccountEndpoints.mts';
-import { startTimers } from './timers/runTimers.mts';
+import { startTimers } from './timers/startTimers.mts';
 import { timerEndpoints } from './timers/timerEndpoints.mts';
 
-/** These endpoints take their parameters in the form field "param", all others in "params". */
+/** Endpoints that expect their parameters in the form field "param". All other endpoints expect them in "params". */
 const pathsWithParamField = new Set(['/api/appupdate/getVersion', '/api/user/logout', '/api/user/cancelUser']);
 
 const endpoints = new Map<string, { access: keyof Endpoints; handler: (call: SignedInCall) => unknown }>();
@@ -32,7 +32,7 @@ for (const endpointTable of [
     for (const [path, handler] of Object.entries(endpointTable[access] ?? {})) endpoints.set(path, { access, handler });
 
 export class BackEnd {
-  /** The language that any client has set last, for clients without cookies. */
+  /** The language that was set last, by any client. It is used for requests that contain no language. */
   #lastLanguage = 'zh_CN';
 
   constructor(readonly services: Services) {
@@ -91,12 +91,13 @@ export class BackEnd {
 function parseParams({ path, field, text, isEncrypted }: BackEndRequest) {
   const expectedField = pathsWithParamField.has(path) ? 'param' : 'params';
   if (!isEncrypted || field !== expectedField) throw new ApiError('unreadable');
-  // `parseMessage` only accepts objects, but some parameters are lists.
+  // The parameters can be a list, but `parseMessage` only accepts objects. So put them into an object.
   const params = parseMessage(`{all:${text}}`)?.['all'];
   if (!(params instanceof Object)) throw new ApiError('unreadable');
   return params;
 }
 
+/** Returns the values of these keys as texts. Refuses the request if a key is missing. */
 function pickValues<K extends string>(values: object, keys: K[]) {
   const entries = new Map(Object.entries(values));
   if (!keys.every(key => entries.has(key))) throw new ApiError('missing');

@@ -42,20 +42,20 @@ class App {
     const body = new FormData();
     body.set(field, encrypt(parameters ?? ''));
     const headers: Record<string, string> = this.token === undefined ? {} : { xAuthToken: this.token };
-    const answer = await fetch(`${sandbox.url}/api/${path}`, {
+    const response = await fetch(`${sandbox.url}/api/${path}`, {
       method: 'POST',
       headers,
       body: parameters === undefined ? undefined : body,
     });
-    return (await answer.json()) as BackEndResponse;
+    return (await response.json()) as BackEndResponse;
   }
 
   async signIn(phone = '13800138000', password = '123456', code = '+86') {
     this.token = undefined;
     const literal = `{dianHuaQuHao:"${code}",phone:"${phone}",password:"${password}",locale:"en_US"}`;
-    const answer = await this.request('user/login?lang=en_US', literal);
-    this.token = (answer.result as { appLoginToken?: string } | null)?.appLoginToken ?? '';
-    return answer;
+    const response = await this.request('user/login?lang=en_US', literal);
+    this.token = (response.result as { appLoginToken?: string } | null)?.appLoginToken ?? '';
+    return response;
   }
 
   async fetchCategories() {
@@ -114,7 +114,7 @@ test('requests about an account need the token that signing in returns', async (
   expect(await app.fetchDevices((await app.fetchCategories())[0]!.name)).toContainEqual(
     expect.objectContaining({ share: false, productBusinessId: expect.any(String), businessId: expect.any(String) }),
   );
-  // Parameters in the wrong form field are refused, so that tests notice this mistake of the app.
+  // The sandbox refuses parameters in the wrong form field, so that tests notice if the app uses the wrong field.
   expect((await app.request('user/getCurUserInfo', '{}', 'param')).success).toBe(false);
   expect(await app.request('user/getCurUserInfo', '{}')).toMatchObject({ result: { parentBusinessId: null } });
 });
@@ -131,9 +131,9 @@ test('each phone gets messages in the language that it has set', async () => {
 
 test('an account can be registered, recovered and renamed with verification codes, and then cancelled', async () => {
   const app = new App();
-  const code = async (phone: string, dial = '+86') => {
+  const requestCode = async (phone: string, dialCode = '+86') => {
     expect(
-      (await app.request('code/sendMsgCode?lang=en_US', `{dianHuaQuHao:"${dial}",phone:"${phone}"}`)).success,
+      (await app.request('code/sendMsgCode?lang=en_US', `{dianHuaQuHao:"${dialCode}",phone:"${phone}"}`)).success,
     ).toBe(true);
     return (await callControl(`code/${phone}`, undefined, 'GET')).text();
   };
@@ -142,24 +142,24 @@ test('an account can be registered, recovered and renamed with verification code
   const isFree = async (phone: string) => (await app.request(`user/getUserByAccount?account=%2B86-${phone}`)).success;
 
   expect(await isFree('139')).toBe(true);
-  const first = await code('139');
+  const firstCode = await requestCode('139');
   expect((await register('0')).success).toBe(false);
-  expect((await register(first)).success).toBe(true);
+  expect((await register(firstCode)).success).toBe(true);
   expect(await isFree('139')).toBe(false);
   expect((await app.signIn('139', 'a\\"b')).success).toBe(true);
 
-  const form = `{dianHuaQuHao:"+86",phone:"139",msgCode:"${await code('139')}",newpassword:"new",qrnewpassword:"new"}`;
+  const form = `{dianHuaQuHao:"+86",phone:"139",msgCode:"${await requestCode('139')}",newpassword:"new",qrnewpassword:"new"}`;
   expect((await app.request('user/getBackPassword', form)).success).toBe(true);
   expect((await app.signIn('139', 'new')).success).toBe(true);
 
-  const [old, next] = [await code('139'), await code('140')];
-  const change = (newCode: string) =>
+  const [oldPhoneCode, newPhoneCode] = [await requestCode('139'), await requestCode('140')];
+  const changeAccount = (newCode: string) =>
     app.request(
       'user/changeAccount',
-      `{type:"phone",oldDianHuaQuHao:"+86",oldPhone:"139",oldMsgCode:"${old}",newDianHuaQuHao:"+86",newMsgCode:"${newCode}",newPhone:"140"}`,
+      `{type:"phone",oldDianHuaQuHao:"+86",oldPhone:"139",oldMsgCode:"${oldPhoneCode}",newDianHuaQuHao:"+86",newMsgCode:"${newCode}",newPhone:"140"}`,
     );
-  expect((await change('0')).success).toBe(false);
-  expect((await change(next)).success).toBe(true);
+  expect((await changeAccount('0')).success).toBe(false);
+  expect((await changeAccount(newPhoneCode)).success).toBe(true);
   expect(await isFree('139')).toBe(true);
 
   expect((await app.request('user/cancelUser', '{}', 'param')).success).toBe(true);
@@ -279,7 +279,7 @@ test('the broker keeps a retained message until an empty one deletes it', async 
   ]);
 });
 
-test('online queries are answered for online and for offline devices', async () => {
+test('the query whether a device is online gets a reply for online and for offline devices', async () => {
   const devices = (await (await callControl('devices', undefined, 'GET')).json()) as SandboxDevice[];
   const { mac } = devices.find(d => d.online)!;
   const { client, receivedMessages } = await connectToBroker(`returnisonline${mac}`, `${mac}/returnisonline`);
@@ -289,7 +289,7 @@ test('online queries are answered for online and for offline devices', async () 
     const [topic, text] = lastMessage;
     return [topic, (JSON.parse(text) as { isOnLine: boolean }).isOnLine];
   };
-  // The report is retained, because some screens never send a query.
+  // A new client gets this report without sending a query, because the broker has retained it.
   await expect.poll(getLastReport).toEqual([`returnisonline${mac}`, true]);
   await callControl(`device/${mac}`, { online: false });
   await expect.poll(getLastReport).toEqual([`returnisonline${mac}`, false]);
@@ -311,12 +311,12 @@ test('the control endpoints return the log, override responses and disconnect th
   expect((await app.request('user/getCurUserInfo', '{}')).success).toBe(true);
   await callControl('answer', { path: '/api/user/getCurUserInfo', drop: true });
   await expect(app.request('user/getCurUserInfo', '{}')).rejects.toThrow('fetch failed');
-  const invalidControls: [path: string, order: object][] = [
+  const invalidControls: [path: string, body: object][] = [
     ['answer', { times: 1 }],
     ['device/A4:C1:38:00:00:01', { publish: { text: 'to nobody' } }],
     ['device/A4:C1:38:00:00:01', { publish: { topic: 'a/#', text: '{}' } }],
   ];
-  for (const [path, order] of invalidControls) expect((await callControl(path, order)).status).toBe(400);
+  for (const [path, body] of invalidControls) expect((await callControl(path, body)).status).toBe(400);
 
   await callControl('log', undefined, 'DELETE');
   await app.request('user/getCurUserInfo?lang=en_US&more=a%20~%2B1', '{}');

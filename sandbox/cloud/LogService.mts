@@ -1,5 +1,6 @@
 /**
- * The simulated log service. Stores what devices measure and switch, and returns it page by page for signed requests.
+ * The simulated log service. It stores the readings of devices, and when their outputs were switched. The app requests
+ * these log entries page by page.
  */
 import { createHmac } from 'node:crypto';
 
@@ -11,59 +12,78 @@ import type { SimulatedDevice } from '../types.mts';
 
 const { products, logService } = settings;
 
-/** In minutes. How far the simulated history goes back from the start of the sandbox. */
+/** In minutes. When the sandbox starts, the log already contains simulated entries for this period. */
 const HISTORY_MINUTES = 72 * 60;
-/** Like `HISTORY_MINUTES`, for devices whose screens have a chart of a whole week. */
+/** Like `HISTORY_MINUTES`, but for devices whose screens show the last week. */
 const LONG_HISTORY_MINUTES = 8 * 24 * 60;
+/** The routes of the device screens that show the last week. */
 const longHistoryRoutes = new Set(['SheBeiCaoZuoWenDuZiZhuScreen', 'SheBeiCaoZuoWenDu04Screen']);
-/** In minutes. In the simulated history, each device has switched once in every such period. */
+/** In minutes. In the simulated entries from before the start, each device switches on or off once in this period. */
 const SWITCHING_PERIOD = 45;
 
+/**
+ * The fields of a log entry. A reading of a thermostat contains the temperature or humidity (`wd`), and whether the
+ * relay is on (`wk`: 1 or 0). A reading of a power supply contains the voltage (`V`) and the current (`A`).
+ */
 type Fields = Record<string, number>;
+/**
+ * Returns the readings that a status report contains. A device with several channels reports one reading for each
+ * channel.
+ */
 type ReportParser = (param: unknown[]) => Fields[];
 
-/** The entries of each store and topic: all readings with this field, or simulated switching created by a function. */
-const topics: Record<string, string | ((count: number) => Fields)> = {
+/**
+ * The log entries that the app can request. The key consists of the store and the topic in the request. If the value is
+ * a text, the log returns the readings that contain a field with this name. If the value is a function, it creates a
+ * simulated entry about switching.
+ */
+const topics: Record<string, string | ((periodNumber: number) => Fields)> = {
   'wenshidu/WSD': 'wd',
   'wenshidu/SD': 'wd',
   'dianyuan/dianyuan': 'V',
-  'wenshidu/JDQ': count => ({ tp: 1 + (count % 3), cz: count % 2 }),
-  'wenshidu/YLT': count => ({ bt: count % 7 ? count % 2 : 2, rl: SWITCHING_PERIOD }),
+  // When a relay was switched. `tp` is the code of the cause, and `cz` is the code of the action.
+  'wenshidu/JDQ': periodNumber => ({ tp: 1 + (periodNumber % 3), cz: periodNumber % 2 }),
+  // The states of a device: `bt` is 0 for off, 1 for on and 2 for an alarm. `rl` is the duration of the state in
+  // minutes.
+  'wenshidu/YLT': periodNumber => ({ bt: periodNumber % 7 ? periodNumber % 2 : 2, rl: SWITCHING_PERIOD }),
 };
 
 /** Converts °F to °C, rounded to one decimal. */
 const toCelsius = (fahrenheit: number) => Math.round((fahrenheit - 32) / 0.18) / 10;
 
-/** Temperatures are stored in °C, whatever unit the device uses. */
+/** The log contains all temperatures in °C, even if the device reports them in °F. */
 const parseClimateReading = (value: unknown, unit: unknown, relay: unknown): Fields => ({
   wd: unit === 'F' ? toCelsius(Number(value)) : Number(value),
   wk: relay ? 1 : 0,
 });
-const parseThermostat = (param: unknown[]) => [parseClimateReading(param[3], param[4], param[0])];
+const parseThermostatReport = (param: unknown[]) => [parseClimateReading(param[3], param[4], param[0])];
 
-function parseSupply(param: unknown[]): Fields[] {
-  // Large supplies, recognised by their product code, report the current in steps of 10 mA instead of 1 mA.
+function parseSupplyReport(param: unknown[]): Fields[] {
+  // Large power supplies report the current in steps of 10 mA, all others in steps of 1 mA. `param[32]` is the model
+  // code.
   const isLarge = Number(param[32]) >= 24577;
   const stepsPerAmpere = isLarge ? 100 : 1000;
   return [{ V: Number(param[0]) / 100, A: Number(param[1]) / stepsPerAmpere }];
 }
-/**
- * Parse the readings in a status report, by the class of the device. A multi-channel device has one for each channel.
- */
+/** By the class of the device, such as thermostat or power supply. */
 const reportParsers: Record<string, ReportParser> = {
-  [products.thermostatClassId]: parseThermostat,
-  [products.thermostatV2ClassId]: parseThermostat,
-  [products.thermostatV2bClassId]: parseThermostat,
+  [products.thermostatClassId]: parseThermostatReport,
+  [products.thermostatV2ClassId]: parseThermostatReport,
+  [products.thermostatV2bClassId]: parseThermostatReport,
   [products.multiChannelClassId]: param =>
     param.map(channel => parseClimateReading(...(channel as [unknown, unknown, unknown]))),
-  [products.powerSupplyClassId]: parseSupply,
-  [products.acPowerMeterClassId]: parseSupply,
+  [products.powerSupplyClassId]: parseSupplyReport,
+  [products.acPowerMeterClassId]: parseSupplyReport,
 };
 
-/** The methods of reports that contain the full status. Older families send them without a method. */
+/** The values of `method` in reports that contain readings. Older devices send these reports without a `method`. */
 const statusReports = new Set(['tm_return', 'pw_return', 'front']);
 
-/** Find the unit in a regulator's report, by screen route. A regulator's only topic depends on its unit. */
+/**
+ * A regulator controls either the temperature or the humidity. It logs temperatures under the topic "WSD", and humidity
+ * under "SD". These functions return the unit from a regulator's report, which shows what the regulator controls. The
+ * key is the route of the device's screen.
+ */
 const unitFinders: Record<string, (param: unknown[], channel: number) => unknown> = {
   SheBeiCaoZuoWenDuZDLK8Screen: param => param[4],
   SheBeiCaoZuoWenDuZGSK8Screen: param => param[4],
@@ -74,11 +94,18 @@ const currentMinute = () => Math.floor(Date.now() / 60_000);
 
 export class LogService {
   readonly #startMinute = currentMinute();
-  /** One sample per minute since the start, by device or channel. The simulated history is based on the first one. */
+  /**
+   * The readings since the start of the sandbox, one for each minute, by source. The source is the MAC address of a
+   * device. For a channel of a device, "_" and the number of the channel follow. The simulated readings from before the
+   * start are based on the first reading.
+   */
   readonly #samplesBySource = new Map<string, Fields[]>();
-  /** The only topic of each regulator. */
+  /** The topic of each regulator's log entries: "WSD" or "SD". The key is the source, like in `#samplesBySource`. */
   readonly #topicBySource = new Map<string, string>();
-  /** The readings that each device uploads every minute. Empty while the module can't reach its controller. */
+  /**
+   * The latest readings of each device, which the device uploads every minute. The list is empty while the device's
+   * Wi-Fi module can't reach the controller.
+   */
   readonly #latestReadings = new Map<SimulatedDevice, [source: string, fields: Fields][]>();
 
   constructor(
@@ -91,15 +118,15 @@ export class LogService {
       device.reportListeners.add(report => this.#handleReport(device, report, parseReport));
       device.reportStatus();
     }
-    // Devices send no report while their values stay the same, but they still upload a sample every minute.
+    // A device only sends a report when a value has changed, but it uploads its readings every minute.
     clock.runEvery(60_000, () => [...this.#latestReadings.keys()].forEach(device => this.#storeSamples(device)));
   }
 
   #handleReport(device: SimulatedDevice, report: string, parseReport: ReportParser) {
     const { method, param, ERR } = JSON.parse(report) as { method?: string; param: unknown[]; ERR: number };
     if (method && !statusReports.has(method)) return;
-    // The "front" report of a supply contains only display settings.
-    if (method === 'front' && parseReport === parseSupply) return;
+    // The "front" report of a power supply contains only display settings, and no readings.
+    if (method === 'front' && parseReport === parseSupplyReport) return;
     const latestReadings: [string, Fields][] = [];
     for (const [i, fields] of parseReport(param).entries()) {
       const source = device.record.isHaveChild ? `${device.mac}_${i + 1}` : device.mac;
@@ -112,7 +139,9 @@ export class LogService {
     this.#storeSamples(device);
   }
 
-  /** Stores the latest readings as the samples of this minute, unless it already has some. */
+  /**
+   * Stores the latest readings of a device for the current minute, unless the log already has readings for this minute.
+   */
   #storeSamples(device: SimulatedDevice) {
     if (!device.online || device.silent) return;
     const minute = currentMinute() - this.#startMinute;
@@ -122,7 +151,7 @@ export class LogService {
 
   handleRequest(c: Context) {
     const respondError = (errorCode: string) => c.json({ errorCode }, 400);
-    // A plus sign in the query is a plus sign here, not a space. Spaces must be sent as "%20".
+    // `URLSearchParams` would replace each plus sign by a space, but the log service keeps plus signs.
     const query = new URLSearchParams(new URL(c.req.url).search.replaceAll('+', '%2B'));
     if (!hasValidSignature(c, query)) return respondError('WrongSignature');
 
@@ -148,7 +177,10 @@ export class LogService {
     return c.json(page.map(createEntry => createEntry()));
   }
 
-  /** The real switching of a device, one of its channels or one address on its bus, oldest first. */
+  /**
+   * Returns what the simulated device has logged about switching since the sandbox started, oldest entry first. If
+   * `busAddress` is given, returns only the entries of the power supply with this address.
+   */
   #listSwitchEntries(source: string, busAddress: string | undefined, from: number, to: number) {
     const [mac, channel] = source.split('_');
     const entries = this.devices.find(device => device.mac === mac)?.switchLog.entries ?? [];
@@ -159,8 +191,8 @@ export class LogService {
   }
 
   /**
-   * Yields a function for each entry, oldest first, so that only the entries of the requested page are created. Each device
-   * and bus address has a different `minuteShift`, so that their simulated histories differ.
+   * Yields a function for each log entry, oldest entry first. The function creates the entry, so that only the entries
+   * on the requested page are created.
    */
   *#listEntryCreators(topic: (typeof topics)[string], source: string, busAddress: number, from: number, to: number) {
     const device = this.devices.find(({ mac }) => mac === source.split('_')[0]);
@@ -169,6 +201,7 @@ export class LogService {
     const historyStart = this.#startMinute - (hasLongHistory ? LONG_HISTORY_MINUTES : HISTORY_MINUTES);
     const firstMinute = Math.max(Math.ceil(from / 60), historyStart);
     const lastMinute = Math.min(Math.floor(to / 60), currentMinute());
+    // In minutes. Contains the last byte of the MAC address, so that the devices don't all switch at the same time.
     const minuteShift = Number.parseInt(source.slice(15), 16) + busAddress;
 
     const allSamples = this.#samplesBySource.get(source) ?? [];
@@ -178,33 +211,35 @@ export class LogService {
 
     for (let minute = firstMinute; minute <= lastMinute; minute++) {
       const minutesSinceStart = minute - this.#startMinute;
-      const periods = (minute + minuteShift) / SWITCHING_PERIOD;
+      const periodNumber = (minute + minuteShift) / SWITCHING_PERIOD;
       if (minutesSinceStart >= 0) {
         const sample = samples[minutesSinceStart];
         if (sample) yield () => createLogEntry(minute, sample);
       } else if (firstSample) {
-        yield () => createLogEntry(minute, createPastSample(firstSample, periods, -minutesSinceStart));
-      } else if (typeof topic === 'function' && Number.isInteger(periods)) {
-        yield () => createLogEntry(minute, topic(periods));
+        yield () => createLogEntry(minute, createPastSample(firstSample, periodNumber, -minutesSinceStart));
+      } else if (typeof topic === 'function' && Number.isInteger(periodNumber)) {
+        yield () => createLogEntry(minute, topic(periodNumber));
       }
     }
   }
 }
 
-/** The log service returns all values as texts. */
+/** The log service returns all numbers as texts, except for the time. */
 const createLogEntry = (minute: number, fields: Fields) => ({
   __time__: minute * 60,
   ...Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, String(value)])),
 });
 
-/** Creates a sample of the simulated history by slightly varying the first real sample. */
-function createPastSample(firstSample: Fields, periods: number, minutesAgo: number): Fields {
+/**
+ * Creates a simulated reading from before the start of the sandbox. It differs slightly from the first real reading.
+ */
+function createPastSample(firstSample: Fields, periodNumber: number, minutesAgo: number): Fields {
   const days = (2 * Math.PI * minutesAgo) / (24 * 60);
-  const swing = 0.24 * Math.sin(days) + 0.13 * Math.sin(days / 2.7) + 0.03 * Math.cos(periods * Math.PI);
+  const swing = 0.24 * Math.sin(days) + 0.13 * Math.sin(days / 2.7) + 0.03 * Math.cos(periodNumber * Math.PI);
   const pastSample: Fields = {};
   for (const [name, value] of Object.entries(firstSample)) pastSample[name] = Math.round(value * (10 + swing)) / 10;
-  // `wk` is the state of the relay, which has switched once in each period.
-  if ('wk' in firstSample) pastSample['wk'] = Math.floor(periods) % 2;
+  // In the simulated readings, the relay switches on or off once in each `SWITCHING_PERIOD`.
+  if ('wk' in firstSample) pastSample['wk'] = Math.floor(periodNumber) % 2;
   return pastSample;
 }
 
@@ -212,7 +247,7 @@ const signedHeaders = { 'x-log-apiversion': '0.6.0', 'x-log-bodyrawsize': '0', '
 const signedParamNames = ['from', 'line', 'offset', 'query', 'reverse', 'to', 'topic', 'type'];
 const contentType = 'application/x-protobuf';
 
-/** The signature is computed from the values before URL encoding. */
+/** Checks the signature of a request. The app signs the query values before it encodes them for the URL. */
 function hasValidSignature({ req }: Context, query: URLSearchParams) {
   const date = req.header('x-log-date') ?? '';
   // The `Date` header may be missing, because browsers don't let the app set it.

@@ -47,7 +47,7 @@ x-log-signaturemethod:hmac-sha1
 ${createUrl(String)}`;
   const key = secret ?? settings.logService.accessKeySecret;
   const signature = createHmac('sha1', key).update(text).digest('base64');
-  const answer = await fetch(sandbox.url + createUrl(encodeURIComponent), {
+  const response = await fetch(sandbox.url + createUrl(encodeURIComponent), {
     headers: {
       Authorization: `LOG ${settings.logService.accessKeyId}:${signature}`,
       'x-log-date': date,
@@ -58,7 +58,7 @@ ${createUrl(String)}`;
       'Content-Type': 'application/x-protobuf',
     },
   });
-  return (await answer.json()) as Entry[];
+  return (await response.json()) as Entry[];
 }
 
 test('three days of entries can be read page by page in both directions, and end with an empty page', async () => {
@@ -83,7 +83,7 @@ test.each([
   ['Germination chamber', 'WSD', 8],
   ['恒温水浴', 'YLT', 8],
   ['Orchid room', 'WSD', 3],
-])('the log of %s under %s goes back %i days', async (nickName, topic, days) => {
+])('the log of %s under the topic %s contains the last %i days', async (nickName, topic, days) => {
   const [oldest] = await fetchEntries(nickName, { topic, from: 0 });
   expect((now - oldest!['__time__']) / 86_400).toBeCloseTo(days, 1);
 });
@@ -93,7 +93,7 @@ test.each([
   ['菇房加湿', '', 'SD', 'WSD'],
   ['育苗棚三路控制器', '_1', 'WSD', 'SD'],
   ['育苗棚三路控制器', '_3', 'SD', 'WSD'],
-])('the regulator %s%s logs under %s and not under %s', async (nickName, add, topic, other) => {
+])('the regulator %s%s has log entries under the topic %s, but not under %s', async (nickName, add, topic, other) => {
   expect(await fetchEntries(nickName, { add, topic })).toHaveLength(100);
   expect(await fetchEntries(nickName, { add, topic: other })).toEqual([]);
 });
@@ -112,13 +112,13 @@ test.each([
   for (const [name, text] of Object.entries(fields)) expect(entry![name]).toMatch(text);
 });
 
-test('when a device switches, its log gets a new entry, only under the bus address that has switched', async () => {
+test('when a power supply on a bus switches, only the log of its bus address gets a new entry', async () => {
   const { mac } = devices.find(({ record }) => record.nickName === 'Rack supply 3')!;
   await fetch(`${sandbox.url}/sandbox/device/${mac}`, { method: 'POST', body: '{"registers":{"16":0}}' });
-  const newest = (add: string) =>
+  const fetchNewEntries = (add: string) =>
     fetchEntries('Rack supply 3', { topic: 'JDQ', add, from: now, to: now + 600, reverse: 'true' });
-  expect(await newest(' and add:3')).toMatchObject([{ tp: '1', cz: '11' }]);
-  expect(await newest(' and add:4')).toEqual([]);
+  expect(await fetchNewEntries(' and add:3')).toMatchObject([{ tp: '1', cz: '11' }]);
+  expect(await fetchNewEntries(' and add:4')).toEqual([]);
 });
 
 test('wrongly signed and unknown requests are refused, and the request log does not contain the access key', async () => {

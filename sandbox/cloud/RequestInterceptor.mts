@@ -12,37 +12,38 @@ import { getCookie } from 'hono/cookie';
 import { settings } from '../../src/shell/settings.ts';
 import type { Log } from '../Log.mts';
 
-/** A request to the back end, with decrypted parameters. */
+/** A request from the app, with decrypted parameters. */
 export interface BackEndRequest {
   method: string;
   path: string;
   query: URLSearchParams;
   token: string | null;
-  /** The language that this phone has set. The back end stores it in a cookie. */
+  /** The language that the client has set in an earlier request. The client sends it in a cookie. */
   language?: string;
-  /** The name of the only form field, which contains the parameters. */
+  /** The name of the form field that contains the parameters. A request has only one form field. */
   field: string | null;
-  /** The content of that field, decrypted if it was encrypted. */
+  /** The parameters. If they were encrypted, this is the decrypted text. */
   text: string | null;
   isEncrypted: boolean;
 }
 
-/** Changes the next responses for one path. */
+/** The body of `POST /sandbox/answer`. Changes the next responses for one path. */
 export interface ResponseOverride {
-  /** If it contains a query string, only requests with exactly that query string match. */
+  /** The path of the requests. If it includes a query string, only requests with exactly this query string match. */
   path: string;
-  /** The number of responses to change. Without it, only the next one. */
+  /** How many responses to change. Without it, only the next response changes. */
   times?: number;
   status?: number;
   body?: unknown;
   /** Closes the connection without a valid response. */
   drop?: boolean;
-  /** In ms. Sends the response later. */
+  /** In ms. The back end processes the request immediately, but sends the response after this delay. */
   delay?: number;
-  /** In ms. Processes the request later. */
+  /** In ms. The back end processes the request after this delay. */
   busy?: number;
 }
 
+/** Hono's types for the routes that `RequestInterceptor` intercepts. */
 export type Env = { Bindings: HttpBindings; Variables: { backEndRequest: BackEndRequest } };
 
 export class RequestInterceptor {
@@ -59,7 +60,10 @@ export class RequestInterceptor {
     this.#overrides.length = 0;
   }
 
-  /** Returns the override for this request and counts it as used. `address` is the path with the query string. */
+  /**
+   * Returns the override for a request, and reduces the number of responses that the override still changes. `address`
+   * is the path with the query string.
+   */
   readonly takeOverride = (path: string, address: string) => {
     const override = this.#overrides.find(entry => entry.path === path || entry.path === address);
     if (!override) return undefined;
@@ -71,7 +75,7 @@ export class RequestInterceptor {
   readonly intercept = async (c: Context<Env>, next: Next) => {
     const request = { ...(await readRequest(c.req)), language: getCookie(c, 'language') };
     const { method, path, token, field, text } = request;
-    // The raw URL, because tests check how the app encodes values in it.
+    // The URL as the app sent it, because tests check how the app encodes values.
     const address = c.env.incoming.url!;
     this.log.add({ kind: 'rest', method, path: address, token, field, text });
     c.set('backEndRequest', request);
@@ -113,7 +117,7 @@ async function readRequest(request: HonoRequest): Promise<BackEndRequest> {
   };
 }
 
-/** Returns `undefined` if the text isn't encrypted. */
+/** Returns the decrypted text, or `undefined` if the text wasn't encrypted. */
 function tryDecrypt(text: string) {
   try {
     const decipher = createDecipheriv('des-ede3-ecb', settings.requestKey, null);

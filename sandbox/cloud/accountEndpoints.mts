@@ -1,4 +1,7 @@
-/** Endpoints for accounts: sign-in, verification codes, registration, passwords and WeChat. */
+/**
+ * Endpoints for accounts: sign-in, verification codes, registration, passwords and WeChat. In the parameters,
+ * `dianHuaQuHao` is the dial code, such as "+86", and `phone` is a phone number or an e-mail address.
+ */
 import { randomInt, randomUUID } from 'node:crypto';
 
 import { ApiError, type Endpoints } from './endpoints.mts';
@@ -15,14 +18,14 @@ export const accountEndpoints: Endpoints = {
       return successResponse({ phone: account.phone, password, appLoginToken });
     },
 
-    /** Also accepts an invalid token, so that signing out always succeeds. */
+    /** Accepts invalid tokens, so that signing out always succeeds. */
     '/api/user/logout'({ store, token, readAllParams, successResponse }) {
       readAllParams();
       store.tokens.delete(token);
       return successResponse();
     },
 
-    /** Succeeds if no account has this phone number or e-mail address. */
+    /** Succeeds if the phone number or e-mail address is available for a new account. */
     '/api/user/getUserByAccount'({ store, readQuery, successResponse }) {
       requireUnusedAccount(store, readQuery('account').account);
       return successResponse();
@@ -99,7 +102,7 @@ export const accountEndpoints: Endpoints = {
   },
 };
 
-/** Also refuses the phone numbers and e-mail addresses of cancelled accounts. */
+/** Refuses the request if an account has this phone number or e-mail address, even if the account was cancelled. */
 function requireUnusedAccount(store: Store, phone: string) {
   if (store.accounts.some(a => a.phone === phone)) throw new ApiError('taken');
 }
@@ -110,7 +113,9 @@ function requireValidPassword({ newpassword, qrnewpassword }: { newpassword: str
   return newpassword;
 }
 
-/** Refuses the request unless all verification codes are right. Each code works only once. */
+/**
+ * Refuses the request if a verification code is wrong. Otherwise, deletes the codes, because each code works only once.
+ */
 function checkAndDeleteCodes({ codes }: Store, codesByPhone: Record<string, string>) {
   for (const [phone, code] of Object.entries(codesByPhone))
     if (codes.get(phone) !== code) throw new ApiError('wrongCode');

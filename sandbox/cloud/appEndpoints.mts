@@ -6,13 +6,14 @@ import type { Endpoints } from './endpoints.mts';
 import { getProductAlarmsJson } from './noticeEndpoints.mts';
 
 /**
- * The latest firmware of every product behind a module. The app compares versions as texts, and installed ones look like
- * "1.0.9". With a "V" in front, this one would always count as newer.
+ * The latest firmware version of the controllers behind the Wi-Fi modules, for all models. It doesn't start with "V",
+ * because the app compares versions as texts, and the installed versions look like "1.0.9".
  */
 const NEWEST_FIRMWARE = '1.2.0';
 
 export const appEndpoints: Endpoints = {
   anyone: {
+    /** Returns the ads that the app shows. The sandbox has no ads. */
     'GET /api/guanggao/guangGaoInfo': ({ successResponse }) => successResponse(),
     'GET /api/guanggao/guangGaoInfoV2': () => ({ isopen: false, andorid: false }),
     '/api/user/setLanguage': ({ successResponse }) => successResponse(),
@@ -22,14 +23,19 @@ export const appEndpoints: Endpoints = {
     },
   },
   signedIn: {
+    /** Receives feedback: the user's contact (`lianXiFangShi`) and opinion (`yiJian`). */
     '/api/user/createLiuYan'({ readQuery, successResponse }) {
       readQuery('lianXiFangShi', 'yiJian');
       return successResponse(null, 'thanks');
     },
 
     /**
-     * Returns a configuration value. The key is a product's id for its alarms, "GUJIANBANBEN" + model code for the model's
-     * name, "GUJIANBANBEN" + name for the latest firmware version, or "GJURL" + name for the URL of that firmware.
+     * Returns a configuration value. The app can request these values, here for the model with the code 123:
+     *
+     * - The id of a product returns the alarms of the product.
+     * - "GUJIANBANBEN123" returns the name of the model, "KP-123".
+     * - "GUJIANBANBENKP-123" returns the latest firmware version of the model.
+     * - "GJURLKP-123" returns the URL of the latest firmware.
      */
     '/api/user/getSysConfig'({ store, readQuery, successResponse }) {
       const { configKey } = readQuery('configKey');

@@ -4,10 +4,14 @@ import { Aedes } from 'aedes';
 
 import type { Log } from '../Log.mts';
 
-/** What the broker does wrong when a client subscribes: it closes the connection, or sends bytes that aren't MQTT. */
+/**
+ * A simulated fault of the broker. When a client subscribes to a topic, the broker closes the connection ("closes") or
+ * sends bytes that aren't MQTT ("babbles").
+ */
 export type BrokerTrouble = 'closes' | 'babbles';
 
 export interface Broker {
+  /** The current fault. `undefined` while the broker works normally. */
   trouble: BrokerTrouble | undefined;
   handleConnection(socket: WebSocket): void;
   /** Closes the connections of all clients. */
@@ -16,10 +20,14 @@ export interface Broker {
   close(): Promise<void>;
 }
 
-/** `onPublish` gets every message that a client publishes, in the order of arrival. */
+/**
+ * Starts the broker. `onPublish` runs for every message that a client publishes, but not for messages from the sandbox
+ * itself.
+ */
 export async function startBroker(log: Log, onPublish: (topic: string, text: string) => void): Promise<Broker> {
   const broker = await Aedes.createBroker({
-    // No limit. With one, the library's message queue overflows the stack when a test moves the clock by a whole night.
+    // Don't limit how many messages are processed at the same time. With a limit, the library puts messages into a
+    // queue. A long queue overflows the stack, for example when a test moves the clock ahead by a whole night.
     concurrency: 0,
     authorizePublish(client, { topic, payload, qos, retain }, done) {
       if (client) {
@@ -48,7 +56,7 @@ export async function startBroker(log: Log, onPublish: (topic: string, text: str
       sockets.add(socket);
       socket.on('close', () => sockets.delete(socket));
       const stream = createWebSocketStream(socket);
-      // The library writes a packet in pieces. Combine them into one WebSocket frame, as other brokers do.
+      // The library writes each packet in several pieces. Send all pieces in one WebSocket frame, like real brokers.
       Object.assign(stream, {
         _writev: (chunks: { chunk: Buffer }[], done: (error?: Error | null) => void) =>
           socket.send(Buffer.concat(chunks.map(({ chunk }) => chunk)), done),

@@ -1,4 +1,7 @@
-/** Endpoints for categories, their devices, and shares. */
+/**
+ * Endpoints for categories (`classify` in the paths), for the devices in them, and for sharing devices with other
+ * users.
+ */
 import { ApiError, type Endpoints, type SignedInCall } from './endpoints.mts';
 import { toDeviceRecord, RECEIVED_CATEGORY, type Category } from './store.mts';
 
@@ -7,7 +10,7 @@ export const deviceEndpoints: Endpoints = {
     '/api/userDevice/getAllUserDeviceClassify': ({ store, account, successResponse }) =>
       successResponse(store.listCategories(account).map(toCategoryRecord)),
 
-    /** Returns the categories to which a new device can be added. */
+    /** Returns the categories to which the user can add a device. */
     '/api/userDevice/getAllAddDeviceUserDeviceClassify'({ store, account, successResponse }) {
       const countDevices = (category: Category) => store.bindings.filter(b => b.category === category).length;
       const categories = store
@@ -40,23 +43,26 @@ export const deviceEndpoints: Endpoints = {
 
   members: {
     '/api/userDevice/createUserDeviceClassify'({ store, account, readParams, successResponse }) {
-      const category = store.addCategory(account.parent ?? account, requireName(readParams('name').name));
+      const category = store.addCategory(account.parent ?? account, requireNonEmptyName(readParams('name').name));
       if (account.parent) account.grantedCategories.add(category);
       return successResponse({ businessId: category.id }, 'saved');
     },
 
-    /** Finds the device by its MAC address. The product code in the request is ignored. */
+    /**
+     * Adds a device to the account. Finds the device by its MAC address, and ignores the product code in the request.
+     */
     '/api/userDevice/createUserDevice'(call) {
       const { store, account } = call;
       const params = call.readParams('userClassifyBusinessId', 'productCode', 'nickName', 'macAddress');
       const category = findEditableCategory(call, params.userClassifyBusinessId);
-      const nickName = requireName(params.nickName);
+      const nickName = requireNonEmptyName(params.nickName);
       const withoutSeparators = (mac: string) => mac.replace(/[:-]/g, '').toUpperCase();
       const device = store.knownDevices.find(
         ({ mac }) => withoutSeparators(mac) === withoutSeparators(params.macAddress),
       );
       if (!device) throw new ApiError('noDevice');
-      // Owners add a device again to connect it to another Wi-Fi network. This only changes its name and category.
+      // Owners can add a device again, to connect it to another Wi-Fi network. The device is already in their account,
+      // so only its name and category change.
       const categories = store.listCategories(account);
       const ownBinding = store.bindings.find(
         b => b.device === device && !b.sharedFrom && categories.includes(b.category),
@@ -70,18 +76,18 @@ export const deviceEndpoints: Endpoints = {
 
     '/api/userDevice/updateUserDeviceClassify'(call) {
       const { businessId, name } = call.readParams('businessId', 'name');
-      findEditableCategory(call, businessId).name = requireName(name);
+      findEditableCategory(call, businessId).name = requireNonEmptyName(name);
       return call.successResponse(null, 'renamed');
     },
 
-    /** Deletes a category, and moves its devices to the first remaining one. */
+    /** Deletes a category, and moves its devices to the first remaining category. */
     '/api/userDevice/deleteUserDeviceClassify'(call) {
       const { store, account } = call;
       const category = findEditableCategory(call, call.readParams('businessId').businessId);
-      const devices = store.bindings.filter(b => b.category === category);
+      const bindings = store.bindings.filter(b => b.category === category);
       const targetCategory = store.listCategories(account).find(c => c !== category && c.name !== RECEIVED_CATEGORY);
-      if (devices.length && !targetCategory) throw new ApiError('lastCategory');
-      for (const device of devices) device.category = targetCategory!;
+      if (bindings.length && !targetCategory) throw new ApiError('lastCategory');
+      for (const binding of bindings) binding.category = targetCategory!;
       store.categories = store.categories.filter(c => c !== category);
       return call.successResponse(null, 'deleted');
     },
@@ -102,9 +108,9 @@ export const deviceEndpoints: Endpoints = {
     '/api/userDevice/updateUserDeviceName'(call) {
       const { businessId, nickName } = call.readParams('businessId', 'nickName');
       const binding = findBinding(call, businessId);
-      // The id may belong to a channel of the device. Each channel has its own name.
+      // `businessId` can be the id of a channel instead of a device. Each channel has its own name.
       const renamedItem = binding.channels?.find(c => c.businessId === businessId) ?? binding;
-      renamedItem.nickName = requireName(nickName);
+      renamedItem.nickName = requireNonEmptyName(nickName);
       return call.successResponse(null, 'renamed');
     },
 
@@ -112,14 +118,14 @@ export const deviceEndpoints: Endpoints = {
       const { store, publish } = call;
       const { businessId, shareUserPhone } = call.readParams('businessId', 'shareUserPhone');
       const binding = findBinding(call, businessId);
-      const receiver = store.findAccount(shareUserPhone);
+      const recipient = store.findAccount(shareUserPhone);
       if (binding.sharedFrom) throw new ApiError('notYours');
-      if (!receiver || receiver.parent) throw new ApiError('noAccount');
-      if (receiver === binding.category.owner) throw new ApiError('ownAccount');
-      if (store.bindings.some(b => b.sharedFrom === binding && b.category.owner === receiver))
+      if (!recipient || recipient.parent) throw new ApiError('noAccount');
+      if (recipient === binding.category.owner) throw new ApiError('ownAccount');
+      if (store.bindings.some(b => b.sharedFrom === binding && b.category.owner === recipient))
         throw new ApiError('sharedBefore');
-      store.bindDevice(binding.device, store.findOrAddCategory(receiver, RECEIVED_CATEGORY), binding);
-      publish(`newshare${receiver.phone.split('-')[1]}`, '{}');
+      store.bindDevice(binding.device, store.findOrAddCategory(recipient, RECEIVED_CATEGORY), binding);
+      publish(`newshare${recipient.phone.split('-')[1]}`, '{}');
       return call.successResponse(null, 'shared');
     },
 
@@ -136,19 +142,22 @@ export const deviceEndpoints: Endpoints = {
 
 const toCategoryRecord = ({ id, name }: Category) => ({ businessId: id, name });
 
-function requireName(name: string) {
+function requireNonEmptyName(name: string) {
   if (!name.trim()) throw new ApiError('emptyName');
   return name;
 }
 
-/** Finds any category except the one for received shares, which users can't edit. */
+/**
+ * Finds a category of the account by its id. Refuses the request if the category contains received shares, because
+ * users can't change that category.
+ */
 function findEditableCategory({ store, account }: SignedInCall, id: string) {
   const found = store.listCategories(account).find(c => c.id === id && c.name !== RECEIVED_CATEGORY);
   if (!found) throw new ApiError('noCategory');
   return found;
 }
 
-/** Finds a device of the caller by its id, or by the id of one of its channels. */
+/** Finds a device of the account by its id, or by the id of one of its channels. */
 export function findBinding({ store, account }: SignedInCall, id: string) {
   const categories = store.listCategories(account);
   const binding = store.bindings.find(
@@ -168,11 +177,11 @@ function requireList<T>(value: unknown) {
 
 function moveDevices(call: SignedInCall, ids: string[]) {
   const category = findEditableCategory(call, call.readParams('userClassifyBusinessId').userClassifyBusinessId);
-  for (const device of ids.map(id => findBinding(call, id))) device.category = category;
+  for (const binding of ids.map(id => findBinding(call, id))) binding.category = category;
   return call.successResponse(null, 'moved');
 }
 
 function removeDevices(call: SignedInCall, ids: string[]) {
-  for (const device of ids.map(id => findBinding(call, id))) call.store.removeBinding(device);
+  for (const binding of ids.map(id => findBinding(call, id))) call.store.removeBinding(binding);
   return call.successResponse(null, 'deleted');
 }

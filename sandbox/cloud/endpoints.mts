@@ -2,7 +2,7 @@
 import type { Clock } from '../clock.mts';
 import type { Account, Store } from './store.mts';
 
-/** The messages that the app shows to the user. */
+/** The messages in the responses. The app shows them to the user. */
 export const messages = {
   done: ['Successful', '操作成功'],
   codeSent: ['The verification code has been sent', '验证码已发送'],
@@ -56,29 +56,29 @@ export class ApiError extends Error {
   }
 }
 
-/** The data and connections that all endpoints share. */
+/** The parts of the sandbox that the endpoints use. */
 export interface Services {
   store: Store;
   clock: Clock;
   publish(topic: string, text: string): void;
-  /** Prints a line for the user of the sandbox. */
+  /** Prints a line for the developer who runs the sandbox. */
   print(line: string): void;
 }
 
 /** A request, with functions to read its values and to create the response. */
 interface Call extends Services {
   token: string;
-  /** Whether the messages are in English. Otherwise they are in Chinese. */
+  /** Whether the texts in the response are in English. Otherwise, they are in Chinese. */
   isEnglish: boolean;
-  /** Returns these values of the query string. Refuses the request if one is missing. */
+  /** Returns the values of these keys in the query string. Refuses the request if a key is missing. */
   readQuery<K extends string>(...keys: K[]): Record<K, string>;
-  /** Returns a value of the query string, or `undefined` if it is missing. */
+  /** Returns the value of this key in the query string, or `undefined` if the key is missing. */
   readOptionalQuery(key: string): string | undefined;
-  /** Returns these fields of the parameters, as texts. Refuses the request if one is missing. */
+  /** Returns the values of these keys in the parameters, as texts. Refuses the request if a key is missing. */
   readParams<K extends string>(...keys: K[]): Record<K, string>;
-  /** Returns all parameters, an object or a list. Refuses the request if they can't be read. */
+  /** Returns all parameters, as an object or a list. Refuses the request if the parameters can't be read. */
   readAllParams(): unknown;
-  /** Creates the response body that nearly all endpoints use. */
+  /** Creates the body of a successful response, in the format of nearly all endpoints. */
   successResponse(result?: unknown, messageKey?: MessageKey): object;
 }
 
@@ -87,12 +87,12 @@ export interface SignedInCall extends Call {
   account: Account;
 }
 
-/** Functions that handle requests, by path. If the method isn't POST, the key starts with it: "GET /api/…". */
+/** Functions that handle requests. The key is the path of a POST request, or "GET " and the path of a GET request. */
 export interface Endpoints {
-  /** For everybody, even with an invalid token: a user must be able to sign in again or recover a password. */
+  /** For everybody, with or without a valid token. */
   anyone?: Record<string, (call: Call) => unknown>;
-  /** For signed-in users, also for the visitor account. */
+  /** For signed-in users, including the visitor account. */
   signedIn?: Record<string, (call: SignedInCall) => unknown>;
-  /** For signed-in users, but not for the visitor account. */
+  /** For signed-in users, except for the visitor account. */
   members?: Record<string, (call: SignedInCall) => unknown>;
 }

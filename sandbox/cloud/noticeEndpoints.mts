@@ -1,13 +1,14 @@
 /**
- * Endpoints for the alarm notices of a device. They go out on four channels: WeChat, phone call, SMS and e-mail. Each channel
- * has a switch, a list of receivers and a list of selected alarms.
+ * Endpoints for the alarm notices of a device. There are four kinds of notices: WeChat messages, phone calls, SMS and
+ * e-mails. For each kind, the user can switch the notices on or off, and edit two lists: the receivers, and the alarms
+ * that cause a notice.
  */
 import { settings } from '../../src/shell/settings.ts';
 import { ApiError, type Endpoints, type MessageKey } from './endpoints.mts';
 import { findBinding } from './deviceEndpoints.mts';
 import type { Store } from './store.mts';
 
-/** The response field for each channel's switch, by the `type` in the request. */
+/** The fields that contain whether a kind of notice is switched on, by the `type` in the request. */
 const switchFields = new Map([
   ['1', 'wechatNotice'],
   ['2', 'phoneNotice'],
@@ -17,23 +18,26 @@ const switchFields = new Map([
 
 const isPhoneNumber = (text: string) => /^\+?\d[\d-]{5,18}$/.test(text);
 const isEmailAddress = (text: string) => /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(text);
-/** Accounts are given without their dial code. */
+/** `text` is the phone number or e-mail address of the account, without the dial code. */
 const isExistingAccount = (text: string, { accounts }: Store) =>
   accounts.some(a => !a.cancelled && a.phone.endsWith(`-${text}`));
 
-/** Which receivers a list accepts, and the message with which it refuses others. */
+/** Decides who can be added to a list of receivers. `refusal` is the error message for an invalid receiver. */
 interface ReceiverRule {
   isValid: (receiver: string, store: Store) => boolean;
   refusal: MessageKey;
 }
-/** By the `type` of the list: receivers of calls, SMS, e-mails and WeChat notices. */
+/**
+ * The rules for the lists of receivers, by the `type` of the list: 1 for phone calls, 2 for SMS, 3 for e-mails and 4
+ * for WeChat messages. These numbers differ from the ones in `switchFields`.
+ */
 const receiverRules = new Map<string, ReceiverRule>([
   ['1', { isValid: isPhoneNumber, refusal: 'noPhoneNumber' }],
   ['2', { isValid: isPhoneNumber, refusal: 'noPhoneNumber' }],
   ['3', { isValid: isEmailAddress, refusal: 'noMailbox' }],
   ['4', { isValid: isExistingAccount, refusal: 'noAccount' }],
 ]);
-/** The `type` of the lists of selected alarms, one for each channel. */
+/** The `type` of the lists of alarms that cause a notice. There is one list for each kind of notice. */
 const ALARM_LIST_TYPES = new Set(['11', '12', '13', '14']);
 
 const { products } = settings;
@@ -49,7 +53,7 @@ const alarmsByProduct = {
   [products.thermostatPlainProductId]: ['高温报警', '低温报警', '库温传感器异常', '化霜传感器异常', '设备离线'],
 };
 
-/** Returns the alarms that a product can send, as a JSON text. `undefined` for a product without alarms. */
+/** Returns the alarms of a product as a JSON text, or `undefined` if the product has none. */
 export function getProductAlarmsJson({ bindings }: Store, product: string) {
   const record = bindings.find(b => b.device.record.productBusinessId === product)?.device.record;
   if (!record) return undefined;
@@ -57,7 +61,7 @@ export function getProductAlarmsJson({ bindings }: Store, product: string) {
   return names && JSON.stringify(names.map((name, i) => ({ key: `${i + 1}N`, name })));
 }
 
-// "deviceBusinaessId" is misspelled in the protocol, so it has to stay.
+// "deviceBusinaessId" is misspelled on purpose, because the app sends the parameter with this name.
 export const noticeEndpoints: Endpoints = {
   signedIn: {
     '/api/userDevice/getDeviceInfo'(call) {
@@ -69,7 +73,7 @@ export const noticeEndpoints: Endpoints = {
       return call.successResponse(switches);
     },
 
-    /** Returns only the list, without the usual fields of a response. */
+    /** Returns only the list itself, without the usual fields of a response, such as `success`. */
     '/api/userDevice/queryPropertiesList'(call) {
       const { deviceBusinessId, type } = call.readQuery('deviceBusinessId', 'type');
       findBinding(call, deviceBusinessId);

@@ -21,10 +21,10 @@ test.each([
   [2, '13800138000', 'call me'],
   [3, 'a+b@example.com', 'a@example'],
   [4, '13800138001', '13800138009'],
-])('list %i accepts %s once, and refuses "%s"', (type, good, bad) => {
-  expect([good, good, bad].map(value => addToList(type, value).success)).toEqual([true, false, false]);
+])('the list of receivers %i accepts "%s" once, and refuses "%s"', (type, valid, invalid) => {
+  expect([valid, valid, invalid].map(value => addToList(type, value).success)).toEqual([true, false, false]);
   expect([fetchList(type), fetchList(type + 10), fetchList(type, '番茄棚')]).toMatchObject([
-    [{ propertiesValue: good }],
+    [{ propertiesValue: valid }],
     [],
     [],
   ]);

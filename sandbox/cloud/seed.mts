@@ -1,4 +1,4 @@
-/** Creates the accounts of a new sandbox, and adds the simulated devices to them. */
+/** Creates the accounts of a new sandbox, with their devices, timers and credits. */
 import { settings } from '../../src/shell/settings.ts';
 import { catalogue, creditTypes } from './credits/catalogue.mts';
 import { FRIEND_CATEGORY, RECEIVED_CATEGORY, Store, type Account, type Binding } from './store.mts';
@@ -22,7 +22,7 @@ export function seedStore(devices: SimulatedDevice[]) {
       store.bindDevice(device, store.findOrAddCategory(friend, FRIEND_CATEGORY));
       continue;
     }
-    // The devices that the main account receives as shares belong to the second account.
+    // The main account has received some devices as shares. Their owner is the friend.
     const ownerBinding =
       device.category === RECEIVED_CATEGORY
         ? store.bindDevice(device, store.findOrAddCategory(friend, FRIEND_CATEGORY))
@@ -34,7 +34,7 @@ export function seedStore(devices: SimulatedDevice[]) {
   return store;
 }
 
-/** Adds credits for the floor heating and the power supplies only, and more orders than fit on one page. */
+/** Adds credits for two products, and so many orders that the app shows them on several pages. */
 function seedCredits({ ledger, bindings }: Store, account: Account) {
   const { thermostatModeProductId: heating, powerSupplyClassId } = settings.products;
   const supply = bindings.find(b => b.device.record.productClassifyBusinessId === powerSupplyClassId)!.device.record;
@@ -50,7 +50,8 @@ function seedCredits({ ledger, bindings }: Store, account: Account) {
 }
 
 /**
- * Adds a timer, a delay and a loop, so that the device shows their number. None of them runs within the first 20 hours.
+ * Adds a timer, a delay and a loop to a device, so that the device's screen shows the number of each. None of them
+ * sends a command in the first 20 hours after the start of the sandbox.
  */
 function seedTimers(store: Store, { id }: Binding) {
   const timeInHours = (hours: number) => (toWholeMinutes(Date.now()) + hours * 60) * 60_000;

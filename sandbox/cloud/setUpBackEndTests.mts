@@ -1,4 +1,4 @@
-/** Sets up tests of the back end with all simulated devices, but without a server and with simulated time. */
+/** For tests of the back end with all simulated devices, but without a server. Time is mocked. */
 import { beforeEach, vi } from 'vitest';
 
 import { setUpDeviceTests } from '../devices/setUpDeviceTests.mts';
@@ -13,15 +13,18 @@ interface BackEndResponse {
 }
 
 /**
- * Call this once at the top of a test file. Each test then gets new accounts and devices. The token of an account is its
- * phone number with the dial code.
+ * Call this once at the top of a test file. Each test then gets new accounts and devices. All accounts are signed in.
+ * The token of each account is its phone number with the dial code.
  */
 export function setUpBackEndTests() {
   const simulation = setUpDeviceTests();
   const setup = {
     simulation,
     backEnd: undefined as unknown as BackEnd,
-    /** Sends a request. `address` is the path without "/api/". It starts with "GET " if the method isn't POST. */
+    /**
+     * Sends a request to the back end. `address` is the path without "/api/". For a GET request, put "GET " before the
+     * path.
+     */
     request(address: string, text: string | null = null, token = MAIN_ACCOUNT.phone) {
       const { pathname: path, searchParams: query } = new URL(`http://sandbox/api/${address.replace('GET ', '')}`);
       const method = address.startsWith('GET ') ? 'GET' : 'POST';
@@ -36,9 +39,9 @@ export function setUpBackEndTests() {
       });
       return JSON.parse(JSON.stringify(body)) as BackEndResponse;
     },
-    /** Returns the id that a device has in the main account. */
+    /** Returns the id that the device with this name has in the main account. */
     findBindingId: (name: string) => setup.backEnd.services.store.bindings.findLast(b => b.nickName === name)!.id,
-    /** Moves the clock ahead, and waits for the devices' reports. */
+    /** Moves the clock ahead, and waits for the reports of the devices. */
     passMinutes: (minutes: number) => {
       simulation.clock.advance(minutes * 60_000);
       vi.advanceTimersByTime(400);

@@ -7,11 +7,12 @@ import type { TimerRecord } from './timers/timerRecord.mts';
 export interface Account {
   id: string;
   /**
-   * The dial code, "-", and the phone number or e-mail address: "+86-13800138000". A sub-account has its name there.
+   * The dial code, "-" and the phone number or e-mail address, such as "+86-13800138000". A sub-account has a name
+   * instead of the phone number.
    */
   phone: string;
   password: string;
-  /** Whether this is the visitor account, which can look at everything but change nothing. */
+  /** Whether this is the visitor account, which can't change anything. */
   visitor?: boolean;
   /** A cancelled account is kept, so that nobody can register its phone number or e-mail address again. */
   cancelled?: boolean;
@@ -19,11 +20,13 @@ export interface Account {
   parent?: Account;
   /** Only for a sub-account: its display name. */
   userName?: string;
-  /** The categories of `parent` that a sub-account manages. */
+  /** Only for a sub-account: the categories of `parent` that the sub-account can use. */
   grantedCategories: Set<Category>;
-  /** The user's WeChat id for the app. */
+  /** The id of the user's WeChat account. `null` until the user links WeChat with the app. */
   wxOpenId: string | null;
-  /** The user's WeChat id for the manufacturer's official account, which sends the notices. */
+  /**
+   * Another id of the same user in WeChat, for alarm notices. `null` until the user follows the manufacturer in WeChat.
+   */
   gzhOpenId: string | null;
 }
 
@@ -35,7 +38,7 @@ export interface Category {
   sort: number;
 }
 
-/** A device in an account. The account owns it, or has received it as a share. */
+/** Connects a device with an account. The account either owns the device, or has received it as a share. */
 export interface Binding {
   id: string;
   device: SimulatedDevice;
@@ -46,18 +49,25 @@ export interface Binding {
   sharedFrom?: Binding;
 }
 
-/** An entry in a list for alarm notices: a receiver, or an alarm that is sent. `type` is the number of the list. */
+/** An entry in a list for alarm notices: a receiver, or an alarm that causes a notice. */
 interface Property {
   businessId: string;
   deviceBusinessId: string;
+  /** The number of the list that contains this entry. `noticeEndpoints.mts` explains the lists. */
   type: string;
   propertiesValue: string;
 }
 
-/** The category for received shares. It is only listed while it contains a device. */
+/**
+ * The name of the category for devices that other users have shared with this account. While the category is empty, the
+ * back end doesn't return it to the app.
+ */
 export const RECEIVED_CATEGORY = '接收到的分享设备';
 
-/** The category of the second account. Simulated devices in it belong to that account only. */
+/**
+ * The sandbox has a second account, which belongs to a friend of the main user. This is the name of the friend's only
+ * category. Devices that start in this category aren't shared with the main account.
+ */
 export const FRIEND_CATEGORY = '我的设备';
 
 export function removePairing({ pairing }: SimulatedDevice) {
@@ -66,7 +76,7 @@ export function removePairing({ pairing }: SimulatedDevice) {
   pairing.applicant.pairing = undefined;
 }
 
-/** The device record that the back end returns to the account of this binding. */
+/** Creates the device record that the back end returns to the account of this binding. */
 export function toDeviceRecord({ id, device, nickName, channels, sharedFrom }: Binding): DeviceRecord {
   const owner = sharedFrom && { shareUserPhone: sharedFrom.category.owner.phone };
   const { guJianBanBen, guJianDownLoadUrl } = device.record;
@@ -79,22 +89,25 @@ export class Store {
   accounts: Account[] = [];
   categories: Category[] = [];
   bindings: Binding[] = [];
-  /** All devices that exist, also those that are in no account. */
+  /** All simulated devices, including those that aren't in any account. */
   knownDevices: SimulatedDevice[] = [];
   timers: TimerRecord[] = [];
   properties: Property[] = [];
-  /** The enabled channels for alarm notices, each as the device's id, a space and the name of the channel's field. */
+  /**
+   * The kinds of alarm notices that are switched on. Each entry consists of the id of a device, a space and the kind of
+   * notice, such as "device-7 smsNotice".
+   */
   readonly enabledNotices = new Set<string>();
   readonly ledger = new Ledger();
   /** The signed-in accounts, by their token. */
   readonly tokens = new Map<string, Account>();
   /** The last verification code sent to each phone number or e-mail address. */
   readonly codes = new Map<string, string>();
-  #ids = 0;
+  #lastIdNumber = 0;
 
   createId(kind: string) {
-    this.#ids++;
-    return `${kind}-${this.#ids}`;
+    this.#lastIdNumber++;
+    return `${kind}-${this.#lastIdNumber}`;
   }
 
   addAccount(phone: string, password: string, more?: Pick<Account, 'visitor' | 'parent' | 'userName'>) {
@@ -128,7 +141,7 @@ export class Store {
 
   addCategory(owner: Account, name: string) {
     const id = this.createId('category');
-    const category = { id, name, owner, sort: this.#ids };
+    const category = { id, name, owner, sort: this.#lastIdNumber };
     this.categories.push(category);
     return category;
   }
@@ -138,6 +151,7 @@ export class Store {
     return this.categories.find(c => c.owner === owner && c.name === name) ?? this.addCategory(owner, name);
   }
 
+  /** Returns the categories that the account can see, sorted by `sort`. */
   listCategories(account: Account) {
     const isAccessible = (category: Category) =>
       account.parent ? account.grantedCategories.has(category) : category.owner === account;
@@ -146,7 +160,10 @@ export class Store {
     return this.categories.filter(c => isAccessible(c) && isShown(c)).toSorted((a, b) => a.sort - b.sort);
   }
 
-  /** Adds a device to an account. A shared device and its channels keep the names that the owner has given them. */
+  /**
+   * Adds a device to an account. If the device is shared, it and its channels get the same names as in the owner's
+   * account.
+   */
   bindDevice(device: SimulatedDevice, category: Category, sharedFrom?: Binding) {
     const id = this.createId('device');
     const { nickName, childDevices } = sharedFrom ? toDeviceRecord(sharedFrom) : device.record;
@@ -160,7 +177,10 @@ export class Store {
     return this.bindings.some(b => b.device === device);
   }
 
-  /** Removes a device from an account. If the account owns the device, its shares end too. */
+  /**
+   * Removes a device from an account. If the account owns the device, this also removes it from the accounts of all
+   * users with whom it was shared.
+   */
   removeBinding(binding: Binding) {
     if (!binding.sharedFrom) removePairing(binding.device);
     this.bindings = this.bindings.filter(b => b !== binding && b.sharedFrom !== binding);

@@ -1,10 +1,10 @@
 /**
- * The part of a simulated device that all device families share: it receives messages, answers them in order and after
- * a short delay, and reports whether it is online.
+ * The base of all simulated devices. A device receives messages, answers them in order after a short delay, and reports
+ * whether it is online.
  */
 import type { DeviceEnvironment, SimulatedDevice, Transport } from '../types.mts';
 import { createFirmwareHandlers } from './parts/firmwareHandlers.mts';
-import { consumeLoss, type MessageLoss } from './parts/messageLoss.mts';
+import { consumeMessageLoss, type MessageLoss } from './parts/messageLoss.mts';
 import { causes, createSwitchLog } from './parts/switchLog.mts';
 import { parseMessage, type Message } from './parts/parseMessage.mts';
 import { createWifiModule } from './parts/wifiModule.mts';
@@ -12,8 +12,9 @@ import { createWifiModule } from './parts/wifiModule.mts';
 export type CommandHandler = (message: Message) => void;
 
 /**
- * The handlers of a device's messages, by topic name: either one handler, or one for each `method` of the message. The
- * key "" is for messages without a method.
+ * A device's message handlers. The keys are topic names. Each value is either one handler for all messages with that
+ * topic name, or an object with one handler for each `method`. In such an object, the key "" is for messages without a
+ * method.
  *
  * The topic name is the topic without the device's MAC address: "APPWT" for `APPWT<mac>`, "APPWT_2" for the second
  * channel's topic `APPWT<mac>_2`, and "/findrhtemp" for `<mac>/findrhtemp`.
@@ -23,39 +24,50 @@ export type MessageHandlers = Record<string, CommandHandler | Record<string, Com
 /** How the devices of one family behave. The function that creates this object also holds the device's state. */
 export interface Behaviour {
   handlers: MessageHandlers;
-  /** Reports the whole state. Also called when the device comes online. */
+  /** Reports the device's whole state. `Device` calls this function whenever the device comes online. */
   reportStatus: () => void;
   /** Runs when a phone sends a handshake over the LAN. Without this, the device reports its status once. */
   onLanHandshake?: () => void;
+  /** The firmware of the controller behind the Wi-Fi module. Without this, the controller can't be upgraded. */
+  controllerFirmware?: {
+    /** Contains the controller's model code and, at the next position, its firmware version. */
+    state: unknown[];
+    /** The position of the model code in `state`. */
+    modelPosition: number;
+    /** Which stage codes the device reports during an upgrade. */
+    upgradeStages: 'current' | 'older';
+    /** Sends the new version after an upgrade. Without this function, the device sends its status. */
+    report?: () => void;
+  };
   /**
-   * The controller behind the Wi-Fi module, which has firmware of its own. `state` contains its model code at
-   * `modelPosition`, and its firmware version at the next position. `report` sends a report that contains the version.
-   * Without `report`, that is the status. `upgradeStages` chooses the codes that the device reports during an upgrade.
-   */
-  chip?: { state: unknown[]; modelPosition: number; upgradeStages: 'current' | 'older'; report?: () => void };
-  /**
-   * Reports the result of a firmware upgrade of the Wi-Fi module: 0 for success, or an error number. Without this, the
-   * device reports the result on "returnupdate".
+   * Reports the result of a firmware upgrade of the Wi-Fi module. `err` is 0 after a successful upgrade, or an error
+   * number. Without this function, the device reports the result with the topic name "returnupdate".
    */
   reportUpgradeResult?: (err: number) => void;
-  /** Devices with a `reportUpgradeResult` don't report the progress of such an upgrade unless this is set. */
+  /**
+   * Whether a device with its own `reportUpgradeResult` reports the progress of an upgrade. Devices without
+   * `reportUpgradeResult` always report the progress.
+   */
   reportsUpgradeProgress?: true;
-  /** The device also reports its presence and the results of upgrades on topics that begin with its MAC address. */
+  /**
+   * The device publishes its presence and the results of upgrades on two topics: one that ends with the MAC address,
+   * and one that begins with it.
+   */
   usesAddressFirstTopics?: true;
   /** Answers requests to the device's web server on the local network. */
   handleHttpRequest?: SimulatedDevice['handleHttpRequest'];
   /** Returns the files that are stored on the device, by name. */
   getStoredFiles?: SimulatedDevice['getFiles'];
   /**
-   * Simulate events at the device itself, such as a pressed key or a lost sensor. Tests use their names as fields in
-   * `POST /sandbox/device/<mac>`.
+   * Functions that simulate events at the device itself, such as a pressed key or a lost sensor. Tests call a function
+   * by sending its name as a field in `POST /sandbox/device/<mac>`.
    */
   controls?: Record<string, (value: never) => void>;
 }
 
 export type BehaviourFactory = (device: Device) => Behaviour;
 
-/** In ms. A device stops its repeated reports if the phone hasn't asked for them again within this time. */
+/** In ms. A device stops its repeated reports if the phone hasn't requested them again within this time. */
 export const REPORTING_TIMEOUT = 15_000;
 
 export class Device implements SimulatedDevice {
@@ -83,15 +95,15 @@ export class Device implements SimulatedDevice {
   readonly wifiModule = createWifiModule(this);
   readonly switchLog = createSwitchLog(() => this.#online);
   readonly behaviour: Behaviour;
-  /** The handlers that every device has. The ones of `behaviour` take precedence. */
+  /** The handlers that every device has. A handler in `behaviour` for the same message takes precedence. */
   readonly #moduleHandlers: MessageHandlers;
-  /** Functions that handle the received messages, in the order of their arrival. */
+  /** Each function handles one received message. The oldest message comes first. */
   readonly #pendingMessages: (() => void)[] = [];
   /** The reports that the device repeats every second, by transport. */
   readonly #repeatedReports = new Map<Transport, { sendReport: () => void; until: number; stop: () => void }>();
   /** The transport of the message that is being handled. */
   #currentTransport: Transport = 'broker';
-  /** Epoch milliseconds. */
+  /** When the device last answered a handshake, in epoch milliseconds. */
   #lastLanHandshake = 0;
   #online: boolean;
 
@@ -145,14 +157,15 @@ export class Device implements SimulatedDevice {
       findHandler(this.behaviour.handlers, topicName, message) ?? findHandler(this.#moduleHandlers, topicName, message);
     if (!handler) return false;
     const names = [topicName, message['method']];
-    if (consumeLoss(this.misses, names)) return true;
-    const isAnswerLost = consumeLoss(this.losesAnswer, names);
+    if (consumeMessageLoss(this.misses, names)) return true;
+    const isAnswerLost = consumeMessageLoss(this.losesAnswer, names);
     const cause = message['source'] === 'timer' ? causes.timer : causes.app;
     const handleMessage = () => {
       if (isAnswerLost) this.runSilently(() => handler(message));
       else handler(message);
     };
-    // The delays are random. The one that ends first handles the oldest message, so that messages stay in order.
+    // The delays are random, so a later message can have a shorter delay. After each delay, the device handles the
+    // oldest pending message, so that the messages stay in order.
     this.#pendingMessages.push(() => {
       // The device may have gone offline during the delay.
       if (!this.#online && !isDirect) return;
@@ -163,8 +176,8 @@ export class Device implements SimulatedDevice {
   }
 
   onLanHandshake() {
-    // The app answers every datagram from an unexpected address with a handshake. If the device answered each of them,
-    // this would never end.
+    // The app answers every datagram from an unexpected address with a handshake. If the device replied to every
+    // handshake, the app and the device would send messages forever.
     if (Date.now() - this.#lastLanHandshake < 900) return;
     this.#lastLanHandshake = Date.now();
     this.#runWithTransport('lan', this.behaviour.onLanHandshake ?? this.behaviour.reportStatus);
@@ -175,7 +188,7 @@ export class Device implements SimulatedDevice {
     this.#repeatedReports.delete(transport);
   }
 
-  /** Replies that are sent during the callback use this transport. */
+  /** Runs the callback. Everything that the callback sends with `reply` uses the given transport. */
   #runWithTransport(transport: Transport, callback: () => void) {
     this.#currentTransport = transport;
     try {
@@ -185,7 +198,7 @@ export class Device implements SimulatedDevice {
     }
   }
 
-  /** Everything that the device sends during the callback is lost. */
+  /** Runs the callback. Everything that the device sends during that time is lost. */
   runSilently(callback: () => void) {
     const { silent } = this;
     this.silent = true;
@@ -196,7 +209,7 @@ export class Device implements SimulatedDevice {
     }
   }
 
-  /** Only for message handlers. Sends the report as it is, and only over the transport of the message being handled. */
+  /** Only for message handlers. Sends the report unchanged, over the transport on which the handled message arrived. */
   reply(report: object | string, topicName = 'PROWT') {
     if (this.silent) return;
     const text = typeof report === 'string' ? report : JSON.stringify(report);
@@ -205,10 +218,10 @@ export class Device implements SimulatedDevice {
   }
 
   /**
-   * Only for message handlers. Sends this report now and then every second, over the transport of the message being
-   * handled. Over Bluetooth, this goes on until the phone disconnects. Over other transports, it ends after
-   * `REPORTING_TIMEOUT`. Another call in the meantime replaces the report and restarts the timeout, but sends nothing
-   * immediately.
+   * Only for message handlers. Sends the report immediately and repeats it every second, over the transport on which
+   * the handled message arrived. Over Bluetooth, the device repeats the report until the phone disconnects. Over other
+   * transports, it stops after `REPORTING_TIMEOUT`. If the device is already repeating a report, a call replaces that
+   * report and restarts the timeout, but sends nothing immediately.
    */
   reportEverySecond(report: () => object | undefined) {
     const transport = this.#currentTransport;
@@ -229,7 +242,7 @@ export class Device implements SimulatedDevice {
     else this.stopRepeatingReports(transport);
   }
 
-  /** Calls `callback` about every `ms`, and reports the status if that changed `state`. */
+  /** Runs the callback about every `ms` milliseconds, and reports the status if the callback has changed `state`. */
   updateRegularly(state: unknown, callback: () => void, ms = 4000) {
     this.environment.runEvery(ms - 500 + this.random() * 1000, () => {
       const before = JSON.stringify(state);
@@ -238,12 +251,12 @@ export class Device implements SimulatedDevice {
     });
   }
 
-  /** Sends a report that begins with the device's `MAC`. */
+  /** Sends a report whose first field, `MAC`, contains the device's MAC address. */
   sendReport(topicName: string, fields: object, retain = false) {
     this.sendRawReport(topicName, { MAC: this.#getTopicAddress(topicName), ...fields }, retain);
   }
 
-  /** Sends a report without adding the device's `MAC`. A string is sent unchanged. */
+  /** Like `sendReport`, but doesn't add the field `MAC`. A string is sent unchanged. */
   sendRawReport(topicName: string, report: object | string, retain = false) {
     this.switchLog.logChanges();
     if (this.silent) return;
@@ -267,7 +280,10 @@ export class Device implements SimulatedDevice {
     this.switchLog.runWithCause(causes.key, () => controls[name]!(value as never));
   }
 
-  /** Returns the MAC address. If the topic name belongs to a channel, `_` and its number follow. */
+  /**
+   * Returns the device's MAC address. If the topic name ends with the number of a channel, such as "PROWT_2", the
+   * result ends with that number, too: `<mac>_2`.
+   */
   #getTopicAddress(topicName: string) {
     const [, channel] = topicName.split('_');
     return channel ? `${this.mac}_${channel}` : this.mac;
@@ -280,14 +296,14 @@ export class Device implements SimulatedDevice {
     this.environment.publish(topic, text, retain);
   }
 
-  /** Replies to the query whether the device is online. */
+  /** Replies to the app's query whether the device is online. */
   reportPresence(topicName: string) {
     this.sendReport(topicName, { isOnLine: true, version: this.version });
   }
 
   /**
-   * Publishes whether the device is online. The broker does this for a device that connects or disconnects, so it also
-   * happens while the device is `silent`.
+   * Publishes whether the device is online. For a real device, the broker publishes this message when the device
+   * connects or disconnects. So the sandbox publishes it even if the device is `silent`.
    */
   #publishPresence() {
     const presence = { MAC: this.mac, isOnLine: this.#online, version: this.version };

@@ -26,7 +26,10 @@ const queries = [
   ['PowerRefresh', '{"method":"refresh", "MAC":"<mac>", "time":1}'],
 ] as const;
 
-/** A device, the topic name of its status reports, and a value in the status. */
+/**
+ * Each row contains a device's name, the topic name of its status reports, the path of a value in the status, and the
+ * expected value.
+ */
 const statusExamples = [
   ['Living room lamp', 'returnnowstatus', 'switch', 'open'],
   ['Dust extractor', 'ClientProducerToServer', 'param.0', 1],
@@ -66,7 +69,10 @@ test.each(statusExamples)(
   },
 );
 
-/** A device, a command, and a value in the report that replies to the command. */
+/**
+ * Each row contains a device's name, the topic name and the text of a command, the path of a value in the reply, and
+ * the expected value.
+ */
 const commandExamples = [
   [
     'Living room lamp',
@@ -226,8 +232,8 @@ test('a Wi-Fi module stores settings, and replies to each message with all of th
   ]);
 });
 
-/** The command that upgrades the product behind the Wi-Fi module to version 1.2.0. */
-const formatChipUpgrade = (model: number) =>
+/** Returns the command that upgrades the controller behind the Wi-Fi module to firmware version 1.2.0. */
+const formatControllerUpgrade = (model: number) =>
   `{"method":"download","MAC":"<mac>","codeurl":"${settings.backEnd}/firmware/KP-${model}.bin","param":[${model},120]}`;
 const formatModuleUpgrade = (method: string, { record }: SimulatedDevice) =>
   `{"method":"${method}","MAC":"<mac>","codeurl":"${record.guJianDownLoadUrl}"}`;
@@ -261,7 +267,7 @@ test('an upgrade reports its progress and ends with the new version', () => {
     ['单路信号源', 1202, 1, 'PROWT', [0, 1, 2, 3, 4, 5, 10]],
   ] as const) {
     const device = findDevice(name);
-    send(device, 'ServerProducerToClient', formatChipUpgrade(model));
+    send(device, 'ServerProducerToClient', formatControllerUpgrade(model));
     vi.advanceTimersByTime(10_000);
     expect(getStages(device)).toEqual(codes);
     expect(getReports(device, topicName).at(-1)!.param[position]).toBe(120);
@@ -277,7 +283,7 @@ test('an upgrade fails once at a chosen stage, fails for a wrong URL, and report
     vi.advanceTimersByTime(12_000);
   };
   supply.fail = { stage: 4, err: 9 };
-  runUpgrade(formatChipUpgrade(12010));
+  runUpgrade(formatControllerUpgrade(12010));
   expect(getLastReport()).toMatchObject({ method: 'iap', code: 4, err: 9 });
   supply.fail = { stage: 2, err: 5 };
   runUpgrade(formatModuleUpgrade('update', supply));
@@ -288,10 +294,10 @@ test('an upgrade fails once at a chosen stage, fails for a wrong URL, and report
   expect(supply.online).toBe(true);
 
   supply.silent = true;
-  runUpgrade(formatChipUpgrade(12010));
+  runUpgrade(formatControllerUpgrade(12010));
   expect(getReports(supply, 'ClientProducerToServer')).toEqual([]);
   supply.silent = false;
-  runUpgrade(formatChipUpgrade(12010));
+  runUpgrade(formatControllerUpgrade(12010));
   expect(getLastReport()).toMatchObject({ code: 10, err: 0 });
 });
 
@@ -299,7 +305,7 @@ test('an upgrade whose last reports are lost still changes the version, and a pa
   const supply = findDevice('Bench supply');
   supply.upgradeRestsAt = { stage: 4, percent: 2 };
   supply.losesUpgradeFrom = 4;
-  send(supply, 'ServerProducerToClient', formatChipUpgrade(12010));
+  send(supply, 'ServerProducerToClient', formatControllerUpgrade(12010));
   vi.advanceTimersByTime(12_000);
   expect(getReports(supply, 'PROWT').at(-1)!.param[33]).toBe(109);
   supply.upgradeRestsAt = undefined;

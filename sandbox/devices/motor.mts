@@ -13,14 +13,17 @@ import {
   integerUpTo,
 } from './parts/ranges.mts';
 
-/** In normal and in fine mode. */
+/** The highest possible frequencies: 150 kHz in normal mode, and 15 kHz in fine mode. */
 const maxFrequencies: Frequency[] = [
   { gear: 3, value: 150 },
   { gear: 2, value: 150 },
 ];
-/** The units of delays and running times in ms, by their code. */
+/** The units of delays and running times, in ms. The index is the code of the unit. */
 const timeUnits = [1000, 10, 100, 60_000];
-/** The levels of A1 and A2, by the code of the command "comp": brake, floating, forward, reverse. */
+/**
+ * The levels of the outputs A1 and A2 for each value of the command "comp": 0 (brake), 1 (floating), 2 (forward) and 3
+ * (reverse).
+ */
 const outputCombinations = [
   [0, 0],
   [1, 1],
@@ -30,13 +33,13 @@ const outputCombinations = [
 
 export const createMotor = (): BehaviourFactory => device => {
   const frequencies = { now: { gear: 2, value: 200 }, lower: { gear: 0, value: 1 }, upper: maxFrequencies[0]! };
-  /** Each consists of a value and the code of its unit. */
+  /** Each time consists of a number and the code of its unit. */
   const times = { delay: [0, 0], maxRunTime: [0, 0] };
   const state = {
     /** In fine mode, frequencies are limited to 15 kHz and duties have one decimal. */
     fineMode: 0,
     running: 0,
-    /** In percent, in fine mode in tenths of a percent. */
+    /** Duties are in percent. In fine mode, they are in tenths of a percent. */
     duty: 45,
     dutyLower: 0,
     dutyUpper: 100,
@@ -53,10 +56,11 @@ export const createMotor = (): BehaviourFactory => device => {
     softStopOn: 1,
     a1: 0,
     a2: 1,
-    /** Whether the user sets both outputs together instead of each separately. */
+    /** Whether the user sets A1 and A2 together, with the command "comp", instead of separately. */
     combined: 0,
-    /** The level of A1 at which the motor brakes, and the level of A2 at which it turns forward. */
+    /** The level of A1 at which the motor brakes. */
     a1Active: 1,
+    /** The level of A2 at which the motor turns forward. */
     a2Active: 1,
     /** Whether the analog input controls the duty. */
     analog: 0,
@@ -75,12 +79,15 @@ export const createMotor = (): BehaviourFactory => device => {
       [state.softStart, state.softStartOn, state.softStop, state.softStopOn],
       [state.a1, state.a2, state.combined, state.a1Active, state.a2Active, state.analog, state.rate, state.address],
     ].flat();
-    // The controller behind the Wi-Fi module always uses baud rate 9600 and address 1. With other settings, the module
-    // can't reach it.
+    // The controller behind the Wi-Fi module always uses baud rate 9600 and address 1. If the user sets other values,
+    // the module can't reach the controller.
     device.sendReport('PROWT', { param, ERR: state.rate === 9600 && state.address === 1 ? 0 : 1 });
   };
 
-  /** The device replies to every command with its status, also if it refuses the value. */
+  /**
+   * Creates a handler that runs the callback and then replies with the device's status. The device replies even if the
+   * callback has ignored an invalid value.
+   */
   const createCommandHandler =
     (callback: (param: unknown) => unknown): CommandHandler =>
     ({ param }) => {
@@ -96,15 +103,15 @@ export const createMotor = (): BehaviourFactory => device => {
     reportStatus();
   });
   /** Returns 0 if the delay or running time is switched off. */
-  const toMs = (isOn: number, [value, unitCode]: number[]) => (isOn ? value! * timeUnits[unitCode!]! : 0);
+  const getDurationInMs = (isOn: number, [value, unitCode]: number[]) => (isOn ? value! * timeUnits[unitCode!]! : 0);
   const setRunning = (isRunning: number) => {
     startStopTimer.stop();
     state.running = isRunning;
-    const maxRunTime = toMs(state.maxRunTimeOn, times.maxRunTime);
+    const maxRunTime = getDurationInMs(state.maxRunTimeOn, times.maxRunTime);
     if (isRunning && maxRunTime) startStopTimer.start(maxRunTime);
   };
   const startAfterDelay = () => {
-    const delay = toMs(state.delayOn, times.delay);
+    const delay = getDurationInMs(state.delayOn, times.delay);
     if (delay) startStopTimer.start(delay);
     else setRunning(1);
   };
@@ -132,7 +139,10 @@ export const createMotor = (): BehaviourFactory => device => {
     createCommandHandler(param => {
       if (isNumberIn(param, onOff)) state[output] = Number(param === state[`${output}Active`]);
     });
-  /** Also changes the level of an output that is controlled separately, so that an active brake stays active. */
+  /**
+   * Creates a handler that changes the active level of an output. If A1 and A2 are set separately, the handler also
+   * inverts the output, so that a braking motor continues to brake.
+   */
   const createActiveLevelHandler = (output: 'a1' | 'a2') =>
     createCommandHandler(param => {
       if (!isNumberIn(param, onOff) || param === state[`${output}Active`]) return;

@@ -5,7 +5,7 @@ import { setUpDeviceTests } from './setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 const getLastReport = () => simulation.getReports(simulation.findDevice('Band saw'), 'PROWT').at(-1)!;
-/** Sends one or more commands. Each of them is a method and a value, such as "duty 50; mode 1". */
+/** Sends one or more commands, such as "duty 50; mode 1". Each command consists of a method and a value. */
 const send = (commands: string) => {
   for (const [method, param] of commands.split('; ').map(command => command.split(' ')))
     simulation.send(simulation.findDevice('Band saw'), 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
@@ -26,10 +26,10 @@ test.each([
   ['d-u 30; d-n 31', { 3: 30, 5: 0 }],
   ['duty 50.5; duty NaN; fre [100,4]; st_time 1000; pwm_sw 1', { 1: 200, 2: 2, 3: 45, 4: 0, 21: 3 }],
   ['dly [125,1]; opt [2,3]; opt_sw 1; wechat 1; sp_time 9', { 11: 125, 12: 1, 14: 2, 15: 3, 16: 1, 19: 1, 23: 9 }],
-])('the status is correct after "%s"', (commands, slots) => {
+])('the status is correct after "%s"', (commands, expectedValues) => {
   send(commands);
   expect(getLastReport().param).toHaveLength(33);
-  expect(Object.fromEntries(getLastReport().param.entries())).toMatchObject(slots);
+  expect(Object.fromEntries(getLastReport().param.entries())).toMatchObject(expectedValues);
 });
 
 test('a motor starts after its delay unless it is stopped before, and stops after its maximum running time', () => {

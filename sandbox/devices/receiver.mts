@@ -1,31 +1,32 @@
 /**
- * A receiver for radio remote controls. It executes the keys ON (1), STOP (2) and OFF (3), and learns their signals.
+ * A receiver for a radio remote control with the keys ON (1), STOP (2) and OFF (3). The receiver must learn the signal
+ * of a key before it reacts to that key.
  */
 import { createCountdown } from './parts/countdown.mts';
 import type { BehaviourFactory } from './device.mts';
 import { createFieldHandlers, isNumberIn, onOff, roundedNumberBetween } from './parts/ranges.mts';
 
 const keyRange = roundedNumberBetween(1, 3);
-/** A key's bit in the code of the learned keys. */
+/** Returns the bit that stands for the key in `learnedKeys`. */
 const getKeyBit = (key: number) => 1 << (key - 1);
 
 export const createReceiver = (): BehaviourFactory => device => {
   const state = { notice: 0, keysDisabled: 0, megahertz: 433.92, learnedKeys: getKeyBit(1), learningKey: 0 };
   let isRemoteNearby = true;
 
-  /** `runningKey` is the key that the receiver is executing, or 0. */
-  const reportWithKey = (runningKey: number) => {
-    // The operation log uses the codes 8 to 10 for the keys.
+  /** Reports the status. `runningKey` is the key whose action the receiver is carrying out, or 0. */
+  const reportStatusWithKey = (runningKey: number) => {
+    // In the operation log, the codes 8 to 10 stand for the keys 1 to 3.
     if (runningKey) device.switchLog.addEntry(runningKey + 7);
     const { notice, keysDisabled, megahertz, learnedKeys, learningKey } = state;
     device.sendReport('PROWT', { param: [notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey] });
   };
-  const reportStatus = () => reportWithKey(0);
+  const reportStatus = () => reportStatusWithKey(0);
   const learnTimer = createCountdown(device, () => {
     state.learnedKeys |= getKeyBit(state.learningKey);
     setLearningKey(0);
   });
-  /** Starts to learn the signal of this key. 0 ends the learning. */
+  /** Starts to learn the signal of the given key. If `key` is 0, the receiver stops learning. */
   const setLearningKey = (key: number) => {
     learnTimer.stop();
     state.learningKey = key;
@@ -43,14 +44,14 @@ export const createReceiver = (): BehaviourFactory => device => {
       },
       press(key: number) {
         if (!isNumberIn(key, keyRange)) throw new Error('the remote control has the keys 1 to 3');
-        if (state.learnedKeys & getKeyBit(key)) reportWithKey(key);
+        if (state.learnedKeys & getKeyBit(key)) reportStatusWithKey(key);
       },
     },
     handlers: {
       APPWT: {
         find: reportStatus,
         send({ param }) {
-          if (isNumberIn(param, keyRange)) reportWithKey(param);
+          if (isNumberIn(param, keyRange)) reportStatusWithKey(param);
         },
         learn({ param }) {
           if (isNumberIn(param, keyRange)) setLearningKey(param);

@@ -1,43 +1,43 @@
-/** Single relays, offline controllers, and the sticks that start a PC. */
+/** Single relays, offline controllers, and sticks that switch a PC on and off. */
 import type { DeviceEnvironment } from '../types.mts';
 import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from './device.mts';
 import { createCountdown } from './parts/countdown.mts';
 import { createUncheckedWriteHandlers } from './parts/state.mts';
 
 /**
- * Returns a function that starts a timer with this duration in ms. If the timer is already running, it starts again. 0
- * only stops it.
+ * Creates a timer that calls `onEnd` when its time is up. Returns a function that starts or restarts the timer with a
+ * duration in ms. If the duration is 0, the function only stops the timer.
  */
 function createTimerStarter(device: Device, onEnd: () => void) {
   const timer = createCountdown(device, onEnd);
   return (ms: number) => (ms ? timer.start(ms) : timer.stop());
 }
 
-/** The numbers may be strings. Invalid ones become 0. */
+/** Parses a list of two numbers, which may be strings. Invalid numbers become 0. */
 const parseNumberPair = (param: unknown): [number, number] =>
   Array.isArray(param) ? [Number(param[0]) || 0, Number(param[1]) || 0] : [0, 0];
 
-/** For the PWM output that some relays and offline controllers have in addition to their relay. */
+/** Creates the handlers for the PWM output that some relays and offline controllers have in addition to their relay. */
 function createPwmHandlers(device: Device): MessageHandlers {
   const state = { switch: 1, duty: 40 };
   const report = () => device.sendReport('returnpwmduty', state);
-  const createSetter =
+  const createValueHandler =
     (name: keyof typeof state): CommandHandler =>
     message => {
       state[name] = Number(message[name]) || 0;
       report();
     };
-  return { readpwmduty: report, setpwmduty: createSetter('duty'), setpwmswitch: createSetter('switch') };
+  return { readpwmduty: report, setpwmduty: createValueHandler('duty'), setpwmswitch: createValueHandler('switch') };
 }
 
-/** `retained`: whether the broker keeps the last report of the relay's state. */
+/** With `retained`, the broker keeps the last report of the relay's state. */
 export const createRelay =
   ({ on = false, pwm = false, retained = false } = {}): BehaviourFactory =>
   device => {
     const state = { on, powerOnState: 2, inching: 0, inchingSeconds: 5 };
-    const startReleaseTimer = createTimerStarter(device, () => setOn(false));
+    const startReleaseTimer = createTimerStarter(device, () => switchRelay(false));
     const reportStatus = () => device.sendReport('returnnowstatus', { switch: state.on ? 'open' : 'close' }, retained);
-    const setOn = (isOn: boolean) => {
+    const switchRelay = (isOn: boolean) => {
       state.on = isOn;
       reportStatus();
       startReleaseTimer(isOn && state.inching ? state.inchingSeconds * 1000 : 0);
@@ -50,7 +50,7 @@ export const createRelay =
       reportStatus,
       handlers: {
         findnowstatus: reportStatus,
-        ServerProducerToClient: { operate: message => setOn(message['switch'] === 'open') },
+        ServerProducerToClient: { operate: message => switchRelay(message['switch'] === 'open') },
         findsdstatus: reportPowerOnState,
         updatesdstatus: message => {
           state.powerOnState = Number(message['state']) || 0;
@@ -74,9 +74,9 @@ export const createOfflineController =
     const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
     /** Positions in the status array. The value at `led` is 0 if the LED is on. */
     const positions = { relay: 0, powerOn: 1, notices: 2, inching: 3, inchingSeconds: 4, led: 7 };
-    const startReleaseTimer = createTimerStarter(device, () => setOn(false));
+    const startReleaseTimer = createTimerStarter(device, () => switchRelay(false));
     const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
-    const setOn = (isOn: boolean) => {
+    const switchRelay = (isOn: boolean) => {
       state[positions.relay] = Number(isOn);
       reportStatus();
       startReleaseTimer(isOn && state[positions.inching] ? state[positions.inchingSeconds]! * 1000 : 0);
@@ -87,7 +87,7 @@ export const createOfflineController =
       handlers: {
         ServerProducerToClient: {
           find: reportStatus,
-          operate: message => setOn(message['switch'] === 'open'),
+          operate: message => switchRelay(message['switch'] === 'open'),
           ...createUncheckedWriteHandlers(
             state,
             { poweron: positions.powerOn, wechat: positions.notices, wself: positions.inching, led: positions.led },
@@ -104,18 +104,20 @@ const [OFF, ON, STARTING, SHUTTING_DOWN, FORCING_OFF, RESTARTING] = [0, 1, 2, 3,
 
 export const createPcStick = (): BehaviourFactory => device => {
   const state = [OFF, 0, 1, 0, 0, 30];
-  /** Positions in the status array. `startsWithPower` is whether the PC starts when the power returns. */
+  /**
+   * Positions in the status array. `startsWithPower` says whether the PC starts when the power returns after a failure.
+   */
   const positions = { pc: 0, startsWithPower: 1, notices: 2, keyLock: 3, autoOff: 4, autoOffMinutes: 5 };
   let nextStates: number[] = [];
   const startStepTimer = createTimerStarter(device, () => goThroughStates(...nextStates));
   const startAutoOffTimer = createTimerStarter(device, () => goThroughStates(SHUTTING_DOWN, OFF));
   const reportStatus = () => device.sendReport('ClientProducerToServer', { param: state });
-  /** Changes to the first state now, and to each further state after another 3 s. */
+  /** Changes the PC to the first state immediately, and then to the next state every 3 seconds. */
   const goThroughStates = (...states: number[]) => {
     const [firstState = OFF, ...furtherStates] = states;
     state[positions.pc] = firstState;
     nextStates = furtherStates;
-    // The numbers of the temporary states are also the codes of these actions in the operation log.
+    // In the operation log, the code of an action is the number of the temporary state that the action causes.
     if (firstState >= STARTING) device.switchLog.addEntry(firstState);
     reportStatus();
     startStepTimer(nextStates.length ? 3000 : 0);
@@ -123,10 +125,10 @@ export const createPcStick = (): BehaviourFactory => device => {
     startAutoOffTimer(shutsDownLater ? state[positions.autoOffMinutes]! * 60_000 : 0);
   };
   /**
-   * For a command that only works while the PC is in `requiredState`. In other states, the stick only reports its
-   * status.
+   * Creates a command handler. If the PC is in `requiredState`, the handler takes the PC through `states`. Otherwise,
+   * the handler only reports the status.
    */
-  const createTransition =
+  const createStateChangeHandler =
     (requiredState: number, ...states: number[]) =>
     () =>
       state[positions.pc] === requiredState ? goThroughStates(...states) : reportStatus();
@@ -135,50 +137,50 @@ export const createPcStick = (): BehaviourFactory => device => {
     handlers: {
       ServerProducerToClient: {
         find: reportStatus,
-        poweron: createTransition(OFF, STARTING, ON),
-        softoff: createTransition(ON, SHUTTING_DOWN, OFF),
-        restart: createTransition(ON, RESTARTING, ON),
+        poweron: createStateChangeHandler(OFF, STARTING, ON),
+        softoff: createStateChangeHandler(ON, SHUTTING_DOWN, OFF),
+        restart: createStateChangeHandler(ON, RESTARTING, ON),
         forceoff: () => (state[positions.pc] === OFF ? reportStatus() : goThroughStates(FORCING_OFF, OFF)),
         ...createUncheckedWriteHandlers(
           state,
           { boot: positions.startsWithPower, wechat: positions.notices, manual: positions.keyLock },
           reportStatus,
         ),
-        // If the PC is on, the delay of the automatic shutdown starts again.
-        ...createUncheckedWriteHandlers(state, { wself: positions.autoOff }, createTransition(ON, ON)),
+        // If the PC is on, a change of these settings restarts the delay before the automatic shutdown.
+        ...createUncheckedWriteHandlers(state, { wself: positions.autoOff }, createStateChangeHandler(ON, ON)),
       },
     },
   };
 };
 
 /**
- * For load tests. Each of these relays switches by itself once a second, evenly distributed over the second. Together
- * they send `count` reports per second.
+ * For load tests with `count` relays. Each relay switches by itself once per second. The relays take turns, so that
+ * their reports are spread evenly over the second.
  */
 export function createLoadTestRelays(count: number, environment: DeviceEnvironment): BehaviourFactory {
   const toggleFunctions: (() => void)[] = [];
   const startTime = Date.now();
   let switchCount = 0;
-  /** Switches the relays in turns, so that they have switched `count` times after each second. */
-  const catchUp = () => {
+  /** Switches the relays whose turn has come since the last call. */
+  const switchDueRelays = () => {
     const dueCount = Math.floor(((Date.now() - startTime) * count) / 1000);
-    // After an interruption, each relay switches only once.
+    // If the process was blocked for more than a second, each relay still switches only once.
     switchCount = Math.max(switchCount, dueCount - count);
     while (switchCount < dueCount) {
       toggleFunctions[switchCount % count]?.();
       switchCount++;
     }
   };
-  if (count) environment.runEvery(20, catchUp);
+  if (count) environment.runEvery(20, switchDueRelays);
   return device => {
     let on = false;
     const reportStatus = () => device.sendReport('returnnowstatus', { switch: on ? 'open' : 'close' });
-    const setOn = (shouldBeOn: boolean) => {
+    const switchRelay = (shouldBeOn: boolean) => {
       on = shouldBeOn;
       reportStatus();
     };
-    toggleFunctions.push(() => setOn(!on));
-    const operate: CommandHandler = message => setOn(message['switch'] === 'open');
+    toggleFunctions.push(() => switchRelay(!on));
+    const operate: CommandHandler = message => switchRelay(message['switch'] === 'open');
     return { reportStatus, handlers: { findnowstatus: reportStatus, ServerProducerToClient: { operate } } };
   };
 }

@@ -18,7 +18,7 @@ import { createAcMeter } from './supplies/acMeter.mts';
 import { createClassicSupply } from './supplies/classicSupply.mts';
 import { createPowerSupply } from './supplies/powerSupply.mts';
 import { createHeatCoolThermostat } from './thermostats/heatCoolThermostat.mts';
-import { createBaseThermostat, createRelayThermostat, createThermostat } from './thermostats/oneRelayThermostats.mts';
+import { createBaseThermostat, createRunLogThermostat, createThermostat } from './thermostats/oneRelayThermostats.mts';
 import { createPanelThermostat } from './thermostats/panelThermostat.mts';
 import { createProgramThermostat } from './thermostats/programThermostat.mts';
 import { createTimeClock } from './timeClock.mts';
@@ -27,7 +27,8 @@ import { FRIEND_CATEGORY, RECEIVED_CATEGORY } from '../cloud/store.mts';
 import type { DeviceEnvironment, SeedDevices, SimulatedDevice } from '../types.mts';
 
 /**
- * By product: the device's role, the route of its screen, and the settings with the ids of its class and its product.
+ * The simulated products. Each one has a role, the route of its screen in the app, and the names of the settings that
+ * contain its class id and its product id.
  */
 const products = {
   relay: ['relay', 'SheBeiCaoZuo', 'relaySwitchClassId'],
@@ -47,7 +48,7 @@ const products = {
   busThermostat02: ['thermostat on a bus', 'SheBeiCaoZuoWenDu02Screen', 'thermostatV2ClassId', 'customLabelProductId'],
   busLevel: ['level controller on a bus', 'SheBeiCaoZuoYeWeiDingZhiScreen', 'thermostatV2ClassId'],
   programThermostat: ['program thermostat', 'SheBeiCaoZuoWenDuZiZhuScreen', 'thermostatClassId'],
-  relayThermostat: ['relay thermostat', 'SheBeiCaoZuoWenDu04Screen', 'thermostatClassId'],
+  runLogThermostat: ['relay thermostat', 'SheBeiCaoZuoWenDu04Screen', 'thermostatClassId'],
   controller: ['smart thermostat', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2ClassId', 'thermostatPoffProductId'],
   controllerB: ['smart thermostat, further class', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2bClassId'],
   hygrostat: ['hygrostat', 'SheBeiCaoZuoWenDuZGSK8Screen', 'thermostatV2bClassId'],
@@ -64,8 +65,8 @@ const products = {
   master: ['master of supplies', 'SheBeiCaoZuoIndexQunKongScreen', 'powerSupplyClassId'],
   acMeter: ['AC power meter', 'SheBeiCaoZuoIndexJiaoLiuDianYuanScreen', 'acPowerMeterClassId'],
   timeClock: ['time clock', 'SheBeiCaoZuoShouShiScreen', 'timeClockClassId'],
-  // The next two products have no class of their own. They use another one, because the device list only shows devices
-  // with a known class.
+  // The next two products have no class of their own. They use the class of the time clock, because the app's device
+  // list only shows devices with a known class.
   receiver: ['remote receiver', 'SheBeiCaoZuoYaoKong', 'timeClockClassId'],
   fan: ['four-way fan controller', 'SheBeiCaoZuoSiLuFengShanScreen', 'timeClockClassId'],
   pwm: ['PWM generator, two channels', 'SheBeiCaoZuoIndexIndexShuangLuPWMDScreen', 'pwmGeneratorClassId'],
@@ -89,17 +90,19 @@ interface SeedOptions {
   version?: string;
   /** The device's address on the bus of a master. */
   deviceAddress?: number;
-  /** The device's IP address on the phone's local network. Some devices report it with colons. */
+  /**
+   * The device's IP address on the phone's local network. Some devices write the address with colons instead of dots.
+   */
   lan?: string;
   /** The names of the channels. */
   channels?: string[];
-  /** The names of the channels that are hygrostats. The others are thermostats. */
+  /** The names of the channels that are hygrostats. All other channels are thermostats. */
   hygrostatChannels?: string[];
 }
 
 const NEWEST_VERSION = 'V1.3.5';
 
-/** The number is the end of the MAC address: 0x0e stands for A4:C1:38:00:00:0E. */
+/** `number` is the end of the device's MAC address: 0x0e stands for A4:C1:38:00:00:0E. */
 type Seed = [
   number: number,
   nickName: string,
@@ -230,10 +233,10 @@ const initialDevices: Record<string, Seed[]> = {
     [
       0x109,
       'Parts washer',
-      'relayThermostat',
-      createRelayThermostat({ state: { mode: 'M', reading: 38.5, firstThreshold: 45 } }),
+      'runLogThermostat',
+      createRunLogThermostat({ state: { mode: 'M', reading: 38.5, firstThreshold: 45 } }),
     ],
-    [0x10a, '恒温水浴', 'relayThermostat', createPanelThermostat({ state: { reading: 36.4, firstThreshold: 37 } })],
+    [0x10a, '恒温水浴', 'runLogThermostat', createPanelThermostat({ state: { reading: 36.4, firstThreshold: 37 } })],
     [
       0x0602,
       'Photo clock',
@@ -403,7 +406,12 @@ const initialDevices: Record<string, Seed[]> = {
         state: { reading: 29, firstThreshold: 28, secondThreshold: 31, model: 20481 },
       }),
     ],
-    [0x108, 'Potting shed', 'relayThermostat', createRelayThermostat({ state: { reading: 19.2, firstThreshold: 20 } })],
+    [
+      0x108,
+      'Potting shed',
+      'runLogThermostat',
+      createRunLogThermostat({ state: { reading: 19.2, firstThreshold: 20 } }),
+    ],
     [
       0x10b,
       'Irrigation tank',
@@ -420,7 +428,10 @@ const initialDevices: Record<string, Seed[]> = {
   [FRIEND_CATEGORY]: [[0x0601, '朋友的天气钟', 'weatherClock', createWeatherClock({ city: ['上海', 'Shanghai'] })]],
 };
 
-/** Returns a function that creates the same random numbers after every start, so that faults can be reproduced. */
+/**
+ * Returns a function that creates random numbers. They are the same after every start of the sandbox, so that faults
+ * can be reproduced.
+ */
 function createRandomGenerator(seed: number) {
   return () => {
     seed = (seed * 48_271) % 2_147_483_647;
@@ -446,7 +457,10 @@ function createDeviceFactory(environment: DeviceEnvironment) {
       productClassifyBusinessId: classId,
       productBusinessId: productSetting ? settings.products[productSetting] : defaultProductId,
     };
-    /** The newest firmware of the Wi-Fi module, and its URL. The records of channels contain them too. */
+    /**
+     * The version and the URL of the Wi-Fi module's newest firmware. The records of the device and of its channels
+     * contain both.
+     */
     const moduleFirmware = {
       guJianBanBen: NEWEST_VERSION,
       guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST_VERSION}.bin`,

@@ -1,4 +1,4 @@
-/** For tests of the simulated devices, without a broker. Published messages are recorded, and time is mocked. */
+/** Sets up tests of the simulated devices. There is no broker: published messages are only recorded. Time is mocked. */
 import { afterEach, beforeEach, vi } from 'vitest';
 
 import { startClock } from '../clock.mts';

@@ -1,9 +1,9 @@
 /** A time clock, which stores display settings and alarms. */
 import type { BehaviourFactory, CommandHandler } from './device.mts';
 import { areNumbersIn, isNumberIn, onOff, roundedNumberBetween, integerUpTo, type Range } from './parts/ranges.mts';
-import { toStateValue } from './parts/state.mts';
+import { parseCommandValue } from './parts/state.mts';
 
-/** The hour, the minute and the brightness from then on. */
+/** The accepted values for a daily change of the backlight: the hour, the minute and the new brightness. */
 const backlightChange: Range[] = [integerUpTo(23), integerUpTo(59), integerUpTo(8)];
 const settingChecks = {
   UTC: value => isNumberIn(value, roundedNumberBetween(-12, 14, 2)),
@@ -15,7 +15,8 @@ const settingChecks = {
 } satisfies Record<string, (value: unknown) => boolean>;
 
 /**
- * An alarm's number, its time in Unix seconds, its weekdays (bit 0 is Sunday, and 0 means once), and whether it is on.
+ * The accepted values for an alarm: its number, its time in Unix seconds, its weekdays, and whether it is on. In the
+ * weekdays, bit 0 is Sunday. An alarm without weekdays rings once.
  */
 const alarmRanges: Range[] = [integerUpTo(255), integerUpTo(2 ** 32 - 1), integerUpTo(127), onOff];
 
@@ -47,7 +48,7 @@ export const createTimeClock =
     const createSettingHandler =
       (name: keyof typeof settingChecks): CommandHandler =>
       ({ param }) => {
-        const value = typeof param === 'string' ? toStateValue(param) : param;
+        const value = typeof param === 'string' ? parseCommandValue(param) : param;
         if (settingChecks[name](value)) state[name] = value;
         reportStatus();
       };
@@ -63,7 +64,8 @@ export const createTimeClock =
         },
         Alarm: {
           find: () => reportAlarms('find'),
-          // The app takes every reply for success. So the clock doesn't reply to an invalid alarm or an unknown number.
+          // The app treats every reply as a success. So the clock doesn't reply if the alarm is invalid or its number
+          // is unknown.
           add({ alarm }) {
             if (!areNumbersIn(alarm, alarmRanges) || !alarms.some(([slot]) => slot === alarm[0])) return;
             alarms = alarms.map(alarmRow => (alarmRow[0] === alarm[0] ? alarm : alarmRow));

@@ -6,30 +6,41 @@ import { createSpeakers, type SpeakerOptions } from './speakers/speakers.mts';
 import {
   getCharacteristics,
   NEW_MODULE_NAME,
-  createBluetoothModules,
+  listSimulatedBluetoothDevices,
   type BluetoothModule,
 } from './bluetoothModules.mts';
 import type { CallHandlers, ModuleFirmware, PhoneContext, SendEvent } from './types.mts';
 
+/** The state of the phone's Bluetooth, which tests can change. */
 export interface BluetoothRadio {
   state: BleState;
   /** Whether connecting succeeds, hangs until its timeout, or fails. */
   connect: 'works' | 'hangs' | 'fails';
-  /** A new module's answer when it receives Wi-Fi credentials: 1 accepts them, 0 refuses them. */
+  /** How a new module answers when it receives Wi-Fi credentials: 1 if it accepts them, 0 if it refuses them. */
   recv: 0 | 1;
 }
 
+/** The connection between a browser tab and a Bluetooth module. */
 interface Link {
   mtu: number;
-  discovered: boolean;
-  notifies: boolean;
-  /** Whether the app has received a notification over this connection. The first one is logged as "heard". */
+  /**
+   * Whether the app has requested the list of characteristics. The app can't use any characteristic before this
+   * request.
+   */
+  isDiscovered: boolean;
+  /** Whether the app has turned notifications on. */
+  isNotifying: boolean;
+  /**
+   * Whether the app has received a notification over this connection. Only the first notification is logged, as
+   * "heard".
+   */
   hasReceivedValue: boolean;
 }
 
 const toLongUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const toShortUuid = (uuid: string) =>
   /^0000(.{4})-0000-1000-8000-00805f9b34fb$/i.exec(uuid)?.[1]!.toLowerCase() ?? uuid;
+/** In ms. The longest delay that a timer supports. */
 const FOREVER = 2 ** 31 - 1;
 
 export function simulateBluetooth(
@@ -43,17 +54,23 @@ export function simulateBluetooth(
   },
   newModuleFirmware: ModuleFirmware,
 ) {
-  /** The connections of each browser tab, by the module's id. */
+  /** The Bluetooth connections of each browser tab. The keys of the inner map are the ids of the modules. */
   const linksByTab = new Map<SendEvent, Map<string, Link>>();
   const scanningTabs = new Set<SendEvent>();
 
-  /** Each module's last notification. Reading its characteristic returns the same bytes. */
+  /**
+   * The last notification of each module, by the module's id. The app gets the same bytes when it reads a
+   * characteristic of the module.
+   */
   const lastNotifications = new Map<string, Buffer>();
-  const modules = [...createBluetoothModules(devices, newModuleFirmware), ...createSpeakers(() => state.speakers)].map(
-    // Add to the object instead of copying it, because a speaker has getters.
+  const modules = [
+    ...listSimulatedBluetoothDevices(devices, newModuleFirmware),
+    ...createSpeakers(() => state.speakers),
+  ].map(
+    // Don't replace `Object.assign` by `{ ...module }`: the copy would lose the getters of the speakers.
     module => Object.assign(module, { receive: module.firmware(bytes => notifyTabs(module, bytes)) }),
   );
-  /** `name` is the id for a module without a name. */
+  /** Finds a module by its name. If the module has no name, `name` is the module's id. */
   const findModuleByName = (name: string) => modules.find(module => (module.name ?? module.id) === name);
   const findModuleById = (id: string | undefined) => modules.find(module => module.id === id);
 
@@ -61,7 +78,7 @@ export function simulateBluetooth(
     lastNotifications.set(module.id, bytes);
     for (const [sendEvent, links] of linksByTab) {
       const link = links.get(module.id);
-      if (!link?.notifies) continue;
+      if (!link?.isNotifying) continue;
       sendEvent('ble.value', createValueEvent(module, bytes));
       if (!link.hasReceivedValue) logOperation('heard', module.id);
       link.hasReceivedValue = true;
@@ -85,7 +102,11 @@ export function simulateBluetooth(
 
   function connectTab(sendEvent: SendEvent) {
     const links = new Map<string, Link>();
-    const connecting = new Map<string, AbortController>();
+    /**
+     * The last attempt to connect to each module, by the module's id. An attempt stays in this map after its end,
+     * because aborting it then has no effect.
+     */
+    const connectAttempts = new Map<string, AbortController>();
     let scan: NodeJS.Timeout | undefined;
     linksByTab.set(sendEvent, links);
 
@@ -106,14 +127,14 @@ export function simulateBluetooth(
     ) => {
       const link = requireLink(id);
       const module = findModuleById(id)!;
-      const isKnown = link.discovered && module.service === toShortUuid(service);
+      const isKnown = link.isDiscovered && module.service === toShortUuid(service);
       if (!isKnown || getCharacteristics(module)[usage] !== toShortUuid(characteristic))
         throw new Error(`Characteristic ${characteristic} of ${id} was not found`);
       return { link, module };
     };
 
     let advertisementCount = 0;
-    /** Reports the next module in range. `state.scan` is repeated for as long as the scan runs. */
+    /** Reports the next module in `state.scan` to the app. After the last module, continues with the first. */
     const advertiseNextModule = () => {
       const moduleName = state.scan[advertisementCount % state.scan.length] ?? '';
       advertisementCount++;
@@ -152,9 +173,9 @@ export function simulateBluetooth(
         const succeeds = state.bluetooth.connect === 'works' && isInRange;
         const endsBeforeTimeout = succeeds || state.bluetooth.connect === 'fails';
         const duration = endsBeforeTimeout ? 250 : timeout;
-        connecting.get(id)?.abort();
+        connectAttempts.get(id)?.abort();
         const connectAttempt = new AbortController();
-        connecting.set(id, connectAttempt);
+        connectAttempts.set(id, connectAttempt);
         await wait(duration, null, { signal: connectAttempt.signal, ref: false }).catch(() => {
           throw new Error(`Connecting to ${id} was called off`);
         });
@@ -163,8 +184,8 @@ export function simulateBluetooth(
         const module = findModuleById(id)!;
         const link = {
           mtu: Math.min(mtu, module.mtu ?? 512),
-          discovered: false,
-          notifies: false,
+          isDiscovered: false,
+          isNotifying: false,
           hasReceivedValue: false,
         };
         links.set(id, link);
@@ -173,7 +194,7 @@ export function simulateBluetooth(
       },
       'ble.disconnect': ({ id }) => {
         logOperation('disconnect', id);
-        connecting.get(id)?.abort();
+        connectAttempts.get(id)?.abort();
         if (links.delete(id)) sendEvent('ble.disconnected', { id });
         return null;
       },
@@ -181,7 +202,7 @@ export function simulateBluetooth(
       'ble.discover': async ({ id }) => {
         logOperation('discover', id);
         await wait(100);
-        requireLink(id).discovered = true;
+        requireLink(id).isDiscovered = true;
         const module = findModuleById(id)!;
         return Object.entries(getCharacteristics(module)).map(([use, uuid]) => ({
           service: toLongUuid(module.service!),
@@ -206,12 +227,13 @@ export function simulateBluetooth(
         logOperation(response ? 'write' : 'writeWithoutResponse', id, characteristic, bytes);
         await wait(20);
         requireLink(id);
-        // Pass the bytes on later, so that the module's reply arrives after the confirmation of this write.
+        // Wait before the module gets the bytes, so that the module's reply arrives after the confirmation of this
+        // write.
         setTimeout(module.receive, 30, bytes).unref();
         return null;
       },
       'ble.notify': ({ id, service, characteristic, on }) => {
-        requireCharacteristic(id, service, characteristic, 'notifies').link.notifies = on;
+        requireCharacteristic(id, service, characteristic, 'notifies').link.isNotifying = on;
         logOperation(on ? 'notify' : 'stopNotify', id, characteristic);
         return null;
       },
@@ -221,7 +243,7 @@ export function simulateBluetooth(
       handlers,
       close() {
         clearInterval(scan);
-        for (const call of connecting.values()) call.abort();
+        for (const attempt of connectAttempts.values()) attempt.abort();
         linksByTab.delete(sendEvent);
         scanningTabs.delete(sendEvent);
       },
@@ -230,11 +252,14 @@ export function simulateBluetooth(
 
   return {
     connectTab,
-    getUsage: () => ({
+    getResourcesInUse: () => ({
       scanning: scanningTabs.size > 0,
       links: [...linksByTab.values()].flatMap(links => [...links.keys()]),
     }),
-    /** Ends the connections to one module, given by name or id, or to all modules if `target` is true. */
+    /**
+     * Ends the connections to the module whose name or id is `target`. If `target` is true, ends all connections. The
+     * app gets `error` as the reason.
+     */
     endLinks(target: string | true, error: string) {
       const targets = modules.filter(({ id, name }) => target === true || target === name || target === id);
       for (const [sendEvent, links] of linksByTab)

@@ -2,7 +2,10 @@
 import type { SimulatedDevice } from '../types.mts';
 import type { ModuleFirmware } from './types.mts';
 
-/** Each service has a characteristic that the app writes and reads, and one that sends notifications. */
+/**
+ * The characteristics of each Bluetooth service. The app writes and reads the characteristic `written`, and gets
+ * notifications from the characteristic `notifies`.
+ */
 const services = {
   ae00: { written: 'ae10', notifies: 'ae04' },
   a7f0: { written: 'a7f1', notifies: 'a7f3' },
@@ -10,14 +13,17 @@ const services = {
 };
 
 export interface BluetoothModule {
-  /** Its Bluetooth address. */
+  /** The Bluetooth address. */
   id: string;
   name: string | null;
   rssi: number;
   service?: keyof typeof services;
-  /** The characteristic that sends notifications, if it isn't the usual one of the service. */
+  /**
+   * The characteristic that sends notifications. By default, the characteristic that `services` contains for this
+   * service.
+   */
   notifies?: string;
-  /** The largest MTU that the module accepts. 512 if missing. */
+  /** The largest MTU that the module accepts. 512 by default. */
   mtu?: number;
   firmware: ModuleFirmware;
   /** Runs after a phone has connected to the module. */
@@ -30,13 +36,16 @@ export function getCharacteristics(module: BluetoothModule): { written?: string;
   return { written, notifies: module.notifies ?? notifies };
 }
 
-/** The last byte of a Wi-Fi module's Bluetooth address is two higher than that of its MAC address. */
+/** Returns the Bluetooth address of a Wi-Fi module. It is the module's MAC address with 2 added to the last byte. */
 const toBluetoothAddress = (mac: string) => {
   const last = (Number.parseInt(mac.slice(-2), 16) + 2) % 256;
   return mac.slice(0, -2) + last.toString(16).toUpperCase().padStart(2, '0');
 };
 
-/** Makes a device available over Bluetooth, also while it is offline. */
+/**
+ * Creates the Bluetooth module of a device. With this module, the app can control the device even while the device is
+ * offline.
+ */
 const toBluetoothModule = (device: SimulatedDevice, i: number): BluetoothModule => ({
   id: toBluetoothAddress(device.mac),
   name: `velmorax-${device.mac.slice(-2).toLowerCase()}`,
@@ -51,14 +60,18 @@ const toBluetoothModule = (device: SimulatedDevice, i: number): BluetoothModule 
 });
 
 /**
- * The name of the new module that waits to be set up over Bluetooth. After its registration, the next one has the same
- * name.
+ * The name of the new module that the user can set up over Bluetooth. After the user has registered this module, a new
+ * module with the same name replaces it.
  */
 export const NEW_MODULE_NAME = 'velmorax-5c';
 
+/** For modules to which the app can connect, but which never answer. */
 const silentFirmware: ModuleFirmware = () => () => {};
 
-/** The modules that a scan finds by default, in this order. A module without a name is listed by its id. */
+/**
+ * The names of the modules that a scan finds by default, in this order. The last entry is an id, because that module
+ * has no name.
+ */
 export const moduleNamesInRange = [
   'velmorax-3f',
   NEW_MODULE_NAME,
@@ -70,7 +83,8 @@ export const moduleNamesInRange = [
   '5C:F3:70:8A:11:03',
 ];
 
-export const createBluetoothModules = (
+/** Returns all simulated Bluetooth devices except the speakers, which `createSpeakers` returns. */
+export const listSimulatedBluetoothDevices = (
   devices: SimulatedDevice[],
   newModuleFirmware: ModuleFirmware,
 ): BluetoothModule[] => [

@@ -1,4 +1,4 @@
-/** The simulated phone's code scanner. Tests choose the code that it sees. */
+/** The code scanner of the simulated phone. Tests choose the QR code that is in front of the camera. */
 import type { PermissionAnswer } from '../../src/platform/phoneProtocol.ts';
 import type { CallHandlers, PhoneContext, SendEvent } from './types.mts';
 

@@ -1,4 +1,4 @@
-/** Connects a test to the simulated phone, in the same way as the app in a browser tab. */
+/** Connects a test to the simulated phone, in the same way as the app connects from a browser tab. */
 import { WebSocket } from 'ws';
 
 import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneProtocol.ts';
@@ -25,7 +25,10 @@ export async function connectToPhone(url: string) {
         pendingCalls.set(++count, { done, fail });
         socket.send(JSON.stringify({ id: count, call: callName, args }));
       }),
-    /** Resolves to the first matching event that no earlier call has returned, and waits for one if necessary. */
+    /**
+     * Resolves to the data of the next event with this name. Events that arrived before the call count, but each event
+     * is returned only once.
+     */
     nextEvent: <E extends keyof PhoneEvents>(name: E, matches: (data: PhoneEvents[E]) => boolean = () => true) =>
       new Promise<PhoneEvents[E]>(done => {
         const checkEvents = () => {

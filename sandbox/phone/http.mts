@@ -1,4 +1,6 @@
-/** The simulated phone's HTTP requests. Simulated modules and the manufacturer's simulated site answer them. */
+/**
+ * The HTTP requests of the simulated phone. Simulated devices and the manufacturer's simulated website respond to them.
+ */
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { HttpFailure } from '../../src/platform/phoneProtocol.ts';
@@ -7,36 +9,38 @@ import type { HttpResponse, HttpRequest } from '../types.mts';
 import type { CallHandlers, PhoneContext } from './types.mts';
 import { HOTSPOT_SSID, type Wifi } from './wifi.mts';
 
-/** Returns `undefined` to leave the request unanswered. */
+/** Responds to an HTTP request. Returns `undefined` if there is no response. */
 export type HttpServer = (request: HttpRequest) => HttpResponse | undefined | Promise<HttpResponse>;
 
+/** The IP address of a new module in the hotspot that the module creates. */
 const MODULE_ADDRESS = '192.168.0.1';
 const LOCAL_ADDRESS = /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./;
+/** In ms. The longest delay that a timer supports. */
 const FOREVER = 2 ** 31 - 1;
 
 const createHttpError = (reason: HttpFailure) => new Error(reason);
 
-/** Texts are sent as they are, and all other values as JSON. */
+/** Returns a text unchanged, and any other value as JSON. */
 const formatBody = (body: unknown) => (typeof body === 'string' ? body : (JSON.stringify(body) as string | undefined));
 
 export function simulateHttp(
   context: PhoneContext,
   state: { ssid: string | null },
   wifi: Wifi,
-  hotspotServer: HttpServer,
+  handleHotspotRequest: HttpServer,
 ): CallHandlers<'http'> {
   const manufacturerSites = createSiteRoutes();
-  const internetServer: HttpServer = async ({ url }) => {
-    const answer = await manufacturerSites.request(url);
-    return { status: answer.status, body: Buffer.from(await answer.arrayBuffer()) };
+  const handleInternetRequest: HttpServer = async ({ url }) => {
+    const response = await manufacturerSites.request(url);
+    return { status: response.status, body: Buffer.from(await response.arrayBuffer()) };
   };
 
   function findServer(host: string): HttpServer | undefined {
     if (state.ssid === HOTSPOT_SSID) {
       const isModule = host === MODULE_ADDRESS && wifi.canReachHotspot();
-      return isModule ? hotspotServer : undefined;
+      return isModule ? handleHotspotRequest : undefined;
     }
-    if (!LOCAL_ADDRESS.test(host)) return internetServer;
+    if (!LOCAL_ADDRESS.test(host)) return handleInternetRequest;
     if (state.ssid === null) return undefined;
     const device = context.devices.find(({ lan }) => lan?.IP.replaceAll(':', '.') === host);
     return device?.handleHttpRequest;
@@ -64,7 +68,7 @@ export function simulateHttp(
       const bytes = Buffer.from(body, 'base64');
       const type = new Headers(headers).get('content-type') ?? undefined;
       context.log({ kind: 'http', method, url, type, bytes: bytes.length });
-      // Without a host, as in "http:///upload", `new URL` would use the path as the host.
+      // Check that there is a host. For "http:///upload", `new URL` would use "upload" as the host.
       if (!/^https?:\/\/[^/]/.test(url) || !URL.canParse(url)) throw createHttpError('network');
       const requestEnded = new AbortController();
       const timeoutError = wait(timeout, null, { signal: requestEnded.signal, ref: false }).then(() => {

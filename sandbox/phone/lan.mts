@@ -1,4 +1,6 @@
-/** The simulated phone's local network: the app's UDP sockets, and the devices that exchange datagrams with them. */
+/**
+ * The local network of the simulated phone: the app's UDP sockets, and the devices that exchange datagrams with them.
+ */
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { settings } from '../../src/shell/settings.ts';
@@ -7,9 +9,12 @@ import { parseMessage } from '../devices/parts/parseMessage.mts';
 import type { CallHandlers, PhoneContext, SendEvent } from './types.mts';
 
 export interface LanDevice {
-  /** MAC address of the device. The device reports its IP address and port over the broker when the app asks. */
+  /** The MAC address of the device. */
   mac: string;
-  /** The address as the device reports it. Some devices write "10:0:0:51" instead of "10.0.0.51". */
+  /**
+   * The IP address as the device reports it to the app over the broker. Some devices write "10:0:0:51" instead of
+   * "10.0.0.51".
+   */
   ip: string;
   port: number;
   /** The source address of the device's datagrams, if it differs from `ip`. */
@@ -25,22 +30,25 @@ export function simulateLan(
   const sockets = new Map<number, { port: number; sendEvent: SendEvent }>();
   let socketCount = 0;
   state.lan.devices = devices.flatMap(({ mac, lan }) => (lan ? [{ mac, ip: lan.IP, port: lan.PORT }] : []));
-  let presentDevices = state.lan.devices.map(addDevice);
+  let connectedDevices = state.lan.devices.map(connectDevice);
 
-  function addDevice({ mac, ip, port, from, text }: LanDevice) {
+  function connectDevice({ mac, ip, port, from, text }: LanDevice) {
     const device = devices.find(one => one.mac === mac);
     if (!device) throw new Error(`There is no device ${mac}`);
     const address = ip.replaceAll(':', '.');
     const host = from ?? address;
-    /** When the device last received a datagram from each of the phone's ports. It only reports to recent senders. */
-    const lastCallTimes = new Map<number, number>();
+    /**
+     * When the device last received a datagram from each port of the phone, in epoch milliseconds. The device only
+     * sends reports to a port if it has recently received a datagram from this port.
+     */
+    const lastContactTimes = new Map<number, number>();
 
     const sendReport = (report: string) => {
       if (state.ssid === null) return;
       const value = Buffer.from(text ?? report).toString('base64');
-      for (const [socket, { port: callerPort, sendEvent }] of sockets) {
-        const timeSinceCall = Date.now() - (lastCallTimes.get(callerPort) ?? 0);
-        if (timeSinceCall < REPORTING_TIMEOUT) sendEvent('lan.datagram', { socket, host, port, value });
+      for (const [socket, { port: phonePort, sendEvent }] of sockets) {
+        const timeSinceContact = Date.now() - (lastContactTimes.get(phonePort) ?? 0);
+        if (timeSinceContact < REPORTING_TIMEOUT) sendEvent('lan.datagram', { socket, host, port, value });
       }
     };
     device.reportListeners.add(sendReport);
@@ -50,8 +58,8 @@ export function simulateLan(
     return {
       isListeningAt: (targetHost: string, targetPort: number) =>
         targetPort === port && (targetHost === address || targetHost === from),
-      receive(callerPort: number, bytes: Buffer) {
-        lastCallTimes.set(callerPort, Date.now());
+      receive(phonePort: number, bytes: Buffer) {
+        lastContactTimes.set(phonePort, Date.now());
         if (bytes.toString('hex') === settings.udpHandshake) {
           device.onLanHandshake();
           return;
@@ -60,7 +68,7 @@ export function simulateLan(
         const isHandled = device.receive(`APPWT${mac}`, receivedText, 'lan');
         if (!isHandled && parseMessage(receivedText)?.['method'] === 'AutoRsp') device.onLanHandshake();
       },
-      remove() {
+      disconnect() {
         device.reportListeners.delete(sendReport);
         device.stopRepeatingReports('lan');
         delete device.transportSenders.lan;
@@ -69,7 +77,11 @@ export function simulateLan(
     };
   }
 
-  /** Callbacks of new modules without a network. They can't read datagrams, but see their destination and length. */
+  /**
+   * Functions that run for each datagram of a burst. New modules use them to receive Wi-Fi credentials. The functions
+   * only get the destination and the length of a datagram, because a new module can't read datagrams before it is
+   * connected to the network.
+   */
   const datagramObservers = new Set<(to: string, length: number) => void>();
 
   function connectTab(sendEvent: SendEvent) {
@@ -93,7 +105,7 @@ export function simulateLan(
         if (state.ssid === null) throw new Error('The network cannot be reached');
         const bytes = Buffer.from(value, 'base64');
         log({ kind: 'datagram', to: `${host}:${port}`, hex: bytes.toString('hex') });
-        for (const device of presentDevices) if (device.isListeningAt(host, port)) device.receive(caller, bytes);
+        for (const device of connectedDevices) if (device.isListeningAt(host, port)) device.receive(caller, bytes);
         return null;
       },
       'lan.burst': async ({ socket, host, port, lengths, gapMs }) => {
@@ -125,16 +137,16 @@ export function simulateLan(
     connectTab,
     datagramObservers,
     getOpenPorts: () => [...sockets.values()].map(({ port }) => port),
-    /** Sends a datagram to the phone's socket on port `to`, without a request from the app. */
+    /** Delivers a datagram from `host` to the app's socket on port `to`. */
     deliverDatagram(to: number, host: string, bytes: Buffer) {
       for (const [socket, { port, sendEvent }] of sockets)
         if (port === to) sendEvent('lan.datagram', { socket, host, port: to, value: bytes.toString('base64') });
     },
     /** Connects the devices in `state.lan.devices` to the local network, and disconnects all others. */
     updateDevices() {
-      for (const device of presentDevices) device.remove();
-      presentDevices = [];
-      presentDevices = state.lan.devices.map(addDevice);
+      for (const device of connectedDevices) device.disconnect();
+      connectedDevices = [];
+      connectedDevices = state.lan.devices.map(connectDevice);
     },
   };
 }

@@ -1,4 +1,4 @@
-/** Simulates WeChat payments and the ad network's videos. The user earns credits with both. */
+/** Simulates payments in WeChat, and the videos of the ad network. The user gets credits for both. */
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { PaymentRequest } from '../../src/platform/phoneProtocol.ts';
@@ -8,7 +8,8 @@ export interface PaymentAndAdState {
   /** Whether the ad network's native module is installed. */
   ads: boolean;
   /**
-   * Whether the user watches a rewarded video to its end or closes it early, or whether loading fails (once or always).
+   * What happens when the app shows a rewarded video: the user watches it to the end, the user closes it early, or
+   * loading fails, either once or always.
    */
   video: 'rewarded' | 'closed' | 'failsOnce' | 'fails';
   /** The result of a WeChat payment. */
@@ -22,11 +23,11 @@ export function simulatePaymentsAndAds(
   context: PhoneContext,
   state: PaymentAndAdState,
   sendToAllTabs: SendEvent,
-  setBackground: (background: boolean) => void,
+  setInBackground: (background: boolean) => void,
 ) {
   const runAfter = (ms: number, callback: () => void) => setTimeout(callback, ms).unref();
   const sendAdEvent = (name: string) => sendToAllTabs('ads.event', { name, data: null });
-  const loadVideo = async () => {
+  const waitForVideo = async () => {
     if (!state.ads) throw new Error('The ad module is missing');
     await wait(300);
   };
@@ -35,20 +36,21 @@ export function simulatePaymentsAndAds(
     'ads.isAvailable': () => state.ads,
     'ads.init': () => state.ads,
     'ads.splash': async () => {
-      await loadVideo();
+      await waitForVideo();
       runAfter(2000, () => sendAdEvent('onSplashDismiss'));
       return true;
     },
     'ads.reward': async ({ codeId, userId, extra }) => {
       context.log({ kind: 'video', codeId, userId, extra });
-      await loadVideo();
+      await waitForVideo();
       const { video } = state;
       if (video === 'failsOnce') state.video = 'rewarded';
       if (video === 'failsOnce' || video === 'fails') throw new Error('No video is to be had');
       if (video === 'closed') {
-        // The native module doesn't report a closed video. The app only notices that it returns to the foreground.
-        runAfter(100, () => setBackground(true));
-        runAfter(1000, () => setBackground(false));
+        // The native module sends no event when the user closes a video early. The app only notices its return to the
+        // foreground.
+        runAfter(100, () => setInBackground(true));
+        runAfter(1000, () => setInBackground(false));
         return true;
       }
       runAfter(3000, () => {
@@ -61,9 +63,9 @@ export function simulatePaymentsAndAds(
 
   async function payWithWeChat(request: PaymentRequest) {
     context.log({ kind: 'payment', ...request });
-    setBackground(true);
+    setInBackground(true);
     await wait(600);
-    setBackground(false);
+    setInBackground(false);
     if (state.payment === 'failed') throw new Error('The bank refused the payment');
     if (state.payment === 'cancelled') return { errCode: CANCELLED };
     return { errCode: context.partners?.confirmPayment(request) ? PAID : REFUSED };

@@ -1,6 +1,6 @@
 /**
- * The simulated phone. In a browser, the app connects to it for everything that only phones have: Bluetooth, LAN
- * sockets, permissions, WeChat and ads.
+ * The simulated phone. When the app runs in a browser, it uses the simulated phone for everything that browsers don't
+ * have: Bluetooth, LAN sockets, permissions, WeChat and ads.
  */
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -26,24 +26,25 @@ interface PhoneState extends PaymentAndAdState, WifiState, NewModuleState {
    * of the device's MAC address, in lower case.
    */
   scan: string[];
-  /** Whether the phone can determine its position. */
+  /** Whether location services are on. */
   position: boolean;
-  /** The text of the QR code in front of the camera, or null without a code. */
+  /** The text of the QR code in front of the camera. Null if there is no code. */
   code: string | null;
   /** Whether the app is in the background. */
   background: boolean;
   bluetooth: BluetoothRadio;
   speakers: SpeakerOptions;
   /**
-   * The phone's own IP address, and the devices on its local network. At first, these are the devices that were created
-   * with a LAN address.
+   * The IP address of the phone, and the devices on its local network. By default, these are all devices that were
+   * created with a LAN address.
    */
   lan: { address: string; devices: LanDevice[] };
   /** The URL schemes that the phone can open. */
   links: string[];
   /**
-   * `code` is the authorization code that WeChat returns when the user agrees. `registering` and `authorising` are the
-   * error messages with which these calls fail. They succeed if the message is null.
+   * `code` is the authorization code that WeChat returns when the user agrees. If `registering` is a text, the call
+   * "wechat.register" fails with this text as the error message. If `authorising` is a text, the call
+   * "wechat.authorise" fails with this text.
    */
   wechat: { installed: boolean; code: string; registering: string | null; authorising: string | null };
 }
@@ -51,7 +52,8 @@ interface PhoneState extends PaymentAndAdState, WifiState, NewModuleState {
 type PartialField<T> = T extends unknown[] ? T : T extends object ? Partial<T> : T;
 
 /**
- * The body of `POST /sandbox/phone`: the fields to change. Objects are merged with the current value, lists replace it.
+ * The body of `POST /sandbox/phone`: the fields of the phone's state that a test changes. If a field is an object, the
+ * test only needs to send the properties that change. Any other value replaces the current value.
  */
 export type PhoneControl = { [K in keyof PhoneState]?: PartialField<PhoneState[K]> } & {
   /** Disconnects the Bluetooth module with this name, or all modules if true. */
@@ -101,7 +103,7 @@ export function simulatePhone(context: PhoneContext) {
   const tabs = new Map<WebSocket, SendEvent>();
   const sendToAllTabs: SendEvent = (event, data) => tabs.forEach(send => send(event, data));
 
-  const setBackground = (background: boolean) => {
+  const setInBackground = (background: boolean) => {
     if (state.background !== background) sendToAllTabs('app.state', background ? 'background' : 'active');
     state.background = background;
   };
@@ -126,7 +128,7 @@ export function simulatePhone(context: PhoneContext) {
       return null;
     },
   };
-  const { ads, payWithWeChat } = simulatePaymentsAndAds(context, state, sendToAllTabs, setBackground);
+  const { ads, payWithWeChat } = simulatePaymentsAndAds(context, state, sendToAllTabs, setInBackground);
   const wechat: CallHandlers<'wechat'> = {
     'wechat.pay': payWithWeChat,
     'wechat.register': () => {
@@ -135,15 +137,16 @@ export function simulatePhone(context: PhoneContext) {
     },
     'wechat.isInstalled': () => state.wechat.installed,
     'wechat.authorise': async () => {
-      setBackground(true);
+      setInBackground(true);
       await wait(600);
-      setBackground(false);
+      setInBackground(false);
       throwUnlessNull(state.wechat.authorising);
       return state.wechat.code;
     },
   };
 
   return {
+    /** Connects a browser tab in which the app runs. */
     connectTab(socket: WebSocket) {
       const send = (message: object) => socket.send(JSON.stringify(message));
       const sendEvent: SendEvent = (event, data) => send({ event, data });
@@ -198,19 +201,22 @@ export function simulatePhone(context: PhoneContext) {
         if (stateChanges.bluetooth.state !== 'PoweredOn') bluetooth.endLinks(true, 'Bluetooth was switched off');
       }
       if (drop) bluetooth.endLinks(drop, 'The link was lost');
-      if (background !== undefined) setBackground(background);
+      if (background !== undefined) setInBackground(background);
     },
 
-    /** What the app currently uses, so that tests can check whether it has cleaned up. */
-    getAppUsage: () => ({
+    /**
+     * Returns which resources of the phone the app is using. Tests use this to check that the app releases its
+     * resources.
+     */
+    getResourcesInUse: () => ({
       ssid: state.ssid,
       bound: wifi.isBound(),
       ports: lan.getOpenPorts(),
-      ...bluetooth.getUsage(),
+      ...bluetooth.getResourcesInUse(),
       camera: camera.isOn(),
     }),
 
-    /** Disconnects all tabs. After a reset, they reconnect to the new simulated phone. */
+    /** Disconnects all browser tabs. After a reset of the sandbox, the tabs connect to the new simulated phone. */
     stop() {
       for (const socket of tabs.keys()) socket.terminate();
     },

@@ -13,7 +13,8 @@ import { connectToPhone } from './connectToPhone.mts';
 import type { DeviceEnvironment, SimulatedDevice } from '../types.mts';
 
 const toLongUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
-const encodeBase64 = (text: string, form: BufferEncoding = 'utf8') => Buffer.from(text, form).toString('base64');
+const encodeBase64 = (text: string, encoding: BufferEncoding = 'utf8') =>
+  Buffer.from(text, encoding).toString('base64');
 const decodeBase64 = (value: string) => Buffer.from(value, 'base64').toString();
 
 let log: object[];
@@ -89,7 +90,7 @@ test('a power supply can be controlled over Bluetooth while it is offline, until
   await expect(app.call('ble.write', { ...supply, value: '', response: true })).rejects.toThrow('not connected');
 });
 
-test.each([1, 0] as const)('a new module reports its product and answers Wi-Fi credentials with %i', async recv => {
+test.each([1, 0] as const)('a new module reports its product, and replies to Wi-Fi credentials with %i', async recv => {
   applyControl({ bluetooth: { recv } });
   const module = {
     ...(await connectToModule('velmorax-5c', 'a7f0', 'a7f3')),
@@ -112,14 +113,14 @@ test.each([1, 0] as const)('a new module reports its product and answers Wi-Fi c
   }
 });
 
-test('speakers answer binary frames and JSON messages', async () => {
+test('speakers reply to binary frames and to JSON messages', async () => {
   const frames = {
     ...(await connectToModule('Velmorax-App-08', 'ae00', 'ae04')),
     characteristic: toLongUuid('ae10'),
     response: true,
   };
   await app.call('ble.write', { ...frames, value: encodeBase64('7e051e00a1', 'hex') });
-  // "V121", followed by the sum of the frame.
+  // The last bytes are "V121" and the sum of the frame.
   expect(await app.nextEvent('ble.value')).toMatchObject({ value: encodeBase64('7e091e56313231018f', 'hex') });
 
   const json = {
@@ -131,7 +132,7 @@ test('speakers answer binary frames and JSON messages', async () => {
   expect(JSON.parse(decodeBase64((await app.nextEvent('ble.value')).value)).param).toEqual({ volume: 7 });
 });
 
-test('tests can give the JSON speaker a small MTU and another characteristic for notifications', async () => {
+test('the JSON speaker can have a small MTU, and another characteristic for notifications', async () => {
   applyControl({ speakers: { mtu: 23, notifies: 'a7f4' } });
   const serviceAddress = await connectToModule('Velmorax-App-26', 'a7f0', 'a7f4');
   await expect(
@@ -172,7 +173,7 @@ test('switching Bluetooth off ends connections, and scanning fails while it is o
   ]);
 });
 
-test('a device on the local network reports its address over the broker, and answers datagrams', async () => {
+test('a device on the local network reports its address over the broker, and replies to datagrams', async () => {
   const [thermostat, supply] = ['客厅地暖', 'Bench supply'].map(name => devices.find(d => d.record.nickName === name)!);
   const thermostatAddress = { mac: thermostat!.mac, ip: '10:0:0:50', port: 5000 };
   applyControl({
@@ -208,11 +209,11 @@ test('a device on the local network reports its address over the broker, and ans
   });
 });
 
-test('a power supply on the local network answers commands there while it is offline', async () => {
+test('a power supply on the local network replies to commands there while it is offline', async () => {
   devices.find(d => d.record.nickName === 'Lab supply')!.online = false;
   const { socket } = await app.call('lan.open', { port: 50003 });
-  const send = (order: string) =>
-    app.call('lan.send', { socket, host: '10.0.0.51', port: 5000, value: encodeBase64(order) });
+  const send = (command: string) =>
+    app.call('lan.send', { socket, host: '10.0.0.51', port: 5000, value: encodeBase64(command) });
   const nextReport = async (method: string) =>
     JSON.parse(
       decodeBase64((await app.nextEvent('lan.datagram', ({ value }) => decodeBase64(value).includes(method))).value),
@@ -224,7 +225,7 @@ test('a power supply on the local network answers commands there while it is off
   expect(await nextReport('front')).toHaveProperty('param.1', 27);
 });
 
-test('simulates ads, WeChat and links, and the app is in the background while WeChat is open', async () => {
+test('ads, WeChat and links work, and the app is in the background while WeChat is open', async () => {
   await expect(app.call('ads.reward', { codeId: '1', userId: '', extra: '' })).rejects.toThrow('missing');
   applyControl({ ads: true });
   expect(await app.call('ads.reward', { codeId: '1', userId: '', extra: '' })).toBe(true);
@@ -242,7 +243,7 @@ test('simulates ads, WeChat and links, and the app is in the background while We
   expect(await app.nextEvent('ads.event')).toMatchObject({ name: 'onRewardVerify' });
 });
 
-test('payments and videos end as the test has set', async () => {
+test('tests can choose how payments and videos end', async () => {
   const request = { partnerId: '1', prepayId: '2', nonceStr: '3', timeStamp: '4', package: 'Sign=WXPay', sign: '5' };
   applyControl({ payment: 'cancelled', ads: true, video: 'failsOnce' });
   expect(await app.call('wechat.pay', request)).toEqual({ errCode: -2 });

@@ -8,16 +8,19 @@ export interface PhoneContext {
   /** Adds an entry to the log that `GET /sandbox/log` returns. */
   log(entry: object): void;
   devices: SimulatedDevice[];
-  /** If missing, payments are refused and videos earn no credits. */
+  /** Without this, payments are refused, and the user gets no credits for videos. */
   partners?: PartnerCallbacks;
   environment: DeviceEnvironment;
   /** Whether an account has added this device. */
   isRegistered(device: SimulatedDevice): boolean;
-  /** Returns the override that a test has set with `POST /sandbox/answer` for this path, and counts it as used. */
+  /**
+   * Returns the response with which a test replaces the normal response to a request, or `undefined` if there is none.
+   * `address` is the path with the query string.
+   */
   takeOverride(path: string, address: string): ResponseOverride | undefined;
 }
 
-/** The functions that answer the app's calls of one kind, for example all `ble.…` calls. */
+/** The functions that handle the app's calls of one kind, such as all calls that begin with "ble.". */
 export type CallHandlers<Kind extends string> = {
   [C in Extract<keyof PhoneCalls, `${Kind}.${string}`>]: (
     args: PhoneCalls[C][0],
@@ -28,6 +31,7 @@ export type CallHandlers<Kind extends string> = {
 export type SendEvent = <E extends keyof PhoneEvents>(event: E, data: PhoneEvents[E]) => void;
 
 /**
- * Starts a Bluetooth module. `send` notifies the phone. The returned function handles the bytes that the phone writes.
+ * Starts the firmware of a Bluetooth module. `send` sends a notification to the phone. The returned function handles
+ * the bytes that the phone writes.
  */
 export type ModuleFirmware = (send: (bytes: Buffer) => void) => (bytes: Buffer) => void;

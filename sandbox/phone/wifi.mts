@@ -1,5 +1,5 @@
 /**
- * The simulated phone's Wi-Fi: the home network, the hotspot of a new module, and which of them the app's traffic uses.
+ * The Wi-Fi of the simulated phone. There are two networks: the home network, and the hotspot of a new module.
  */
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -10,16 +10,18 @@ import type { CallHandlers, PhoneContext } from './types.mts';
 export const HOTSPOT_SSID = 'RavidoriVuzered';
 
 export interface WifiState {
-  /** The network that the phone is connected to. Null means no Wi-Fi, and so no local network. */
+  /** The name of the network to which the phone is connected. Null if the phone isn't connected to Wi-Fi. */
   ssid: string | null;
   band: '2.4' | '5';
   system: HotspotFlow;
   wifi: {
-    /** The password of the home network. Null accepts any password. */
+    /** The password of the home network. If this is null, the network accepts any password. */
     password: string | null;
-    /** True if the system hides the network's name from the app. If a text is given, the app gets this text instead. */
+    /**
+     * True hides the name of the network from the app. If this is a text, the app gets the text instead of the name.
+     */
     hidden: boolean | string;
-    /** How many of the next attempts to join a network fail. */
+    /** How many of the app's next attempts to join a network will fail. */
     failingJoins: number;
   };
 }
@@ -32,11 +34,16 @@ export function simulateWifi(
 ) {
   let homeSsid = state.ssid!;
   /**
-   * The app's only network request. It either joins a network (`joins`), or binds the app's traffic to the Wi-Fi that
-   * the phone already uses.
+   * The current network request of the app. If `joins` is true, the phone joins another network. Otherwise, the request
+   * binds the app's traffic to the Wi-Fi network to which the phone is already connected. A new request replaces the
+   * current one.
    */
   let networkRequest: { joins: boolean; granted: boolean } | undefined;
 
+  /**
+   * Ends the current network request of the app. If the phone has joined a network because of this request, it returns
+   * to the home network.
+   */
   const endNetworkRequest = () => {
     if (networkRequest?.joins && networkRequest.granted) state.ssid = homeSsid;
     networkRequest = undefined;
@@ -51,7 +58,7 @@ export function simulateWifi(
   };
   const isBound = () => state.system !== 'iphone' && Boolean(networkRequest?.granted);
 
-  /** Returns the network's name as the system reports it to the app, or null if the system hides it. */
+  /** Returns the network name that the phone's system shows to the app. Null if the system hides the name. */
   const getVisibleSsid = () => {
     const { hidden } = state.wifi;
     if (hidden === true) return null;
@@ -98,22 +105,25 @@ export function simulateWifi(
   return {
     handlers,
     isBound,
-    /** Android sends the app's traffic to a network without internet access only after the app has requested that. */
+    /**
+     * Whether the app can reach the new module in its hotspot. The hotspot has no internet access. Android only sends
+     * the app's traffic to such a network after the app has joined the network or has bound its traffic to it.
+     */
     canReachHotspot: () => state.ssid === HOTSPOT_SSID && (state.system === 'iphone' || isBound()),
     /** Whether a module can join the home network with this name and password. */
     acceptsCredentials(ssid: unknown, password: unknown) {
       if (ssid !== homeSsid || typeof password !== 'string') return false;
       return state.wifi.password === null || state.wifi.password === password;
     },
-    /** Runs when the module turns its hotspot off. */
+    /** Call this when the module turns its hotspot off. The phone then returns to the home network. */
     removeHotspot() {
       if (state.ssid !== HOTSPOT_SSID) return;
       state.ssid = homeSsid;
       if (networkRequest?.joins) networkRequest = undefined;
     },
     /**
-     * Runs after the user has chosen a network in the phone's settings. Unless it is the hotspot, it becomes the home
-     * network.
+     * Call this after the user has chosen a network in the phone's settings. Any network except the hotspot becomes the
+     * new home network.
      */
     onNetworkChosenByUser() {
       if (networkRequest?.joins && networkRequest.granted) networkRequest = undefined;

@@ -7,11 +7,12 @@ export const fontPacks = [
   ['puhui', 'Regular', '普惠体'],
   ['yuanti', 'Rounded', '圆体'],
 ] as const;
+/** The available font sizes, in pixels. */
 const sizes = new Set([16, 20, 24, 32, 40, 45, 60, 72, 80]);
 
 /**
- * Creates a simulated font file, or returns `undefined` if there is no such font. The file contains all byte values, so a
- * transfer that handles it as text damages it, and tests notice that.
+ * Creates a simulated font file. Returns `undefined` if the font doesn't exist. The file contains all byte values, so
+ * that tests notice if the app handles the file as text and thereby damages it.
  */
 export function createFontFile(pack: string | undefined, size: number) {
   if (!fontPacks.some(([code]) => code === pack) || !sizes.has(size)) return undefined;

@@ -1,4 +1,4 @@
-/** The pages of the manufacturer's website. Each can be shown in English and Chinese. */
+/** The pages of the manufacturer's website, in English or Chinese. */
 import { readFileSync } from 'node:fs';
 
 import { html, raw } from 'hono/html';

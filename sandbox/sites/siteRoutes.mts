@@ -1,4 +1,4 @@
-/** The manufacturer's websites that the app shows or links to, and WeChat's web API. */
+/** The manufacturer's websites, which the app shows or links to, and WeChat's web API. */
 import { Hono, type Context } from 'hono';
 
 import { settings } from '../../src/shell/settings.ts';
@@ -9,19 +9,19 @@ import { chapters, manufacturer } from './texts.mts';
 const manualTitle = ['Product manual', '产品说明书'] as const;
 const noticesTitle = ['Notices', '公告'] as const;
 
-/** Returns the language in the URL, or else that of the browser. */
+/** Returns the language from the URL. If the URL contains no language, returns the language of the browser. */
 function getLanguage(c: Context) {
   const isBrowserChinese = /^zh/i.test(c.req.header('accept-language') ?? '');
   return c.req.query('lang') ?? (isBrowserChinese ? 'zh' : 'en');
 }
 
+/** Tests can add "variant=fail" to the URL of a page to get an error, or "variant=hang" so that loading never ends. */
 const site = new Hono()
   .basePath('/site')
   .use(async (c, next) => {
     const variant = c.req.query('variant');
     if (variant === 'fail') return c.text('The page failed, as asked', 500);
     await next();
-    // Send the beginning of the page, but never the rest.
     if (variant === 'hang') {
       const pageStart = (await c.res.text()).split('</main>')[0]!;
       const endless = new ReadableStream({ start: stream => stream.enqueue(new TextEncoder().encode(pageStart)) });
@@ -48,13 +48,13 @@ const site = new Hono()
   .get('/maker', c => c.html(pages.renderPage(getLanguage(c), manufacturer.name, pages.renderManufacturerPage)))
   .get('/short-video', c => c.html(pages.renderPage(getLanguage(c), manufacturer.name, pages.renderVideos)))
   .route('/maker', weatherClockRoutes)
-  // Without this, an unknown path would return the app, which would then open inside its own web view.
+  // Without this route, an unknown path would return the app, which would then open inside its own web view.
   .get('*', c => c.text('There is no such page', 404));
 
 /**
- * The three requests that the app sends to link a WeChat account, after the user has agreed in WeChat. With the codes
- * "no-refresh-token", "no-openid" and "no-unionid", that value is missing in the response. With any other code, linking
- * succeeds.
+ * The three requests that the app sends to link a WeChat account. The app sends them after the user has agreed in
+ * WeChat, and WeChat has returned a code to the app. For the codes "no-refresh-token", "no-openid" and "no-unionid",
+ * the response doesn't contain the value that the code names. For any other code, the responses are complete.
  */
 const wechat = new Hono()
   .basePath('/wechat-api/sns')
@@ -81,9 +81,10 @@ const wechat = new Hono()
     return c.json({ openid: code === 'no-openid' ? '' : openid, ...union });
   });
 
-/** All routes of the manufacturer's and WeChat's servers. Mount them at the root. */
+/** Creates all routes of the manufacturer's and WeChat's servers. Their paths are complete, so mount them at "/". */
 export const createSiteRoutes = () =>
   new Hono()
+    // The app requests this file to check whether the phone has internet access.
     .get('/velmconfig/default.json', c => c.json({}))
     .route('/', site)
     .route('/', wechat);

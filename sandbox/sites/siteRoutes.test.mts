@@ -12,7 +12,7 @@ test.each([
   ['notices in English', `${settings.noticeSite}/col.jsp?id=110&p=1`, 'en', 'Notices'],
   ['manual in Chinese', `${settings.manualSite}?lang=zh&p=1`, 'zh', '产品说明书'],
   ['manual in English', `${settings.manualSite}?lang=en&p=1`, 'en', 'Product manual'],
-  ['store page', `${settings.storePage}/o/simple.jsp?pkgname=com.kopr`, 'en', 'Install'],
+  ['store page', `${settings.appStorePage}/o/simple.jsp?pkgname=com.kopr`, 'en', 'Install'],
   ['manufacturer', settings.manufacturerSite, 'en', 'Velmorax'],
   ['whole manual', settings.productManualPage, 'en', 'Thermostats'],
   ['short videos', settings.shortVideoPage, 'en', 'Official account'],

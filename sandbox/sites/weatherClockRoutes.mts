@@ -1,11 +1,14 @@
-/** The parts of the manufacturer's website for weather clocks: font packs, and the page that edits pictures. */
+/** The part of the manufacturer's website for weather clocks: font packs, and a page for editing pictures. */
 import { Hono } from 'hono';
 import { html, raw } from 'hono/html';
 
 import { createFontFile, fontPacks } from './fontPacks.mts';
 import { renderPage } from './pages.mts';
 
-// The app replaces `window.postMessage` before it calls `invokeWebMethod`, so the posted text reaches the app.
+/**
+ * The script of the picture editor. The app calls `invokeWebMethod`, and the page shows the arguments of this call. The
+ * page sends texts to the app with `window.postMessage`, which the app has replaced by its own function.
+ */
 const editorScript = raw(`
   window.APP = {
     invokeWebMethod(name, argument) {
@@ -38,8 +41,8 @@ const renderEditor = (language: string, origin: string) =>
 
 export const weatherClockRoutes = new Hono()
   .get('/morvilentafont/setting.json', c => {
-    const listPacks = (name: 1 | 2) =>
-      fontPacks.map(pack => ({ code: pack[0], name: pack[name], url: new URL(`${pack[0]}/`, c.req.url).href }));
+    const listPacks = (nameIndex: 1 | 2) =>
+      fontPacks.map(pack => ({ code: pack[0], name: pack[nameIndex], url: new URL(`${pack[0]}/`, c.req.url).href }));
     return c.json({ en: listPacks(1), zh: listPacks(2) });
   })
   .get('/morvilentafont/:pack/:file', c => {

@@ -1,4 +1,6 @@
-/** Measures a relay thermostat's screen in a browser, with 10,000 stored temperatures and 500 periods in its timeline. */
+/**
+ * Measures a relay thermostat's screen in a browser, with 10,000 stored temperatures and 500 periods in its timeline.
+ */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
 import { dragAcross, measureLongestTask, watchRedraws } from '../browserMeasurements.mts';
 import type { Measurement } from '../measurement.mts';

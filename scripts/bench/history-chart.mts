@@ -9,7 +9,8 @@ const sampleCount = (72 * 3600) / 5;
 export default async function bench(): Promise<Measurement[]> {
   const { page, device } = await openDesk();
   const now = Math.floor(Date.now() / 1000);
-  // The chart keeps only the lowest and the highest sample of every 20 seconds. The noise makes these two different samples.
+  // The chart keeps only the lowest and the highest sample of every 20 seconds. The noise makes these two different
+  // samples.
   const records = Array.from({ length: sampleCount }, (_, n) => ({
     __time__: now - 5 * (sampleCount - n),
     wd: (21 + 3 * Math.sin(n / 3000) + ((n * 7) % 11) / 10).toFixed(1),

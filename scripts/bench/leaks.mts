@@ -1,6 +1,6 @@
 /**
- * Opens and closes all device screens five times, and looks for memory, timers, listeners and connections that remain. Takes ten
- * minutes.
+ * Opens and closes all device screens five times, and looks for memory, timers, listeners and connections that remain.
+ * Takes ten minutes.
  */
 import type { Page } from 'playwright-core';
 
@@ -14,7 +14,7 @@ import type { Measurement } from '../measurement.mts';
 
 const roundCount = 5;
 
-/** Lists the page's running timers and sockets in `window.running`, timers with the place in the code that started them. */
+/** Keeps a list of the page's timers and sockets in `window.running`, with the code that started each timer. */
 const trackingScript = `window.running = new Map();
   const where = () => new Error().stack.split('\\n').slice(3, 5).join().replace(/http\\S+\\/|-\\w{32}|\\s+at /g, '');
   for (const [start, stop, kind] of [
@@ -44,13 +44,13 @@ const trackingScript = `window.running = new Map();
     }
   }`;
 
-/** Returns a script that finds the nearest component above an element that has the prop, and returns the prop's value. */
+/** Returns a script that finds the nearest component above an element with a certain prop, and returns the prop. */
 const createPropScript = (selector: string, name: string) =>
   `${functionSources.findAncestorProp}(document.querySelector('${selector}'), '${name}')`;
 
 /**
- * Returns the routes of closed screens that are still in memory. A screen stays in memory if it has not removed a listener, for
- * example for events, the broker or Bluetooth.
+ * Returns the routes of closed screens that are still in memory. A screen stays in memory if it has not removed a
+ * listener, for example for events, the broker or Bluetooth.
  */
 async function findLeakedScreens(page: Page): Promise<string[]> {
   const cdp = await page.context().newCDPSession(page);
@@ -76,7 +76,10 @@ interface Snapshot {
   nodes: number[];
 }
 
-/** Measures the compiled code on the heap, in bytes. It grows without a leak, because the engine optimizes functions that run often. */
+/**
+ * Measures the compiled code on the heap, in bytes. Its size grows even without a leak, because the engine optimizes
+ * functions that run often.
+ */
 async function measureCompiledCode(page: Page): Promise<number> {
   const cdp = await page.context().newCDPSession(page);
   const chunks: string[] = [];
@@ -139,8 +142,8 @@ const findAddedItems = (current: string[], previous: string[]) => {
 };
 
 /**
- * Returns the timers and sockets that are there at each of several checks. This leaves out the short timers that a report causes,
- * but not a loop that starts a new timer each time.
+ * Returns the timers and sockets that are there at each of several checks. This leaves out the short timers that a
+ * report causes, but not a loop that starts a new timer each time.
  */
 async function findLastingTimersAndSockets(page: Page): Promise<string[]> {
   const getRunning = () => page.evaluate<string[]>('[...running.values()]');
@@ -191,8 +194,8 @@ export default async function bench(): Promise<Measurement[]> {
     await page.evaluate(`${navigationScript}.popToTop()`);
   };
   const measureAtRest = async () => {
-    // React keeps the last rendered screen in memory, and the last text field that had the focus. So open a small screen, and tell
-    // React that the focus has moved.
+    // React keeps the last rendered screen in memory, and the last text field that had the focus. So open a small
+    // screen, and tell React that the focus has moved.
     await openAndClose({ route: 'GuanYuWoMenScreen', params: {} });
     await page.evaluate(`document.getElementById('root').dispatchEvent(new FocusEvent('focusout', { bubbles: true }))`);
     // Toasts and some commands may continue for a few seconds after their screen has closed.

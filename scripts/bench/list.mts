@@ -55,7 +55,8 @@ export default async function bench(): Promise<Measurement[]> {
   const tapTimes = await page.evaluate<number[]>('taps');
   const getCommands = () =>
     log().then(entries => entries.filter(({ topic }) => topic?.startsWith('ServerProducerToClient')));
-  // Some taps cause no command: these relays also switch by themselves, and a switch that has just changed ignores taps.
+  // Some taps cause no command: these relays also switch by themselves, and a switch that has just changed ignores
+  // taps.
   await soon(async () => {
     if ((await getCommands()).length < tapCount / 2) throw new Error('commands are missing');
   });

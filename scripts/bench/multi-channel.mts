@@ -1,4 +1,7 @@
-/** Measures the screen of a multi-channel controller in a browser: eight channels with countdowns, and ten reports per second. */
+/**
+ * Measures the screen of a multi-channel controller in a browser: eight channels with countdowns, and ten reports per
+ * second.
+ */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
 import { functionSources } from '../../src/testing/reactInternals.ts';
 import { longestTaskMeasurement, watchLongTasks } from '../browserMeasurements.mts';

@@ -1,4 +1,7 @@
-/** Measures the screen of a PWM generator in a browser, while the frequency slider is dragged and ten reports per second arrive. */
+/**
+ * Measures the screen of a PWM generator in a browser, while the frequency slider is dragged and ten reports per second
+ * arrive.
+ */
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';

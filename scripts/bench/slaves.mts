@@ -1,6 +1,6 @@
 /**
- * Measures the list of a master's 247 slaves in a browser, while the master sends it every second: without user input, while it is
- * scrolled, and while it is searched.
+ * Measures the list of a master's 247 slaves in a browser, while the master sends it every second: without user input,
+ * while it is scrolled, and while it is searched.
  */
 import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
 import { measureLongestTask } from '../browserMeasurements.mts';

@@ -1,6 +1,6 @@
 /**
- * Measures the app's start in a browser, until the sign-in screen can be used. The reference is an empty app with the same
- * navigation libraries and one screen.
+ * Measures the app's start in a browser, until the sign-in screen can be used. The reference is an empty app with the
+ * same navigation libraries and one screen.
  */
 import { execFileSync } from 'node:child_process';
 import { cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
@@ -15,9 +15,9 @@ import { type Measurement, median } from '../measurement.mts';
 const root = fileURLToPath(new URL('../..', import.meta.url));
 const roundCount = 9;
 
-/** Builds the empty app, unless that was done before. Returns its folder. After an update of React Native, delete the folder. */
+/** Builds the empty app, or uses the existing build. Delete its folder after an update of React Native. */
 function buildEmptyApp(): string {
-  const folder = `${root}dist-yardstick`;
+  const folder = `${root}dist-empty-app`;
   const outputFolder = `${folder}/web`;
   if (existsSync(`${outputFolder}/index.html`)) return outputFolder;
   rmSync(folder, { recursive: true, force: true });
@@ -58,7 +58,7 @@ registerRootComponent(() => (
   return outputFolder;
 }
 
-/** Measures the time in ms until the element is rendered, and the size in bytes of the scripts that were loaded until then. */
+/** Measures the time until the element is rendered, in ms, and the size of all scripts loaded until then, in bytes. */
 async function measureStart(browser: Browser, url: string, testId: string) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' });
   const page = await context.newPage();

@@ -65,7 +65,7 @@ export default async function bench(): Promise<Measurement[]> {
   const folder = mkdtempSync(join(tmpdir(), 'temperature-log-'));
   const originalLog = console.log;
   console.log = () => undefined;
-  const times: [log: number, bare: number][] = [];
+  const times: [log: number, plainSql: number][] = [];
   const measureOnNewDatabase = async (measure: (db: Database) => Promise<number>) => {
     const db = new sqlite.Database(join(folder, `${times.length}-${measure.name}.db`));
     const time = await measure(db);
@@ -76,7 +76,7 @@ export default async function bench(): Promise<Measurement[]> {
     times.push([await measureOnNewDatabase(measureLog), await measureOnNewDatabase(measurePlainSql)]);
   console.log = originalLog;
   rmSync(folder, { recursive: true });
-  const value = median(times.map(([log]) => log)) / median(times.map(([, bare]) => bare));
+  const value = median(times.map(([log]) => log)) / median(times.map(([, plainSql]) => plainSql));
   return [
     {
       label: 'temperature log, 72 hours of ten devices, against one plain transaction',

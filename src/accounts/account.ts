@@ -25,12 +25,12 @@ export const joinAccount = ({ dialCode, account }: Account): string => `${dialCo
 /** The name that a sub-account signs in with: the text between the first and the second hyphen. */
 export const subAccountLoginName = (storedAccount: string): string => storedAccount.split('-')[1] ?? '';
 
-/** Used for typed accounts, because phone numbers are often written in groups, such as "138 0013 8000". */
+/** Use this for accounts that the user types, because phone numbers are often written in groups, such as "138 0013 8000". */
 export const removeWhitespace = (text: string): string => text.replace(/\s/g, '');
 
 const mobileNumberPattern = /^(1\d{10}|09\d{8})$/;
 
-/** Like the check of `<input type="email">` in browsers: the domain needs no dot. */
+/** Accepts the same addresses as `<input type="email">` in browsers. The domain needs no dot. */
 export const emailPattern =
   /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d]([a-z\d-]{0,61}[a-z\d])?(\.[a-z\d]([a-z\d-]{0,61}[a-z\d])?)*$/i;
 
@@ -39,12 +39,12 @@ export const strictEmailPattern =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 
 /** Whether the text is a valid mobile number or e-mail address, depending on the dial code. Ignores whitespace. */
-export function isAccountValid(dialCode: string, typedAccount: string, allowedEmails = emailPattern): boolean {
-  const pattern = dialCode === mobileDialCode ? mobileNumberPattern : allowedEmails;
+export function isAccountValid(dialCode: string, typedAccount: string, allowedEmailPattern = emailPattern): boolean {
+  const pattern = dialCode === mobileDialCode ? mobileNumberPattern : allowedEmailPattern;
   return pattern.test(removeWhitespace(typedAccount));
 }
 
-/** The signed-in account, as the back end sends it. */
+/** "Current user info": the signed-in account, as the back end sends it. */
 export interface CurUserInfo {
   /** The account with its dial code, such as "+86-13800138000". */
   phone: string;

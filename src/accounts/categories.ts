@@ -3,7 +3,7 @@ import { I18n } from '../shell/i18n';
 import { parseRecords, asText } from '../shell/backEnd/records';
 import type { Endpoint } from '../shell/backEnd/rest';
 
-/** A category of devices. */
+/** "User device classification": a category of devices. */
 export interface UserDeviceClassify {
   businessId: string;
   name: string;

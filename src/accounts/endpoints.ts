@@ -5,7 +5,7 @@ const langQuery = ['lang'];
 const readOnlyOptions = { signInExpiryField: 'never', isRepeatable: true } as const;
 const accountParams = ['dianHuaQuHao', 'phone'];
 const newPasswordParams = ['newpassword', 'qrnewpassword'];
-/** For requests that contain a verification code, which the back end sent to the account. */
+/** For requests that contain a verification code. */
 const codeVerifiedOptions = {
   query: langQuery,
   sendsTenantId: true,

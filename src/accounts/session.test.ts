@@ -101,7 +101,7 @@ test('ignores the response to a sign-in attempt after a newer attempt, sign-in o
   subscription.remove();
 });
 
-test('restarts after half a second, or later if storing the sign-in takes longer', async () => {
+test('restarts the app half a second after the sign-in, or later if storing the sign-in takes longer', async () => {
   vi.useFakeTimers();
   const restart = vi.spyOn(phone, 'restartApp').mockReturnValue();
   const pendingWrites: (() => void)[] = [];

@@ -39,8 +39,8 @@ export const isVisitorAccount = (storedAccount: string): boolean =>
 let signInAttemptCount = 0;
 
 /**
- * Starts an attempt to sign in or out, and invalidates earlier ones. Returns a function that says whether this attempt is
- * still the latest. If it isn't, a late response must not change the signed-in account.
+ * Starts an attempt to sign in or out, and invalidates earlier ones. Returns a function that says whether this attempt is still
+ * the latest. Call that function after each response: if there is a newer attempt, the response must be ignored.
  */
 export function startSignInAttempt(): () => boolean {
   const attempt = ++signInAttemptCount;
@@ -55,8 +55,8 @@ function resetForAccountChange(isSignedIn: boolean): void {
 }
 
 /**
- * Signs in, then calls `finish` (`finishSignIn` or `finishSignInByRestart`). This also works if the screen closes meanwhile,
- * but a refusal is shown only while the screen is open. Does nothing if the back end doesn't respond.
+ * Signs in, then calls `finish` (`finishSignIn` or `finishSignInByRestart`). The sign-in continues if the screen closes
+ * meanwhile, but a refusal is shown only while the screen is open. Does nothing if the back end doesn't respond.
  */
 export async function signIn(
   screen: Screen,
@@ -108,6 +108,7 @@ export async function finishSignInByRestart(signInResult: SignInResult): Promise
   if (isLatestAttempt()) device.restartApp();
 }
 
+/** Whether the last user who signed in on this phone was the visitor. */
 export async function isVisitorSignedIn(): Promise<boolean> {
   const key = 'lastLoginUser';
   const record = await userLoginStorageDB.load<LoginRecord | null>({ key }).catch((error: Error) => {
@@ -122,7 +123,10 @@ export async function loadLastAccount(): Promise<Account | undefined> {
   return record?.phone && !isVisitorAccount(record.phone) ? splitAccount(record.phone) : undefined;
 }
 
-/** If the record can't be removed, overwrites it without a token. Otherwise the app would be signed in at its next start. */
+/**
+ * Removes the stored sign-in. If that fails, overwrites it with an empty one, because the app would be signed in at its next
+ * start otherwise.
+ */
 const removeLoginRecord = (): Promise<void> =>
   storage
     .remove({ key: 'submitLogin' })
@@ -137,8 +141,9 @@ export async function logout(screen: Screen): Promise<void> {
   await finishLogout();
 }
 
+/** Removes the sign-in from the phone, and makes the app show the sign-in screen. */
 async function finishLogout(): Promise<void> {
-  // Invalidates pending sign-ins.
+  // Invalidate pending sign-ins.
   startSignInAttempt();
   await removeLoginRecord();
   globals.isSignedIn = 'false';

@@ -8,8 +8,8 @@ export interface DeviceRecord {
   /** The id of the device for this user. Requests about the device contain it. */
   businessId: string;
   /**
-   * Hexadecimal bytes, separated by ":". All topics of the device contain it. For a channel of the device, "_" and the channel's
-   * number (from 1) are appended.
+   * Hexadecimal bytes, separated by ":". All topics of the device contain it. For a channel of the device, "_" and the
+   * channel's number (from 1) are appended.
    */
   macAddress: string;
   nickName: string;
@@ -60,7 +60,7 @@ export interface DeviceParams {
   /** The category, which some screens show above the device's name. The device list passes an empty text. */
   fname: string;
   title: string;
-  /** Runs for the button in the header. The screen sets it. */
+  /** Runs when the user taps the button in the header. The screen sets this parameter. */
   navigateCaoZuoPress: () => void;
 }
 
@@ -85,6 +85,7 @@ const deviceClasses = [
 export type DeviceClass = (typeof deviceClasses)[number] | 'speaker';
 
 const { products } = settings;
+// Reversed, because a later entry of a `Map` replaces an earlier one.
 const classesById = new Map([...deviceClasses].reverse().map(name => [products[name], name]));
 export const speakerProductId = 'blue-device-product';
 

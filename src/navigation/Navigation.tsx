@@ -17,8 +17,8 @@ import { createTabBarNavigation } from './createTabBarNavigation';
 
 const Stack = createStackNavigator();
 /**
- * `duration` is in ms. Taps are ignored during the animation. Going back must therefore be short, while a new screen has to load
- * anyway.
+ * `duration` is in ms. Taps are ignored during the animation. Going back must therefore be short, while a new screen
+ * has to load anyway.
  */
 const slideAnimation = (duration: number) =>
   ({ animation: 'timing', config: { duration, easing: Easing.out(Easing.cubic) } }) as const;

@@ -1,6 +1,7 @@
 /**
- * A request for data that a screen shows, to the back end or the cloud's log. It is repeated until there is a response. A phone
- * with bad reception loses requests, and without retries, the screen would look empty until the user opens it again.
+ * A request for data that a screen shows, to the back end or the cloud's log. It is repeated until there is a response.
+ * A phone with bad reception loses requests, and without retries, the screen would look empty until the user opens it
+ * again.
  */
 import { startStopwatch } from '../platform/timers';
 
@@ -26,8 +27,8 @@ export class RetriedRequest<Answer extends object> {
     elapsed: () => number;
   }[] = [];
   /**
-   * A new object for each call of `load`. Responses to requests from before the latest call are ignored, because they may be
-   * older than the change that made the screen load again.
+   * A new object for each call of `load`. Responses to requests from before the latest call are ignored, because they
+   * may be older than the change that made the screen load again.
    */
   private latestLoad = {};
   private missingAnswerCount = 0;
@@ -66,9 +67,9 @@ export class RetriedRequest<Answer extends object> {
     const answer = await this.request(mayAlert);
     if (latestLoad !== this.latestLoad || !this.callers.length) return;
     if (!answer) {
-      // After `answerTimeout`, the response already counts as missing, and another timer has replaced the timeout.
-      const isAlreadyCounted = this.cancelTimer !== cancelAnswerTimeout;
-      if (!isAlreadyCounted) this.retryLater();
+      // If `answerTimeout` has passed, `retryLater` has already run and has set another timer.
+      const hasTimedOut = this.cancelTimer !== cancelAnswerTimeout;
+      if (!hasTimedOut) this.retryLater();
       return;
     }
     this.cancelTimer?.();

@@ -1,4 +1,4 @@
-/** The base class of all screens. When a screen closes, it removes its timers and listeners, and ignores late responses. */
+/** The base class of all screens. A closed screen has no timers or listeners, and ignores late responses. */
 import { observable } from 'mobx';
 
 import {
@@ -23,7 +23,7 @@ export interface ScreenNavigation<Params extends object = Record<string, unknown
   readonly key: string;
   /** The current route parameters. */
   readonly params: Readonly<Partial<Params>>;
-  /** Opens a route above this screen. If it is already on top, only its parameters change. Ignores routes that don't exist. */
+  /** Opens a route above this screen. If it is already on top, only its parameters change. Ignores unknown routes. */
   navigate(route: RouteName, params?: object): void;
   /** Opens a route in place of this screen. */
   replace(route: RouteName, params?: object): void;
@@ -34,18 +34,21 @@ export interface ScreenNavigation<Params extends object = Record<string, unknown
   popToTop(): void;
   isFocused(): boolean;
   /**
-   * Whether the screen was closed and is sliding out, or an iPhone user is swiping back and can still change their mind. In
-   * both cases, its text fields have already lost the focus.
+   * Whether the screen was closed and is sliding out, or an iPhone user is swiping back and can still change their
+   * mind. In both cases, its text fields have already lost the focus.
    */
   isLeaving(): boolean;
   /**
-   * Calls the listener when another screen covers this one, and when this one is on top again. Doesn't call it when the screen is
-   * first shown. Returns a function that removes the listener.
+   * Calls the listener when another screen covers this one, and when this one is on top again. Doesn't call it when the
+   * screen is first shown. Returns a function that removes the listener.
    */
   onFocusChange(listener: (isFocused: boolean) => void): () => void;
 }
 
-/** Makes the fields of a record observable for views, but not the content of their values. Assign a new list to change one. */
+/**
+ * Makes the fields of a record observable for views, but not the content of their values. To change a list, assign a
+ * new one.
+ */
 export const observableState = <T extends object>(state: T): T => observable(state, undefined, { deep: false });
 
 export abstract class Screen<Params extends object = Record<string, unknown>> {
@@ -66,8 +69,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   /** Runs once, when the screen closes. Its timers and listeners are removed afterwards. */
   protected onClose(): void {}
   /**
-   * Override this to make the screens below reload what this screen can change. Runs before `onClose`, and again if a request of
-   * `submitOrShowError` succeeds after that.
+   * Override this to make the screens below reload what this screen can change. Runs before `onClose`, and again if a
+   * request of `submitOrShowError` succeeds after that.
    */
   protected notifyScreensBelow(): void {}
 
@@ -104,8 +107,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * Runs the callback before `onOpen`, or immediately if the screen is already open. Use it in constructors to add listeners:
-   * React can construct a screen that is never shown, and `unmount` doesn't clean up such a screen.
+   * Runs the callback before `onOpen`, or immediately if the screen is already open. Use it in constructors to add
+   * listeners: React can construct a screen that is never shown, and `unmount` doesn't clean up such a screen.
    */
   onFirstShown(callback: () => void): void {
     if (this.phase === 'new') this.firstShownCallbacks.push(callback);
@@ -130,23 +133,23 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * Runs the callback after a delay. Phones stop timers while the app is in the background, so the callback can run hours late:
-   * use `delayCommand` for commands and `startTimeout` for timeouts.
+   * Runs the callback after a delay. Phones stop timers while the app is in the background, so the callback can run
+   * hours late: use `delayCommand` for commands and `startTimeout` for timeouts.
    */
   runAfter(ms: number, callback: () => void): () => void {
     return startTimerWithCleanup(this, runAfter, ms, callback);
   }
-  /** Sends a command after a delay. Sends it immediately if the user leaves the app, because it must not be sent hours later. */
+  /** Sends a command after a delay, or as soon as the user leaves the app: it must not be sent hours later. */
   delayCommand(ms: number, callback: () => void): () => void {
     return startTimerWithCleanup(this, delayCommand, ms, callback);
   }
-  /** Like `delayCommand`, but also sends the command if the screen closes meanwhile. The callback must not show anything. */
+  /** Like `delayCommand`, but also sends the command if the screen closes. The callback must not show anything. */
   delayCommandEvenIfClosed(ms: number, callback: () => void): void {
     delayCommand(ms, callback);
   }
   /**
-   * Runs the callback when something takes too long. Time in the background counts, but after the user returns to the app, replies
-   * get a few seconds to arrive first.
+   * Runs the callback when something takes too long. Time in the background counts, but after the user returns to the
+   * app, replies get a few seconds to arrive first.
    */
   startTimeout(ms: number, onTimeout: () => void): () => void {
     return startTimerWithCleanup(this, startTimeout, ms, onTimeout);
@@ -155,8 +158,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return this.addCleanup(runEvery(ms, callback));
   }
   /**
-   * Calls `show` with the remaining seconds, now and every second. Time in the background counts. Use `startTimeout` for what
-   * happens at the end.
+   * Calls `show` with the remaining seconds, now and every second. Time in the background counts. Use `startTimeout`
+   * for what happens at the end.
    */
   countDown(seconds: number, show: (secondsLeft: number) => void): () => void {
     const elapsed = startStopwatch();
@@ -192,8 +195,9 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * Sends a request. Resolves to `undefined` if there is no valid response. If the screen closes before the response arrives, the
-   * promise never settles, so the code after an `await` doesn't run. `onAnswerAfterClose` gets the response instead.
+   * Sends a request. Resolves to `undefined` if there is no valid response. If the screen closes before the response
+   * arrives, the promise never settles, so the code after an `await` doesn't run. `onAnswerAfterClose` gets the
+   * response instead.
    */
   async sendRequest<T = unknown>(
     endpoint: Endpoint,
@@ -220,7 +224,10 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     }
   }
 
-  /** Like `sendRequest`, but returns only successful responses. For others, calls `showAnswerError` and returns `undefined`. */
+  /**
+   * Like `sendRequest`, but returns only successful responses. For others, calls `showAnswerError` and returns
+   * `undefined`.
+   */
   async requestOrShowError<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
@@ -229,16 +236,19 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     const answer = await this.sendRequest<T>(endpoint, values, lateAnswer => {
       if (lateAnswer.success) onAnswerAfterClose?.(lateAnswer);
     });
-    return this.successOrShowError(endpoint, answer);
+    return this.showErrorUnlessSuccessful(endpoint, answer);
   }
 
-  private successOrShowError<T>(endpoint: Endpoint, answer: ApiResult<T> | undefined): ApiResult<T> | undefined {
+  private showErrorUnlessSuccessful<T>(endpoint: Endpoint, answer: ApiResult<T> | undefined): ApiResult<T> | undefined {
     if (answer?.success) return answer;
     if (answer) this.showAnswerError(endpoint, answer);
     return undefined;
   }
 
-  /** Like `requestOrShowError`, for changes that also affect screens below. Notifies them if it succeeds after the screen closed. */
+  /**
+   * Like `requestOrShowError`, for changes that also affect screens below. Notifies them if it succeeds after the
+   * screen closed.
+   */
   submitOrShowError<T = unknown>(
     endpoint: Endpoint,
     values?: Record<string, Value>,
@@ -247,9 +257,9 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * Shows "waiting..." above the screen while an operation runs, so that the user can't start it twice or edit what it will
-   * change. The user can close this overlay. The operation continues then, but it must not open anything by itself any more:
-   * `isStillWaiting` returns false.
+   * Shows "waiting..." above the screen while an operation runs, so that the user can't start it twice or edit what it
+   * will change. The user can close this overlay. The operation continues then, but it must not open anything by itself
+   * any more: `isStillWaiting` returns false.
    */
   runWithOverlay(operation: (isStillWaiting: () => boolean) => Promise<unknown>): Promise<void> {
     const { waitingOverlay } = this;
@@ -266,8 +276,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * Closes the screen after a delay, so that the user can read a message first. The screen stays open if `isUnchanged` returns
-   * false, because the user has typed something since.
+   * Closes the screen after a delay, so that the user can read a message first. The screen stays open if `isUnchanged`
+   * returns false, because the user has typed something since.
    */
   async closeAfter(ms: number, isUnchanged = () => true): Promise<void> {
     await new Promise<void>(resolve => this.runAfter(ms, resolve));
@@ -275,9 +285,10 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * Loads what the screen shows, and repeats the request until there is a response. If it is called again with the same endpoint
-   * and values, all callers get the response to the latest request. `onMissingAnswer` runs after each failed attempt, for example
-   * to show a retry button. Don't use this for a user's command, because it could still be sent hours later.
+   * Loads what the screen shows, and repeats the request until there is a response. If it is called again with the same
+   * endpoint and values, all callers get the response to the latest request. `onMissingAnswer` runs after each failed
+   * attempt, for example to show a retry button. Don't use this for a user's command, because it could still be sent
+   * hours later.
    */
   loadWithRetries<T = unknown>(
     endpoint: Endpoint,
@@ -302,7 +313,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   ): Promise<ApiResult<T> | undefined> {
     const [endpoint] = args;
     const answer = await this.loadWithRetries<T>(...args);
-    return this.successOrShowError(endpoint, answer);
+    return this.showErrorUnlessSuccessful(endpoint, answer);
   }
 
   /** Handles a refused request: shows the message of the back end, or the sign-in screen if the login has expired. */

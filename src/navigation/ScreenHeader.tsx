@@ -120,7 +120,8 @@ const styles = StyleSheet.create({
     fontSize: font.small,
     backgroundColor: headerShade,
   },
-  // The negative margin is on the side of the title, to give it more space. The outer side lines up with the cards below.
+  // The negative margin is on the side of the title, to give it more space. The outer side lines up with the cards
+  // below.
   atLeft: { marginRight: -8 },
   atRight: { marginLeft: -8 },
   bold: { fontWeight: '700' },

@@ -1,4 +1,7 @@
-/** The tab bar, with the raised "add device" button in its middle. Hidden on the sign-in screen and while the keyboard is open. */
+/**
+ * The tab bar, with the raised "add device" button in its middle. Hidden on the sign-in screen and while the keyboard
+ * is open.
+ */
 import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';

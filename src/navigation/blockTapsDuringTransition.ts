@@ -7,8 +7,8 @@ const maxDuration = 1500;
 let currentTransition: { from: string; to: string } | undefined;
 
 /**
- * Runs when another screen is on top of the stack. Going back can be faster than a double tap, so the second tap is ignored
- * separately.
+ * Runs when another screen is on top of the stack. Going back can be faster than a double tap, so the second tap is
+ * ignored separately.
  */
 export function blockTapsDuringTransition(from: string, to: string): void {
   currentTransition = { from, to };
@@ -22,8 +22,9 @@ export function onTransitionEnd(screen: string): void {
 }
 
 /**
- * Runs when a closed screen is removed, which ends the transition back. The stack's event "transitionEnd" can't be used for that:
- * if a screen is closed as soon as it was opened, the event comes before the stack reports the new top screen.
+ * Runs when a closed screen is removed, which ends the transition back. The stack's event "transitionEnd" can't be used
+ * for that: if a screen is closed as soon as it was opened, the event comes before the stack reports the new top
+ * screen.
  */
 export function onScreenRemoved(screen: string): void {
   if (screen === currentTransition?.from) unblockTaps();

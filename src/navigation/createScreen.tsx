@@ -15,8 +15,8 @@ import type { ScreenNavigation, Screen } from './Screen';
 type StackNavigation = StackNavigationProp<ParamListBase>;
 
 /**
- * Opens a route from any place in the navigation tree. If the route is already on top, only its parameters change. Never opens
- * a second sign-in screen: the user may be filling in a form above the first one.
+ * Opens a route from any place in the navigation tree. If the route is already on top, only its parameters change.
+ * Never opens a second sign-in screen: the user may be filling in a form above the first one.
  */
 function openRoute(navigation: StackNavigation, name: string, params?: object): void {
   if (name === 'SignedOut' && isSignInOpen(navigation)) return;
@@ -104,8 +104,8 @@ function useScreenNavigation<Params extends object>(): ScreenNavigation<Params> 
 type View<S> = (props: { screen: S }) => ReactNode;
 
 /**
- * Creates an instance of the screen's class and renders its view. This isn't part of `Route`, because an edit of the view
- * replaces `Route` and runs its effects again, which would close the screen.
+ * Creates an instance of the screen's class and renders its view. This isn't part of `Route`: when the view is edited
+ * during development, `Route` is replaced and runs its effects again, which would close the screen.
  */
 function ScreenHost<S extends Screen>({
   createInstance,
@@ -134,8 +134,8 @@ const ScreenOverlay = observer(({ screen: { waitingOverlay } }: { screen: Screen
 
 const partsByKey: unknown[][] = [];
 /**
- * Returns a React key that is the same for the same class and variant. When one of them is edited, the key changes, and React
- * creates a new instance.
+ * Returns a React key that is the same for the same class and variant. When one of them is edited, the key changes, and
+ * React creates a new instance.
  */
 function getStableKey(...parts: unknown[]): number {
   const index = partsByKey.findIndex(
@@ -159,8 +159,8 @@ export function createScreen<S extends Screen>(
 }
 
 /**
- * Like `createScreen`, for a class that serves several routes. `variantLoader` names the variant of each route, and the class
- * gets that entry of `variants` as the second argument of its constructor.
+ * Like `createScreen`, for a class that serves several routes. `variantLoader` names the variant of each route, and the
+ * class gets that entry of `variants` as the second argument of its constructor.
  */
 export function createScreenVariants<S extends Screen, Variants extends object>(
   Class: new (navigation: ScreenNavigation<never>, variant: Variants[keyof Variants]) => S,
@@ -194,7 +194,8 @@ interface ReactRefreshGlobals {
 }
 /**
  * Registers the wrapped view for React's Fast Refresh. The bundler does this only for components that a module declares
- * directly. An edited view then replaces the old one on the open screen and keeps its state, unless its hooks have changed.
+ * directly. An edited view then replaces the old one on the open screen and keeps its state, unless its hooks have
+ * changed.
  */
 function registerForFastRefresh(ObservedView: unknown, View: { name: string }): void {
   const { $RefreshSig$, $RefreshReg$ } = globalThis as ReactRefreshGlobals;

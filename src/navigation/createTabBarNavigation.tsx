@@ -67,7 +67,7 @@ export function createTabBarNavigation(getScreenLoader: GetScreenLoader) {
   };
 }
 
-/** Set by the screen with the manual: the arrow goes back to the previous web page. */
+/** Route parameters that the manual's screen sets. The header's back arrow opens the previous web page. */
 interface GuideParams {
   showBack?: boolean;
   navigateCaoZuoPress?: () => void;

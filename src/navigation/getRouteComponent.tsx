@@ -9,7 +9,7 @@ import { LazyScreen } from './LazyScreen';
 import type { RouteName, ShownRoute } from './routes';
 import { onTransitionEnd, onScreenRemoved } from './blockTapsDuringTransition';
 
-/** Small screens without a class use these props directly. `createScreen` makes the others. */
+/** Only small screens without a class use these props. Components from `createScreen` ignore them. */
 export interface RouteProps {
   navigation: StackNavigationProp<ParamListBase>;
   route: { key: string };

@@ -3,8 +3,8 @@ import type { TextKey } from '../shell/i18n';
 import type { IconName } from '../widgets/Icon';
 
 /**
- * The route parameter with the callback of a header's button. The screen sets it with `setParams`. Without it, the button does
- * nothing.
+ * The route parameter with the callback of a header's button. The screen sets it with `setParams`. Without it, the
+ * button does nothing.
  */
 type HeaderCallbackParam = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
 

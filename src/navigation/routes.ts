@@ -4,6 +4,7 @@ import { t, type TextKey } from '../shell/i18n';
 import type { HeaderName } from './headers';
 
 interface Route {
+  /** The part of the app to which the screen belongs. */
   table: 'LoginRouters' | 'WeSheBeiRouters' | 'WoDeRouters' | 'NoticeRouters' | 'GuideRouters';
   /** The key of a text, a text that is the same in both languages, or a function that chooses the key. */
   title: TextKey | { text: string } | (() => TextKey);
@@ -122,15 +123,15 @@ export const routes = {
   SheBeiCaoZuoDianYuanAliSlsPinCiScreen: { table: 'WeSheBeiRouters', title: 'INDEXWENDU01上传频次', header: 'table' },
   /** How often a power supply of the second generation or a ZDLK8 thermostat logs its values. */
   SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: { table: 'WeSheBeiRouters', title: 'INDEXWENDU01上传频次', header: 'table' },
-  /** Buy credits for logging. */
+  /** The purchase of credits for logging. */
   SheBeiCaoZuoGouMaiPinCiScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'table' },
-  /** Buy credits for alarms by phone. */
+  /** The purchase of credits for alarms by phone. */
   SheBeiCaoZuoGouMaiPhoneAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
-  /** Buy credits for alarms by WeChat. */
+  /** The purchase of credits for alarms by WeChat. */
   SheBeiCaoZuoGouMaiWechatAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
-  /** Buy credits for alarms by text message. */
+  /** The purchase of credits for alarms by text message. */
   SheBeiCaoZuoGouMaiSmsAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
-  /** Buy credits for alarms by e-mail. */
+  /** The purchase of credits for alarms by e-mail. */
   SheBeiCaoZuoGouMaiEmailAlarmScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
   /** The settings of a power supply. */
   SheBeiCaoZuoIndexDianYuanCaoZuoScreen: { table: 'WeSheBeiRouters', title: 'L000003', header: 'param' },
@@ -272,7 +273,7 @@ export const routes = {
   SheBeiCaoZuoIndexDianReTanBedScreen: { table: 'WeSheBeiRouters', title: 'DIANRETAN实时温度', header: 'table' },
   /** Who gets a device's alarms. */
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: { table: 'WeSheBeiRouters', title: 'DEVICE告警电话', header: 'table' },
-  /** Which alarms are sent in which way. */
+  /** Chooses which alarms are sent by phone, text message, WeChat or e-mail. */
   SheBeiCaoZuoNoticeItemsIndexScreen: { table: 'WeSheBeiRouters', title: '通知项维护', header: 'table' },
   /** Earns credits by watching ads. */
   JiLiShiPinScreen: { table: 'WeSheBeiRouters', title: { text: '看视频领奖励' }, header: 'table' },

@@ -60,5 +60,5 @@ test('sends all calls over one socket, receives events and reconnects after the 
   FakeSocket.isReachable = false;
   await vi.advanceTimersByTimeAsync(5000);
   expect(FakeSocket.instances).toHaveLength(2);
-  await expect(callSimulatedPhone('ble.state', {})).rejects.toThrow('no phone radios');
+  await expect(callSimulatedPhone('ble.state', {})).rejects.toThrow('simulated by the sandbox');
 });

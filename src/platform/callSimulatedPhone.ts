@@ -8,7 +8,7 @@ type Call = keyof PhoneCalls;
 type Event = keyof PhoneEvents;
 type SandboxMessage = { id: number; result?: unknown; error?: string } | { event: Event; data: unknown };
 
-const noSandboxMessage = 'This browser has no phone radios: they are played by the sandbox, which does not answer.';
+const noSandboxMessage = 'The phone is simulated by the sandbox, which does not respond.';
 const reconnectDelay = 1000;
 
 const pendingCalls = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();

@@ -4,14 +4,14 @@
  * Phones stop the timers of an app in the background. When the user returns, Android continues them where they stopped,
  * and an iPhone immediately runs all that are due. So a callback may run hours late, while messages still arrive in
  * between. Use `runAfter` and `runEvery` only for things that may be late, such as an update of the display. Use
- * `delayCommand` to send what the user has ordered, and `startTimeout` or `startStopwatch` to notice that something
- * takes too long.
+ * `delayCommand` to send a user's command after a delay, and `startTimeout` or `startStopwatch` to notice that
+ * something takes too long.
  */
 import { appInBackground, appUnfocused } from './appState';
 
 type Cancel = () => void;
 
-/** Without `ms`, it only gives the app time to render and to handle taps. */
+/** Resolves after `ms`. Without `ms`, it only gives the app time to render and to handle taps. */
 export const pause = (ms = 0): Promise<void> => new Promise(resolve => runAfter(ms, resolve));
 
 /** Returns a promise that never resolves. Awaiting it stops an async function whose screen has closed. */
@@ -47,8 +47,8 @@ export function delayCommand(ms: number, callback: () => void): Cancel {
     stopTimer();
     stopWatching();
   };
-  // On Android, the app still receives messages in the background, and one may cause another command. Don't wait for a
-  // timer then.
+  // On Android, the app still receives messages in the background, and such a message may cause another command. Don't
+  // wait for the timer then.
   if (appUnfocused.value) void Promise.resolve().then(finish);
   return stop;
 }

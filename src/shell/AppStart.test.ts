@@ -9,7 +9,7 @@ import { globals } from './globals';
 import { noExpiry, storage, userLangStorageDB } from './storage';
 
 const currentVersion = { versionName: '2.2.23', isIosOnline: 1, message: '' };
-const answers = (version: object | ((asked: BackEndRequest) => object | undefined) = currentVersion) => ({
+const answers = (version: object | ((request: BackEndRequest) => object | undefined) = currentVersion) => ({
   '/api/guanggao/guangGaoInfo': {},
   '/api/guanggao/guangGaoInfoV2': { isopen: false, andorid: false },
   '/api/user/setLanguage': {},
@@ -113,7 +113,7 @@ test.each([undefined, null, ''])('offers an update without notes if its message 
   start.start();
   await vi.advanceTimersByTimeAsync(100);
   expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
-  expect(alerts.map(one => one.message)).toEqual(['Please go to the App Store to download']);
+  expect(alerts.map(alert => alert.message)).toEqual(['Please go to the App Store to download']);
   answerAlert();
 });
 
@@ -182,6 +182,6 @@ test.each([
     answerLate(currentVersion);
     await vi.advanceTimersByTimeAsync(100);
     expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
-    expect(requests.filter(one => one.path.endsWith('getVersion'))).toHaveLength(checks);
+    expect(requests.filter(request => request.path.endsWith('getVersion'))).toHaveLength(checks);
   },
 );

@@ -1,6 +1,6 @@
 /**
- * Starts the app: waits for the network, sends the language to the back end, checks for an update and restores the login.
- * `App` renders `state`.
+ * Starts the app: waits for the network, sends the language to the back end, checks for an update and restores the
+ * login. `App` renders `state`.
  */
 import { observable, runInAction } from 'mobx';
 
@@ -72,7 +72,7 @@ const splashDelayAfterLogin = 300;
 const versionRetryDelay = 500;
 /** In ms. If the back end hasn't responded by then, the user can retry. */
 const answerTimeout = 10_000;
-const maxVersionTimes = 4;
+const maxVersionFailures = 4;
 
 /** Chinese if the phone's first language is any kind of Chinese, otherwise English. */
 export const phoneLanguage = (tags: readonly string[]): Language => (tags.join(',').startsWith('zh') ? 'zh' : 'en');
@@ -106,7 +106,9 @@ export class AppStart {
   private loginRecord: Promise<LoginRecord | null> | undefined;
   private readonly cover: BootCover = { hide: () => this.updateState({ bootCover: false }) };
 
-  /** `preloadFirstScreen` runs as soon as it is known whether a login is stored, and can load the first screen's code. */
+  /**
+   * `preloadFirstScreen` runs as soon as it is known whether a login is stored, and can load the first screen's code.
+   */
   constructor(private readonly preloadFirstScreen: (signedIn: boolean) => void = () => undefined) {}
 
   start(): void {
@@ -153,6 +155,7 @@ export class AppStart {
     this.startNetworkPoll();
   }
 
+  /** Continues the start when the back end can be reached. */
   private async doInit(): Promise<void> {
     await this.getUserLang();
     void getGuangGaoInfo(this.cover);
@@ -170,8 +173,9 @@ export class AppStart {
   }
 
   /**
-   * Sends a request, and lets the user retry if there is no answer within `answerTimeout`. A later answer still continues the
-   * start, unless the user has retried: then the promise never settles, because the start has begun again.
+   * Sends a request, and lets the user retry if there is no answer within `answerTimeout`. A later answer still
+   * continues the start, unless the user has retried: then the promise never settles, because the start has begun
+   * again.
    */
   private requestOrOfferRetry<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
     const { retryCount } = this;
@@ -183,6 +187,7 @@ export class AppStart {
     });
   }
 
+  /** Sends the language to the back end, then continues the start. */
   private async setLanguage(lang: BackEndLanguage): Promise<void> {
     // Any response will do, even one that isn't JSON (a `SyntaxError`).
     const isAnswered = await this.requestOrOfferRetry(endpoints.setLanguage, { lang }).then(
@@ -200,9 +205,9 @@ export class AppStart {
         lang,
         tenantId: globals.tenantId,
       });
-      this.compareVersion(answer);
+      this.offerUpdateIfNewer(answer);
     } catch {
-      if (this.versionTimes > maxVersionTimes) return this.updateState({ requestFail: true });
+      if (this.versionTimes > maxVersionFailures) return this.updateState({ requestFail: true });
       this.versionTimes++;
       await pause(versionRetryDelay);
       return this.getFuWuQiVersionAndroid(lang);
@@ -210,7 +215,8 @@ export class AppStart {
     await this.getTokenStorage();
   }
 
-  private compareVersion({ versionName, isIosOnline, message }: VersionAnswer): void {
+  /** Offers an update if the back end has a newer version of the app. */
+  private offerUpdateIfNewer({ versionName, isIosOnline, message }: VersionAnswer): void {
     if (typeof versionName !== 'string') throw new TypeError('no version');
     // Compare the versions as texts, not as numbers: the back end's version names rely on that.
     if (globals.dangqianVersion >= versionName) {
@@ -236,7 +242,7 @@ export class AppStart {
     const links = [
       brandStoreLink + packageName,
       anyStoreLink + packageName,
-      `${settings.storePage}/o/simple.jsp?pkgname=${packageName}`,
+      `${settings.appStorePage}/o/simple.jsp?pkgname=${packageName}`,
     ];
     for (const link of links)
       try {

@@ -1,4 +1,6 @@
-/** Access to the ad network, also if the app was built without its module, and the splash ad at the start of the app. */
+/**
+ * The ad network, and the splash ad at the start of the app. The app also works without the ad network's native module.
+ */
 import { adModule } from '../platform/partners/adModule';
 import { runAfter } from '../platform/timers';
 import type { Subscription } from './events';
@@ -53,8 +55,8 @@ const adSwitchEndpoint: Endpoint = {
 };
 
 /**
- * "Get ad info": runs when the app starts. Asks the back end whether ads are on, and shows a splash ad or hides the start-up
- * screen.
+ * "Get ad info": runs when the app starts. Asks the back end whether ads are on, and shows a splash ad or hides the
+ * start-up screen.
  */
 export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
   // Start the timer before the request, because the back end may never respond.
@@ -68,8 +70,8 @@ export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
 }
 
 /**
- * Runs when the app starts and after each sign-in. Shows a splash ad, or hides the start-up screen if there is none. While an
- * ad is visible, the start-up screen stays behind it until `handleSplashDismiss`.
+ * Runs when the app starts and after each sign-in. Shows a splash ad, or hides the start-up screen if there is none.
+ * While an ad is visible, the start-up screen stays behind it until `handleSplashDismiss`.
  */
 export async function preloadSplash(cover: BootCover): Promise<void> {
   try {

@@ -8,6 +8,6 @@ export function joinBytes(parts: readonly ArrayLike<number>[]): Uint8Array<Array
   return joined;
 }
 
-/** Two lower-case digits for each value, of which only the lowest eight bits count. */
+/** Returns two lower-case digits for each value. Only the lowest eight bits of a value count. */
 export const formatHex = (bytes: Iterable<number>): string =>
   Array.from(bytes, byte => (byte & 255).toString(16).padStart(2, '0')).join('');

@@ -1,4 +1,5 @@
 /** Dates and times in the formats that devices and the back end use. */
+
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** Formats seconds as mm:ss, or minutes as hh:mm. The first part can have more than two digits. */
@@ -34,7 +35,7 @@ export const DateUtils = {
   /** Converts Unix seconds. Doesn't depend on the time zone, despite its name. */
   formatTimeZoneZero: (seconds: number): Date => new Date(seconds * 1000),
 
-  /** The phone's time zone in hours ahead of UTC, such as 8 or 5.75. */
+  /** The phone's time zone in hours ahead of UTC, such as 8 or 5.75. For UTC itself, `|| 0` turns -0 into 0. */
   getTimezone: (): number => -new Date().getTimezoneOffset() / 60 || 0,
 
   /** Moves a time to today and keeps its local time of day. Both are in Unix seconds. */
@@ -49,8 +50,8 @@ export const DateUtils = {
 /**
  * Returns the date of `day` with the time of `instant`.
  *
- * `withDateOf` and `withTimeOf` don't set what is already right. When summer time ends, an hour occurs twice, and setting any field
- * of a `Date` moves a time in the second of these hours to the first.
+ * `withDateOf` and `withTimeOf` change a `Date` only if necessary. When summer time ends, an hour occurs twice, and
+ * setting any field of a `Date` moves a time in the second of these hours to the first.
  */
 export function withDateOf(instant: Date, day: Date): Date {
   const result = new Date(instant);

@@ -1,5 +1,6 @@
 /**
- * Events between screens that don't import each other, with the type of each event's payload. `void` has no payload.
+ * Events between screens that don't import each other, with the type of each event's payload. An event with `void` has
+ * none.
  *
  * The names in pinyin begin with `ref` (refresh) and mostly name the data to reload.
  */
@@ -51,7 +52,7 @@ export interface AppEvents {
   refYanShiShiList: void;
   /** Reload a thermostat's list of slots. */
   refFenDuanWenKong: void;
-  /** A thermostat's settings have closed. Its screen reloads what they can change. */
+  /** The settings page of a thermostat has closed. The thermostat's screen loads its chart again. */
   refWenDuParam: void;
   /** A power supply's settings have closed. Its screen queries the values again. */
   refDianYuanParam: void;
@@ -67,7 +68,9 @@ export interface AppEvents {
   refGouMaiPinCi: void;
   /** Reload the photos of a weather clock. */
   refImageList: void;
-  /** The user has chosen the repetition or the ringtone of a weather clock's alarm. The payload is the changed alarm. */
+  /**
+   * The user has chosen the repetition or the ringtone of a weather clock's alarm. The payload is the changed alarm.
+   */
   refAlarmChongFu: unknown;
   /** A time clock's alarm editor has closed. The list of alarms subscribes again. */
   refNaoZhongLieBiao: void;
@@ -92,8 +95,8 @@ export interface Subscription {
 const listeners = new Map<EventName, Set<(payload?: unknown) => unknown>>();
 
 /**
- * Calls all listeners synchronously, in the order in which they were added, and returns their results. If a listener throws,
- * the error is logged and the others are still called.
+ * Calls all listeners synchronously, in the order in which they were added, and returns their results. If a listener
+ * throws, the error is logged and the others are still called.
  */
 export function emit<E extends EventName>(name: E, ...payload: Payload<E>): unknown[] {
   // A copy, because a listener may add or remove listeners.

@@ -9,7 +9,9 @@ export const globals = {
   headerToken: '',
   /** "999" from the start of the app until the stored login has been checked. */
   isSignedIn: 'loadding' as 'loadding' | '999' | 'true' | 'false',
-  /** The signed-in account: the dial code, a hyphen, and the phone number or e-mail address, as in "+86-13800138000". */
+  /**
+   * The signed-in account: the dial code, a hyphen, and the phone number or e-mail address, as in "+86-13800138000".
+   */
   curUserPhone: '',
   /** Counts sign-ins and sign-outs. If it changes during a request, the response belongs to another account. */
   accountChangeCount: 0,
@@ -23,7 +25,9 @@ export const globals = {
   dangqianVersion: '2.2.23',
   /** True until the version check has found no update to offer, or the user has dismissed the update. */
   needUpdate: true,
-  /** Whether the back end wants a few extra rows to be shown, like the consent on the sign-in screen: "1" or 1 if so. */
+  /**
+   * Whether the back end wants a few extra rows to be shown, like the consent on the sign-in screen: "1" or 1 if so.
+   */
   isIosOnline: '0' as string | number,
   /** Whether the back end has switched on ads. */
   isGuangGaoOpen: false,

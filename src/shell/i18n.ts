@@ -8,8 +8,8 @@ export type TextKey = keyof typeof texts;
 const translations: Record<string, readonly [string, string]> = texts;
 
 /**
- * Returns a text in the current language, or in that of `options`. The return type contains the text in both languages, so
- * editors show it at each call. Returns an unknown key unchanged.
+ * Returns a text in the current language, or in that of `options`. The return type contains the text in both languages,
+ * so editors show it at each call. Returns an unknown key unchanged.
  */
 export function t<Key extends TextKey>(key: Key, options?: { locale: Language }): (typeof texts)[Key][number];
 export function t(key: TextKey, options?: { locale: Language }): string {
@@ -22,7 +22,7 @@ export const I18n = { locale: 'zh' as Language, t };
 
 /** Matches a text that starts with a sign that needs no space before it, such as a full stop, "%" or "℃". */
 const closingSignPattern = /^ *[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
-/** Where English needs no space between two texts. "¦" stands between the two. */
+/** Match two texts that need no space between them in English. `spaceBetween` joins the texts with "¦" for this. */
 const noSpacePatterns = [
   // There already is a space, or the first text ends with an opening bracket or a slash.
   /[\s([{/]¦|¦\s/,
@@ -39,8 +39,8 @@ export function spaceBetween(before: string, after: string): '' | ' ' {
 }
 
 /**
- * Joins texts, names and numbers into one text. In Chinese, they are joined unchanged. In English, spaces are added where they
- * are needed and removed where they are not.
+ * Joins texts, names and numbers into one text. In Chinese, they are joined unchanged. In English, spaces are added
+ * where they are needed and removed where they are not.
  */
 export function joinTexts(...parts: readonly (string | number)[]): string {
   const strings = parts.map(String);
@@ -59,7 +59,10 @@ export const keepChinese = (text: string): string => text;
 
 export const toBackEndLanguage = (language: Language): BackEndLanguage => (language === 'zh' ? 'zh_CN' : 'en_US');
 
-/** Changes the language of the texts, of the globals and of the web page. Always use this function to change any of them. */
+/**
+ * Changes the language of the texts, of the globals and of the web page. Always use this function to change any of
+ * them.
+ */
 export function setLanguage(language: Language): void {
   I18n.locale = language;
   globals.curYuYan = language;

@@ -1,9 +1,10 @@
 /**
- * The settings of a deployment, used by the app and by the sandbox. The defaults are for the sandbox. A build for a real
- * back end sets the environment variables that `.env.example` describes.
+ * The settings of a deployment, used by the app and by the sandbox. The defaults are for the sandbox. A build for a
+ * real back end sets the environment variables that `.env.example` describes.
  */
 
-// Write out each variable's full name: the bundler replaces only the literal text `process.env.EXPO_PUBLIC_…` by its value.
+// Write out each variable's full name: the bundler replaces only the literal text `process.env.EXPO_PUBLIC_…` by its
+// value.
 const env = {
   backEnd: process.env.EXPO_PUBLIC_BACK_END,
   broker: process.env.EXPO_PUBLIC_BROKER,
@@ -16,7 +17,7 @@ const env = {
   visitorPassword: process.env.EXPO_PUBLIC_VISITOR_PASSWORD,
   noticeSite: process.env.EXPO_PUBLIC_NOTICE_SITE,
   manualSite: process.env.EXPO_PUBLIC_MANUAL_SITE,
-  storePage: process.env.EXPO_PUBLIC_STORE_PAGE,
+  appStorePage: process.env.EXPO_PUBLIC_STORE_PAGE,
   manufacturerSite: process.env.EXPO_PUBLIC_MAKER_SITE,
   shortVideoLink: process.env.EXPO_PUBLIC_SHORT_VIDEO_LINK,
   productManualPage: process.env.EXPO_PUBLIC_PRODUCT_MANUAL_PAGE,
@@ -76,7 +77,7 @@ export const settings = {
   /** The web page of the Guide tab. */
   manualSite: env.manualSite ?? `${serverOrigin}/site/manual`,
   /** The page that offers the app's latest version, for phones on which no app store can be opened. */
-  storePage: env.storePage ?? `${serverOrigin}/site/store`,
+  appStorePage: env.appStorePage ?? `${serverOrigin}/site/store`,
   /** The manufacturer's website. */
   manufacturerSite: env.manufacturerSite ?? `${serverOrigin}/site/maker`,
   /** The link that opens the short-video app. */
@@ -93,7 +94,10 @@ export const settings = {
     api: env.wechatApi ?? `${serverOrigin}/wechat-api`,
   },
 
-  /** The cloud service that stores the devices' measurements. The secret only signs requests. Never send, log or show it. */
+  /**
+   * The cloud service that stores the devices' measurements. The secret only signs requests. Never send, log or show
+   * it.
+   */
   logService: {
     /** Scheme and host name, without a trailing "/". */
     endpoint: env.logEndpoint ?? serverOrigin,
@@ -133,8 +137,8 @@ export const settings = {
   hotspotFactoryPassword: env.hotspotFactoryPassword ?? '12345678',
 
   /**
-   * Proves that a Bluetooth speaker is one of ours: the app sends a number, and the speaker replies with the lower 16 bits of
-   * (factor × number + addend) XOR mask.
+   * Proves that a Bluetooth speaker is one of ours: the app sends a number, and the speaker replies with the lower 16
+   * bits of (factor × number + addend) XOR mask.
    */
   speakerToken: {
     factor: 75,

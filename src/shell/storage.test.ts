@@ -5,7 +5,7 @@ import { citySearchStorage, noExpiry, storage, tempLogStorage, userLangStorageDB
 
 const day = 86_400_000;
 
-test('tells expired entries from missing ones, and finds an entry through any area', async () => {
+test('distinguishes expired from missing entries, and loads an entry from any area', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   await expect(storage.load({ key: 'none' })).rejects.toMatchObject({ name: 'NotFoundError' });
 

@@ -1,4 +1,7 @@
-/** Stores data permanently on the phone. Each entry can expire. All areas share one set of keys. */
+/**
+ * Stores data permanently on the phone, in entries that can expire. A storage area sets how long its entries are valid.
+ * All areas share the same keys, so an entry can be loaded from any area.
+ */
 import { keyValue } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
 import { pause } from '../platform/timers';
@@ -39,9 +42,11 @@ function queueWrite(key: string, write: () => Promise<void>): Promise<void> {
   return result;
 }
 
-/** In ms. The store can be locked for a moment. Without another attempt, a list would look empty or the user signed out. */
+/**
+ * In ms. The store can be locked for a moment. Without another attempt, a list would look empty or the user signed out.
+ */
 const retryDelays = [100, 400];
-async function withRetries<T>(read: () => Promise<T>): Promise<T> {
+async function readWithRetries<T>(read: () => Promise<T>): Promise<T> {
   for (const ms of retryDelays)
     try {
       return await read();
@@ -60,20 +65,24 @@ class StorageArea {
   ) {}
 
   /**
-   * `expires` is in ms from now. With `null`, the entry never expires. By default, the area decides. Callers don't have to wait for the
-   * result, because errors are logged.
+   * `expires` is in ms from now. With `null`, the entry never expires. By default, the area decides. Callers don't have
+   * to wait for the result, because errors are logged.
    */
   save({ key, data, expires = this.defaultExpiry }: { key: string; data: unknown; expires?: number | null }) {
     const text = JSON.stringify({ data, until: expires === null ? null : Date.now() + expires } satisfies StoredRecord);
     if (this.usesCache) this.cache.set(key, text);
     const saved = queueWrite(key, () => getStoreForKey(key).set(key, text));
-    saved.catch(() => undefined); // `queueWrite` has logged it, and a caller that waits still gets it
+    // `queueWrite` logs the error. Without this line, it would also be an unhandled rejection if the caller doesn't
+    // wait.
+    saved.catch(() => undefined);
     return saved;
   }
 
-  /** Rejects with an error named "NotFoundError" or "ExpiredError". Expired entries stay stored until they are removed. */
+  /**
+   * Rejects with an error named "NotFoundError" or "ExpiredError". Expired entries stay stored until they are removed.
+   */
   async load<T = unknown>({ key }: { key: string }): Promise<T> {
-    const text = await withRetries(() => this.read(key));
+    const text = await readWithRetries(() => this.read(key));
     if (text === null) throw new StorageError('NotFoundError', key);
     const stored = JSON.parse(text) as StoredRecord;
     if (stored.until !== null && stored.until < Date.now()) throw new StorageError('ExpiredError', key);
@@ -130,8 +139,8 @@ const allAreas = [
 ];
 
 /**
- * Returns the stored value in a record, which is empty if the value is missing or can't be read. If the value has expired,
- * removes it and returns `undefined`.
+ * Returns `{ value }`, or `{}` if the entry is missing or can't be read. If the entry has expired, removes it and
+ * returns `undefined`.
  */
 export async function loadValue(area: StorageArea, key: string): Promise<{ value?: unknown } | undefined> {
   try {

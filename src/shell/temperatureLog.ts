@@ -1,4 +1,6 @@
-/** A database on the phone with the temperatures and humidities from the cloud, so that charts are shown immediately. */
+/**
+ * A database on the phone with the temperatures and humidities from the cloud, so that charts are shown immediately.
+ */
 import { openDatabase, type OpenDatabase, type SqlDatabase } from '../platform/storage/openDatabase';
 
 /** A measured value. It is stored under the topic "WSD" (temperature) or "SD" (humidity). */
@@ -16,12 +18,14 @@ export interface SampleRow {
 }
 
 /**
- * A write-ahead log (WAL) makes many small writes fast, and nothing breaks if the app is closed during a write. The exclusive
- * lock must come first: without it, WAL needs shared memory, which SQLite doesn't have in browsers.
+ * A write-ahead log (WAL) makes many small writes fast, and nothing breaks if the app is closed during a write. The
+ * exclusive lock must come first: without it, WAL needs shared memory, which SQLite doesn't have in browsers.
  */
 const pragmas = ['PRAGMA locking_mode = EXCLUSIVE', 'PRAGMA journal_mode = WAL', 'PRAGMA synchronous = NORMAL'];
 
-/** Run in this order before the first use. They also remove duplicate samples, which older versions of the app stored. */
+/**
+ * Run in this order before the first use. They also remove duplicate samples, which older versions of the app stored.
+ */
 const schemaStatements = [
   `CREATE TABLE IF NOT EXISTS temperature_log (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -61,7 +65,9 @@ export function createTemperatureLog(open: OpenDatabase) {
   let hasLoggedFailure = false;
   let lastOperation: Promise<unknown> = Promise.resolve();
 
-  /** Opens the database once. If that fails, the next use tries again: another browser tab may have locked the database. */
+  /**
+   * Opens the database once. If that fails, the next use tries again: another browser tab may have locked the database.
+   */
   function getDatabase(): Promise<SqlDatabase> {
     databasePromise ??= prepareDatabase().catch((error: unknown) => {
       databasePromise = undefined;
@@ -86,18 +92,18 @@ export function createTemperatureLog(open: OpenDatabase) {
   }
 
   /** Runs the operations one after the other, so that their statements don't mix. */
-  function runInTurn<T>(operation: (db: SqlDatabase) => Promise<T>): Promise<T> {
+  function queueOperation<T>(operation: (db: SqlDatabase) => Promise<T>): Promise<T> {
     const result = lastOperation.then(async () => operation(await getDatabase()));
     lastOperation = result.catch(() => undefined);
     return result;
   }
 
   /**
-   * Applies the schema before the first operation, so that the start of the app doesn't wait for the database. If that fails, the
-   * operation runs anyway, because the tables may exist already.
+   * Applies the schema before the first operation, so that the start of the app doesn't wait for the database. If that
+   * fails, the operation runs anyway, because the tables may exist already.
    */
   const runWithSchema = <T>(operation: (db: SqlDatabase) => Promise<T>): Promise<T> =>
-    runInTurn(async db => {
+    queueOperation(async db => {
       if (!hasTriedSchema) await applySchema(db).catch((error: unknown) => console.error('DB init error', error));
       return operation(db);
     });

@@ -23,7 +23,7 @@ export const devicesByCategory: Record<string, object[]> = {
   c2: [{ businessId: '1', nickName: 'Pump' }],
 };
 
-/** Mocks a back end with two categories and one for received devices, and records events of the app. */
+/** Mocks a back end with two categories and a third for devices that others share. Records events of the app. */
 export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) {
   const events: string[] = [];
   const names: EventName[] = [
@@ -44,7 +44,7 @@ export function mockCategories(answers: Parameters<typeof mockBackEnd>[0] = {}) 
     ...answers,
   });
   const sentTexts = (name: string) =>
-    backEnd.requests.filter(request => request.path === apiPath(name)).map(one => one.text);
+    backEnd.requests.filter(request => request.path === apiPath(name)).map(request => request.text);
   return { ...backEnd, events, sentTexts };
 }
 

@@ -174,7 +174,9 @@ export function mockBackEnd(answers: Record<string, Answer> = {}) {
     requestLines.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
     const answer = answers[path];
     const result =
-      typeof answer === 'function' ? (answer as (asked: BackEndRequest) => object | null | undefined)(request) : answer;
+      typeof answer === 'function'
+        ? (answer as (request: BackEndRequest) => object | null | undefined)(request)
+        : answer;
     const body: unknown = result instanceof Promise ? await Promise.race([result, rejectOnAbort(init.signal)]) : result;
     if (body === undefined) throw new TypeError('no answer');
     if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
@@ -203,7 +205,7 @@ export function mockFiles() {
     folder.saved.set(name, text);
     return name;
   });
-  vi.spyOn(files, 'share').mockImplementation(address => void folder.shared.push(address));
+  vi.spyOn(files, 'share').mockImplementation(url => void folder.shared.push(url));
   return folder;
 }
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, onTestFinished, vi } from 'vitest';
 
 import { ProgramEditor } from '../devices/programs/editor/ProgramEditor';
 import { type KindName, kinds } from '../devices/programs/kinds/kinds';
-import type { NumberSlot } from '../devices/programs/kinds/program';
+import type { NumberFieldName } from '../devices/programs/kinds/program';
 import { ProgramList } from '../devices/programs/list/ProgramList';
 import type { ScreenNavigation, Screen } from '../navigation/Screen';
 import { alerts, answerAlert } from '../shell/alerts';
@@ -100,10 +100,10 @@ export function cardText(list: ProgramList) {
 }
 
 export function formText(editor: ProgramEditor): string {
-  const slots = Object.keys(editor.kind.getNumberFields(editor.state.program, editor.units)) as NumberSlot[];
-  const fieldTexts = slots.map(slot => {
-    const { label, unit = '' } = editor.getNumberField(slot);
-    return `${label}:${editor.getNumberDraft(slot).text}${unit}`;
+  const fieldNames = Object.keys(editor.kind.getNumberFields(editor.state.program, editor.units)) as NumberFieldName[];
+  const fieldTexts = fieldNames.map(fieldName => {
+    const { label, unit = '' } = editor.getNumberField(fieldName);
+    return `${label}:${editor.getNumberDraft(fieldName).text}${unit}`;
   });
   return fieldTexts.join('|');
 }
@@ -126,8 +126,14 @@ const segments = [
 ];
 const closing = [findCommand, queryText('rAiTotal', [1])];
 /**
- * One program of each kind: the device's record of it (`row`), the texts of its card and its form, and what the app
- * sends for it.
+ * One program of each kind: the device's record of the program (`row`), the texts of its card in the list (`card`) and
+ * of its editor (`form`), and what the app sends.
+ *
+ * - `write`: the method that writes a program
+ * - `switched`, `saved`, `fresh`: the written record after the user has switched the program on, saved it without a
+ *   change in the editor, or added a new program
+ * - `read`: the query for the list
+ * - `deleted`, `executed`, `closing`: the messages when the user deletes or runs the program, or closes the list
  */
 // prettier-ignore
 export const samples = {

@@ -27,7 +27,7 @@ export function findAncestorProp(element: object, name: string): unknown {
   if (!key) throw new Error('React keeps no __reactFiber$ at this element: see src/testing/reactInternals.ts');
   for (let fiber = Reflect.get(element, key) as Fiber | null | undefined; fiber; fiber = fiber.return)
     if (fiber.memoizedProps?.[name]) return fiber.memoizedProps[name];
-  throw new Error(`React has drawn nothing above this element with ${name}: see src/testing/reactInternals.ts`);
+  throw new Error(`No React component above this element has the prop ${name}: see src/testing/reactInternals.ts`);
 }
 
 /** Calls an element's `onLayout` with this width, because the test environment has no layout. */

@@ -13,8 +13,8 @@ export function AppScrollView({ children, ...props }: ScrollViewProps) {
       scrollEventThrottle={16}
       onScroll={({ nativeEvent }) => (scrollOffset.current = nativeEvent.contentOffset.y)}
       {...props}
-      // On iOS, `scrollEnabled` takes effect shortly after a drag has begun. Until then, this option keeps a horizontal drag
-      // from scrolling the page vertically.
+      // On iOS, `scrollEnabled` takes effect shortly after a drag has begun. Until then, this option keeps a horizontal
+      // drag from scrolling the page vertically.
       directionalLockEnabled
       scrollEnabled={!useScrollLock()}
     >

@@ -1,6 +1,6 @@
 /**
- * Fades its children in after `delay` ms, so that an overlay that closes again quickly is never seen. The children take up
- * their space and receive taps from the start.
+ * Fades its children in after `delay` ms, so that an overlay that closes again quickly is never seen. The children take
+ * up their space and receive taps from the start.
  */
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, type StyleProp, type ViewStyle } from 'react-native';

@@ -1,6 +1,6 @@
 /**
- * List rows that ignore taps for a moment after they have moved, because the user may have aimed at the row that was there
- * before.
+ * List rows that ignore taps for a moment after they have moved, because the user may have aimed at the row that was
+ * there before.
  */
 import { Children, isValidElement, type ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';

@@ -1,4 +1,7 @@
-/** The app's text and text input. They ignore the font size set on the phone, because larger text wouldn't fit the layouts. */
+/**
+ * The app's text and text input. They ignore the font size set on the phone, because larger text wouldn't fit the
+ * layouts.
+ */
 import type { Ref } from 'react';
 import {
   Text as PlainText,
@@ -32,8 +35,8 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
 );
 
 const styles = StyleSheet.create({
-  // Without `minWidth`, browsers keep a text in a row at least as wide as its longest word, which can push other elements out
-  // of the row. Phones don't.
+  // Without `minWidth`, browsers keep a text in a row at least as wide as its longest word, which can push other
+  // elements out of the row. Phones don't.
   text: { color: colors.text, fontSize: font.text, minWidth: 0 },
   // Hides the browser's focus ring, because the frame around the input shows the focus.
   input: { outlineStyle: 'solid', outlineWidth: 0, padding: 0 },

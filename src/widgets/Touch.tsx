@@ -22,8 +22,8 @@ export interface TouchProps {
   expanded?: boolean;
   disabled?: boolean;
   /**
-   * Leaves the focus in the text field that the user is typing in. By default, a tap first ends the typing, and many fields
-   * then send their value. Set this for buttons that cancel the entry or belong to the field.
+   * Leaves the focus in the text field that the user is typing in. By default, a tap first ends the typing, and many
+   * fields then send their value. Set this for buttons that cancel the entry or belong to the field.
    */
   keepsKeyboard?: boolean;
   testID?: string;
@@ -34,9 +34,9 @@ export interface TouchProps {
 }
 
 /**
- * Returns press handlers that first end the typing in a text field, so that its value is applied, and then call `onPress`.
- * The typing ends when the finger is lifted, not when it touches down: otherwise the overlay that blocks the screen while the
- * value is sent could appear under the finger and swallow the tap.
+ * Returns press handlers that first end the typing in a text field, so that its value is applied, and then call
+ * `onPress`. The typing ends when the finger is lifted, not when it touches down: otherwise the overlay that blocks the
+ * screen while the value is sent could appear under the finger and block the tap.
  */
 export const dismissKeyboardBeforePress = (onPress: (() => void) | undefined) => ({
   ...keepKeyboardProps,

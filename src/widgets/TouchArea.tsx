@@ -1,4 +1,6 @@
-/** A transparent layer over a drawing that tracks one finger. All positions are relative to the layer's top left corner. */
+/**
+ * A transparent layer over a drawing that tracks one finger. All positions are relative to the layer's top left corner.
+ */
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native';
 
@@ -11,15 +13,18 @@ export type TouchEndReason = 'lifted' | 'scrolled' | 'unmounted';
 
 export interface TouchAreaProps extends ViewProps {
   /**
-   * How the area shares a touch with a page that scrolls. By default, `onMove` runs from the start, but the page can take over
-   * the touch until the finger has moved sideways. With "afterSidewaysMove", `onMove` runs only after the finger has moved sideways. With
-   * "neverScrolls", the page can never take over the touch.
+   * How the area shares a touch with a page that scrolls. By default, `onMove` runs from the start, but the page can
+   * take over the touch until the finger has moved sideways. With "afterSidewaysMove", `onMove` runs only after the
+   * finger has moved sideways. With "neverScrolls", the page can never take over the touch.
    */
   dragMode?: 'afterSidewaysMove' | 'neverScrolls';
   onStart?: (position: Point) => void;
   onMove: (position: Point) => void;
   onRelease?: (position: Point, startPosition: Point) => void;
-  /** Runs when the finger is lifted where it touched down, unless the touch only stopped a page that was still scrolling. */
+  /**
+   * Runs when the finger is lifted where it touched down, unless the touch only stopped a page that was still
+   * scrolling.
+   */
   onTap?: (position: Point) => void;
   /** Runs after every touch, however it ended, and after the other callbacks. */
   onEnd?: (reason: TouchEndReason) => void;
@@ -34,7 +39,7 @@ interface ActiveTouch {
   hasStoppedScroll: boolean;
   /** Whether the finger has moved sideways. From then on, the page can't take over the touch. */
   isHorizontal: boolean;
-  /** Whether the outer of the two views handles the touch now. */
+  /** The area consists of two nested views. This is true when the outer view handles the touch. */
   isHeldByOuterView: boolean;
 }
 
@@ -48,12 +53,14 @@ const refuseToYield = () => false;
 
 export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, style, ...rest }: TouchAreaProps) {
   const touch = useRef<ActiveTouch>(undefined);
-  // `locationX` and `locationY` can't be used here: Android measures them from the view that is under the moving finger.
+  // `locationX` and `locationY` can't be used here: Android measures them from the view that is under the moving
+  // finger.
   const positionInArea = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent, { areaOrigin }: ActiveTouch) => ({
     x: pageX - areaOrigin.x,
     y: pageY - areaOrigin.y,
   });
-  const isHorizontalDrag = (event: GestureResponderEvent) => {
+  /** Returns whether the finger has moved sideways since the start of the touch. */
+  const detectHorizontalDrag = (event: GestureResponderEvent) => {
     const activeTouch = touch.current;
     if (!activeTouch) return false;
     const position = positionInArea(event, activeTouch);
@@ -63,12 +70,12 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     return activeTouch.isHorizontal;
   };
   const claimHorizontalDrag = (event: GestureResponderEvent) => {
-    if (!isHorizontalDrag(event)) return false;
+    if (!detectHorizontalDrag(event)) return false;
     touch.current!.isHeldByOuterView = true;
     return true;
   };
   const handleMove = (event: GestureResponderEvent) => {
-    const isHorizontal = isHorizontalDrag(event);
+    const isHorizontal = detectHorizontalDrag(event);
     if (!touch.current) return;
     if (isHorizontal || dragMode !== 'afterSidewaysMove') onMove(positionInArea(event, touch.current));
   };
@@ -78,7 +85,7 @@ export function TouchArea({ dragMode, onStart, onMove, onRelease, onTap, onEnd, 
     touch.current = undefined;
     dragHandling.setDragging(false);
     if (releaseEvent) {
-      // Ends the typing in a text field, so that its value is applied before the touch.
+      // Applies the value that the user has typed in a text field, before the callbacks run.
       keyboard.dismiss();
       const { startPosition, hasStoppedScroll } = activeTouch;
       const position = positionInArea(releaseEvent, activeTouch);

@@ -1,6 +1,7 @@
 /**
- * A long list that renders only the rows near the visible part. The height of every row must be known. React Native's own
- * list isn't used because it renders new rows only while the app is idle, and a screen with live readings is rarely idle.
+ * A long list that renders only the rows near the visible part. The height of every row must be known. React Native's
+ * own list isn't used because it renders new rows only while the app is idle, and a screen with live readings is rarely
+ * idle.
  */
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
@@ -9,7 +10,7 @@ import { usePageSize } from './usePageSize';
 
 export interface WindowedListProps<T> extends ScrollViewProps {
   items: readonly T[];
-  /** May read MobX state: the list is updated when that changes. */
+  /** May read MobX state. The list is updated when that state changes. */
   getItemHeight: (item: T) => number;
   /** Returns an element with a key. */
   renderItem: (item: T, index: number) => ReactNode;
@@ -21,8 +22,8 @@ const scrollStep = 140;
 const overscan = 300;
 
 /**
- * Returns which part of a scroll view's content is visible: its upper end, `start`, changes in steps of `stepHeight`, and `height`
- * is the height of the page. Pass `scrolling` to the scroll view as props.
+ * Returns which part of a scroll view's content is visible: its upper end, `start`, changes in steps of `stepHeight`,
+ * and `height` is the height of the page. Pass `scrolling` to the scroll view as props.
  */
 export function useScrollWindow(contentHeight: number, stepHeight: number) {
   const { height } = usePageSize();
@@ -37,9 +38,9 @@ export function useScrollWindow(contentHeight: number, stepHeight: number) {
   return { start: Math.min(stepIndex * stepHeight, maxStart), height, scrolling };
 }
 
-/** The children are rendered below the rows. */
+/** Renders the children below the rows. */
 export const WindowedList = observer(
-  <T,>({ items, getItemHeight, renderItem, children, ...ownerScrollProps }: WindowedListProps<T>) => {
+  <T,>({ items, getItemHeight, renderItem, children, ...scrollViewProps }: WindowedListProps<T>) => {
     const heights = items.map(item => getItemHeight(item));
     const contentHeight = heights.reduce((sum, itemHeight) => sum + itemHeight, 0);
     const { start, height, scrolling } = useScrollWindow(contentHeight, scrollStep);
@@ -54,7 +55,7 @@ export const WindowedList = observer(
       else heightAboveRows = rowBottom;
     }
     return (
-      <ScrollView {...scrolling} {...ownerScrollProps}>
+      <ScrollView {...scrolling} {...scrollViewProps}>
         <View style={{ height: contentHeight, paddingTop: heightAboveRows }}>{rows}</View>
         {children}
       </ScrollView>

@@ -33,13 +33,13 @@ test('shows an ad only if it has an id and a size, and passes its events on', ()
     <>
       <OrvikBanner codeId={7} adWidth={300.4} adHeight={50.5} {...bannerHandlers} />
       <OrvikBanner codeId={7} adHeight={50}>
-        <Text>beneath</Text>
+        <Text>content</Text>
       </OrvikBanner>
       <OrvikFeed adWidth={1} adHeight={1} />
       <OrvikFeed codeId="8" adNum={0} adWidth={1} adHeight={1} {...feedHandlers} />
     </>,
   );
-  expect(getByText('beneath')).toBeTruthy();
+  expect(getByText('content')).toBeTruthy();
   const renamedBannerHandlers = {
     onBannerLoad: onLoad,
     onBannerShow: onShow,

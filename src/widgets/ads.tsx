@@ -1,4 +1,7 @@
-/** Ads inside a page. An ad covers its children. If the app was built without the ad network's module, only the children show. */
+/**
+ * Ads inside a page. An ad covers its children. If the app was built without the ad network's module, only the children
+ * show.
+ */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 

@@ -1,6 +1,6 @@
 /**
- * All icons of the app: the name, the icon's name in the package `@mdi/js` (or a description), and its SVG path on a 24 × 24 grid.
- * Add icons with `npm run icon -- <name>=<icon's name in @mdi/js>`.
+ * All icons of the app: the name, the icon's name in the package `@mdi/js` (or a description), and its SVG path on a
+ * 24 × 24 grid. Add icons with `npm run icon -- <name>=<icon's name in @mdi/js>`.
  */
 export const icons = {
   accountRemove: ['mdiAccountRemoveOutline', 'M1.46,8.88L2.88,7.46L5,9.59L7.12,7.46L8.54,8.88L6.41,11L8.54,13.12L7.12,14.54L5,12.41L2.88,14.54L1.46,13.12L3.59,11L1.46,8.88M15,4A4,4 0 0,1 19,8A4,4 0 0,1 15,12A4,4 0 0,1 11,8A4,4 0 0,1 15,4M15,5.9A2.1,2.1 0 0,0 12.9,8A2.1,2.1 0 0,0 15,10.1C16.16,10.1 17.1,9.16 17.1,8C17.1,6.84 16.16,5.9 15,5.9M15,13C17.67,13 23,14.33 23,17V20H7V17C7,14.33 12.33,13 15,13M15,14.9C12,14.9 8.9,16.36 8.9,17V18.1H21.1V17C21.1,16.36 17.97,14.9 15,14.9Z'],

@@ -23,6 +23,7 @@ const addHeaderShade = (background: string) => {
 };
 
 const { card, page, line, text, quiet, accent, accentBackground, accentSoft, faint } = colors;
+/** Combines each text color with each background. The last number is the contrast that text needs. */
 const textPairs = (foregrounds: readonly string[], backgrounds: readonly string[]) =>
   backgrounds.flatMap(background => foregrounds.map(foreground => [foreground, background, 4.5] as const));
 

@@ -1,6 +1,6 @@
 /** The colors, font sizes and distances of the whole app. */
 
-/** Colors for text on a card or on the page, or for the background of white text. */
+/** Colors that are dark enough for text on a card or on the page, and for the background of white text. */
 export const textColors = {
   text: '#1f2329',
   /** For labels and hints. */
@@ -27,7 +27,7 @@ export const colors = {
   backdrop: 'rgba(0,0,0,0.5)',
   /** For labels and hints on a dark background. */
   onDark: '#a9b0bb',
-  /** For switches, sliders and icons, and behind white icons. Too light for text, and for the background of white text. */
+  /** For switches, sliders, icons and the background of white icons. Too light for text and behind white text. */
   accent: '#d66f14',
   /** The background of white text. */
   accentBackground: '#b85c0e',
@@ -76,7 +76,9 @@ export const backdropStyle = {
   backgroundColor: colors.backdrop,
 } as const;
 
-/** All font sizes of the app, in points. Only the text in gauges has other sizes, because it scales with the drawing. */
+/**
+ * All font sizes of the app, in points. Only the text in gauges has other sizes, because it scales with the drawing.
+ */
 export const font = {
   /** For the labels of chart axes. */
   axis: 9,

@@ -1,11 +1,13 @@
-/** For buttons that start an action: a double tap counts as one tap, and taps are ignored while the action is running. */
+/**
+ * For buttons that start an action: a double tap counts as one tap, and taps are ignored while the action is running.
+ */
 import { useRef, useState } from 'react';
 
 import { doubleTapTime, ignoreSecondTap } from './overlay/shield';
 
 /**
- * If `action` returns a promise, `busy` is true and `press` does nothing until the promise settles. `debounce` is the time in ms
- * within which a second tap is ignored.
+ * If `action` returns a promise, `busy` is true and `press` does nothing until the promise settles. `debounce` is the
+ * time in ms within which a second tap is ignored.
  */
 export function useDebouncedPress(
   action: (() => unknown) | undefined,
@@ -15,7 +17,7 @@ export function useDebouncedPress(
   const lastPressAt = useRef(-Infinity);
   const press = () => {
     const now = performance.now();
-    // `swallowSecondTap` below blocks only touches, not a key that is held down.
+    // `ignoreSecondTap` below blocks only touches, not a key that is held down.
     if (busy || now - lastPressAt.current < debounce) return;
     lastPressAt.current = now;
     ignoreSecondTap(debounce);

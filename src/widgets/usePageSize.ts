@@ -7,8 +7,8 @@ export const maxPageWidth = 480;
 const narrowPageWidth = 350;
 
 /**
- * Returns the size of a page in points, and its distance from the left edge of the window. Updates the component when the
- * window is resized or the phone is rotated.
+ * Returns the size of a page in points, and its distance from the left edge of the window. Updates the component when
+ * the window is resized or the phone is rotated.
  */
 export function usePageSize() {
   const { width: windowWidth, height } = useWindowDimensions();

@@ -43,7 +43,7 @@ test('rows that a response has moved ignore taps, as do all rows after the page 
   expect(blockedTexts('acde')).toEqual(['c', 'd', 'e']);
   const onClick = vi.fn();
   page.getByText('c').addEventListener('click', onClick);
-  // The press begins on the view that blocks taps, and ends on the row after that view has disappeared.
+  // The press begins on the view that blocks taps. That view disappears, and the press ends on the row.
   fireEvent.mouseDown(page.getByText('c').nextElementSibling!);
   fireEvent.click(page.getByText('c'));
   expect(onClick).not.toHaveBeenCalled();
@@ -51,7 +51,7 @@ test('rows that a response has moved ignore taps, as do all rows after the page 
   scrollOffset.current = 120;
   expect(blockedTexts('acef')).toEqual(['a', 'c', 'e', 'f']);
   expect(blockedTexts('acef')).toEqual([]);
-  userInput.handleInput();
+  userInput.recordInput();
   rerender(list('fc'));
   expect(page.queryAllByText(/./, { selector: 'p:not(:last-child)' })).toEqual([]);
 });

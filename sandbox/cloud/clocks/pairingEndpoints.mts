@@ -1,8 +1,12 @@
-/** Endpoints that pair the weather clocks of two accounts. The other user accepts or refuses on the clock itself. */
+/**
+ * Endpoints that pair the weather clocks of two users. One user sends a request from the app. The other user accepts or
+ * refuses it on the clock itself.
+ */
 import type { ClockPairing, SimulatedDevice } from '../../types.mts';
 import { ApiError, type Endpoints, type SignedInCall } from '../endpoints.mts';
 import { removePairing } from '../store.mts';
 
+/** The code for each status of a pairing in the responses. */
 const statuses: Record<ClockPairing['status'], string> = { pending: '0', accepted: '1', refused: '2' };
 
 export const pairingEndpoints: Endpoints = {
@@ -52,14 +56,18 @@ export const pairingEndpoints: Endpoints = {
     '/api/deviceRelevance/cancelDeviceRelevance'(call) {
       const { device, sharedFrom } = findClockBinding(call);
       if (sharedFrom) throw new ApiError('notYours');
-      // Also succeeds if there is no pairing, because the other user may just have ended it.
+      // If there is no pairing, the request still succeeds, because the other user may have ended the pairing a moment
+      // ago.
       removePairing(device);
       return call.successResponse();
     },
   },
 };
 
-/** A refused request is only kept so that the app can show it. A new request replaces it. */
+/**
+ * Returns whether the clock is available for a new pairing. A refused request doesn't prevent this. The back end only
+ * keeps it so that the app can show that the request was refused.
+ */
 const canPair = ({ pairing }: SimulatedDevice) => !pairing || pairing.status === 'refused';
 
 function findClockBinding({ store, account, readQuery }: SignedInCall) {

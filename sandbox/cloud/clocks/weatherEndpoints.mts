@@ -1,4 +1,6 @@
-/** Simulated weather for any city. It is computed from the city's name and the date, so it stays the same all day. */
+/**
+ * Simulated weather for any city. It depends only on the name of the city and the date, so it stays the same all day.
+ */
 import { createHash } from 'node:crypto';
 
 import type { Endpoints } from '../endpoints.mts';
@@ -38,7 +40,7 @@ const winds: Translations[] = [
   ['NW', '西北风'],
 ];
 
-/** Returns a whole number from 0 to `count` - 1, always the same one for the same keys. */
+/** Returns an integer from 0 to `count` - 1. The same keys always return the same number. */
 const hashToNumber = (count: number, ...keys: unknown[]) =>
   createHash('sha1').update(keys.join()).digest().readUInt16BE() % count;
 
@@ -51,6 +53,7 @@ function createWeather(day: number, city: string, language: 0 | 1) {
   const wind = pickNumber(winds.length, 'wind');
   const level = 1 + pickNumber(3, 'level');
   const aqi = 18 + pickNumber(110, 'air');
+  // Codes from 300 mean rain, snow or fog, so the humidity is higher.
   const minHumidity = Number(code) >= 300 ? 72 : 35;
   const commonFields = { info: info[language], code, wdir: winds[wind]![language] };
   return {

@@ -6,8 +6,11 @@ import type { Offer } from './catalogue.mts';
 
 interface CreditChange {
   account: Account;
+  /** The id of the product for which the credits can be used. */
   product: string;
+  /** One of `creditTypes`. */
   kind: number;
+  /** Negative for used credits. */
   count: number;
 }
 
@@ -18,21 +21,21 @@ export interface Order {
   /** Epoch milliseconds. */
   placedAt: number;
   isPaid: boolean;
-  /** The data that the app passes on to WeChat for the payment. */
+  /** The data with which the app starts the payment in WeChat. */
   payment: { partnerid: string; prepayid: string; noncestr: string; timestamp: string; sign: string };
 }
 
-const randomId = () => randomUUID().replaceAll('-', '');
+const createRandomId = () => randomUUID().replaceAll('-', '');
 
 export class Ledger {
   readonly #changes: CreditChange[] = [];
   /** Newest first. */
   readonly orders: Order[] = [];
 
-  /** Returns the sum over all products if `product` is missing. */
+  /** Returns the number of credits of this kind for a product. Without `product`, returns the sum for all products. */
   getBalance(account: Account, kind: number, product?: string) {
     return this.#changes
-      .filter(b => b.account === account && b.kind === kind && (product === undefined || b.product === product))
+      .filter(c => c.account === account && c.kind === kind && (product === undefined || c.product === product))
       .reduce((sum, { count }) => sum + count, 0);
   }
 
@@ -45,10 +48,10 @@ export class Ledger {
     const timestamp = String(Math.floor(placedAt / 1000));
     const payment = {
       partnerid: '1900000001',
-      prepayid: `wx${randomId()}`,
-      noncestr: randomId(),
+      prepayid: `wx${createRandomId()}`,
+      noncestr: createRandomId(),
       timestamp,
-      sign: randomId(),
+      sign: createRandomId(),
     };
     const order: Order = { account, product, offer, placedAt, isPaid: false, payment };
     this.orders.unshift(order);

@@ -1,18 +1,19 @@
-/** The kinds of credits, and the offers for each kind. */
+/** The kinds of credits, and the offers for each kind. Users buy credits to pay for log uploads and alarm notices. */
 
-/** The number of each kind. Requests call it `businessType` or `type`. */
+/** The code of each kind of credits. Requests contain this code as `businessType` or `type`. */
 export const creditTypes = { logs: 1, voice: 3, sms: 4, email: 5, wechat: 6 };
 
 export interface Offer {
-  /** Unique among the offers of all kinds, because an order is placed with this number only. */
+  /** The id of the offer. It is unique among the offers of all kinds. */
   type: number;
+  /** One of `creditTypes`. */
   kind: number;
   quantity: number;
   /** In Chinese and English, separated by "|". */
   unit: string;
-  /** In months. */
+  /** In months. The credits expire after this time. */
   validTime: number;
-  /** In fen, a hundredth of a yuan. */
+  /** In fen. A yuan has 100 fen. */
   price: number;
   /** The description in the list of orders. */
   businessDesc: string;
@@ -38,7 +39,7 @@ export const catalogue: Offer[] = offerGroups.flatMap(([kind, firstType, zh, en,
     unit: isForLogs ? '条|logs' : '次|times',
     validTime: i === 0 ? 6 : 12,
     price,
-    // Offers for log credits are older, and have an older format.
+    // The back end uses an older format for log credits: plain text instead of JSON.
     businessDesc: isForLogs
       ? `${zh}${quantity}条(${en} ${quantity})`
       : JSON.stringify({ zh: `${zh}${quantity}次`, en: `${en} (${quantity})` }),

@@ -8,7 +8,7 @@ import { catalogue, creditTypes } from './catalogue.mts';
 
 export const creditEndpoints: Endpoints = {
   signedIn: {
-    /** Returns the log credits for a product, or the sum over all products if the request names none. */
+    /** Returns the number of log credits for a product. Without a product, returns the sum for all products. */
     '/api/userDevice/getCurUserLogSurplusCount': ({ store, account, readOptionalQuery, successResponse }) =>
       successResponse(store.ledger.getBalance(account, creditTypes.logs, readOptionalQuery('productBusinessId'))),
 
@@ -17,12 +17,12 @@ export const creditEndpoints: Endpoints = {
       return successResponse(store.ledger.getBalance(account, Number(type), productBusinessId));
     },
 
-    /** Deducts the number of exported rows from the log credits for the device's product. */
+    /** Deducts log credits after an export, one for each exported row. */
     '/api/userDevice/aliRiZhiCount'({ store, account, readQuery, successResponse }) {
       const { mc: address, tp: type, dt: code, cc: count } = decryptDeduction(readQuery('params').params);
       const isCountValid = typeof count === 'string' && /^\d+$/.test(count);
       if (type !== '1' || code !== settings.deductionCode || !isCountValid) throw new ApiError('unreadable');
-      // The address can be that of a channel: the MAC address of the device, "_" and the number of the channel.
+      // For a channel, the address consists of the MAC address of the device, "_" and the number of the channel.
       const mac = String(address).split('_')[0];
       const categories = store.listCategories(account);
       const binding = store.bindings.find(b => categories.includes(b.category) && b.device.mac === mac);
@@ -74,7 +74,10 @@ export const creditEndpoints: Endpoints = {
 const isKnownProduct = ({ store }: SignedInCall, id?: string) =>
   store.bindings.some(b => b.device.record.productBusinessId === id);
 
-/** Deductions are encrypted with AES, unlike all other parameters, and padded with zero bytes. */
+/**
+ * Decrypts the parameters of a deduction. Unlike the parameters of all other requests, they are encrypted with AES and
+ * padded with zero bytes.
+ */
 function decryptDeduction(params: string) {
   const decipher = createDecipheriv('aes-128-cbc', settings.aesKey, settings.aesVector).setAutoPadding(false);
   try {

@@ -1,4 +1,4 @@
-/** Adds credits when WeChat Pay reports a payment, or the ad network reports a watched video. */
+/** Adds credits when WeChat Pay reports a payment, or when the ad network reports that a user has watched a video. */
 import { createHash } from 'node:crypto';
 
 import { parseMessage } from '../../devices/parts/parseMessage.mts';
@@ -6,6 +6,9 @@ import type { PartnerCallbacks } from '../../types.mts';
 import type { Store } from '../store.mts';
 import { creditTypes } from './catalogue.mts';
 
+/**
+ * The credits for watching a video, by `jiLiType` (kind of reward). The app chooses the kind when it starts the video.
+ */
 const rewards = new Map([
   ['RZ', { kind: creditTypes.logs, count: 1000 }],
   ['WXTZ', { kind: creditTypes.wechat, count: 10 }],

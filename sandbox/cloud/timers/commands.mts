@@ -1,4 +1,4 @@
-/** The commands that the back end's timers can send, and the message for each kind of device. */
+/** The commands that timers can send to a device. Each kind of device needs different messages for them. */
 import type { SimulatedDevice } from '../../types.mts';
 
 /** The commands by their code. The app only knows the codes "0" to "3". */
@@ -11,7 +11,7 @@ const commands = {
 } as const;
 type Code = keyof typeof commands;
 
-/** The topic without the MAC address, and a function that creates the message. `fenLu` is the output to switch. */
+/** The topic without the MAC address, and a function that creates the message. `fenLu` is the number of the output. */
 type TopicAndMessage = [topicName: string, createMessage: (fenLu: string) => object];
 type DeviceCommands = [code: Code, ...TopicAndMessage][];
 
@@ -23,21 +23,23 @@ const createOnOffCommands = (
   ['0', topicName, fenLu => createMessage(false, fenLu)],
 ];
 const formatSwitchState = (on: boolean) => (on ? 'open' : 'close');
+/** Returns 0 for the first output and 1 for the second. */
 const getOutputIndex = (fenLu: string) => (fenLu === '2' ? 1 : 0);
 
 const relayCommands = createOnOffCommands('ServerProducerToClient', on => ({
   method: 'operate',
   switch: formatSwitchState(on),
 }));
-const createOutputCommands = (method: string) =>
+const createOpenCloseCommands = (method: string) =>
   createOnOffCommands('APPWT', on => ({ method, param: formatSwitchState(on) }));
+/** The commands that trigger and release the emergency stop. */
 const stopCommands: DeviceCommands = [
   ['2', 'APPWT', () => ({ method: 'stop', param: 1 })],
   ['3', 'APPWT', () => ({ method: 'stop', param: 0 })],
 ];
-const thermostatCommands = [...createOutputCommands('relay'), ...stopCommands];
+const thermostatCommands = [...createOpenCloseCommands('relay'), ...stopCommands];
 
-/** By the route of the device's screen. Devices of one class can need different messages, those of one route don't. */
+/** The commands that each device supports, by the route of the device's screen. */
 const commandsByRoute: Record<string, DeviceCommands> = {
   SheBeiCaoZuo: relayCommands,
   SheBeiCaoZuoLiXianKongZhiQi: relayCommands,
@@ -48,7 +50,7 @@ const commandsByRoute: Record<string, DeviceCommands> = {
   ],
   SheBeiCaoZuoWenDu01Screen: thermostatCommands,
   SheBeiCaoZuoWenDu02Screen: thermostatCommands,
-  SheBeiCaoZuoWenDu03Screen: [...createOutputCommands('hot_relay'), ...stopCommands],
+  SheBeiCaoZuoWenDu03Screen: [...createOpenCloseCommands('hot_relay'), ...stopCommands],
   SheBeiCaoZuoWenDu04Screen: thermostatCommands,
   SheBeiCaoZuoYeWeiDingZhiScreen: thermostatCommands,
   SheBeiCaoZuoWenShiDu01: createOnOffCommands('/setjdqkg', (on, fenLu) => ({
@@ -61,27 +63,28 @@ const commandsByRoute: Record<string, DeviceCommands> = {
   })),
   SheBeiCaoZuoIndexDianYuanScreen: createOnOffCommands('PowerWrite', on => ({ method: 'ONOFF', param: Number(on) })),
   SheBeiCaoZuoIndexDianYuan02Screen: createOnOffCommands('APPWT', on => ({ method: 'ONOFF', param: Number(on) })),
-  SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: createOutputCommands('relay'),
-  SheBeiCaoZuoDianji: createOutputCommands('pwm_sw'),
+  SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: createOpenCloseCommands('relay'),
+  SheBeiCaoZuoDianji: createOpenCloseCommands('pwm_sw'),
   SheBeiCaoZuoYaoKong: createOnOffCommands('APPWT', on => ({ method: 'send', param: on ? 1 : 3 })),
 };
 
 const findDeviceCommands = ({ record }: SimulatedDevice) => commandsByRoute[record.controllerURL] ?? [];
 
-export const listCommands = (device: SimulatedDevice, english: boolean) =>
+/** Returns the commands that the user can choose for a timer of this device. */
+export const listCommands = (device: SimulatedDevice, isEnglish: boolean) =>
   findDeviceCommands(device).map(([code]) => ({
     businessId: commands[code].id,
     code,
-    name: commands[code].names[english ? 0 : 1],
+    name: commands[code].names[isEnglish ? 0 : 1],
   }));
 
-/** Sends a command to a device. Does nothing if the device has no command with this id, which may be empty. */
-export function runCommand(device: SimulatedDevice, id: string | undefined, fenLu: string) {
+/** Sends the command with this id to a device. Does nothing if the device has no such command. */
+export function sendCommand(device: SimulatedDevice, id: string | undefined, fenLu: string) {
   const command = findDeviceCommands(device).find(([code]) => commands[code].id === id);
   if (!command) return;
   const [, topicName, createMessage] = command;
   const { mac, record } = device;
-  // With "source", the device logs a timer as the cause of its switching.
+  // Because of "source", the operation log of the device shows a timer as the cause.
   const message = { ...createMessage(fenLu), MAC: mac, add: record.deviceAddress, source: 'timer' };
   device.receive(topicName.startsWith('/') ? mac + topicName : topicName + mac, JSON.stringify(message));
 }

@@ -2,13 +2,13 @@
 import { ApiError, type Endpoints, type SignedInCall } from '../endpoints.mts';
 import { findBinding } from '../deviceEndpoints.mts';
 import { listCommands } from './commands.mts';
-import { DELAY, ENABLED, LOOP, ONCE, parseLoopMinutes, WEEKLY, type TimerRecord } from './timerRecord.mts';
-import { runIfDueNow } from './runTimers.mts';
+import { DELAY, ENABLED, LOOP, ONCE, parseLoopPeriod, WEEKLY, type TimerRecord } from './timerRecord.mts';
+import { runIfDueNow } from './startTimers.mts';
 
 const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d$/;
 const ID = /^[\w-]*$/;
 
-/** The fields of a record that the app can set, and their formats. */
+/** The fields of a record that the app can set, and the format of each field. */
 const fieldFormats = {
   type: /^[0-3]$/,
   state: /^[01]$/,
@@ -26,7 +26,7 @@ const fieldFormats = {
   suiHouShiJian: /^\d{4}$/,
 } satisfies Partial<Record<keyof TimerRecord, RegExp>>;
 
-/** The fields that a record of each type needs to run. */
+/** The fields that a record must contain, by the `type` of the record. */
 const requiredFields: Record<string, (keyof TimerRecord)[]> = {
   [ONCE]: ['zhiXingTime'],
   [WEEKLY]: ['kaiShiTime', 'xingQi'],
@@ -41,7 +41,10 @@ export const timerEndpoints: Endpoints = {
         listCommands(findBinding(call, call.readParams('businessId').businessId).device, call.isEnglish),
       ),
 
-    /** Returns the timers if there is no `type`, and the records of all outputs if there is no `fenLu`. */
+    /**
+     * Returns the records of a device. If the request contains no `type`, returns only the timers, without delays and
+     * loops. If it contains no `fenLu` (number of an output), returns the records for all outputs.
+     */
     '/api/device/getAllDingShi'(call) {
       const { id, device } = findTimerBinding(call);
       const { type, fenLu } = call.readAllParams() as { type?: string | number; fenLu?: string | number };
@@ -62,7 +65,7 @@ export const timerEndpoints: Endpoints = {
 
   members: {
     '/api/device/createDingShi'(call) {
-      const record = applyParams(call, {
+      const record = createUpdatedRecord(call, {
         businessId: call.store.createId('timer'),
         userDeviceBusinessId: findTimerBinding(call).id,
         type: call.readParams('type').type,
@@ -77,7 +80,7 @@ export const timerEndpoints: Endpoints = {
 
     '/api/device/updateDingShi'(call) {
       const record = findTimer(call);
-      Object.assign(record, applyParams(call, record), { zhiXingWanCheng: '0' });
+      Object.assign(record, createUpdatedRecord(call, record), { zhiXingWanCheng: '0' });
       runIfDueNow(call, record);
       return call.successResponse(null, 'saved');
     },
@@ -99,6 +102,7 @@ export const timerEndpoints: Endpoints = {
   },
 };
 
+/** Finds the device for which the request reads or changes timers, delays or loops. */
 const findTimerBinding = (call: SignedInCall) =>
   findBinding(call, call.readParams('userDeviceBusinessId').userDeviceBusinessId);
 
@@ -110,8 +114,11 @@ function findTimer(call: SignedInCall) {
   return timer;
 }
 
-/** Returns a changed copy of the record, so that an invalid request has no effect. */
-function applyParams(call: SignedInCall, oldRecord: TimerRecord) {
+/**
+ * Returns a copy of `oldRecord` with the new values from the request. Refuses the request if a value is invalid, or if
+ * a required field is missing.
+ */
+function createUpdatedRecord(call: SignedInCall, oldRecord: TimerRecord) {
   const record = { ...oldRecord };
   const sentParams = new Map(Object.entries(call.readAllParams() as object));
   for (const [name, format] of Object.entries(fieldFormats)) {
@@ -123,7 +130,7 @@ function applyParams(call: SignedInCall, oldRecord: TimerRecord) {
     Object.assign(record, { [name]: value });
   }
   const isIncomplete = requiredFields[record.type]!.some(name => record[name] === undefined);
-  const hasNoPeriod = record.type === LOOP && parseLoopMinutes(record) === 0;
+  const hasNoPeriod = record.type === LOOP && parseLoopPeriod(record) === 0;
   if (isIncomplete || hasNoPeriod) throw new ApiError('missing');
   return record;
 }

@@ -1,4 +1,4 @@
-/** A timer, delay or loop as the back end stores it, and the command that is due at a given time. */
+/** A timer, delay or loop as the back end stores it, and a function that finds out which command is due. */
 
 /** The values of `type`: a timer that runs once, a weekly timer, a delay and a loop. */
 export const [ONCE, WEEKLY, DELAY, LOOP] = ['0', '1', '2', '3'];
@@ -10,23 +10,29 @@ export interface TimerRecord {
   userDeviceBusinessId: string;
   type: string;
   state: string;
-  /** The output of the device that is switched. Empty if the device has only one. */
+  /** The number of the output to switch. Empty if the device has only one output. */
   fenLu: string;
-  /** Whether it has run: "0" or "1". */
+  /** "1" if the record has run, "0" if not. */
   zhiXingWanCheng: string;
-  /** The start, in epoch milliseconds. Only the time of day counts for a weekly timer. */
+  /**
+   * The start of a delay or loop, or the time of a weekly timer, in epoch milliseconds. For a weekly timer, the date is
+   * ignored.
+   */
   kaiShiTime?: number;
-  /** When a delay or a timer that runs once is due, in epoch milliseconds. */
+  /** When a delay ends, or when a timer that runs once is due. In epoch milliseconds. */
   zhiXingTime?: number;
-  /** The weekdays of a weekly timer: "1" for each day on which it runs, from Sunday on. */
+  /**
+   * The weekdays of a weekly timer: one digit for each day, starting with Sunday. "1" means that the timer runs on this
+   * day. The eighth digit is ignored.
+   */
   xingQi?: string;
   /** The id of the command that a timer or delay sends. */
   zhiXingCommandBusinessid?: string;
-  /** The days of a delay. */
+  /** The number of days in the duration of a delay. */
   yanShiTian?: string;
-  /** The hours of a delay. */
+  /** The number of hours in the duration of a delay. */
   yanShiXiaoShi?: string;
-  /** The minutes of a delay. */
+  /** The number of minutes in the duration of a delay. */
   yanShiFenZhong?: string;
   /** The id of the command that a loop sends at the start of each period. */
   kaiShiZhiXingCommandid?: string;
@@ -40,14 +46,18 @@ export interface TimerRecord {
 
 export const toWholeMinutes = (time: number) => Math.floor(time / 60_000);
 
-export function parseLoopMinutes({ zhouQiShiChang = '0|0' }: TimerRecord) {
+/** Returns the period of a loop in minutes. */
+export function parseLoopPeriod({ zhouQiShiChang = '0|0' }: TimerRecord) {
   const [hours, minutes] = zhouQiShiChang.split('|');
   return Number(hours) * 60 + Number(minutes);
 }
 
-const minuteOfDay = (date: Date) => date.getHours() * 60 + date.getMinutes();
+const getMinuteOfDay = (date: Date) => date.getHours() * 60 + date.getMinutes();
 
-/** Returns the id of the command that is due now. It may be empty. Returns `undefined` if nothing is due. */
+/**
+ * Returns the id of the command that is due in this minute, or `undefined` if the record isn't due. The id is empty if
+ * the user hasn't chosen a command.
+ */
 export function findDueCommand(record: TimerRecord, now: number): string | undefined {
   if (record.state !== ENABLED) return undefined;
   if (record.type === LOOP) return findDueLoopCommand(record, now);
@@ -57,10 +67,10 @@ export function findDueCommand(record: TimerRecord, now: number): string | undef
 
 function isWeeklyTimerDue({ kaiShiTime = NaN, xingQi }: TimerRecord, now: number) {
   const today = new Date(now);
-  return xingQi?.[today.getDay()] === '1' && minuteOfDay(today) === minuteOfDay(new Date(kaiShiTime));
+  return xingQi?.[today.getDay()] === '1' && getMinuteOfDay(today) === getMinuteOfDay(new Date(kaiShiTime));
 }
 
-/** For a delay, or a timer that runs once. */
+/** Returns whether a delay, or a timer that runs once, is due in this minute. */
 function isSingleRunDue({ zhiXingTime = NaN, zhiXingWanCheng }: TimerRecord, now: number) {
   return zhiXingWanCheng === '0' && toWholeMinutes(zhiXingTime) === toWholeMinutes(now);
 }
@@ -70,7 +80,7 @@ function findDueLoopCommand(record: TimerRecord, now: number) {
   const minutesSinceStart = toWholeMinutes(now) - toWholeMinutes(kaiShiTime);
   const hasStarted = minutesSinceStart >= 0;
   if (!hasStarted) return undefined;
-  const minuteOfPeriod = minutesSinceStart % parseLoopMinutes(record);
+  const minuteOfPeriod = minutesSinceStart % parseLoopPeriod(record);
   const secondCommandMinute = Number(suiHouShiJian.slice(0, 2)) * 60 + Number(suiHouShiJian.slice(2));
   if (minuteOfPeriod === 0) return record.kaiShiZhiXingCommandid ?? '';
   if (minuteOfPeriod === secondCommandMinute) return record.suiHouZhiXingCommandid ?? '';

@@ -10,7 +10,7 @@ const LIGHT = '卧室调光灯';
 // Start 10 s after a full minute, so that the next minute begins only when a test moves the clock.
 beforeEach(() => simulation.clock.advance(70_000 - (simulation.clock.now() % 60_000)));
 
-/** Formats a time in the future like the app does, in the time zone UTC+8. */
+/** Formats the time that is this many minutes from now. Like the app, uses the time zone UTC+8. */
 const formatTimeIn = (minutes: number) =>
   new Date(simulation.clock.now() + (minutes + 480) * 60_000).toISOString().slice(0, 16).replace('T', ' ');
 const createTimer = (fields: string, name = LIGHT) =>
@@ -32,7 +32,7 @@ const getSwitchReports = () =>
   simulation.getReports(simulation.findDevice(LIGHT), 'returnnowstatus').map(report => report['switch']);
 const getTimerReports = () => simulation.getReports(simulation.findDevice(LIGHT), 'returntimerstate');
 
-test('a timer for a single time runs once, and again after it was changed', () => {
+test('a timer that is set for a certain time runs once, and again after it was changed', () => {
   const timer = createTimer(singleTimerFields(5));
   passMinutes(4);
   expect(getSwitchReports()).toEqual([]);
@@ -48,7 +48,7 @@ test('a timer for a single time runs once, and again after it was changed', () =
   expect(getTimerReports()).toHaveLength(2);
 });
 
-test('a timer that is saved in its minute runs at once, but a past, disabled, deleted or empty one switches nothing', () => {
+test('a timer that is due when it is saved runs at once, but a past, disabled, deleted or empty timer switches nothing', () => {
   createTimer(singleTimerFields(-1));
   changeTimer('updateDingShiState', createTimer(singleTimerFields(1)), ',state:"1"');
   changeTimer('deleteDingShi', createTimer(singleTimerFields(1)));
@@ -65,7 +65,7 @@ test('a weekly timer runs only on its weekdays, every week', () => {
   const tomorrow = new Date(simulation.clock.now() + 1445 * 60_000).getDay();
   const xingQi = '1'.padStart(tomorrow + 1, '0').padEnd(8, '0');
   createTimer(`type:"1",zhiXingCommandBusinessid:"command-on",xingQi:"${xingQi}",kaiShiTime:"${formatTimeIn(5)}"`);
-  // A few hours more than needed, in case daylight saving time starts or ends in that week.
+  // The test waits a few hours longer than necessary, in case daylight saving time starts or ends in this week.
   const runs = [20, 8, 6 * 24, 24].map(hours => {
     passMinutes(hours * 60);
     return getTimerReports().length;
@@ -100,7 +100,12 @@ test('a thermostat has separate timers for each output, and one can trigger the 
   expect(simulation.getReports(simulation.findDevice('客厅地暖'), 'PROWT').at(-1)!.param[18]).toBe(1);
 });
 
-test.each<[name: string, fenLu: string, word: string, place: number, byHand?: [word: string, text: string]]>([
+type ModeCommand = [topicName: string, text: string];
+/**
+ * `position` is the index of the output's state in the `param` list of a report. Some devices only switch their outputs
+ * in manual mode, so the test first sends the command `selectManualMode`.
+ */
+test.each<[name: string, fenLu: string, topicName: string, position: number, selectManualMode?: ModeCommand]>([
   ['Dust extractor', '', 'ClientProducerToServer', 0],
   ['Guest room heater', '1', 'PROWT', 0],
   ['Orchid room', '1', 'PROWT', 29, ['APPWT', '{"method":"oprate","param":"M"}']],
@@ -110,8 +115,8 @@ test.each<[name: string, fenLu: string, word: string, place: number, byHand?: [w
   ['Rack supply 3', '', 'PROWT', 16],
   ['Mains meter', '', 'PROWT', 8],
   ['Band saw', '', 'PROWT', 4],
-])('%s carries out the commands of its timers', (name, fenLu, topicName, position, byHand) => {
-  if (byHand) simulation.send(simulation.findDevice(name), ...byHand);
+])('%s carries out the commands of its timers', (name, fenLu, topicName, position, selectManualMode) => {
+  if (selectManualMode) simulation.send(simulation.findDevice(name), ...selectManualMode);
   const runTimedCommand = (command: string) => {
     createTimer(`${singleTimerFields(1, command)},fenLu:"${fenLu}"`, name);
     passMinutes(1);
@@ -123,7 +128,7 @@ test.each<[name: string, fenLu: string, word: string, place: number, byHand?: [w
 test("invalid records are refused, and so are changes to another account's or device's record", () => {
   const timer = createTimer(singleTimerFields(5));
   const before = fetchTimers();
-  const answers = [
+  const responses = [
     createTimer('type:"0"'),
     createTimer('type:"0",zhiXingTime:"1704067200000"'),
     createTimer(`type:"3",kaiShiTime:"${formatTimeIn(0)}",zhouQiShiChang:"0|0"`),
@@ -134,7 +139,7 @@ test("invalid records are refused, and so are changes to another account's or de
       `{businessId:"${String(before[0]!['businessId'])}",userDeviceBusinessId:"${findBindingId('空压机')}"}`,
     ),
   ];
-  expect(answers.filter(answer => answer.success)).toEqual([]);
+  expect(responses.filter(response => response.success)).toEqual([]);
   expect(fetchTimers()).toEqual(before);
 });
 

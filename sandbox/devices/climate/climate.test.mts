@@ -27,9 +27,9 @@ describe('the controller with two relays', () => {
     ['updatesdstatus', '[1,0]', 'sdstatus', { commandContent: [2, 0] }],
     ['setselflock', '["1","1","125"]', 'selflock', { commandContent: [1, 1, 125] }],
     ['findselflock', '"0"', 'selflock', { commandContent: [0, 0, 5] }],
-  ])('answers %s with %s on %s', (verb, content, answer, report) => {
+  ])('answers %s with %s on %s', (verb, content, replyVerb, report) => {
     send(verb, content);
-    expect(getLastReport(answer)).toEqual(report);
+    expect(getLastReport(replyVerb)).toEqual(report);
   });
 
   test('switches only the inching relay off again, and never reports a range without a query', () => {
@@ -105,9 +105,9 @@ describe('the cold store', () => {
     ['def_set', '[2.5,5.0,1.0]', 'def_set', [2.5, 5, 1, 425]],
     ['def_otpsw', 0, 'def_set', [3, 12, 0, 425]],
     ['wechat', '"1"', 'setting', [['深圳', 'Shenzhen'], 27, 1, 5, 1]],
-  ])('answers %s with %s only with the record, without the MAC address', (method, value, answer, param) => {
+  ])('answers %s with %s only with the record, without the MAC address', (method, value, replyMethod, param) => {
     openDevice('鲜切花冷库').send(method, value);
-    expect(simulation.published.map(({ text }) => JSON.parse(text))).toEqual([{ method: answer, param }]);
+    expect(simulation.published.map(({ text }) => JSON.parse(text))).toEqual([{ method: replyMethod, param }]);
   });
 
   test('changes between standby, delay, cooling, defrost and drip according to its temperatures', () => {

@@ -1,10 +1,10 @@
 /**
- * The messages of a simulated cold store controller. On "PROWT", only the status contains the device's MAC address, and
- * only the status has no `method`.
+ * The messages of a simulated cold store controller. With the topic "PROWT", the device reports its status and its
+ * settings. The status contains the MAC address and no `method`. The settings contain a `method` and no MAC address.
  */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { createSlotSchedule } from '../parts/slots.mts';
-import { createFrequencyHandler } from '../parts/uploadFrequency.mts';
+import { createSlotSchedule, slotPositions } from '../parts/slots.mts';
+import { createUploadFrequencyHandler } from '../parts/uploadFrequency.mts';
 import {
   numberBetween,
   createWriteHandlers,
@@ -24,13 +24,19 @@ export const createColdStore = (): BehaviourFactory => device => {
     device.sendReport('PROWT', { param: coldStoreControl.state, ERR: 0 }),
   );
   const { state, coolingRecord, defrostRecord, updateAndReport } = coldStoreControl;
-  /** City, time zone, WeChat notices, upload frequency and its unit. */
+  /**
+   * The elements are: city, time zone, whether WeChat notices are on, upload frequency, and the unit of the upload
+   * frequency.
+   */
   const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 5, 1];
   const reportSettings = () => device.sendRawReport('PROWT', { method: 'setting', param: settingsRecord });
   device.updateRegularly(state, coldStoreControl.simulate);
 
-  /** The user's start and stop temperatures, while a slot of the schedule replaces them. */
-  let savedThresholds: number[] | undefined;
+  /**
+   * The start and stop temperatures that the user has set. They are saved here while a slot of the schedule replaces
+   * them. `undefined` while no slot is active.
+   */
+  let savedThresholds: [start: number, stop: number] | undefined;
   const schedule = createSlotSchedule(device, {
     slotsHaveEnd: true,
     createInitialValues: warmer => [
@@ -40,15 +46,17 @@ export const createColdStore = (): BehaviourFactory => device => {
     ],
     onActiveSlot(slot) {
       savedThresholds ??= [state[positions.coolStart]!, state[positions.coolStop]!];
-      state.splice(positions.coolStart, 2, ...(slot ? [slot[3] / 10, slot[4] / 10] : savedThresholds));
+      const [start, stop] = slot ? [slot[slotPositions.first] / 10, slot[slotPositions.second] / 10] : savedThresholds;
+      state[positions.coolStart] = start;
+      state[positions.coolStop] = stop;
       if (!slot) savedThresholds = undefined;
       coldStoreControl.setSlotActive(Boolean(slot));
     },
   });
 
   /**
-   * Reports the record after a query or a write. The status follows only if new values have changed the phase or the
-   * alarm.
+   * Returns a function that reports the cooling or defrost settings. The function runs after each query or change of
+   * these settings. If the change affects the phase or the alarm, the function then reports the status.
    */
   const createRecordReporter = (method: string, param: number[]) => () => {
     const before = [state[positions.phase], state[positions.alarm]];
@@ -71,7 +79,7 @@ export const createColdStore = (): BehaviourFactory => device => {
 
   return {
     reportStatus: updateAndReport,
-    chip: { state, modelPosition: positions.model, upgradeStages: 'older' },
+    controllerFirmware: { state, modelPosition: positions.model, upgradeStages: 'older' },
     handlers: {
       ServerProducerToClient: schedule.handlers,
       APPWT: {
@@ -132,7 +140,7 @@ export const createColdStore = (): BehaviourFactory => device => {
           createRecordReporter('def_set', defrostRecord),
         ),
         setting: reportSettings,
-        alilog: createFrequencyHandler(settingsRecord, 3, reportSettings),
+        alilog: createUploadFrequencyHandler(settingsRecord, 3, reportSettings),
         ...createWriteHandlers(settingsRecord, { wechat: [2, onOff] }, reportSettings),
       },
     },

@@ -1,8 +1,10 @@
-/** Simulates how a cold store runs: standby, cooling delay, cooling, defrost and drip. */
+/**
+ * Simulates the phases of a cold store: standby, delay before cooling, cooling, defrost, and dripping after a defrost.
+ */
 import { createCountdown } from '../parts/countdown.mts';
 import type { Device } from '../device.mts';
 import { clamp, roundToTenth } from '../parts/ranges.mts';
-import { chooseIdleTarget, moveReadingTowards } from '../parts/state.mts';
+import { chooseSteadyTarget, moveReadingTowards } from '../parts/state.mts';
 
 /** Positions in the status array. */
 export const positions = {
@@ -30,7 +32,7 @@ export const positions = {
   coil: 25,
 };
 
-/** Positions in the record of cooling settings. `delay` is in seconds. */
+/** Positions in the list of cooling settings (`coolingRecord`). `delay` is in seconds. */
 export const coolingPositions = {
   delay: 0,
   highAlarm: 1,
@@ -40,7 +42,7 @@ export const coolingPositions = {
   totalMinutes: 5,
 } as const;
 
-/** Positions in the record of defrost settings. */
+/** Positions in the list of defrost settings (`defrostRecord`). */
 export const defrostPositions = {
   dripMinutes: 0,
   maxCoilTemperature: 1,
@@ -50,11 +52,11 @@ export const defrostPositions = {
 
 const [STANDBY, DELAY, COOLING, DEFROST, DRIP] = [0, 1, 2, 3, 4];
 const [MANUAL, AUTOMATIC, CYCLE] = [0, 1, 2];
-/** The third cooling mode: cools only while a slot of the schedule is active. */
+/** A value of `coolMode`: the device cools only while a slot of the schedule is active. */
 const TIMED = 2;
 const MINUTE = 60_000;
 
-/** Calls `reportStatus` after each change by a command or a timer. */
+/** `reportStatus` runs after each change that a command or a timer has caused. */
 export function createColdStoreControl(device: Device, reportStatus: () => void) {
   const state = [1, 2, 0, -19.6, 0, 1, -16, -20, 4, 1, -26, 8, 20, 0, 0, 0, 0, 0, 1, 0, 0, 8, 20, 1104, 107, -19];
   const coolingRecord: [number, number, number, number, number, number] = [30, -5, -30, 1, 0, 7935];
@@ -66,7 +68,10 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
 
   const phaseTimer = createCountdown(device, updateAndReport);
   const manualCoolingTimer = createCountdown(device, updateAndReport);
-  /** Runs during a manual or periodic defrost. An automatic defrost depends only on the coil temperature. */
+  /**
+   * The remaining time of a manual or periodic defrost. An automatic defrost has no timer. It ends when the coil is
+   * warm enough.
+   */
   const defrostTimer = createCountdown(device, updateAndReport);
   const cycleTimer = createCountdown(device, () => {
     defrostTimer.start(getValue('cycleMinutes') * MINUTE);
@@ -144,7 +149,7 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     updateAndReport();
   }
 
-  /** Returns the temperature towards which the room now moves. */
+  /** Returns the temperature towards which the simulated room temperature moves. */
   function chooseTargetReading() {
     if (getValue('phase') === COOLING) return -35;
     const reading = getValue('reading');
@@ -154,11 +159,14 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
       getValue('coolMode') === AUTOMATIC &&
       reading > getValue('coolStop') &&
       reading < getValue('coolStart');
-    return isHolding ? chooseIdleTarget(device, reading) : 8;
+    return isHolding ? chooseSteadyTarget(device, reading) : 8;
   }
 
-  /** The coil is heated during a defrost, and colder than the room while cooling. */
-  function getTargetOfCoil() {
+  /**
+   * Returns the temperature towards which the simulated coil temperature moves. The coil gets hot during a defrost, and
+   * is colder than the room during cooling.
+   */
+  function chooseTargetOfCoil() {
     if (getValue('phase') === DEFROST) return 40;
     return getValue('reading') - (getValue('phase') === COOLING ? 7 : 0);
   }
@@ -170,8 +178,8 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
     updateState,
     updateAndReport,
     /**
-     * Runs when the cooling mode or the manual cooling time is set. In the other modes, `updateState` stops the timer
-     * again.
+     * Runs when the user has set the cooling mode or the duration of manual cooling. If the cooling mode isn't manual,
+     * `updateState` immediately stops the timer that this function starts.
      */
     restartManualCooling() {
       manualCoolingTimer.start(getValue('manualCoolHours') * 60 * MINUTE);
@@ -194,12 +202,12 @@ export function createColdStoreControl(device: Device, reportStatus: () => void)
       isSensorLost = !isPresent;
       updateAndReport();
     },
-    /** Moves the temperatures by one step, and updates the state without a report. */
+    /** Moves the simulated temperatures by one step and updates the state. Doesn't send a report. */
     simulate() {
       if (!isSensorLost)
         state[positions.reading] = moveReadingTowards(device, getValue('reading'), chooseTargetReading());
       const coil = getValue('coil');
-      state[positions.coil] = roundToTenth(coil + clamp((getTargetOfCoil() - coil) / 4, -2, 2));
+      state[positions.coil] = roundToTenth(coil + clamp((chooseTargetOfCoil() - coil) / 4, -2, 2));
       updateState();
     },
   };

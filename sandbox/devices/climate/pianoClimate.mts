@@ -1,6 +1,6 @@
 /**
- * A simulated climate controller for a piano, with a heater and a dehumidifier. It reports temperatures and humidity in
- * tenths, but commands contain them in °C, °F or percent.
+ * A simulated climate controller for a piano, with a heater and a dehumidifier. In the status, temperatures and
+ * humidity are in tenths, for example 218 for 21.8 °C. In commands, they are decimal numbers, for example 21.8.
  */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
 import { numberBetween, createWriteHandlers, onOff, parseNumbers, integerUpTo, type Range } from '../parts/ranges.mts';
@@ -15,21 +15,24 @@ const toTenths = (reading: number) => Math.round(reading * 10);
 
 export const createPianoClimate = (): BehaviourFactory => device => {
   const state: unknown[] = ['A', 'C', 0, 218, 240, 0, 0, 2, 0, 562, 600, 500, 0, 0, 2, 0, 0];
-  const valueAt = (position: number) => Number(state[position]);
+  const getValueAt = (position: number) => Number(state[position]);
 
-  /** In both modes, the outputs switch off when the reading reaches its limit. */
+  /**
+   * Switches the heater off if the temperature has reached its limit, and the dehumidifier off if the humidity has
+   * reached its limit.
+   */
   const stopAtLimits = () => {
-    if (valueAt(heater.reading) >= valueAt(heater.stop)) state[heater.relay] = 0;
-    if (valueAt(dryer.reading) <= valueAt(dryer.stop)) state[dryer.relay] = 0;
+    if (getValueAt(heater.reading) >= getValueAt(heater.stop)) state[heater.relay] = 0;
+    if (getValueAt(dryer.reading) <= getValueAt(dryer.stop)) state[dryer.relay] = 0;
   };
   const updateRelays = () => {
     if (state[MODE] === 'A') {
-      if (valueAt(heater.reading) <= valueAt(heater.stop) - 10) state[heater.relay] = 1;
-      if (valueAt(dryer.reading) >= valueAt(dryer.start)) state[dryer.relay] = 1;
+      if (getValueAt(heater.reading) <= getValueAt(heater.stop) - 10) state[heater.relay] = 1;
+      if (getValueAt(dryer.reading) >= getValueAt(dryer.start)) state[dryer.relay] = 1;
       stopAtLimits();
     }
     for (const { relay, alarm } of [heater, dryer])
-      if (valueAt(STOPPED) || valueAt(NO_SENSOR) || valueAt(alarm)) state[relay] = 0;
+      if (getValueAt(STOPPED) || getValueAt(NO_SENSOR) || getValueAt(alarm)) state[relay] = 0;
   };
   const reportStatus = () => {
     updateRelays();
@@ -37,21 +40,25 @@ export const createPianoClimate = (): BehaviourFactory => device => {
   };
 
   const moveReading = (position: number, target: number) => {
-    state[position] = toTenths(moveReadingTowards(device, valueAt(position) / 10, target));
+    state[position] = toTenths(moveReadingTowards(device, getValueAt(position) / 10, target));
   };
-  // Report rarely, because each report replaces the values that the user is typing in the app.
+  // Report new readings only about every 31 seconds, because each report replaces the values that the user is typing in
+  // the app.
   device.updateRegularly(
     state,
     () => {
-      if (valueAt(NO_SENSOR)) return;
-      moveReading(heater.reading, valueAt(heater.stop) / 10 + (valueAt(heater.relay) ? 2 : -4));
-      moveReading(dryer.reading, valueAt(dryer.relay) ? 30 : 65);
+      if (getValueAt(NO_SENSOR)) return;
+      moveReading(heater.reading, getValueAt(heater.stop) / 10 + (getValueAt(heater.relay) ? 2 : -4));
+      moveReading(dryer.reading, getValueAt(dryer.relay) ? 30 : 65);
       stopAtLimits();
     },
     31_000,
   );
 
-  /** The first number of `param` selects the heater (0) or the dehumidifier (1). */
+  /**
+   * Creates the handler for a command that changes `field` of the heater or the dehumidifier. The first number in
+   * `param` is 0 for the heater and 1 for the dehumidifier. The second number is the new value.
+   */
   const createOutputHandler =
     (field: 'relay' | 'powerOn', range: Range): CommandHandler =>
     ({ param }) => {
@@ -70,14 +77,17 @@ export const createPianoClimate = (): BehaviourFactory => device => {
   const createCalibrationHandler =
     ({ reading, offset }: typeof heater): CommandHandler =>
     ({ param }) => {
-      const [correction = valueAt(offset)] = parseTenths(param, numberBetween(-99.9, 99.9));
-      state[reading] = valueAt(reading) + correction - valueAt(offset);
+      const [correction = getValueAt(offset)] = parseTenths(param, numberBetween(-99.9, 99.9));
+      state[reading] = getValueAt(reading) + correction - getValueAt(offset);
       state[offset] = correction;
       reportStatus();
     };
-  /** `freezingPoint` is 32 °F in tenths for a temperature, and 0 for a difference between temperatures. */
-  const convertValue = (newUnit: 'C' | 'F', position: number, freezingPoint: number) => {
-    const value = valueAt(position);
+  /**
+   * Converts the value at `position` of the status array to `newUnit`. `freezingPoint` is 320 (32 °F in tenths) for a
+   * temperature, and 0 for a difference between two temperatures.
+   */
+  const convertStateValueToUnit = (newUnit: 'C' | 'F', position: number, freezingPoint: number) => {
+    const value = getValueAt(position);
     state[position] = Math.round(newUnit === 'F' ? value * 1.8 + freezingPoint : (value - freezingPoint) / 1.8);
   };
   const createStateControl = (position: number, toStateValue: (value: never) => number) => (value: never) => {
@@ -107,9 +117,9 @@ export const createPianoClimate = (): BehaviourFactory => device => {
         'fix-h': createCalibrationHandler(dryer),
         unit({ param }) {
           if ((param === 'C' || param === 'F') && param !== state[UNIT]) {
-            convertValue(param, heater.reading, 320);
-            convertValue(param, heater.stop, 320);
-            convertValue(param, heater.offset, 0);
+            convertStateValueToUnit(param, heater.reading, 320);
+            convertStateValueToUnit(param, heater.stop, 320);
+            convertStateValueToUnit(param, heater.offset, 0);
             state[UNIT] = param;
           }
           reportStatus();

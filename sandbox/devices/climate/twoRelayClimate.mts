@@ -1,12 +1,16 @@
-/** A simulated controller for temperature and humidity with two relays. Each of its values has a topic of its own. */
+/**
+ * A simulated controller for temperature and humidity with two relays. Each command and each kind of report has its own
+ * topic.
+ */
 import { createCountdown } from '../parts/countdown.mts';
 import type { Device, BehaviourFactory, MessageHandlers, CommandHandler } from '../device.mts';
 import { numberBetween, roundToTenth, onOff, parseNumbers, integerUpTo, type Range } from '../parts/ranges.mts';
 import { moveReadingTowards } from '../parts/state.mts';
 
 /**
- * A reading and the relay that controls it. The relay raises the reading if the range's start is below its end, and
- * lowers it otherwise.
+ * Simulates a temperature or humidity, and the relay that controls it. The relay switches on at the start of `range`,
+ * and off at the end. If the start is below the end, the relay raises the reading. Otherwise, the relay lowers the
+ * reading. `onReleased` runs when inching has switched the relay off.
  */
 function createControlLoop(
   device: Device,
@@ -26,7 +30,10 @@ function createControlLoop(
       controlLoop.relay = 0;
       onReleased();
     }),
-    /** Switches the relay on at the range's start, and off at its end. */
+    /**
+     * Switches the relay on if the reading has reached the start of `range`, and off if the reading has reached the
+     * end.
+     */
     regulate() {
       const [start, end] = controlLoop.range;
       const direction = Math.sign(end - start);
@@ -34,7 +41,7 @@ function createControlLoop(
       if ((controlLoop.reading - start) * direction <= 0) controlLoop.relay = 1;
       if ((controlLoop.reading - end) * direction >= 0) controlLoop.relay = 0;
     },
-    /** Moves the reading by one step, but not out of `allowedRange`. */
+    /** Moves the simulated reading by one step. The reading never leaves `allowedRange`. */
     simulate(allowedRange: Range) {
       const [start, end] = controlLoop.range;
       const direction = Math.sign(end - start);
@@ -57,12 +64,13 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
   const humidity = createControlLoop(device, 51.2, [60, 45], updateAndReport);
   const loops = [temperature, humidity];
 
-  const regulateAll = () => {
+  const updateRelays = () => {
     if (automatic) for (const controlLoop of loops) controlLoop.regulate();
   };
   const getRelayStates = () => loops.map(({ relay }) => relay);
   /**
-   * The status for the device list. All other reports contain the temperature in °C, whatever unit the user has chosen.
+   * Reports the status for the device list. Only this report contains the temperature in the unit that the user has
+   * chosen. `reportReadings` always sends °C.
    */
   const reportDeviceListStatus = () => {
     const temp = unit === 'F' ? roundToTenth(temperature.reading * 1.8 + 32) : temperature.reading;
@@ -82,14 +90,15 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
     });
 
   function updateAndReport() {
-    regulateAll();
+    updateRelays();
     reportReadings();
     reportDeviceListStatus();
   }
 
   /**
-   * Handles the topics that end in `topicSuffix`. The calibration offset is in the user's unit, and `getUnitFactor`
-   * returns the factor that converts it to °C.
+   * Creates the handlers for the settings of one control loop. Their topics end in `topicSuffix`. The app sends the
+   * calibration offset in the unit that the user has chosen. `getUnitFactor` returns the factor that converts this
+   * offset to the unit of `controlLoop.reading`.
    */
   function createLoopHandlers(
     topicSuffix: string,
@@ -121,7 +130,8 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
   }
 
   const handleRelayCommand: CommandHandler = ({ commandContent }) => {
-    // This command numbers the relays from 1, all others from 0.
+    // In this command, the relays have the numbers 1 and 2. In all other commands, the same relays have the numbers 0
+    // and 1.
     const [number = 0, on = 0] = parseNumbers(commandContent, integerUpTo(2), onOff) ?? [];
     const controlLoop = loops[number - 1];
     if (controlLoop) {
@@ -129,7 +139,7 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
       if (on && controlLoop.inching) controlLoop.releaseTimer.start(controlLoop.inchingSeconds * 1000);
       else controlLoop.releaseTimer.stop();
     }
-    regulateAll();
+    updateRelays();
     device.sendRawReport('/returnjdqkg', { param: getRelayStates() });
     updateAndReport();
   };
@@ -158,7 +168,8 @@ export const createTwoRelayClimate = (): BehaviourFactory => device => {
     },
     handlers: {
       findnowstatus: reportDeviceListStatus,
-      // The device's screen sends this query without the "/", but subscribes only to the reply with it.
+      // The app's screen for this device sends this query without a slash, but only subscribes to the reply with a
+      // slash.
       findisonline() {
         device.reportPresence('returnisonline');
         device.reportPresence('/returnisonline');

@@ -12,7 +12,10 @@ import { positions, isBigModel, isInteger, areIntegers } from '../supplies/regis
 import type { Supply } from '../supplies/supply.mts';
 import { ALL_SLAVES, createSlaveBus, type SlaveSeed } from './slaves.mts';
 
-/** By the method of a group command: the command that each addressed supply then runs. */
+/**
+ * Group commands that run an ordinary command on each addressed supply. The key is the method of the group command, and
+ * the value is the ordinary command.
+ */
 const supplyCommands = {
   listsw: 'ONOFF',
   listcv: 'V-SET',
@@ -31,10 +34,16 @@ const supplyCommands = {
   'S-OTP': 'S-OTP',
   'S-ETP': 'S-ETP',
 };
-/** By the value of the group command "listclear": the command that each addressed supply then runs. */
+/**
+ * The commands that the group command "listclear" runs on each addressed supply. The key is the value in the group
+ * command.
+ */
 const clearCommands: Record<number, string> = { 1: 'PROTECT', 2: 'clearTime', 3: 'clearAh', 4: 'clearWh' };
 
-/** What the group commands do with each addressed supply, by method. Their `param` contains an address and a value. */
+/**
+ * The group commands, by method. Each function applies the command to one supply. The `param` of a group command
+ * contains the address of the supplies and a value.
+ */
 const groupCommands: Record<string, (supply: Supply, value: number) => void> = {
   listclear(supply, counter) {
     const command = clearCommands[counter];
@@ -58,7 +67,10 @@ export const mixedRack: SlaveSeed[] = [
 
 const getStepsPerAmpere = ({ state }: Supply) => (isBigModel(state) ? 100 : 1000);
 
-/** Converts the values of a program step, because the unit of the current depends on the model of the supply. */
+/**
+ * Converts the values of a program step from the units of one supply to the units of another supply. The unit of the
+ * current depends on the supply's model.
+ */
 function convertStepValues([voltage, current]: number[], from: Supply, to: Supply) {
   return [voltage!, (current! * getStepsPerAmpere(to)) / getStepsPerAmpere(from)];
 }
@@ -82,26 +94,27 @@ export const createMaster =
     const reportSlave = (address?: number) =>
       bus.findSupplies(address).forEach(supply => device.sendRawReport('PROWT', createSupplyReport(supply)));
     /**
-     * For the master's tile in the device list. It shows the "home" slave, which is also on the master's own display.
+     * Reports the status of the "home" slave. The app's device list and the master's own display show the readings of
+     * this slave.
      */
     const reportHomeSlave = () => reportSlave(bus.getHomeAddress());
     const updateAllSlaves = () => bus.findSupplies(ALL_SLAVES).forEach(supply => supply.updateOutputAndReadings());
-    function reportAll() {
+    function reportListAndOpenedSlave() {
       device.sendRawReport('PROWT', bus.createListReport());
       reportSlave(openedAddress);
     }
     device.environment.runEvery(4000, () => {
       updateAllSlaves();
-      reportAll();
+      reportListAndOpenedSlave();
     });
 
-    // Programs apply to all slaves. Their currents are in the unit of the first slave, and are converted for the
-    // others.
+    // Programs apply to all slaves. The currents in a program are in the unit of the first slave, and are converted for
+    // the other slaves.
     const programs = createSupplyPrograms(
       device,
       {
         isPowered: () => true,
-        reportChange: reportAll,
+        reportChange: reportListAndOpenedSlave,
         setOutput(on, values) {
           const supplies = bus.findSupplies(ALL_SLAVES);
           for (const supply of supplies)
@@ -127,8 +140,9 @@ export const createMaster =
       },
     });
     /**
-     * `add` is the slave's address. The master's tile sends null, for the "home" slave. Subpages of a slave's screen
-     * send no address, and mean the slave whose screen is open.
+     * Passes a message to the slave with the address `add`. If `add` is null, the message is for the "home" slave. The
+     * app's device list sends such messages. If `add` is missing, the message is for the slave whose screen is open.
+     * The subpages of that screen send such messages.
      */
     const forwardToSlave: CommandHandler = message => {
       const { add, method = '' } = message;
@@ -138,51 +152,51 @@ export const createMaster =
       const [supply] = bus.findSupplies(add ?? defaultAddress);
       if (!supply) return;
       const supplyHandlers = createSupplyHandlers(supply, () => {
-        reportAll();
+        reportListAndOpenedSlave();
         if (add === null) reportHomeSlave();
       });
       supplyHandlers[String(method)]!(message);
     };
     const handlers: Record<string, CommandHandler> = {};
-    const singleSlaveMethods = Object.keys(createSupplyHandlers(firstSupply, reportAll));
+    const singleSlaveMethods = Object.keys(createSupplyHandlers(firstSupply, reportListAndOpenedSlave));
     for (const method of singleSlaveMethods) handlers[method] = forwardToSlave;
 
     for (const [method, applyCommand] of Object.entries(groupCommands))
       handlers[method] = message => {
         const { param } = message;
         if (!Array.isArray(param)) {
-          // Some methods exist for a group and for a single slave. Only the group command has a list of values.
+          // Some methods exist for a group and for a single slave. Only the group command has an array as `param`.
           if (singleSlaveMethods.includes(method)) forwardToSlave(message);
           return;
         }
         if (!areIntegers(param) || param.length !== 2) return;
         const [address, value] = param as [number, number];
         for (const supply of bus.findSupplies(address)) applyCommand(supply, value);
-        // The master's operation log in the app only shows entries with this address.
+        // In the app, the master's operation log only shows entries with the address `ALL_SLAVES`.
         if (method === 'listsw' && address === ALL_SLAVES)
           device.switchLog.addEntry(actions.output[value ? 1 : 0], causes.app, { add: ALL_SLAVES });
-        reportAll();
+        reportListAndOpenedSlave();
       };
 
     for (const [method, editList] of Object.entries(bus.editCommands))
       handlers[method] = ({ param }) => {
         if (!areIntegers(param) || param.length !== editList.length) return;
         editList(param[0]!, param[1]!);
-        reportAll();
+        reportListAndOpenedSlave();
       };
 
-    const replyWithGroup: CommandHandler = ({ add, ground }) => {
+    const replyWithDataGroup: CommandHandler = ({ add, ground }) => {
       const param = bus.findSupplies(add)[0]?.groups.readGroup(ground);
       if (param) device.reply({ method: 'gp_return', param });
     };
 
     return {
       reportStatus() {
-        reportAll();
+        reportListAndOpenedSlave();
         if (openedAddress === undefined) reportHomeSlave();
       },
       onLanHandshake() {},
-      chip: { state: firstSupply.state, modelPosition: positions.model, upgradeStages: 'current' },
+      controllerFirmware: { state: firstSupply.state, modelPosition: positions.model, upgradeStages: 'current' },
       handlers: {
         PowerRefresh: () => reportSlave(openedAddress ?? bus.getHomeAddress()),
         APPWT: {
@@ -193,8 +207,8 @@ export const createMaster =
             openedAddress = undefined;
             device.reply(bus.createListReport());
           },
-          // The app's list of slaves stays open below the screen of a slave, and they share a connection. So this
-          // reports both the list and the slave.
+          // In the app, the list of slaves stays open below the screen of a slave, and both screens use the same
+          // connection. So the master reports both the list and the opened slave.
           AutoRsp({ add }) {
             if (isInteger(add) && add !== ALL_SLAVES) openedAddress = add;
             device.reportEverySecond(() => {
@@ -203,11 +217,11 @@ export const createMaster =
               return bus.createListReport();
             });
           },
-          gp_find: replyWithGroup,
+          gp_find: replyWithDataGroup,
           gp_write(message) {
             for (const supply of bus.findSupplies(message['add']))
               supply.groups.writeGroup(message['ground'], message['param']);
-            replyWithGroup(message);
+            replyWithDataGroup(message);
           },
         },
       },
@@ -215,7 +229,7 @@ export const createMaster =
         ...programs.controls,
         slaves(count: number) {
           bus.addSlavesUpTo(count);
-          reportAll();
+          reportListAndOpenedSlave();
         },
         slave({
           address,
@@ -234,7 +248,7 @@ export const createMaster =
           if (online !== undefined) slave.online = online;
           if (registers) slaveControls.registers(registers);
           if (load !== undefined) slaveControls.load(load);
-          reportAll();
+          reportListAndOpenedSlave();
         },
       },
     };

@@ -10,7 +10,7 @@ function openMaster(name = 'Burn-in rack') {
     simulation.getReports(device, 'PROWT').findLast(report => report['method'] === method)!;
   const send = (text: object) => simulation.send(device, 'APPWT', JSON.stringify(text));
   const sendCommand = (method: string, ...param: number[]) => send({ method, param });
-  /** The values at this position of the master's list, by the address of the slave. */
+  /** Returns the values at one position of all rows in the master's list. The keys are the addresses of the slaves. */
   const getColumn = (position: number) =>
     Object.fromEntries((getLastReport('devlist').param as number[][]).map(row => [row[0]!, row[position]]));
   sendCommand('devlist', 0);

@@ -22,7 +22,7 @@ export interface Slave {
 
 const isAddress = (value: unknown): value is number => isInteger(value) && value >= 1 && value <= LAST_ADDRESS;
 
-/** Creates a row of the list that the master reports. An offline slave gets zeros. */
+/** Creates a row of the list that the master reports. For an offline slave, all values after the address are 0. */
 function createListRow(address: number, slave: Slave | undefined) {
   if (!slave) return [address, ...Array.from({ length: 17 }, () => 0)];
   const { state } = slave.supply;

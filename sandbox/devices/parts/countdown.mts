@@ -1,7 +1,10 @@
-/** An action that a device does once, at a later time of the sandbox clock. */
+/** A timer that calls a function once. It uses the sandbox clock, which tests can move ahead. */
 import type { Device } from '../device.mts';
 
-/** Runs `onEnd` when the time is up. Starting the countdown again cancels the previous start. */
+/**
+ * Creates a countdown that calls `onEnd` when its time is up. If a running countdown is started again, only the new end
+ * time counts.
+ */
 export function createCountdown({ environment }: Device, onEnd: () => void) {
   let scheduledEnd: { time: number; cancel: () => void } | undefined;
   const stop = () => {

@@ -1,5 +1,5 @@
 /**
- * Firmware upgrades of Wi-Fi modules, and of the controllers behind them (`chip`). An upgrade takes some seconds, and
+ * Simulates firmware upgrades of Wi-Fi modules, and of the controllers behind them. An upgrade takes some seconds, and
  * tests can make it fail.
  */
 import type { Device, CommandHandler } from '../device.mts';
@@ -12,16 +12,19 @@ const createProgressReports = (...codes: number[]) => codes.map((code): Progress
 const createPercentReports = (code: number) =>
   Array.from({ length: 11 }, (_, percent): ProgressReport => ({ code, percent, err: 0 }));
 const moduleReports = [...createPercentReports(2), ...createProgressReports(3)];
-/** By `chip.upgradeStages`. */
-const chipReports = {
+/** The progress reports during an upgrade of the controller. The keys are the possible values of `upgradeStages`. */
+const controllerReports = {
   current: [...createProgressReports(0, 1, 2, 3), ...createPercentReports(4), ...createProgressReports(5, 10)],
   older: createProgressReports(1, 2, 3, 4, 5, 6, 7),
 };
 
-/** The stage of the result, which follows all other stages. */
+/**
+ * The result of an upgrade counts as its last stage. If a test lets the reports from a certain stage on get lost, the
+ * result is always lost, too.
+ */
 const RESULT_STAGE = Number.MAX_VALUE;
 
-/** Creates the handlers for firmware commands, which every device has. */
+/** Creates the handlers for firmware commands. Every device has these handlers. */
 export function createFirmwareHandlers(device: Device): Record<string, CommandHandler> {
   let isRunning = false;
   let lostFromStage = Infinity;
@@ -34,8 +37,8 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
   };
 
   /**
-   * Sends the reports one after the other. The upgrade ends early if a test has requested a failure, and already at the
-   * first report if there is a `refusal`.
+   * Sends the reports one after the other, and then calls `onEnd`. With a `refusal`, the upgrade fails at the first
+   * report. Without a `refusal`, the upgrade only fails if a test has set `device.fail`.
    */
   const runUpgrade = (
     reports: ProgressReport[],
@@ -121,17 +124,19 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
         () => {},
         err => {
           device.sendReport('ClientProducerToServer', { method: 'upload', param: err || 2 });
-          // The app's device list takes the `param` above for the device's status, so the real status must follow.
+          // The app's device list mistakes the `param` of this report for the device's status. So the device must send
+          // its real status afterwards.
           device.behaviour.reportStatus();
         },
       ),
     download({ codeurl, param }) {
-      const { chip } = device.behaviour;
-      if (!chip) return;
+      const { controllerFirmware } = device.behaviour;
+      if (!controllerFirmware) return;
       const [model, version] = Array.isArray(param) ? param.map(Number) : [];
       const isForThisModel =
-        model === chip.state[chip.modelPosition] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`);
-      const reports = chipReports[chip.upgradeStages];
+        model === controllerFirmware.state[controllerFirmware.modelPosition] &&
+        String(codeurl).endsWith(`/firmware/KP-${model}.bin`);
+      const reports = controllerReports[controllerFirmware.upgradeStages];
       const refusal = !(isForThisModel && version) && { stage: reports[0]!.code, err: 1 };
       runUpgrade(
         reports,
@@ -139,8 +144,8 @@ export function createFirmwareHandlers(device: Device): Record<string, CommandHa
         report => device.sendReport('ClientProducerToServer', { method: 'iap', ...report }),
         err => {
           if (err) return;
-          chip.state[chip.modelPosition + 1] = version;
-          (chip.report ?? device.behaviour.reportStatus)();
+          controllerFirmware.state[controllerFirmware.modelPosition + 1] = version;
+          (controllerFirmware.report ?? device.behaviour.reportStatus)();
         },
       );
     },

@@ -11,7 +11,7 @@ export const toHertz = ({ gear, value }: Frequency) => value * 10 ** gear;
 
 const frequencyRanges: Range[] = [integerUpTo(3), integerUpTo(1000)];
 
-/** Returns `undefined` if one of the values is invalid. */
+/** Returns `undefined` if `gear` or `value` is invalid. */
 export const parseFrequency = (gear: unknown, value: unknown): Frequency | undefined =>
   areNumbersIn([gear, value], frequencyRanges) ? { gear: Number(gear), value: Number(value) } : undefined;
 

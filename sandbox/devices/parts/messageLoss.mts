@@ -1,7 +1,7 @@
 /** Simulates messages that get lost although the connection works. */
 
 export interface MessageLoss {
-  /** How many messages get lost. */
+  /** How many more messages get lost. */
   times: number;
   /**
    * The topic names (such as "APPWT") or methods of the messages that get lost. Without this, any message can get lost.
@@ -9,14 +9,20 @@ export interface MessageLoss {
   of?: string[];
 }
 
-/** Throws if the values are invalid. Otherwise, a browser test would wait for a loss that never happens. */
+/**
+ * Throws an error if the values are invalid. Without the error, a browser test would wait for a loss that never
+ * happens.
+ */
 export function validateLoss({ times, of }: MessageLoss): MessageLoss {
   if (Number.isInteger(times) && (of === undefined || Array.isArray(of))) return { times, of };
   throw new Error('a loss needs a whole number of "times", and "of" is a list of names');
 }
 
-/** Returns whether a message gets lost, and counts it in that case. `names` are its topic name and its method. */
-export function consumeLoss(loss: MessageLoss | undefined, names: unknown[]) {
+/**
+ * Returns whether a message gets lost. If so, reduces `loss.times` by 1. `names` contains the topic name and the method
+ * of the message.
+ */
+export function consumeMessageLoss(loss: MessageLoss | undefined, names: unknown[]) {
   if (!loss?.times || loss.of?.every(name => !names.includes(name))) return false;
   loss.times--;
   return true;

@@ -1,4 +1,6 @@
-/** Parses messages from the app. They are JSON, but keys and strings can be without quotes or in single quotes. */
+/**
+ * Parses messages from the app. They look like JSON, but their keys and strings can have single quotes or no quotes.
+ */
 
 export type Message = Record<string, unknown>;
 
@@ -25,7 +27,7 @@ function tokenize(text: string) {
   return tokens;
 }
 
-/** Removes the next value from the tokens and returns it. The tokens are in reverse order. */
+/** Removes the next value from the end of `tokens`, and returns the value. The tokens are in reverse order. */
 function parseValue(tokens: string[]): unknown {
   const token = tokens.pop()!;
   if (token === '{') return parseObject(tokens);
@@ -61,7 +63,7 @@ function parseItems(tokens: string[], end: string, parseItem: () => void) {
   tokens.pop();
 }
 
-/** Converts a value without quotes. A word without a special meaning stays a string. */
+/** Converts a value without quotes to a boolean, null or a number. Any other word stays a string. */
 function convertLiteral(text: string) {
   if (Object.hasOwn(literals, text)) return literals[text];
   return Number.isNaN(Number(text)) ? text : Number(text);

@@ -1,4 +1,4 @@
-/** Checks for the values of commands, and handlers for commands that only write valid values. */
+/** Checks the values of commands, and creates command handlers that only store valid values. */
 import type { CommandHandler } from '../device.mts';
 
 /** Returns whether the device accepts this number. */
@@ -15,18 +15,19 @@ export const integerUpTo =
   value =>
     Number.isInteger(value) && value >= 0 && value <= max;
 
-/** Accepts numbers that have at most this many decimals. */
+/** Accepts numbers from `min` to `max` that have at most `decimals` decimal places. */
 export const roundedNumberBetween =
   (min: number, max: number, decimals = 0): Range =>
   value =>
     numberBetween(min, max)(value) && Number(value.toFixed(decimals)) === value;
 
+/** Accepts 0 for off, and 1 for on. */
 export const onOff = integerUpTo(1);
 
 export const busAddress: Range = value => value > 0 && integerUpTo(247)(value);
 export const baudRate: Range = value => [9600, 14400, 19200, 38400, 56000, 57600, 115200].includes(value);
 
-/** Numbers in quotes are invalid. */
+/** Returns whether the value is a number in the range. Unlike `parseNumbers`, refuses numbers in quotes. */
 export const isNumberIn = (value: unknown, range: Range): value is number => typeof value === 'number' && range(value);
 
 export const areNumbersIn = (values: unknown, ranges: Range[]): values is number[] =>
@@ -35,8 +36,8 @@ export const areNumbersIn = (values: unknown, ranges: Range[]): values is number
 export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 /**
- * Parses a value, or a list with as many values as there are ranges. Numbers may be in quotes. Returns `undefined` if
- * any value is missing or invalid.
+ * Parses a number, or a list with one number for each range. Numbers may be in quotes. Returns a list, even for
+ * a single number. Returns `undefined` if a number is missing or invalid.
  */
 export function parseNumbers<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
   const items: unknown[] = Array.isArray(param) ? param : [param];
@@ -44,12 +45,16 @@ export function parseNumbers<Ranges extends Range[]>(param: unknown, ...ranges: 
   return areNumbersIn(values, ranges) ? (values as { [N in keyof Ranges]: number }) : undefined;
 }
 
-/** The position of the first value in the device's status list, and the range of each value. */
+/**
+ * Where a command writes its values, and which values are valid. `position` is the position of the first value in the
+ * device's status array.
+ */
 export type WriteRule = [position: number, ...ranges: Range[]];
 
 /**
- * Creates a handler for each method in `rules`. It writes the values of the command into the status list. If a value is
- * invalid, it writes none of them and calls `onRefused`. By default, the device then replies with its unchanged status.
+ * Creates a command handler for each method in `rules`. The handler writes the command's values into the status array
+ * and calls `onWritten`. If a value is invalid, the handler writes nothing and calls `onRefused`. Without `onRefused`,
+ * the handler calls `onWritten` in both cases.
  */
 export function createWriteHandlers(
   state: unknown[],
@@ -69,8 +74,8 @@ export function createWriteHandlers(
 }
 
 /**
- * Creates a handler for each method in `rules`. It writes the number of the command into a field of `state`.
- * `onHandled` also runs if the number is invalid.
+ * Creates a command handler for each method in `rules`. If the command's number is valid, the handler writes it into a
+ * field of `state`. The handler always calls `onHandled` at the end.
  */
 export function createFieldHandlers<Field extends string>(
   state: Record<NoInfer<Field>, number>,

@@ -1,14 +1,15 @@
 /**
- * A schedule that is stored on the device. Each slot changes the device's values at a certain time, once or on
- * weekdays.
+ * A schedule that is stored on the device. Each slot changes the device's settings at a certain time, either once or on
+ * certain days of the week.
  */
 import { createCountdown } from './countdown.mts';
 import type { Device, CommandHandler } from '../device.mts';
 import { areNumbersIn, numberBetween, onOff, integerUpTo } from './ranges.mts';
 
 /**
- * Times are in Unix seconds. Bit 0 of `days` is Sunday, and a slot without days runs once. Only the slots of a cold
- * store have an end.
+ * A slot of the schedule. Times are in Unix seconds. `first` and `second` are the new settings. In `days`, each bit
+ * stands for a day of the week, and bit 0 is Sunday. If `days` is 0, the slot runs once. Only the slots of a cold store
+ * have an `end`.
  */
 export type Slot = [
   id: number,
@@ -33,7 +34,8 @@ interface TimeSpan {
 const MINUTE = 60_000;
 
 /**
- * The initial slots: once, on workdays, every day, and a disabled one on weekends. None starts in the first 12 hours.
+ * The slots that a device has at the beginning: one that runs once, one for workdays, one for every day, and a disabled
+ * one for weekends. No slot starts within the first 12 hours.
  */
 const initialSlots = [
   { id: 3, startsInHours: 26, days: 0, enabled: 1, degreesWarmer: 3 },
@@ -43,18 +45,26 @@ const initialSlots = [
 ];
 
 interface ScheduleOptions {
-  /** Returns the mode and the values of an initial slot, which is this much warmer than the present setting. */
+  /**
+   * Returns the mode and the two settings of an initial slot. The slot is `degreesWarmer` warmer than the device's
+   * present setting.
+   */
   createInitialValues: (degreesWarmer: number) => [mode: number, first: number, second: number];
-  /** Slots have an end time, and their values apply until then. Without this, a slot is over after a minute. */
+  /**
+   * Slots have an end time, and their settings apply until then. Without `slotsHaveEnd`, a slot is over after a minute.
+   */
   slotsHaveEnd?: true;
-  /** Runs when a different slot becomes active. Without a slot, none is active any more. */
+  /** Runs when a slot becomes active. Gets `undefined` when no slot is active any more. */
   onActiveSlot: (slot: Slot | undefined) => void;
 }
 
-/** Converts Unix seconds to the start of that minute, in epoch milliseconds. */
+/** Rounds a time in Unix seconds down to the full minute, and returns it in epoch milliseconds. */
 const toStartOfMinute = (seconds: number) => Math.floor(seconds / 60) * MINUTE;
 
-/** Returns when the slot is active, from yesterday until a week from now. */
+/**
+ * Returns the times when the slot is active. For a repeating slot, these are the times from yesterday until a week from
+ * now.
+ */
 function findTimeSpans(slot: Slot, now: number): TimeSpan[] {
   const [, time, , , , days, , end] = slot;
   const start = toStartOfMinute(time);
@@ -84,28 +94,28 @@ export function createSlotSchedule(
   });
   let activeSlot: Slot | undefined;
   const reportSlots = () => device.sendReport('ClientProducerToServer', { method: 'list', alarm: slots });
-  const nextChange = createCountdown(device, () => {
+  const nextChangeTimer = createCountdown(device, () => {
     const hasDisabledSlots = updateActiveSlot();
     if (hasDisabledSlots) reportSlots();
   });
 
   /**
-   * Disables one-time slots that have run, and returns whether there were any. A one-time slot that was already over
-   * when the app wrote it stays enabled.
+   * Finds the slot that is active now, and schedules the next update. Disables one-time slots that have run, and
+   * returns whether there were any. If a one-time slot was already over when the app sent it, it stays enabled.
    */
   function updateActiveSlot() {
     const now = environment.now();
     const spans = slots.filter(slot => slot[slotPositions.enabled]).flatMap(slot => findTimeSpans(slot, now));
     const activeSpans = spans.filter(({ from, to }) => from <= now && now < to);
 
-    // A slot without an end has done everything as soon as it is active.
+    // A slot without an end only changes the settings at its start. So it is finished as soon as it is active.
     const finishedSpans = slotsHaveEnd ? spans.filter(({ to }) => to === now) : activeSpans;
     const finishedOneTimeSlots = finishedSpans.map(({ slot }) => slot).filter(slot => !slot[slotPositions.days]);
     for (const slot of finishedOneTimeSlots) slot[slotPositions.enabled] = 0;
 
     const upcomingTimes = spans.flatMap(({ from, to }) => [from, to]).filter(time => time > now);
-    if (upcomingTimes.length) nextChange.startUntil(Math.min(...upcomingTimes));
-    else nextChange.stop();
+    if (upcomingTimes.length) nextChangeTimer.startUntil(Math.min(...upcomingTimes));
+    else nextChangeTimer.stop();
 
     const latestSpan = activeSpans.toSorted((a, b) => a.from - b.from).at(-1);
     if (latestSpan?.slot !== activeSlot) {
@@ -117,11 +127,11 @@ export function createSlotSchedule(
 
   const timeRange = numberBetween(0, 2 ** 32);
   const valueRange = Number.isFinite;
-  /** In the order of the values in `Slot`. */
+  /** The accepted numbers, in the order of the values in `Slot`. */
   const slotRanges = [integerUpTo(255), timeRange, onOff, valueRange, valueRange, integerUpTo(255), onOff];
   if (slotsHaveEnd) slotRanges.push(timeRange);
 
-  const addtemp: CommandHandler = ({ alarm }) => {
+  const handleSlotCommand: CommandHandler = ({ alarm }) => {
     if (areNumbersIn(alarm, slotRanges)) {
       const index = slots.findIndex(([id]) => id === alarm[0]);
       if (index >= 0) {
@@ -133,5 +143,5 @@ export function createSlotSchedule(
   };
 
   updateActiveSlot();
-  return { slots, handlers: { findtemp: reportSlots, addtemp } };
+  return { slots, handlers: { findtemp: reportSlots, addtemp: handleSlotCommand } };
 }

@@ -17,14 +17,14 @@ test.each([
   ['客厅地暖', [1, 305, 20], ['C', 30.5, 2]],
   ['Powder coating oven', [0, 250, 12.5], ['H', 250, 12.5]],
   ['Rain tank', [1, 550, 100], ['C', 55, 10]],
-])('%s applies a one-time slot at its time, and then disables the slot', (name, values, taken) => {
+])('%s applies a one-time slot at its time, and then disables the slot', (name, values, expectedValues) => {
   const slot = [8, getTimeInMinutes(5), ...values, 0, 1];
   writeSlot(name, ...slot);
   passMinutes(4);
   findDevice(name).reportStatus();
-  expect([getSlots(name)[2], getStatus(name)[6] === taken[1]]).toEqual([slot, false]);
+  expect([getSlots(name)[2], getStatus(name)[6] === expectedValues[1]]).toEqual([slot, false]);
   passMinutes(1);
-  expect([getSlots(name)[2], getStatus(name).slice(5, 8)]).toEqual([slot.with(6, 0), taken]);
+  expect([getSlots(name)[2], getStatus(name).slice(5, 8)]).toEqual([slot.with(6, 0), expectedValues]);
 });
 
 test('a repeating slot only runs on its weekdays, and a disabled or past slot never runs', () => {

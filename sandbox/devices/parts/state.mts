@@ -1,11 +1,14 @@
-/** Helps device families to write values into their status lists, and to simulate readings. */
+/** Functions that write values into the status array of a device, and that simulate changing readings. */
 import type { Device, CommandHandler } from '../device.mts';
 import { roundToTenth } from './ranges.mts';
 
 const switchWords: Record<string, number> = { open: 1, close: 0 };
 
-/** Converts a command's value for the status list. "open", "close" and numbers in quotes become numbers. */
-export function toStateValue(value: unknown): unknown {
+/**
+ * Converts a command's value for the status array: "open" becomes 1, "close" becomes 0, and numbers in quotes become
+ * numbers.
+ */
+export function parseCommandValue(value: unknown): unknown {
   const text = String(value).trim();
   if (switchWords[text] !== undefined) return switchWords[text];
   const isNumber = text !== '' && !Number.isNaN(Number(text));
@@ -22,8 +25,9 @@ export function writeValues<Name extends string>(
 }
 
 /**
- * Creates a handler for each method in `positions`. It writes the value of the command at this position of the status
- * list, without checking it. If the value is a list, its elements are written at this and the following positions.
+ * Creates a command handler for each method in `positions`. The handler writes the command's value into the status
+ * array, at the position that belongs to the method. The value isn't checked. If the value is a list, its elements are
+ * written one after the other, starting at that position.
  */
 export function createUncheckedWriteHandlers(
   state: unknown[],
@@ -33,7 +37,7 @@ export function createUncheckedWriteHandlers(
   const handlers: Record<string, CommandHandler> = {};
   for (const [method, position] of Object.entries(positions))
     handlers[method] = ({ param }) => {
-      const values = (Array.isArray(param) ? (param as unknown[]) : [param]).map(toStateValue);
+      const values = (Array.isArray(param) ? (param as unknown[]) : [param]).map(parseCommandValue);
       state.splice(position, values.length, ...values);
       onWritten();
     };
@@ -43,7 +47,7 @@ export function createUncheckedWriteHandlers(
 /**
  * Returns the target for a reading that should stay nearly constant: the nearest multiple of 0.5, sometimes plus 0.1.
  */
-export const chooseIdleTarget = (device: Device, reading: number) =>
+export const chooseSteadyTarget = (device: Device, reading: number) =>
   Math.round(reading * 2) / 2 + (device.random() < 0.5 ? 0.1 : 0);
 
 /** Returns a reading that is a small, random step closer to the target, with one decimal. */

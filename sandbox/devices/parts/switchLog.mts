@@ -15,7 +15,7 @@ export const causes = {
   sensorLost: 40,
 };
 
-/** The codes for switching off and for switching on. */
+/** For each kind of output, the code for switching it off and the code for switching it on. */
 export const actions = { relay: [0, 1], stop: [6, 7], output: [11, 12] } as const;
 
 /** Identifies the output if the device has several channels or power supplies. */
@@ -23,11 +23,11 @@ type OutputId = Pick<SwitchLogEntry, 'channel' | 'add'>;
 
 interface Output {
   isOn: () => unknown;
-  /** Without this, the actions of a relay. */
+  /** The codes for switching the output off and on. Without `loggedActions`, the log uses the codes of a relay. */
   loggedActions?: readonly [off: number, on: number];
   /**
-   * Returns the cause if the device has switched this output by itself. Without it, the entry gets the cause that was
-   * passed to `runWithCause`, or else `causes.inching`.
+   * Returns the cause if the device has switched the output by itself. If there is no such cause, the log entry gets
+   * the cause that was passed to `runWithCause`. Outside `runWithCause`, the entry gets `causes.inching`.
    */
   getCause?: () => number | undefined;
   getOutputId?: () => OutputId;
@@ -39,11 +39,14 @@ export function createSwitchLog(isOnline: () => boolean) {
   const outputChecks: (() => void)[] = [];
   let currentCause: number | undefined;
 
-  /** Only call this for actions that don't switch an output, such as a restart. */
-  function addEntry(cz: number, tp = currentCause ?? causes.inching, outputId?: OutputId) {
-    // Not the time of the sandbox clock, which may have been moved ahead: the app never requests entries from the
-    // future.
-    if (isOnline()) entries.push({ time: Date.now(), tp, cz, ...outputId });
+  /**
+   * Adds an entry to the log. Don't call this function for an output that was passed to `watchOutput`, because its
+   * changes are logged automatically.
+   */
+  function addEntry(action: number, cause = currentCause ?? causes.inching, outputId?: OutputId) {
+    // The entry contains the real time, because a test may have moved the sandbox clock ahead. The app never requests
+    // entries from the future.
+    if (isOnline()) entries.push({ time: Date.now(), tp: cause, cz: action, ...outputId });
   }
   const logChanges = () => outputChecks.forEach(check => check());
 
@@ -52,7 +55,7 @@ export function createSwitchLog(isOnline: () => boolean) {
     addEntry,
     /** Logs the outputs that have switched since the last call. */
     logChanges,
-    /** From now on, `logChanges` also logs this output. */
+    /** Starts to log the changes of an output. */
     watchOutput({ isOn, loggedActions = actions.relay, getCause, getOutputId }: Output) {
       let wasOn = Boolean(isOn());
       outputChecks.push(() => {
@@ -61,7 +64,10 @@ export function createSwitchLog(isOnline: () => boolean) {
         addEntry(loggedActions[wasOn ? 1 : 0], getCause?.(), getOutputId?.());
       });
     },
-    /** Logs the outputs that switch during the callback, with this cause unless `getCause` returns another one. */
+    /**
+     * Runs the callback, and logs the outputs that the callback switches. Their log entries get the given cause, unless
+     * the `getCause` of an output returns another cause.
+     */
     runWithCause(cause: number, callback: () => void) {
       logChanges();
       currentCause = cause;

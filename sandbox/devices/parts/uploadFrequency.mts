@@ -1,14 +1,17 @@
 /**
- * Commands for the upload frequency: how often the device sends its readings to the log service. It consists of a
- * number and its unit (1 for minutes, 0 for seconds).
+ * Commands for the upload frequency: how often the device sends its readings to the log service. An upload frequency
+ * consists of a number and a unit (1 for minutes, 0 for seconds).
  */
 import type { Device, CommandHandler } from '../device.mts';
 import { onOff, parseNumbers, integerUpTo } from './ranges.mts';
 
 const createInitialFrequency = () => [5, 1];
 
-/** Writes a valid frequency into `values` at this position. Then calls `report`, also if the frequency was invalid. */
-export const createFrequencyHandler =
+/**
+ * Creates a command handler that writes the number and the unit into `values`, starting at `position`. An invalid
+ * frequency isn't written. The handler always calls `report` at the end.
+ */
+export const createUploadFrequencyHandler =
   (values: unknown[], position: number, report = () => {}, maxMinutes = 5): CommandHandler =>
   ({ param }) => {
     const [value = 0, isInMinutes] = parseNumbers(param, integerUpTo(60), onOff) ?? [];
@@ -18,23 +21,24 @@ export const createFrequencyHandler =
   };
 
 /**
- * For first-generation supplies and the AC meter. Their Wi-Fi module stores the frequency (topic "wifimodulewrite").
+ * Creates the handler for first-generation power supplies and the AC meter. In these devices, the Wi-Fi module stores
+ * the upload frequency, so the command has the topic name "wifimodulewrite".
  */
-export function createModuleFrequencyHandlers({ wifiModule }: Device) {
+export function createModuleUploadFrequencyHandlers({ wifiModule }: Device) {
   const frequency = createInitialFrequency();
   wifiModule.settings['ali'] = frequency;
-  return { alilog: createFrequencyHandler(frequency, 0, wifiModule.reportSettings) };
+  return { alilog: createUploadFrequencyHandler(frequency, 0, wifiModule.reportSettings) };
 }
 
 /**
- * For regulators and second-generation supplies, which store the frequency themselves. They send their status last,
- * because the app's device list takes the last report for the status.
+ * Creates the handlers for regulators and second-generation power supplies. These devices send their upload frequency
+ * first and then their status, because the app's device list treats the last report as the status.
  */
-export function createDeviceFrequencyHandlers(device: Device, reportStatus: () => void, topicName = 'PROWT') {
+export function createDeviceUploadFrequencyHandlers(device: Device, reportStatus: () => void, topicName = 'PROWT') {
   const frequency = createInitialFrequency();
   const report = () => {
     device.reply({ method: 'alilog', param: frequency }, topicName);
     reportStatus();
   };
-  return { ralilog: report, walilog: createFrequencyHandler(frequency, 0, report, 60) };
+  return { ralilog: report, walilog: createUploadFrequencyHandler(frequency, 0, report, 60) };
 }

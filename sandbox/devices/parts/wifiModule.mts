@@ -1,10 +1,10 @@
-/** The settings that every Wi-Fi module stores, whatever product it serves. */
+/** The settings that the Wi-Fi module of every device stores, such as the time zone. */
 import type { Device, CommandHandler } from '../device.mts';
-import { toStateValue } from './state.mts';
+import { parseCommandValue } from './state.mts';
 
 /**
- * A device family can add fields to `settings`, and its own handlers for "wifimodulewrite". These must end with
- * `reportSettings`.
+ * A device family can add its own fields to `settings`, and its own handlers for the topic name "wifimodulewrite". Each
+ * of these handlers must call `reportSettings` at the end.
  */
 export function createWifiModule(device: Device) {
   const settings: Record<string, unknown> = { UTC: 8, wechat: 0 };
@@ -12,10 +12,10 @@ export function createWifiModule(device: Device) {
   const createNumberHandler =
     (name: string): CommandHandler =>
     ({ param }) => {
-      if (typeof toStateValue(param) === 'number') settings[name] = toStateValue(param);
+      if (typeof parseCommandValue(param) === 'number') settings[name] = parseCommandValue(param);
       reportSettings();
     };
-  const handleCity: CommandHandler = ({ param }) => {
+  const handleCityCommand: CommandHandler = ({ param }) => {
     if (Array.isArray(param) && param.length === 2) settings['city'] = param;
     reportSettings();
   };
@@ -26,7 +26,7 @@ export function createWifiModule(device: Device) {
       rd: reportSettings,
       UTC: createNumberHandler('UTC'),
       wechat: createNumberHandler('wechat'),
-      city: handleCity,
+      city: handleCityCommand,
     },
   };
 }

@@ -5,11 +5,11 @@ import type { ProgramKind, Step, StoredProgram } from './kinds.mts';
 export interface RunningStep extends Step {
   record: StoredProgram;
   name: string;
-  /** Includes the present run. */
+  /** The number of unfinished runs, including the present run. */
   runsLeft: number;
 }
 
-/** Returns the steps of all runs, and the pauses between them. */
+/** Yields the steps of all runs, and the pauses between the runs. */
 function* createRunningSteps(
   { positions, createSteps }: ProgramKind,
   record: StoredProgram,
@@ -40,7 +40,7 @@ export class ProgramPlayer {
 
   constructor(
     private readonly clock: Clock,
-    /** Runs when a step begins. Without a step, the program has ended. */
+    /** Runs when a step begins. Gets `undefined` when the program ends. */
     private readonly onStep: (step: RunningStep | undefined) => void,
   ) {}
 
@@ -48,7 +48,7 @@ export class ProgramPlayer {
     return this.#remainingMs !== undefined;
   }
 
-  /** Until the end of the present step, rounded up. */
+  /** The time until the present step ends, rounded up to full seconds. */
   get secondsLeft() {
     return Math.max(Math.ceil((this.#remainingMs ?? this.#stepEndTime - this.clock.now()) / 1000), 0);
   }

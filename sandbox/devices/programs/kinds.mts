@@ -2,18 +2,21 @@
 import { roundToTenth } from '../parts/ranges.mts';
 
 /**
- * A program's number and type, whether it is enabled, its weekdays, and then the fields of its kind. A row of the
- * action table only has its number and type before these fields.
+ * A program as the device stores it. The first four values are the program's number, its type, whether it is enabled,
+ * and its weekdays. The meaning of the further values depends on the type.
+ *
+ * The rows of the action table are stored in the same way, but without the third and the fourth value. The action table
+ * contains the steps for sequences.
  */
 export type StoredProgram = [id: number, type: number, ...rest: unknown[]];
 
 /**
- * A step of a running program. Its values are the voltage and the current of a power supply, the start and the stop
- * threshold of a regulator, or whether the relay is on (loop timers).
+ * A step of a running program. For a power supply, `values` contains the voltage and the current. For a regulator, it
+ * contains the start and the stop threshold. For a loop timer, it only contains whether the relay is on.
  */
 export interface Step {
   seconds: number;
-  /** `undefined` in the pause between two runs, and in an interval that keeps the device's own values. */
+  /** `undefined` in the pause between two runs, and in an interval that doesn't change the device's settings. */
   values?: number[];
   isPause?: true;
 }
@@ -26,7 +29,7 @@ export interface ProgramKind {
   fieldTypes: string;
   /** The positions of the start time, the name, the number of runs, and the pause between two runs. */
   positions?: { time: number; name?: number; runs?: number; pause?: number };
-  /** Returns the steps of one run. `actions` is the action table. Without this, the program has no steps. */
+  /** Returns the steps of one run. `actions` is the action table. A kind without `createSteps` has no steps. */
   createSteps?: (record: number[], actions: StoredProgram[]) => Iterable<Step>;
 }
 
@@ -41,20 +44,21 @@ export function getSecondOfDay(unixSeconds: number) {
   return date.getHours() * 3600 + date.getMinutes() * 60 + date.getSeconds();
 }
 
-/** Runs through a range of rows in the action table. */
+/** A sequence: runs the steps in a range of rows of the action table. */
 const sequence: ProgramKind = {
   writeMethod: 'wListScan',
   maxCount: 10,
   fieldTypes: 'nnnntnnnnn',
   positions: repeatableProgramPositions,
-  // Rows are counted from 1. A 0 stands for the first or the last row.
+  // `first` and `last` are row numbers, counted from 1. If `first` is 0, the range begins at the first row. If `last`
+  // is 0, the range ends at the last row.
   createSteps: ({ 8: first, 9: last }, actions) =>
     (actions as number[][])
       .slice(Math.max(first! - 1, 0), last || undefined)
       .map(row => ({ values: row.slice(2, 4), seconds: row[4]! })),
 };
 
-/** Changes the voltage or the current step by step, while the other value is fixed. */
+/** A scan: changes either the voltage or the current step by step, and keeps the other value constant. */
 const scan: ProgramKind = {
   writeMethod: 'wVAScan',
   maxCount: 10,
@@ -72,8 +76,8 @@ const scan: ProgramKind = {
 };
 
 /**
- * Changes the target value of a regulator over time. Each segment consists of a period, the change after each period,
- * and the duration of the segment. Times are in seconds.
+ * A curve: changes the target value of a regulator over time. Each segment of the curve consists of a period, the
+ * change after each period, and the duration of the segment. Times are in seconds.
  */
 const curve: ProgramKind = {
   writeMethod: 'wCurveScan',
@@ -95,7 +99,7 @@ const curve: ProgramKind = {
   },
 };
 
-/** Runs from one time of day to another. */
+/** An interval: runs from one time of day to another. */
 const interval: ProgramKind = {
   writeMethod: 'wTRange',
   maxCount: 20,
@@ -111,10 +115,10 @@ const interval: ProgramKind = {
 /** A row in the action table. */
 const action: ProgramKind = { writeMethod: 'wListAction', maxCount: 20, fieldTypes: 'nnnnn' };
 
-/** Switches the relay of a regulator at a time of day. */
+/** A timer: switches the relay of a regulator at a time of day. */
 const timer: ProgramKind = { writeMethod: 'wTimeCtl', maxCount: 20, fieldTypes: 'nnnnnn', positions: { time: 4 } };
 
-/** Loop timer: switches the relay of a regulator on and off in turns. */
+/** A loop timer: repeatedly switches the relay of a regulator on and off. */
 const loop: ProgramKind = {
   writeMethod: 'wTimeCircle',
   maxCount: 20,
@@ -123,7 +127,7 @@ const loop: ProgramKind = {
   createSteps: record => [7, 9].map(position => ({ values: [record[position]!], seconds: record[position + 1]! })),
 };
 
-/** By program type. */
+/** The kinds of programs that power supplies and regulators can store. In both lists, the index is the program type. */
 export const supplyProgramKinds = [sequence, scan, interval, action];
 export const regulatorProgramKinds = [sequence, curve, interval, action, timer, loop];
 

@@ -22,7 +22,7 @@ function openDevice(name: string, channel = '') {
     send(type < 4 ? 'rAiList' : 'rTimeList', [type]);
     return getLastReport() as unknown as unknown[][];
   };
-  /** The voltage and current settings of a power supply, and whether its output is on. */
+  /** Returns the voltage and current settings of a power supply, and whether its output is on. */
   const getOutput = () => [12, 13, 16].map(position => getLastReport('pw_return').param[position]);
   return { device, getLastReport, send, getList, getOutput };
 }

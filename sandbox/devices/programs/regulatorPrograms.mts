@@ -1,11 +1,11 @@
 /**
- * The programs of a regulator, or of a channel of a multi-channel controller. They run in smart mode. Timers and loop
- * timers switch the relay in manual mode instead.
+ * The programs of a regulator, or of one channel of a multi-channel controller. Timers and loop timers switch the relay
+ * in manual mode. All other programs run in smart mode.
  */
 import type { Device, CommandHandler } from '../device.mts';
 import { ACTIONS, LOOPS, regulatorProgramKinds, TIMERS } from './kinds.mts';
 import { ProgramPlayer } from './ProgramPlayer.mts';
-import { createProgramClock, getProgramPhase, createProgramRunner } from './programs.mts';
+import { createProgramClock, getProgramPhase, createProgramRunner } from './programRunner.mts';
 import { toArray, type StoredPrograms } from './store.mts';
 
 const [RELAY, MODE, POWER, UNIT] = [0, 1, 2, 4];
@@ -17,14 +17,18 @@ interface RegulatorHost {
   topicName: string;
   /** Updates the output and reports the status. */
   updateAndReport(): void;
-  /** Returns the start and the stop threshold that the user has set. They apply without a program. */
+  /**
+   * Returns the start and the stop threshold that the user has set. These thresholds apply while no program changes
+   * them.
+   */
   getUserThresholds(): number[];
 }
 
 export function createRegulatorPrograms(device: Device, host: RegulatorHost, storedPrograms: StoredPrograms = {}) {
   const { state, topicName } = host;
   /**
-   * False while the regulator is being created. A loop timer that runs from the beginning can't report at that time.
+   * False while the regulator is being created. During that time, `reportChange` does nothing: a loop timer may already
+   * be running, but the regulator can't report yet.
    */
   let isSetUp = false;
   const reportChange = () => {
@@ -103,15 +107,16 @@ export function createRegulatorPrograms(device: Device, host: RegulatorHost, sto
       if (!state[POWER] || state[MODE] !== MANUAL) loopPlayer.stop();
     },
     /**
-     * Returns the start and the stop threshold of the running program, or `undefined` without a program or in a pause.
+     * Returns the start and the stop threshold of the running program. Returns `undefined` if no program is running,
+     * and in the pause between two runs.
      */
-    getThresholds() {
+    getProgramThresholds() {
       if (!player.step || player.step.isPause) return undefined;
       return player.step.values ?? host.getUserThresholds();
     },
-    /** While a loop timer runs, it switches the output, and the readings have no influence. */
+    /** Returns whether a loop timer is running. A running loop timer switches the output regardless of the readings. */
     isLoopRunning: () => loopPlayer.step !== undefined,
-    /** Returns the fields for running programs in a status report. */
+    /** Returns the fields of a status report that describe the running programs. */
     getRunningPrograms: () => ({ ai: createProgramStatus(), lop: createLoopStatus() }),
     /** Returns a channel's programs for the overview that a multi-channel controller reports. */
     createChannelOverview() {

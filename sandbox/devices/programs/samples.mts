@@ -6,23 +6,23 @@ import type { StoredPrograms } from './store.mts';
 const [ONCE, WORKDAYS, WEEKEND, DAILY] = [0, 62, 65, 127];
 
 /**
- * Returns a function that returns the full hour so many hours after `now`, in Unix seconds. All programs start hours
- * later, so that they don't disturb other tests.
+ * Returns a function that adds hours to `now` and rounds down to the full hour. Times are in Unix seconds. All programs
+ * start hours later, so that none starts during a test.
  */
-const createTimeCalculator = (now: number) => (hours: number) => (Math.floor(now / 3600) + hours) * 3600;
+const createFullHourCalculator = (now: number) => (hours: number) => (Math.floor(now / 3600) + hours) * 3600;
 
 /** For power supplies. Voltages are in hundredths of a volt, currents in mA. */
 export function createBenchPrograms(now: number): StoredProgram[] {
-  const timeInHours = createTimeCalculator(now);
+  const getTimeInHours = createFullHourCalculator(now);
   return [
     [1, 3, 330, 1000, 20],
     [2, 3, 500, 1500, 30],
     [3, 3, 900, 1500, 30],
     [4, 3, 1200, 2000, 60],
-    [1, 0, 1, WORKDAYS, 'Burn-in', timeInHours(9), 500, 20, 1, 4],
-    [2, 0, 0, ONCE, '上电冲击', timeInHours(7), 3, 5, 3, 4],
-    [1, 1, 1, WEEKEND, 'LED curve', timeInHours(11), 2, 20, 0, 200, 1200, 50, 5, 1500],
-    [1, 2, 0, DAILY, timeInHours(12), timeInHours(14), 1, 1380, 2000],
+    [1, 0, 1, WORKDAYS, 'Burn-in', getTimeInHours(9), 500, 20, 1, 4],
+    [2, 0, 0, ONCE, '上电冲击', getTimeInHours(7), 3, 5, 3, 4],
+    [1, 1, 1, WEEKEND, 'LED curve', getTimeInHours(11), 2, 20, 0, 200, 1200, 50, 5, 1500],
+    [1, 2, 0, DAILY, getTimeInHours(12), getTimeInHours(14), 1, 1380, 2000],
   ];
 }
 
@@ -30,7 +30,7 @@ export function createBenchPrograms(now: number): StoredProgram[] {
 export const createGrowingPrograms =
   (targetValue: number) =>
   (now: number): StoredProgram[] => {
-    const timeInHours = createTimeCalculator(now);
+    const getTimeInHours = createFullHourCalculator(now);
     const segments = [
       [600, 0.5, 3600],
       [900, -1, 2700],
@@ -39,13 +39,13 @@ export const createGrowingPrograms =
       [1, 3, targetValue - 1, targetValue + 1, 1800],
       [2, 3, targetValue + 1.5, targetValue + 3, 3600],
       [3, 3, targetValue - 3, targetValue - 1.5, 2700],
-      [1, 0, 0, DAILY, 'Day and night', timeInHours(9), 30, 300, 1, 3],
-      [2, 0, 1, WEEKEND, '催芽', timeInHours(7), 2, 60, 2, 2],
-      [1, 1, 0, ONCE, 'Slow rise', timeInHours(10), 2, 600, 0, targetValue, 1.5, targetValue + 10, 1, segments],
-      [1, 2, 0, WORKDAYS, timeInHours(12), timeInHours(16), 1, targetValue - 2, targetValue + 2],
-      [1, 4, 1, WORKDAYS, timeInHours(8), 1],
-      [2, 4, 1, WORKDAYS, timeInHours(13), 0],
-      [1, 5, 0, ONCE, 'Airing', timeInHours(11), 200, 1, 120, 0, 300],
+      [1, 0, 0, DAILY, 'Day and night', getTimeInHours(9), 30, 300, 1, 3],
+      [2, 0, 1, WEEKEND, '催芽', getTimeInHours(7), 2, 60, 2, 2],
+      [1, 1, 0, ONCE, 'Slow rise', getTimeInHours(10), 2, 600, 0, targetValue, 1.5, targetValue + 10, 1, segments],
+      [1, 2, 0, WORKDAYS, getTimeInHours(12), getTimeInHours(16), 1, targetValue - 2, targetValue + 2],
+      [1, 4, 1, WORKDAYS, getTimeInHours(8), 1],
+      [2, 4, 1, WORKDAYS, getTimeInHours(13), 0],
+      [1, 5, 0, ONCE, 'Airing', getTimeInHours(11), 200, 1, 120, 0, 300],
     ];
   };
 

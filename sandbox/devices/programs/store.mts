@@ -1,4 +1,7 @@
-/** The programs that are stored on a device, with a list for each type. Enabled programs start at their time. */
+/**
+ * The programs that are stored on a device, with a list for each type. Enabled programs start automatically at their
+ * start time.
+ */
 import type { Clock } from '../../clock.mts';
 import type { CommandHandler } from '../device.mts';
 import type { Message } from '../parts/parseMessage.mts';
@@ -11,7 +14,7 @@ const [DONE, NO_SUCH_RECORD, FULL, MALFORMED] = [0, 1, 2, 3];
 export interface StoredPrograms {
   /** `now` is the time of the sandbox clock in Unix seconds. */
   records?: (now: number) => StoredProgram[];
-  /** The program that is already running. */
+  /** The program that is already running when the sandbox starts. */
   running?: [type: number, id: number];
 }
 
@@ -29,8 +32,8 @@ interface StoreListeners {
 export const toArray = (param: unknown) => (Array.isArray(param) ? (param as unknown[]) : []);
 
 /**
- * Returns the next time with the time of day of `time`, on one of these weekdays. Without weekdays, any day is
- * possible.
+ * Returns the program's next start time in epoch milliseconds. Only the time of day of `time` counts. If `weekdays` is
+ * 0, the program can start on any day.
  */
 function findNextStartTime(now: number, time: number, weekdays: number) {
   const today = new Date(now);
@@ -80,7 +83,7 @@ export function createProgramStore(
     if (!isValidRecord(kind, record) || record[1] !== type || !Number.isInteger(id) || id < 1) return MALFORMED;
     const oldRecord = findRecord(type, id);
     if (!oldRecord && list.length >= kind.maxCount) return FULL;
-    // In the action table, the number of a row is its position. So there can't be gaps.
+    // In the action table, the number of a row is its position. So the numbers can't have gaps.
     if (type === ACTIONS && id > list.length + 1) return NO_SUCH_RECORD;
     if (oldRecord) removeRecord(oldRecord);
     list.push(record);
@@ -99,8 +102,11 @@ export function createProgramStore(
     return DONE;
   }
 
-  /** The callback changes the list and returns the result code, unless a test has requested an error. */
-  function changeAndReply(message: Message, type: number, id: unknown, callback: () => number) {
+  /**
+   * Runs the callback, which changes the list of programs and returns a result code. Then replies with this code. If a
+   * test has requested an error, replies with the error code instead, and doesn't run the callback.
+   */
+  function changeListAndReply(message: Message, type: number, id: unknown, callback: () => number) {
     const before = lists[type]!.length;
     const code = nextErrorCode ?? callback();
     nextErrorCode = undefined;
@@ -108,7 +114,10 @@ export function createProgramStore(
     if (lists[type]!.length !== before) listeners.onCountChanged?.();
   }
 
-  /** Timers and loop timers have their own methods for reading and deleting, with "Time" instead of "Ai". */
+  /**
+   * Creates the handlers of the commands that read and delete programs. The method of such a command contains "Time"
+   * for timers and loop timers, and "Ai" for all other programs.
+   */
   const createListHandlers = (methodPart: 'Ai' | 'Time'): Record<string, CommandHandler> => {
     const isInList = (type: unknown): type is number =>
       typeof type === 'number' && type in kinds && type >= TIMERS === (methodPart === 'Time');
@@ -119,7 +128,7 @@ export function createProgramStore(
       },
       [`d${methodPart}List`](message) {
         const [type, id] = toArray(message['param']);
-        if (isInList(type)) changeAndReply(message, type, id, () => deleteRecord(type, id));
+        if (isInList(type)) changeListAndReply(message, type, id, () => deleteRecord(type, id));
       },
     };
   };
@@ -132,7 +141,7 @@ export function createProgramStore(
   kinds.forEach((kind, type) => {
     handlers[kind.writeMethod] = message => {
       const fields = toArray(message['param']);
-      changeAndReply(message, type, fields[0], () => writeRecord(type, fields));
+      changeListAndReply(message, type, fields[0], () => writeRecord(type, fields));
     };
   });
 

@@ -1,15 +1,18 @@
 /**
- * The programs of a power supply. Each step sets the voltage and the current. Between and after the runs, the output is
- * off.
+ * The programs of a power supply. Each step sets the voltage and the current. The output is off in the pauses between
+ * the runs, and after the last run.
  */
 import type { Device } from '../device.mts';
 import { supplyProgramKinds } from './kinds.mts';
-import { createProgramRunner } from './programs.mts';
+import { createProgramRunner } from './programRunner.mts';
 import type { StoredPrograms } from './store.mts';
 
 export interface ProgramOutput {
   isPowered(): boolean;
-  /** `values` contains the raw voltage and current. Without it, they don't change. */
+  /**
+   * `values` contains the voltage and the current, in the units of the status array. Without `values`, both stay
+   * unchanged.
+   */
   setOutput(on: boolean, values?: number[]): void;
   reportChange(): void;
 }

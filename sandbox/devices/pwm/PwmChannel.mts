@@ -17,9 +17,9 @@ const valueRange = roundedNumberBetween(1, 1000);
 const dutyRange = roundedNumberBetween(1, 1000);
 const pulseRange = integerUpTo(65_535);
 /**
- * The valid values of the limits: lowest and highest frequency (gear and value), lowest and highest duty, what the
- * analog input controls, and its full scale. Then the shortest and longest times of the positive and the negative
- * pulse.
+ * The accepted numbers for each limit. The limits are, in this order: the lowest frequency (gear and value), the
+ * highest frequency (gear and value), the lowest and the highest duty, what the analog input controls, the full scale
+ * of the analog input, the shortest and the longest positive pulse, and the shortest and the longest negative pulse.
  */
 const limitRanges: Range[] = [
   gearRange,
@@ -35,7 +35,7 @@ const limitRanges: Range[] = [
   pulseRange,
   pulseRange,
 ];
-/** The positions of the lower limits. The upper limit is at the next position. */
+/** The position of the lower limit for each value. The upper limit is at the next position. */
 const limitPositions = { duty: 4, positivePulse: 8, negativePulse: 10 };
 
 const getFrequencyLimits = (limits: number[]) =>
@@ -45,7 +45,7 @@ export interface ChannelSeed {
   frequency: Frequency;
   /** In tenths of a percent. */
   duty: number;
-  /** Eight limits, or twelve if the channel has pulse times. */
+  /** The limits in the order of `limitRanges`. A channel without pulse times only has the first eight limits. */
   limits: number[];
   /** The average voltage at the analog input, in hundredths of a volt. */
   inputVoltage: number;
@@ -75,7 +75,7 @@ export class PwmChannel {
     this.#inputVoltage = seed.inputVoltage;
   }
 
-  /** The counter has 16 bits, so 0 follows after 65,535. */
+  /** The counter has 16 bits, so it continues with 0 after 65,535. */
   get pulseCount() {
     return Math.floor(this.#pulses) % 65_536;
   }
@@ -84,7 +84,7 @@ export class PwmChannel {
     this.#pulses = 0;
   }
 
-  /** Returns whether the channel has now reached its fixed number of pulses. */
+  /** Increases the counter. Returns whether the channel has now reached its fixed number of pulses. */
   addPulses(count: number) {
     this.#pulses += count;
     if (!this.fixedPulseEnable || this.#pulses < this.fixedPulseCount) return false;
@@ -96,7 +96,7 @@ export class PwmChannel {
     this.analogVoltage = this.#inputVoltage + Math.round(10 * random) - 5;
   }
 
-  /** If one of the limits is invalid, none of them changes. */
+  /** Does nothing if one of the limits is invalid. */
   setLimits(limits: unknown) {
     if (!areNumbersIn(limits, limitRanges.slice(0, this.limits.length))) return;
     const [lower, upper] = getFrequencyLimits(limits).map(toHertz) as [number, number];
@@ -109,7 +109,7 @@ export class PwmChannel {
 
   /** Creates the handlers of the commands that begin with the channel's name, such as "CH1". */
   createHandlers(name: string, onDone: () => void): Record<string, CommandHandler> {
-    const resetAndReport = () => {
+    const resetCounterAndReport = () => {
       this.resetCounter();
       onDone();
     };
@@ -123,7 +123,7 @@ export class PwmChannel {
       ...createFieldHandlers(
         this,
         { [`${name}-FSW`]: ['fixedPulseEnable', onOff], [`${name}-FNUM`]: ['fixedPulseCount', integerUpTo(60_000)] },
-        resetAndReport,
+        resetCounterAndReport,
       ),
     };
   }

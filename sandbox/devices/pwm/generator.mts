@@ -14,8 +14,8 @@ import { PwmChannel } from './PwmChannel.mts';
 const degreeRange = roundedNumberBetween(0, 360, 1);
 
 /**
- * The status values of both kinds of generators: among others, the lamps K1 and K2, the outputs O1 and O2, and the
- * seconds since the start (`runTime`).
+ * Creates the status values that both kinds of generators have. `k1` and `k2` are lamps, `o1` and `o2` are outputs, and
+ * `runTime` is the number of seconds since the start.
  */
 const createCommonState = (runState: number) => ({
   power: 1,
@@ -33,17 +33,20 @@ interface GeneratorModel {
   code: number;
   state: ReturnType<typeof createCommonState>;
   channels: PwmChannel[];
-  /** Returns the values that follow `power`, `runState`, `autoStart` and `workMode` in the status list. */
+  /** Returns the values that follow `power`, `runState`, `autoStart` and `workMode` in the status array. */
   getStatusValues: (signalMode: number) => number[];
   getLimits: () => unknown[];
-  /** By channel: the method of the command that sets the limits. */
+  /** For each channel, the method of the command that sets its limits. */
   limitMethods: string[];
-  /** Counts the pulses of this time. Stops the output of a channel that has reached its fixed number of pulses. */
+  /**
+   * Adds the pulses of the given number of seconds to the counters. Stops the output of a channel that has reached its
+   * fixed number of pulses.
+   */
   countPulses: (seconds: number) => void;
   createHandlers: (reportStatus: () => void) => Record<string, CommandHandler>;
 }
 
-function createDualModel(): GeneratorModel {
+function createTwoChannelModel(): GeneratorModel {
   const state = { ...createCommonState(1), k1: 1, deadTime: 10, phaseShift: 0, phaseSwitch: 0 };
   const firstChannel = new PwmChannel({
     frequency: { gear: 3, value: 20 },
@@ -134,7 +137,7 @@ function createDualModel(): GeneratorModel {
   };
 }
 
-function createSingleModel(): GeneratorModel {
+function createOneChannelModel(): GeneratorModel {
   const state = createCommonState(0);
   const channel = new PwmChannel({
     frequency: { gear: 0, value: 500 },
@@ -184,8 +187,8 @@ function createSingleModel(): GeneratorModel {
 function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   const { state, channels } = model;
   /** The model code and the firmware version. */
-  const chip = [model.code, 109];
-  /** In the order of the "SETTING" report. */
+  const modelAndVersion = [model.code, 109];
+  /** The general settings, in the order in which the "SETTING" report contains them. */
   const setting = {
     signalMode: 0,
     outputsIndependent: 1,
@@ -203,7 +206,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   };
   const reportStatus = () => device.sendReport('PROWT', createReport());
   const reportSetting = () =>
-    device.sendReport('PROWT', { method: 'SETTING', param: [...chip, ...Object.values(setting)], ERR: 0 });
+    device.sendReport('PROWT', { method: 'SETTING', param: [...modelAndVersion, ...Object.values(setting)], ERR: 0 });
   const reportLimits = () => device.sendReport('PROWT', { method: 'CH-SETTING', param: model.getLimits(), ERR: 0 });
 
   let lastCountTime = device.environment.now();
@@ -216,9 +219,9 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
     state.runState = runState;
   };
 
-  const joinRunStates = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
+  const formatRunStates = () => String([state.runState, ...channels.map(({ enable }) => enable)]);
   const updateRunningOutputs = () => {
-    const before = joinRunStates();
+    const before = formatRunStates();
     const secondsUntilLimit = setting.timeControl ? Math.max(0, setting.timeLimit - state.runTime) : Infinity;
     const elapsedSeconds = (device.environment.now() - lastCountTime) / 1000;
     const seconds = Math.min(secondsUntilLimit, elapsedSeconds);
@@ -227,7 +230,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
     model.countPulses(seconds);
     for (const channel of channels) channel.updateVoltage(device.random());
     if (seconds === secondsUntilLimit) setRunState(0);
-    if (joinRunStates() !== before) reportStatus();
+    if (formatRunStates() !== before) reportStatus();
   };
   // The run time follows the sandbox clock, so that a test can reach the time limit by moving the clock.
   device.environment.runEvery(1000, () => {
@@ -254,7 +257,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
 
   return {
     reportStatus,
-    chip: { state: chip, modelPosition: 0, upgradeStages: 'current', report: reportSetting },
+    controllerFirmware: { state: modelAndVersion, modelPosition: 0, upgradeStages: 'current', report: reportSetting },
     controls: {
       lamps(lampStates: unknown) {
         if (!areNumbersIn(lampStates, [onOff, onOff])) throw new Error('"lamps" takes K1 and K2, each 0 or 1');
@@ -267,8 +270,9 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
         find: reportStatus,
         AutoRsp: () => device.reportEverySecond(createReport),
         SETTING: reportSetting,
-        // With a single channel, this query and the command that sets the limits have the same method. Then the next
-        // line replaces this handler. It also replies to the query, whose `param` of 0 isn't a valid list of limits.
+        // Replies to the query for the limits. For a generator with one channel, the command that sets the limits has
+        // the same method, so `channelHandlers` replaces this handler. The new handler also answers the query: it
+        // ignores the query's `param`, which isn't a valid list of limits, and reports the limits.
         'CH-SETTING': reportLimits,
         ...channelHandlers,
         ...model.createHandlers(reportStatus),
@@ -306,7 +310,7 @@ function createGenerator(device: Device, model: GeneratorModel): Behaviour {
   };
 }
 
-const models = { dual: createDualModel, single: createSingleModel };
+const models = { dual: createTwoChannelModel, single: createOneChannelModel };
 
 export const createPwmGenerator =
   (kind: keyof typeof models): BehaviourFactory =>

@@ -11,7 +11,7 @@ function openGenerator(name: string) {
     simulation.send(device, 'APPWT', `{"method":"${method}","param":${JSON.stringify(param)}, "time":1}`);
   const getLastReport = (method: string) =>
     simulation.getReports(device, 'PROWT').findLast(r => r['method'] === method)!.param;
-  /** The values at these positions of the last status. */
+  /** Returns the values at the given positions of the last status. */
   const getStatusValues = (...positions: number[]) => positions.map(position => getLastReport('pwm_return')[position]);
   return { device, send, getLastReport, getStatusValues };
 }

@@ -1,8 +1,11 @@
-/** A simulated regulator: either a device of its own, or one channel of a multi-channel controller. */
+/**
+ * Simulates a regulator for one temperature or humidity. The regulator is either a separate device, or one channel of a
+ * multi-channel controller.
+ */
 import { createCountdown } from '../parts/countdown.mts';
 import type { Device, CommandHandler } from '../device.mts';
 import { causes } from '../parts/switchLog.mts';
-import { createDeviceFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createDeviceUploadFrequencyHandlers } from '../parts/uploadFrequency.mts';
 import { createRegulatorPrograms } from '../programs/regulatorPrograms.mts';
 import type { StoredPrograms } from '../programs/store.mts';
 import {
@@ -15,7 +18,7 @@ import {
   integerUpTo,
   type WriteRule,
 } from '../parts/ranges.mts';
-import { chooseIdleTarget, moveReadingTowards, writeValues } from '../parts/state.mts';
+import { chooseSteadyTarget, moveReadingTowards, writeValues } from '../parts/state.mts';
 
 /** Positions in the status array. */
 export const positions = {
@@ -75,10 +78,13 @@ interface Thresholds {
 
 type ValueName = keyof typeof positions;
 
-/** Initial values that differ from the usual ones, and stored programs. */
+/** The values in the status array that initially differ from the default, and the stored programs. */
 export type ChannelSeed = Partial<Record<ValueName, unknown>> & { programs?: StoredPrograms };
 
-/** Reports on the topic `topicName`, and calls `onChanged` after the report of each change. */
+/**
+ * `topicName` is the topic of the channel's reports, without the MAC address. `onChanged` runs after each change, when
+ * the channel has reported its status.
+ */
 export function createChannel(
   device: Device,
   topicName: string,
@@ -110,9 +116,12 @@ export function createChannel(
   const delayTimer = createCountdown(device, () => switchOutputAndReport(1));
   const releaseTimer = createCountdown(device, () => switchOutputAndReport(0));
 
-  /** Returns the thresholds of the running program, or else those that the user has set. */
+  /**
+   * Returns the thresholds of the running program. If no program is running, returns the thresholds that the user has
+   * set.
+   */
   function getThresholds(): Thresholds {
-    const programThresholds = programs.getThresholds();
+    const programThresholds = programs.getProgramThresholds();
     if (!programThresholds) return getUserThresholds();
     const [start, stop] = programThresholds as [number, number];
     return { start, stop, direction: start > stop ? -1 : 1 };
@@ -136,9 +145,9 @@ export function createChannel(
 
   /** Whether the output must stay off, even in manual mode. */
   const isHalted = () => !getValue('power') || Boolean(getValue('stopsOnAlarm') && getValue('fault'));
-  /** Whether the readings switch the output. */
+  /** Whether the regulator currently switches the output according to the reading and the thresholds. */
   const isRegulating = () => {
-    const hasThresholds = getValue('mode') === AUTOMATIC || programs.getThresholds() !== undefined;
+    const hasThresholds = getValue('mode') === AUTOMATIC || programs.getProgramThresholds() !== undefined;
     return hasThresholds && !isHalted() && !isSensorLost;
   };
 
@@ -147,7 +156,8 @@ export function createChannel(
     programs.stopIfBlocked();
     state[positions.fault] = getFaultCode();
     updateOutput();
-    // 0 heating, 2 cooling, 4 humidifying, 6 drying. While the output is on, the number is one higher.
+    // The work state is 0 for heating, 2 for cooling, 4 for humidifying and 6 for drying. While the output is on, the
+    // work state is one higher.
     const isLowering = getThresholds().direction < 0;
     state[positions.workState] = (isHumidity() ? 4 : 0) + (isLowering ? 2 : 0) + getValue('output');
   }
@@ -169,7 +179,9 @@ export function createChannel(
     if (!isInching) releaseTimer.stop();
   }
 
-  /** Switches the output on when the switching delay is over, or immediately if there is none. */
+  /**
+   * Switches the output on after the switching delay. If no switching delay is set, switches the output on immediately.
+   */
   function startOutputAfterDelay() {
     const delaySeconds = getValue('switchingDelayEnabled') && getValue('switchingDelay');
     if (!delaySeconds) {
@@ -190,7 +202,10 @@ export function createChannel(
     onChanged();
   }
 
-  /** The order of start and stop determines the direction. */
+  /**
+   * Runs after the user has changed a threshold. If the thresholds are a start and a stop value, their order determines
+   * the direction: the output lowers the reading if the start value is above the stop value.
+   */
   function updateDirectionAndReport() {
     const [start, stop] = [getValue('firstThreshold'), getValue('secondThreshold')];
     if (hasStartAndStop() && start !== stop) state[positions.direction] = Number(start > stop);
@@ -204,7 +219,7 @@ export function createChannel(
 
   const handlers: Record<string, CommandHandler> = {
     find: reportStatus,
-    ...createDeviceFrequencyHandlers(device, reportStatus, topicName),
+    ...createDeviceUploadFrequencyHandlers(device, reportStatus, topicName),
     ...programs.handlers,
     ...createWriteHandlers(state, settingRules, updateAndReport),
     ...createWriteHandlers(
@@ -237,8 +252,11 @@ export function createChannel(
       }),
   };
 
-  /** The reason why the output has switched, for the log. `undefined` if the device didn't switch it by itself. */
-  function getCause() {
+  /**
+   * Returns why the regulator has switched the output. The switch log contains this reason. Returns `undefined` if the
+   * user has switched the output.
+   */
+  function getSwitchCause() {
     if (getValue('stopsOnAlarm') && getValue('fault') > 1)
       return getValue('fault') % 2 ? causes.tooCold : causes.tooWarm;
     if (getValue('mode') === MANUAL || !getValue('power')) return undefined;
@@ -247,19 +265,19 @@ export function createChannel(
     return causeByWorkState[Math.floor(getValue('workState') / 2)];
   }
 
-  /** Returns the value towards which the reading now moves. */
+  /** Returns the value towards which the simulated reading moves. */
   function chooseTargetReading() {
     const { start, stop, direction } = getThresholds();
     const [reading, isOn] = [getValue('reading'), getValue('output')];
     const isBetween = (reading - start) * direction > 0 && (reading - stop) * direction < 0;
-    if (programs.isLoopRunning() || (!isOn && isRegulating() && isBetween)) return chooseIdleTarget(device, reading);
+    if (programs.isLoopRunning() || (!isOn && isRegulating() && isBetween)) return chooseSteadyTarget(device, reading);
     return isOn ? stop + 12 * direction : start - 6 * direction;
   }
 
   updateState();
   device.switchLog.watchOutput({
     isOn: () => getValue('output'),
-    getCause,
+    getCause: getSwitchCause,
     getOutputId: () => ({ channel: topicName.split('_')[1] }),
   });
   return {
@@ -272,7 +290,10 @@ export function createChannel(
     /** Call this after each change of `state`, to update the output and report the status. */
     updateAndReport,
     programs,
-    /** Moves the reading by one step, without a report. Returns whether the state has changed. */
+    /**
+     * Moves the simulated reading by one step and updates the output. Doesn't send a report. Returns whether `state`
+     * has changed.
+     */
     simulateStep() {
       const before = String(state);
       const target = chooseTargetReading();

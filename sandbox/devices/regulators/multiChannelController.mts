@@ -1,6 +1,6 @@
 /**
- * A simulated regulator with several channels. Each channel also has topics of its own, which end in "_" and the
- * channel's number.
+ * A simulated regulator with several channels. The controller has topics for commands and reports about all channels.
+ * Each channel has separate topics, which end in "_" and the channel's number.
  */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
 import { createWriteHandlers, onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
@@ -8,7 +8,10 @@ import { positions, createChannel, type Channel, type ChannelSeed } from './chan
 import { createSettingsHandlers } from './settings.mts';
 import { createSensorWiring } from './sensorWiring.mts';
 
-/** Commands for one channel, sent to the controller. `param` contains the channel's index and the value. */
+/**
+ * Commands that change one channel, but are sent to the topic of the controller. `param` contains the channel's index
+ * and the new value.
+ */
 const channelCommands = [
   'oprate',
   'relay',
@@ -22,10 +25,13 @@ const channelCommands = [
   'insh_time',
 ];
 
-/** Further commands for one channel. The channel expects their value in a list. */
+/**
+ * Commands that pause or stop a program of one channel, but are sent to the topic of the controller. `param` contains
+ * the channel's index and a value. `forwardToChannel` puts this value in a list, because the channel expects a list.
+ */
 const programCommands = ['AiPause', 'AiStop', 'CircleStop'];
 
-/** A channel's entry in the overview report. */
+/** Creates the entry of one channel in the controller's overview report. */
 const createOverviewRow = ({ state, programs }: Channel) => [
   state[positions.reading],
   state[positions.unit],
@@ -61,9 +67,9 @@ export const createMultiChannelController =
       });
     };
     const channels = channelSeeds.map((seed, i) => createChannel(device, `PROWT_${i + 1}`, seed, reportOverview));
-    /** Whether the buzzer and the key lock are on. */
+    /** The elements are: whether the buzzer is on, and whether the keys are locked. */
     const panelSettings = [0, 0];
-    /** City, time zone, three unused values, backlight, minutes until the screen turns off. */
+    /** The elements are: city, time zone, three unused values, backlight, and minutes until the screen turns off. */
     const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, [], 5, 3];
     const reportSettings = () => device.sendRawReport('PROWT', { method: 'setting', param: settingsRecord });
     const sensorWiring = createSensorWiring(device, channels);
@@ -122,7 +128,10 @@ export const createMultiChannelController =
       },
       controls: {
         ...sensorWiring.controls,
-        /** Applies the controls of a single regulator to one channel. `number` starts at 1. */
+        /**
+         * Lets a test control one channel, in the same way as a device with a single regulator. `number` is the
+         * channel's number, starting at 1.
+         */
         channel({ number, ...controls }: { number: number }) {
           const channelControls: Record<string, (value: never) => void> = channels[number - 1]?.controls ?? {};
           for (const [name, value] of Object.entries(controls)) {

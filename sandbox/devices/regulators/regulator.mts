@@ -1,4 +1,4 @@
-/** A simulated regulator for one temperature or humidity. */
+/** A simulated device that regulates one temperature or one humidity. */
 import type { BehaviourFactory } from '../device.mts';
 import { createChannel, type ChannelSeed } from './channel.mts';
 import { createSettingsHandlers } from './settings.mts';

@@ -5,7 +5,10 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 
-/** Finds a regulator, or with a suffix such as "_2" one channel of a controller. */
+/**
+ * Finds a device by its name. To test one channel of a multi-channel controller, set `channel` to the ending of the
+ * channel's topics, such as "_2".
+ */
 function openRegulator(name: string, channel = '') {
   const device = simulation.findDevice(name);
   const getReports = (suffix: string) =>

@@ -10,16 +10,19 @@ export function createSettingsHandlers(
   device: Device,
   { state, topicName, hasStartAndStop, updateAndReport }: Channel,
 ): Record<string, CommandHandler> {
-  /** Model, firmware version, bus address, baud rate. */
+  /** The elements are: model, firmware version, bus address, and baud rate. */
   const busSettings = [1107, 109, 1, 9600];
-  /** City, time zone, unit (a position in `units`), WeChat notices, bus settings. */
+  /**
+   * The elements are: city, time zone, temperature unit (as an index in `units`), whether WeChat notices are on, and
+   * bus settings.
+   */
   const settingsRecord: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, busSettings];
 
   function reportSettings() {
     settingsRecord[2] = units.indexOf(String(state[positions.unit]));
     device.reply({ method: 'setting', param: settingsRecord }, topicName);
   }
-  /** Sends the status last, because the device list treats the last report as the status. */
+  /** Reports the status after the settings, because the device list treats the last report as the status. */
   function reportSettingsAndStatus() {
     reportSettings();
     updateAndReport();

@@ -5,7 +5,10 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 
 const simulation = setUpDeviceTests();
 
-/** Sends a command to a device, or with a suffix such as "_2" to a channel. Returns the reports that follow. */
+/**
+ * Sends a command to a device, and returns the reports that the device sends in reply. To send the command to one
+ * channel, set `suffix` to the ending of the channel's topics, such as "_2".
+ */
 function sendCommand(name: string, method: string, value: string, suffix = '') {
   const device = simulation.findDevice(name);
   simulation.published = [];

@@ -1,8 +1,8 @@
 /** An AC power meter. Its relay switches a simulated heater. */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { createModuleFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createModuleUploadFrequencyHandlers } from '../parts/uploadFrequency.mts';
 
-/** The positions of the values in the status list. */
+/** The positions of the values in the status array. */
 const positions = {
   volts: 0,
   amperes: 1,
@@ -20,7 +20,10 @@ const positions = {
 };
 
 const PRICE_PER_KWH = 0.6;
-/** The values of `charge` after the start: 2 when the meter has detected the charge, and 3 when it is complete. */
+/**
+ * How a simulated battery charge proceeds. The value `charge` of the meter becomes 2 when the meter has noticed that the
+ * battery is being charged, and 3 when the battery is full.
+ */
 const CHARGE_STAGES: [stage: number, msAfterStart: number][] = [
   [2, 3000],
   [3, 30_000],
@@ -29,14 +32,14 @@ const CHARGE_STAGES: [stage: number, msAfterStart: number][] = [
 export const createAcMeter = (): BehaviourFactory => device => {
   const { environment } = device;
   const state = [23012, 4150, 90725, 95, 5000, 128450, 77070, 1420500, 1, 0, 1, 0, 0];
-  /** In thousandths, as in the status list, but not rounded. */
+  /** The totals in thousandths, like in the status array, but not rounded. */
   const totals = { energy: state[positions.energy]!, cost: state[positions.cost]!, hours: state[positions.hours]! };
   /** Readings that a test has set, by position. They keep their value until the test sets them to null. */
   const heldReadings: Record<string, unknown> = {};
   let lastUpdateTime = environment.now();
   let reportedVersion = device.version;
   let watts = state[positions.watts]! / 100;
-  /** Cancel the stages of the running charge. */
+  /** These functions cancel the later stages of the running charge. */
   let cancelFunctions: (() => void)[] = [];
 
   function updateReadings() {
@@ -81,14 +84,15 @@ export const createAcMeter = (): BehaviourFactory => device => {
   return {
     reportStatus() {
       sendStatus();
-      // After an upgrade of the Wi-Fi module, the app's settings page only gets the new version from this report.
+      // After an upgrade of the Wi-Fi module, the app's settings page only gets the new version from a "returnversion"
+      // report.
       if (device.version !== reportedVersion) {
         reportedVersion = device.version;
         device.sendReport('returnversion', { version: reportedVersion });
       }
     },
     controls: {
-      /** Sets values in the status list, by position. Readings keep the value until they are set to null. */
+      /** Sets values in the status array, by position. Readings keep the value until they are set to null. */
       registers(values: Record<string, unknown>) {
         for (const [position, value] of Object.entries(values)) {
           const isReading = Number(position) < positions.relay;
@@ -101,7 +105,7 @@ export const createAcMeter = (): BehaviourFactory => device => {
     },
     handlers: {
       PowerRefresh: sendStatus,
-      wifimodulewrite: createModuleFrequencyHandlers(device),
+      wifimodulewrite: createModuleUploadFrequencyHandlers(device),
       APPWT: {
         find: sendStatus,
         relay({ param }) {

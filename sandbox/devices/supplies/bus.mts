@@ -1,4 +1,7 @@
-/** The bus between a Wi-Fi module and its power supply. It only works while both use the same baud rate and address. */
+/**
+ * The bus between a Wi-Fi module and its power supply. The bus only works while the module and the supply use the same
+ * baud rate and address.
+ */
 import type { Device, CommandHandler } from '../device.mts';
 import { positions } from './registers.mts';
 import type { Supply } from './supply.mts';
@@ -10,7 +13,10 @@ export interface BusSettings {
 
 const NO_ANSWER_ERROR = 5;
 
-/** `wrongModuleSettings` contains the module's settings that differ from the supply's at the beginning. */
+/**
+ * At the beginning, the Wi-Fi module has the same bus settings as the supply, except for those in
+ * `wrongModuleSettings`.
+ */
 export function createSupplyBus(device: Device, supply: Supply, wrongModuleSettings: Partial<BusSettings> = {}) {
   const supplySettings = { BaudRate: supply.state[positions.BaudRate]!, SlaveAdd: supply.state[positions.SlaveAdd]! };
   const moduleSettings = { ...supplySettings, ...wrongModuleSettings };
@@ -20,8 +26,8 @@ export function createSupplyBus(device: Device, supply: Supply, wrongModuleSetti
     if (isWorking()) supply.updateOutputAndReadings();
   };
 
-  // Reports over Bluetooth and the LAN also update the readings. The comparison with this copy makes sure that the
-  // broker gets these changes too.
+  // `updateRegularly` reports to the broker when this copy has changed. It can't compare `supply.state` itself: reports
+  // over Bluetooth and the LAN change that array at other times, and the broker would miss these changes.
   const lastReported = [...supply.state];
   device.updateRegularly(lastReported, () => {
     updateReadings();
@@ -32,7 +38,7 @@ export function createSupplyBus(device: Device, supply: Supply, wrongModuleSetti
     moduleSettings,
     updateReadings,
     getError: () => (isWorking() ? 0 : NO_ANSWER_ERROR),
-    /** Returns handlers that only run while the bus works. Otherwise, `onNoAnswer` runs. */
+    /** Adds a check to the handlers: while the bus doesn't work, `onNoAnswer` runs instead of the handler. */
     requireWorkingBus(handlers: Record<string, CommandHandler>, onNoAnswer = () => {}) {
       const guardedHandlers: Record<string, CommandHandler> = {};
       for (const [name, handler] of Object.entries(handlers))

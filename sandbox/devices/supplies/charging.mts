@@ -1,6 +1,6 @@
 /**
- * Battery charging and MPPT (for solar cells). The supply can switch off when the battery is full, and switch on when
- * it is empty.
+ * Battery charging, and maximum power point tracking (MPPT) for solar cells. The supply can switch its output off when
+ * the battery is full, and on when the battery is empty.
  */
 import type { Device, CommandHandler } from '../device.mts';
 import { positions, isBigModel, areIntegers } from './registers.mts';
@@ -33,7 +33,7 @@ export function createCharger(device: Device, state: number[]) {
       mpptSettings[1] = Number(isOn);
     },
     isMpptEnabled: () => mpptSettings[1] === 1,
-    /** Switches the output on or off, depending on the last readings. */
+    /** Switches the output on or off, depending on the last readings, and updates the state of the battery. */
     updateOutput() {
       const [cutOffCurrent, stopsWhenFull, startVoltage, startsWhenEmpty] = batterySettings;
       if (state[positions.output]) {

@@ -1,12 +1,18 @@
-/** A first-generation power supply. It has a topic for each kind of message. Over the LAN, it only sends reports. */
+/**
+ * A first-generation power supply. It uses a separate topic for each kind of message. Over the LAN, it only sends
+ * reports.
+ */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { createModuleFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createModuleUploadFrequencyHandlers } from '../parts/uploadFrequency.mts';
 import { createSupplyBus, type BusSettings } from './bus.mts';
-import { isInteger } from './registers.mts';
+import { isInteger, positions } from './registers.mts';
 import { createSupply, type SupplySeed } from './supply.mts';
 
 interface ClassicSeed extends SupplySeed {
-  /** The module's settings that differ from the supply's at the beginning. */
+  /**
+   * The bus settings of the Wi-Fi module that differ from those of the supply. With such settings, the bus doesn't
+   * work.
+   */
   wrongBusSettings?: Partial<BusSettings>;
   /** False for an old Wi-Fi module, which doesn't store a city. */
   city?: false;
@@ -18,12 +24,12 @@ export const createClassicSupply =
     const supply = createSupply(device, initialState);
     const bus = createSupplyBus(device, supply, wrongBusSettings);
     const { settings, reportSettings } = device.wifiModule;
-    // The time zone is a position in the app's list of time zones.
+    // `UTC` is the position of the time zone in the app's list of time zones.
     Object.assign(settings, bus.moduleSettings, { UTC: 27 });
     if (city !== false) settings['city'] = ['深圳', 'Shenzhen'];
 
     const createReport = () => ({ MAC: device.mac, param: supply.state.slice(0, 35), ERR: bus.getError() });
-    // The supply must not report during an upgrade, because the app takes the next report for the end of the upgrade.
+    // The supply must not report during an upgrade, because the app would treat the report as the end of the upgrade.
     const reportStatus = () => {
       if (!device.isUpgrading) device.sendRawReport('PowerRead', createReport());
     };
@@ -31,7 +37,7 @@ export const createClassicSupply =
       const param = supply.groups.readGroup(number);
       if (param) device.sendReport('PowerGDReturn', { param, status: hasSucceeded ? 1 : 0 });
     };
-    const wr: CommandHandler = ({ BaudRate, SlaveAdd }) => {
+    const handleBusSettings: CommandHandler = ({ BaudRate, SlaveAdd }) => {
       if (isInteger(BaudRate) && isInteger(SlaveAdd)) {
         Object.assign(bus.moduleSettings, { BaudRate, SlaveAdd });
         Object.assign(settings, bus.moduleSettings);
@@ -47,14 +53,14 @@ export const createClassicSupply =
           bus.updateReadings();
           return device.isUpgrading ? undefined : createReport();
         }),
-      chip: { state: supply.state, modelPosition: 32, upgradeStages: 'older' },
+      controllerFirmware: { state: supply.state, modelPosition: positions.model, upgradeStages: 'older' },
       controls: bus.controls,
       handlers: {
         PowerRefresh: reportStatus,
         PowerWrite: bus.requireWorkingBus(supply.createCommandHandlers(reportStatus), reportStatus),
         wifimodulewrite: {
-          wr,
-          ...createModuleFrequencyHandlers(device),
+          wr: handleBusSettings,
+          ...createModuleUploadFrequencyHandlers(device),
           ...(city === false && { city: reportSettings }),
         },
         ...bus.requireWorkingBus({

@@ -47,7 +47,10 @@ export function createDataGroups(state: number[]) {
 
   return {
     readGroup,
-    /** Returns false for invalid values. If there are too few values, the last ones of the group don't change. */
+    /**
+     * Returns false if the values are invalid. If there are fewer values than the group has, only the first values of
+     * the group change.
+     */
     writeGroup(number: unknown, values: unknown) {
       const group = readGroup(number);
       if (!group || !areIntegers(values)) return false;

@@ -5,14 +5,17 @@
 import type { Device, CommandHandler } from '../device.mts';
 import { positions, isInteger } from './registers.mts';
 
-/** `state` is the supply's status list, which contains the backlight and the sleep time. Masters have no such list. */
+/**
+ * `state` is the supply's status array, which contains the backlight and the sleep time. A master has no status array,
+ * and uses the default.
+ */
 export function createDisplayHandlers(
   device: Device,
   state: Record<number, number> = { [positions['B-LED']]: 4, [positions.SLEEP]: 3 },
 ) {
   const settings = { city: ['深圳', 'Shenzhen'], zone: 27, wechat: 0, unit: undefined as number | undefined };
-  // Not `reply`, which only uses the transport of the query: some pages of the app send a query over the LAN, but only
-  // get reports from the broker.
+  // Reports to the broker instead of using `reply`, because some pages of the app send their query over the LAN, but
+  // only receive reports from the broker.
   const reportSettings = () => {
     const fahrenheit = settings.unit ?? state[positions.fahrenheit] ?? 0;
     const roomTemperature = fahrenheit ? 74.3 : 23.5;

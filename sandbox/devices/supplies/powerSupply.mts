@@ -1,6 +1,6 @@
 /** A second-generation power supply. The messages are the same over the broker, Bluetooth and the LAN. */
 import type { Device, BehaviourFactory, CommandHandler } from '../device.mts';
-import { createDeviceFrequencyHandlers } from '../parts/uploadFrequency.mts';
+import { createDeviceUploadFrequencyHandlers } from '../parts/uploadFrequency.mts';
 import type { StoredPrograms } from '../programs/store.mts';
 import { createSupplyPrograms } from '../programs/supplyPrograms.mts';
 import { createSupplyBus, type BusSettings } from './bus.mts';
@@ -11,13 +11,14 @@ import { createSupply, type SupplySeed, type Supply } from './supply.mts';
 interface PowerSupplySeed extends SupplySeed {
   /** The supply's address on the bus of a master. Messages that contain another address are ignored. */
   address?: number | null;
-  /** The length of the status list. It is shorter with older firmware. */
+  /** The length of the status array. It is shorter with older firmware. */
   length?: number;
   programs?: StoredPrograms;
 }
 
 /**
- * Messages about data groups have no method. With `param`, they write a group. Without it, they only read the group.
+ * Creates the handler for messages about data groups, which have no `method`. A message with `param` writes a group. A
+ * message without `param` only reads the group.
  */
 export const createDataGroupHandlers = (device: Device, { groups }: Supply): Record<string, CommandHandler> => ({
   ''({ ground, param }) {
@@ -60,7 +61,7 @@ export const createPowerSupply =
 
     const methods: Record<string, CommandHandler> = {
       find: reportStatus,
-      ...createDeviceFrequencyHandlers(device, reportStatus),
+      ...createDeviceUploadFrequencyHandlers(device, reportStatus),
       AutoRsp: () =>
         device.reportEverySecond(() => {
           bus.updateReadings();
@@ -83,7 +84,7 @@ export const createPowerSupply =
       reportStatus,
       // The handshake only establishes the connection. The app then requests reports with "AutoRsp".
       onLanHandshake() {},
-      chip: { state: supply.state, modelPosition: 32, upgradeStages: 'current' },
+      controllerFirmware: { state: supply.state, modelPosition: positions.model, upgradeStages: 'current' },
       controls: { ...bus.controls, ...programs.controls },
       handlers: { PowerRefresh: reportStatus, APPWT: addressedHandlers },
     };

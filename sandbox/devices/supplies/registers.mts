@@ -1,6 +1,6 @@
 /** The registers of a power supply, and the alarms that switch its output off. */
 
-/** The positions of the registers that a command with the same name sets. */
+/** The positions of the registers that the app can set. Each command has the name of the register that it sets. */
 export const settablePositions = {
   'V-SET': 12,
   'I-SET': 13,
@@ -22,7 +22,7 @@ export const settablePositions = {
   'S-ETP': 36,
 } as const;
 
-/** The positions of all registers in the status list. */
+/** The positions of all registers in the status array. */
 export const positions = {
   volts: 0,
   amperes: 1,

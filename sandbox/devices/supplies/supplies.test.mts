@@ -6,7 +6,9 @@ import { setUpDeviceTests } from '../setUpDeviceTests.mts';
 const simulation = setUpDeviceTests();
 const { findDevice, getReports, send } = simulation;
 
-/** `sendCommand` uses the message format of the supply's generation, and returns the next status. */
+/**
+ * `sendCommand` sends a command in the message format of the supply's generation, and returns the last reported status.
+ */
 function openSupply(name: string) {
   const device = findDevice(name);
   const isClassic = device.role === 'power supply';
@@ -103,8 +105,8 @@ test('on request, a supply reports every second: over Bluetooth until it disconn
 
   const classic = findDevice('Test rig supply');
   const datagrams = collectReports(classic, 'lan');
-  // The app sends a handshake after each datagram if the device has an unexpected address. This must not cause more
-  // reports.
+  // The app sends a handshake after each datagram if the device has an unexpected address. These handshakes must not
+  // cause more reports.
   for (let i = 0; i < 50; i++) {
     classic.onLanHandshake();
     vi.advanceTimersByTime(100);

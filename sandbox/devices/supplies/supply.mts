@@ -49,7 +49,7 @@ const bigModelValues: RegisterValues = {
   'S-OPP': 1250,
 };
 
-/** By alarm code: the cause in the operation log. */
+/** The causes in the operation log. The keys are the codes of the alarms. */
 const alarmCauses: Record<number, number> = {
   1: 11,
   2: 12,
@@ -89,11 +89,14 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
   let insideTemperature = 31;
   /** The totals since the user last cleared them. */
   let [seconds, ampereHours, wattHours] = [0, 0, 0];
-  /** The output since the last update. */
+  /** The voltage, the current and the state of the output since the last update. */
   let [volts, amperes, isOn] = [0, 0, false];
   let lastUpdateTime = device.environment.now();
 
-  /** Adds the time since the last update to the totals, with the voltage and the current of that time. */
+  /**
+   * Adds the running time, the charge and the energy since the last update to the totals. Also updates the temperature
+   * inside the supply.
+   */
   function updateTotals() {
     const elapsedSeconds = Math.max(device.environment.now() - lastUpdateTime, 0) / 1000;
     lastUpdateTime += elapsedSeconds * 1000;
@@ -104,7 +107,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     insideTemperature += (targetTemperature - insideTemperature) * Math.min(elapsedSeconds / 80, 1);
   }
 
-  function getMode(isCurrentLimited: boolean) {
+  function getOperatingMode(isCurrentLimited: boolean) {
     if (charger.isMpptEnabled()) return modes.mppt;
     return isCurrentLimited ? modes.current : modes.voltage;
   }
@@ -117,7 +120,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     const wantedVolts = state[positions['V-SET']]! / 100 - device.random() / 40;
     isOn = Boolean(state[positions.output]) && !state[positions.standby];
     const possibleVolts = Math.max(Math.min(wantedVolts, maxVolts), 0);
-    // NaN if a test has set a register to a text.
+    // `possibleVolts` is NaN if a test has set a register to a text.
     volts = isOn && !Number.isNaN(possibleVolts) ? possibleVolts : 0;
     amperes = volts / ohms;
     const isCurrentLimited = isOn && maxVolts < wantedVolts;
@@ -132,7 +135,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
       minutes: Math.floor(seconds / 60) % 60,
       seconds: Math.floor(seconds) % 60,
       inside: (state[positions.fahrenheit] ? insideTemperature * 1.8 + 32 : insideTemperature) * 10,
-      mode: getMode(isCurrentLimited),
+      mode: getOperatingMode(isCurrentLimited),
     });
     Object.assign(state, heldReadings);
 
@@ -193,7 +196,10 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
     /** The handlers for battery charging and MPPT. */
     chargingHandlers: charger.handlers,
     runCommand,
-    /** Programs don't switch the output on during an alarm, unlike the command "ONOFF". */
+    /**
+     * Applies a step of a program. During an alarm, the output stays off. In contrast, the command "ONOFF" ends the
+     * alarm and switches the output on.
+     */
     applyProgramStep(
       output: boolean,
       [voltage = state[positions['V-SET']], current = state[positions['I-SET']]]: number[] = [],
@@ -226,7 +232,7 @@ export function createSupply(device: Device, initialValues: RegisterValues = {})
       updateReadings();
     },
     createControls: (onDone: () => void) => ({
-      /** Sets values in the status list, by position. Readings keep the value until they are set to null. */
+      /** Sets values in the status array, by position. Readings keep the value until they are set to null. */
       registers(values: Record<string, unknown>) {
         for (const [position, value] of Object.entries(values)) {
           const isReading = Number(position) <= positions.mode || Number(position) === positions.battery;

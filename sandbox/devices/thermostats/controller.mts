@@ -1,7 +1,10 @@
-/** What the simulated thermostats have in common: their settings, the bus between module and controller, the sensor. */
+/**
+ * The code that the simulated thermostats share: their settings, their sensor, and the bus between the Wi-Fi module and
+ * the controller of a thermostat.
+ */
 import type { Behaviour, Device, CommandHandler } from '../device.mts';
 import { actions, causes } from '../parts/switchLog.mts';
-import { createFrequencyHandler } from '../parts/uploadFrequency.mts';
+import { createUploadFrequencyHandler } from '../parts/uploadFrequency.mts';
 import {
   baudRate,
   numberBetween,
@@ -17,7 +20,10 @@ import { createUnitConverter } from '../parts/units.mts';
 import { faults, getNumber, positions, usesStartAndStop, type ValueName } from './positions.mts';
 import { createThermostatSchedule } from './schedule.mts';
 
-/** The position in the status array that a command writes, and the numbers or letters that it accepts. */
+/**
+ * Describes a command that changes one value: the position of the value in the status array, and the numbers or letters
+ * that the thermostat accepts.
+ */
 type Setting = [position: number, accepted: Range | string[]];
 
 export const temperatureRange = numberBetween(-999.9, 1999.9);
@@ -48,34 +54,42 @@ const busSettings: Record<string, Setting> = {
 };
 
 export interface ThermostatSeed {
-  /** Initial values that differ from the usual ones. */
+  /** The values in the status array that initially differ from the default. */
   state?: Partial<Record<ValueName, unknown>>;
-  /** The bus address of the controller. 1 if missing. */
+  /** The bus address of the controller. 1 by default. */
   address?: number;
 }
 
 interface ControllerOptions {
   state: unknown[];
   settings: Record<string, Setting>;
-  /** Updates the outputs and alarms in the status array. Returns the value towards which the reading now moves. */
+  /**
+   * Updates the outputs and alarms in the status array. Returns the value towards which the simulated reading moves.
+   */
   updateOutputs: () => number;
-  /** Handlers of the commands that do more than write one value. A status report follows each of them. */
+  /**
+   * Handlers for commands that do more than change one value. After each of these commands, the thermostat reports its
+   * status.
+   */
   commands?: Record<string, CommandHandler>;
-  /** Handlers that send their own reply instead of a status report, by topic and method. */
+  /**
+   * Handlers for commands to which the thermostat doesn't reply with its status. The handlers send the reply
+   * themselves. They are listed by topic and method.
+   */
   handlers?: Record<string, Record<string, CommandHandler>>;
-  /** Converts values that only this model has, after the user has changed the unit. */
+  /** Runs when the user has changed the temperature unit. Converts the values that only this model has. */
   convertOtherValues?: (converter: ReturnType<typeof createUnitConverter>) => void;
-  /** The thermostat stores a schedule of slots. */
+  /** Set this if the thermostat stores a schedule. */
   hasSchedule?: true;
   /**
-   * The position of the model code, which the firmware version follows. `state` is the array that contains both, by
-   * default the status array.
+   * Where to find the controller's model code and firmware version. The model code is at `modelPosition` in `state`,
+   * and the firmware version is at the next position. Without `state`, both are in the status array.
    */
-  chip: { state?: unknown[]; modelPosition: number };
+  controllerFirmware: { state?: unknown[]; modelPosition: number };
 }
 
 function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
-  // With two relays, this is the number of the relay that was on last: 1 heats, 2 cools.
+  // The number of the relay that was on last. If a thermostat has two relays, relay 1 heats and relay 2 cools.
   let lastRelay = state[positions.relay];
   const getCause = () => {
     if (state[positions.relay]) lastRelay = state[positions.relay];
@@ -87,7 +101,10 @@ function logRelaySwitching({ switchLog }: Device, state: unknown[]) {
   switchLog.watchOutput({ isOn: () => state[positions.relay], getCause });
 }
 
-/** Creates the handlers of commands that write one value into the status array. They ignore values that aren't accepted. */
+/**
+ * Creates a handler for each command in `settingTable`. The handler writes the value of the command into the status
+ * array, or ignores the command if the thermostat doesn't accept the value.
+ */
 function createSettingHandlers(state: unknown[], settingTable: Record<string, Setting>) {
   const handlers: Record<string, CommandHandler> = {};
   for (const [method, [position, accepted]] of Object.entries(settingTable))
@@ -97,8 +114,8 @@ function createSettingHandlers(state: unknown[], settingTable: Record<string, Se
         : parseNumbers(param, accepted)?.[0];
       if (value === undefined) return;
       if (position === positions.offset) {
-        const change = Number(value) - getNumber(state, 'offset');
-        state[positions.reading] = roundToTenth(getNumber(state, 'reading') + change);
+        const newReading = getNumber(state, 'reading') + Number(value) - getNumber(state, 'offset');
+        state[positions.reading] = roundToTenth(newReading);
       }
       state[position] = value;
     };
@@ -112,7 +129,10 @@ export function createThermostatController(
 ): Behaviour {
   const { state } = options;
   writeValues(state, positions, seed.state);
-  /** The bus settings of the controller. The module can only reach it while its own settings are the same. */
+  /**
+   * The bus settings of the controller. The Wi-Fi module can only reach the controller while both have the same bus
+   * settings.
+   */
   const bus = { rate: 9600, address: seed.address ?? 1 };
   const isBusWorking = () => state[positions.baudRate] === bus.rate && state[positions.busAddress] === bus.address;
   let isReadingHeld = false;
@@ -145,10 +165,10 @@ export function createThermostatController(
     options.convertOtherValues?.(converter);
   };
 
-  /** The Wi-Fi module handles these commands itself, so they don't need the bus. */
+  /** Handlers for commands that the Wi-Fi module processes without the controller. */
   const moduleHandlers: Record<string, CommandHandler> = {
     ...createSettingHandlers(state, busSettings),
-    alilog: createFrequencyHandler(state, positions.uploadFrequency),
+    alilog: createUploadFrequencyHandler(state, positions.uploadFrequency),
   };
   const controllerHandlers: Record<string, CommandHandler> = {
     ...createSettingHandlers(state, options.settings),
@@ -161,12 +181,13 @@ export function createThermostatController(
     if (isBusWorking()) controllerHandlers[method]?.(message);
     reportStatus();
   };
-  // Also reply to commands that aren't accepted. The app recognises the refusal by the unchanged status.
+  // Reply with the status even to commands that this model doesn't support. The unchanged status shows the app that the
+  // command was refused.
   const methods = ['find', 'unit', ...Object.keys({ ...settings, ...moduleHandlers, ...controllerHandlers })];
 
   return {
     reportStatus,
-    chip: { state, ...options.chip, upgradeStages: 'older' },
+    controllerFirmware: { state, ...options.controllerFirmware, upgradeStages: 'older' },
     handlers: {
       ...options.handlers,
       ServerProducerToClient: { ...options.handlers?.['ServerProducerToClient'], ...schedule?.handlers },
@@ -177,7 +198,7 @@ export function createThermostatController(
         state[positions.reading] = value;
         reportStatus();
       },
-      /** While this is set, the reading doesn't change by itself. */
+      /** While this is true, the simulated reading stays constant. */
       hold(value: boolean) {
         isReadingHeld = value;
       },

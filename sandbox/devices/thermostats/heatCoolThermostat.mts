@@ -1,15 +1,24 @@
-/** A simulated thermostat with one relay for heating and one for cooling. Only one of them is on at a time. */
+/**
+ * A simulated thermostat with one relay for heating and one relay for cooling. The two relays are never on at the same
+ * time.
+ */
 import type { BehaviourFactory, CommandHandler } from '../device.mts';
-import { chooseIdleTarget } from '../parts/state.mts';
+import { chooseSteadyTarget } from '../parts/state.mts';
 import { createThermostatController, settings, type ThermostatSeed } from './controller.mts';
 import { baseState, faults, getNumber, positions as commonPositions } from './positions.mts';
 import { createSwitchingDelay, parseSwitchValue } from './switching.mts';
 
-/** Here, `relay` contains the number of the relay that is on. */
+/**
+ * Positions in the status array. The value at `relay` is the number of the relay that is on: 1 for heating, 2 for
+ * cooling, and 0 if both are off.
+ */
 const positions = { ...commonPositions, watts: 26, heatingRelay: 29, coolingRelay: 30 };
 
 const [IDLE, HEATING, COOLING] = [0, 1, 2];
-/** By the number of the relay that is on: towards which temperature the reading moves, relative to the set point. */
+/**
+ * The simulated reading moves towards the set point plus one of these differences. The first difference applies while
+ * both relays are off, the second during heating, and the third during cooling.
+ */
 const targetDifferences = [4, 12, -12];
 
 export const createHeatCoolThermostat =
@@ -44,7 +53,7 @@ export const createHeatCoolThermostat =
       state[positions.heatingRelay] = Number(relay === HEATING);
       state[positions.coolingRelay] = Number(relay === COOLING);
 
-      if (canStart && !isOutsideHysteresis) return chooseIdleTarget(device, getNumber(state, 'reading'));
+      if (canStart && !isOutsideHysteresis) return chooseSteadyTarget(device, getNumber(state, 'reading'));
       return setPoint + targetDifferences[relay]!;
     };
 
@@ -52,11 +61,12 @@ export const createHeatCoolThermostat =
       state,
       settings,
       updateOutputs,
-      chip: { modelPosition: positions.model },
+      controllerFirmware: { modelPosition: positions.model },
       commands: {
         hot_relay: createRelayHandler(HEATING),
         cold_relay: createRelayHandler(COOLING),
-        // The switch in the device list turns the heating on, or turns off the relay that is on.
+        // The device list has only one switch for both relays. Switching it on starts heating. Switching it off turns
+        // off the relay that is on.
         relay: message => createRelayHandler(getNumber(state, 'relay') || HEATING)(message),
       },
     });

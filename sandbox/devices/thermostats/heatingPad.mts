@@ -31,10 +31,13 @@ const settings: Record<string, WriteRule> = {
   sleep: [positions.sleepMode, onOff],
   lock: [positions.keyLock, onOff],
 };
-/** The values of `timerAction`. 0 if the timer isn't running. */
+/** The values of `timerAction`: what happens when the timer ends. The value is 0 if the timer isn't running. */
 const [SWITCH_ON, SWITCH_OFF] = [1, 2];
 
-/** `fault` is 1 to 9 for a missing sensor, 11 to 19 for a short-circuited one, and 21 to 29 for one that is too hot. */
+/**
+ * `fault` is the initial fault code: 1 to 9 for a missing sensor, 11 to 19 for a short-circuited sensor, and 21 to 29
+ * for a sensor that is too hot.
+ */
 export const createHeatingPad =
   ({ fault = 0 } = {}): BehaviourFactory =>
   device => {
@@ -47,7 +50,7 @@ export const createHeatingPad =
       if (minutesLeft === 1) state[positions.power] = Number(action === SWITCH_ON);
       setTimer(action, minutesLeft - 1);
     });
-    /** Switches the pad on or off after this time. 0 minutes cancel the timer. */
+    /** Starts the timer that switches the pad on or off. If `minutes` is 0, cancels the timer. */
     function setTimer(action: number, minutes: number) {
       minutesLeft = minutes;
       state[positions.timerAction] = minutes ? action : 0;

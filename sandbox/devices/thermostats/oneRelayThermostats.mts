@@ -1,7 +1,7 @@
 /** Simulated thermostats and level controllers with one relay, which raises or lowers the reading. */
 import type { Device, BehaviourFactory } from '../device.mts';
 import { clamp } from '../parts/ranges.mts';
-import { chooseIdleTarget } from '../parts/state.mts';
+import { chooseSteadyTarget } from '../parts/state.mts';
 import { createThermostatController, settings, type ThermostatSeed } from './controller.mts';
 import { baseState, faults, getNumber, positions, usesStartAndStop } from './positions.mts';
 import { createInchingHandlers, createSwitchingDelay } from './switching.mts';
@@ -20,8 +20,8 @@ function getThresholds(state: unknown[]) {
 }
 
 /**
- * Returns a function that switches the relay at its two thresholds. The function returns the value towards which the
- * reading now moves.
+ * Returns a function that switches the relay according to the reading and the thresholds. That function returns the
+ * value towards which the simulated reading moves.
  */
 export function createTwoPointControl(device: Device, state: unknown[]) {
   const applySwitchingDelay = createSwitchingDelay(device, state);
@@ -46,12 +46,14 @@ export function createTwoPointControl(device: Device, state: unknown[]) {
 
     let target = start - 6 * direction;
     if (state[positions.relay]) target = stop + 12 * direction;
-    else if (canStart && !isStartReached) target = chooseIdleTarget(device, reading);
+    else if (canStart && !isStartReached) target = chooseSteadyTarget(device, reading);
     return state[positions.unit] === '%' ? clamp(target, 0, 100) : target;
   };
 }
 
-/** Writes a high or low alarm into the status array, unless the sensor is lost. */
+/**
+ * Updates the fault in the status array: too high, too low or none. If the sensor is lost, the fault stays unchanged.
+ */
 export function updateAlarm(state: unknown[], isTooHigh: boolean) {
   if (state[positions.fault] === faults.sensorLost) return;
   const isTooLow = state[positions.lowAlarmEnabled] && getNumber(state, 'reading') <= getNumber(state, 'lowAlarm');
@@ -63,7 +65,8 @@ export function updateAlarm(state: unknown[], isTooHigh: boolean) {
 const { wechat: _notices, led: _light, ...baseSettings } = settings;
 
 /**
- * The first thermostat family and the level controllers. Their model and firmware version are at positions 20 and 21.
+ * Creates a thermostat of the first family, or a level controller. In their status array, the model and the firmware
+ * version are at the positions 20 and 21.
  */
 export const createBaseThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
@@ -73,7 +76,10 @@ export const createBaseThermostat =
       settings: baseSettings,
     });
 
-/** The second thermostat family. */
+/**
+ * Creates a thermostat of the second family. Unlike thermostats of the first family, it reports alarms, and has
+ * settings for WeChat notices and for an LED.
+ */
 export const createThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
   device =>
@@ -84,10 +90,11 @@ export const createThermostat =
     });
 
 /**
- * The relay thermostat. It has the same status array as the second family, but reports no alarms, because its screen in
- * the app shows every fault as a lost sensor.
+ * Creates a thermostat whose screen in the app shows when the relay was on. The thermostat reports no alarms, because
+ * this screen would show every alarm as a lost sensor. The status array has the same positions as in
+ * `createThermostat`.
  */
-export const createRelayThermostat =
+export const createRunLogThermostat =
   (seed: ThermostatSeed = {}): BehaviourFactory =>
   device =>
     createOneRelayController(device, seed, [...baseState, 0, 0], { modelPosition: positions.model, settings });
@@ -103,7 +110,7 @@ function createOneRelayController(
     ...createInchingHandlers(device, state),
     state,
     settings: options.settings,
-    chip: { modelPosition: options.modelPosition },
+    controllerFirmware: { modelPosition: options.modelPosition },
     hasSchedule: true,
     updateOutputs() {
       if (options.reportsAlarms) {

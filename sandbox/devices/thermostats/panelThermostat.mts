@@ -1,11 +1,18 @@
-/** A simulated relay thermostat that is set only on its own panel. It counts its time in operation and in alarm. */
+/**
+ * A simulated thermostat with a panel. The user changes most settings on this panel, not in the app. The thermostat
+ * counts how long it has been operating, and how long there has been an alarm. In the app, it has the same screen as
+ * the devices of `createRunLogThermostat`.
+ */
 import type { BehaviourFactory } from '../device.mts';
-import { chooseIdleTarget } from '../parts/state.mts';
+import { chooseSteadyTarget } from '../parts/state.mts';
 import { createThermostatController, settings, type ThermostatSeed } from './controller.mts';
 import { baseState, faults, getNumber, positions as commonPositions } from './positions.mts';
 import { createInchingHandlers } from './switching.mts';
 
-/** This thermostat uses these positions differently from the others. */
+/**
+ * Positions in the status array. The positions that are listed after `commonPositions` have a different meaning in
+ * other thermostats.
+ */
 const positions = {
   ...commonPositions,
   unused: 1,
@@ -17,7 +24,7 @@ const positions = {
   firmware: 11,
   model: 12,
   operatingSeconds: 14,
-  /** 1 if the firmware version is also at `secondFirmware`. */
+  /** 1 if the status array contains the firmware version a second time, at `secondFirmware`. */
   hasSecondFirmware: 21,
   secondFirmware: 33,
 };
@@ -36,10 +43,10 @@ export const createPanelThermostat =
     state[positions.operatingSeconds] = 18_420;
     state[positions.hasSecondFirmware] = 1;
     /** The model code and the firmware version. */
-    const chip = [1106, 107];
+    const modelAndVersion = [1106, 107];
     let timesCountedUntil = device.environment.now();
 
-    const updateTimes = () => {
+    const updateOperatingAndAlarmTime = () => {
       const seconds = Math.floor((device.environment.now() - timesCountedUntil) / 1000);
       timesCountedUntil += seconds * 1000;
       state[positions.operatingSeconds] = Number(state[positions.operatingSeconds]) + seconds;
@@ -48,8 +55,8 @@ export const createPanelThermostat =
     };
 
     const updateOutputs = () => {
-      updateTimes();
-      const [model, firmware] = chip;
+      updateOperatingAndAlarmTime();
+      const [model, firmware] = modelAndVersion;
       state[positions.model] = model;
       state[positions.firmware] = firmware;
       state[positions.secondFirmware] = firmware;
@@ -66,7 +73,7 @@ export const createPanelThermostat =
 
       if (state[positions.relay]) return setPoint + 6;
       const isHolding = !isBlocked && Math.abs(difference) < fluctuation;
-      return isHolding ? chooseIdleTarget(device, getNumber(state, 'reading')) : setPoint - 6;
+      return isHolding ? chooseSteadyTarget(device, getNumber(state, 'reading')) : setPoint - 6;
     };
 
     return createThermostatController(device, seed, {
@@ -75,6 +82,6 @@ export const createPanelThermostat =
       settings: { wechat: settings['wechat']!, stop: settings['stop']! },
       updateOutputs,
       hasSchedule: true,
-      chip: { state: chip, modelPosition: 0 },
+      controllerFirmware: { state: modelAndVersion, modelPosition: 0 },
     });
   };

@@ -1,8 +1,9 @@
 /** The status array of the thermostats. */
 
 /**
- * The positions of the values. The first thermostat family ends after `busAddress`, and has its model and firmware
- * version at 20 and 21. Other models have further values, or use a position differently: see their own files.
+ * The positions of the values. In the first thermostat family (`createBaseThermostat`), the array ends after
+ * `busAddress`, and the model and the firmware version are at 20 and 21. Some models have more values, or use a
+ * position for a different value. The file of such a model defines its own positions.
  */
 export const positions = {
   relay: 0,
@@ -25,7 +26,7 @@ export const positions = {
   lowAlarm: 13,
   buzzer: 14,
   fault: 15,
-  /** A number, and then its unit. */
+  /** How often the device uploads its readings. The unit of this number is at the next position. */
   uploadFrequency: 16,
   emergencyStop: 18,
   switchingDelayEnabled: 19,
@@ -42,7 +43,7 @@ export type ValueName = keyof typeof positions;
 /** The values of `fault`. */
 export const faults = { none: 0, sensorLost: 1, tooHigh: 2, tooLow: 3 };
 
-/** The initial values up to `busAddress`. */
+/** The initial values of the status array, up to `busAddress`. */
 export const baseState = [0, 'A', 2, 24.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
 
 export const getNumber = (state: unknown[], name: ValueName) => Number(state[positions[name]]);

@@ -9,15 +9,18 @@ const positions = {
   ...commonPositions,
   /** Above this temperature, the thermostat reports an alarm. */
   preAlarm: 26,
-  /** 1 to 3, or 0 if the program isn't running. */
+  /** The number of the running segment, from 1 to 3. 0 if the program isn't running. */
   runningSegment: 27,
-  /** Until the end of the running segment. */
+  /** The minutes until the end of the running segment. */
   minutesLeft: 28,
 };
 
 type Segment = [enabled: number, hours: number, minutesPerStep: number, tenthsOfDegreePerStep: number];
 
-/** The commands that change a segment: the position of the value in `Segment`, and the accepted numbers. */
+/**
+ * The commands that change one value of a segment. Each entry contains the position of the value in `Segment`, and the
+ * numbers that the thermostat accepts.
+ */
 const segmentCommands: Record<string, [position: number, range: Range]> = {
   WListEnable: [0, onOff],
   WListHour: [1, integerUpTo(999)],
@@ -38,7 +41,10 @@ export const createProgramThermostat =
       const [enabled, hours] = program[segment - 1]!;
       return enabled ? hours * 60 - minutesElapsed : 0;
     };
-    /** Runs this segment, or the next one that has time left. The program ends after the third segment. */
+    /**
+     * Continues the program with `firstSegment`. Skips segments that are disabled or have no time left. The program
+     * ends after the third segment.
+     */
     const continueFromSegment = (firstSegment: number) => {
       runningSegment = firstSegment;
       while (runningSegment && getMinutesLeft(runningSegment) <= 0) {
@@ -54,7 +60,7 @@ export const createProgramThermostat =
       if (usesStartAndStop(state))
         state[positions.secondThreshold] = roundToTenth(getNumber(state, 'secondThreshold') + change);
     };
-    const runMinute = () => {
+    const advanceProgramByMinute = () => {
       if (!runningSegment || state[positions.emergencyStop] || state[positions.mode] !== 'A') return;
       const [, , minutesPerStep, tenthsOfDegreePerStep] = program[runningSegment - 1]!;
       minutesElapsed++;
@@ -65,7 +71,7 @@ export const createProgramThermostat =
     const scheduleNextMinute = () =>
       device.environment.runAt(device.environment.now() + 60_000, () => {
         scheduleNextMinute();
-        runMinute();
+        advanceProgramByMinute();
       });
 
     const reportProgram = () => device.reply({ method: 'rTempList', param: program });
@@ -86,7 +92,7 @@ export const createProgramThermostat =
     return createThermostatController(device, seed, {
       state,
       settings: { ...settings, alarm_temp: [positions.preAlarm, temperatureRange] },
-      chip: { modelPosition: positions.model },
+      controllerFirmware: { modelPosition: positions.model },
       commands: segmentHandlers,
       handlers: { APPWT: { rTempList: reportProgram } },
       updateOutputs() {

@@ -1,11 +1,15 @@
-/** The schedule that a thermostat stores. Each slot sets the direction and the two thresholds until the next slot. */
+/**
+ * The schedule that a thermostat stores. Each slot contains a time, a direction (heating or cooling) and two
+ * thresholds. At this time, the thermostat changes its settings to these values.
+ */
 import type { Device } from '../device.mts';
 import { createSlotSchedule, slotPositions } from '../parts/slots.mts';
 import type { createUnitConverter } from '../parts/units.mts';
 import { getNumber, positions, usesStartAndStop } from './positions.mts';
 
 export function createThermostatSchedule(device: Device, state: unknown[]) {
-  // Slots of high-temperature models contain whole degrees, those of all others tenths.
+  // In the schedule of high-temperature models, temperatures are in whole degrees. In the schedule of all other models,
+  // temperatures are in tenths of a degree.
   const getUnitsPerDegree = () => {
     const model = getNumber(state, 'model');
     return model >= 21505 && model <= 21760 ? 1 : 10;
@@ -22,7 +26,8 @@ export function createThermostatSchedule(device: Device, state: unknown[]) {
     onActiveSlot(slot) {
       if (!slot) return;
       const [, , mode, first, second] = slot;
-      // The panel thermostat has another value at this position, a number.
+      // The panel thermostat has no direction. At this position, its status array contains a number with a different
+      // meaning.
       if (typeof state[positions.direction] === 'string') state[positions.direction] = mode ? 'C' : 'H';
       state[positions.firstThreshold] = toDegrees(first);
       state[positions.secondThreshold] = toDegrees(second);

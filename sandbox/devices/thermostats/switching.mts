@@ -2,15 +2,16 @@
 import { createCountdown } from '../parts/countdown.mts';
 import type { Device, CommandHandler } from '../device.mts';
 import { onOff, parseNumbers, integerUpTo } from '../parts/ranges.mts';
-import { toStateValue } from '../parts/state.mts';
+import { parseCommandValue } from '../parts/state.mts';
 import { getNumber, positions } from './positions.mts';
 
-/** Returns 1 for "open", and 0 for "close". Also accepts these numbers. */
-export const parseSwitchValue = (param: unknown) => parseNumbers(toStateValue(param), onOff)?.[0];
+/** Returns 1 for "open" or 1, and 0 for "close" or 0. Returns `undefined` for any other value. */
+export const parseSwitchValue = (param: unknown) => parseNumbers(parseCommandValue(param), onOff)?.[0];
 
 /**
- * Returns a function that takes whether the output should start, and returns whether it may start now. With a switching
- * delay, the output may start after it was requested for the whole delay.
+ * Returns a function that applies the thermostat's switching delay. Call the function at each update, and pass whether
+ * the output should switch on. The function returns `true` when the output should have been on for the whole delay,
+ * without interruption.
  */
 export function createSwitchingDelay(device: Device, state: unknown[]) {
   const delayTimer = createCountdown(device, () => device.reportStatus());
@@ -32,7 +33,10 @@ export function createSwitchingDelay(device: Device, state: unknown[]) {
   };
 }
 
-/** Handles the inching settings, and the relay command, which turns the relay off again after the inching time. */
+/**
+ * Creates the handlers for the inching settings and for the relay command. If inching is enabled, the relay switches
+ * off automatically some seconds after the user has switched it on.
+ */
 export function createInchingHandlers(device: Device, state: unknown[]) {
   let inchingEnabled = 0;
   let inchingSeconds = 5;

@@ -5,7 +5,7 @@ import type { Device, CommandHandler } from '../device.mts';
 import { numberBetween, createWriteHandlers, onOff, integerUpTo } from '../parts/ranges.mts';
 
 export interface AlbumFormat {
-  /** Whether the clock stores JPEG files. Otherwise it stores raw pixels after a header of 4 bytes. */
+  /** True if the clock stores photos as JPEG files. False if the clock stores raw pixels after a header of 4 bytes. */
   jpeg: boolean;
   width: number;
   height: number;
@@ -30,7 +30,7 @@ function mixColors(first: number, second: number, share: number) {
   return splitColor(first).map((part, i) => Math.round(part + (secondParts[i]! - part) * share)) as Rgb;
 }
 
-/** Returns the photo as a file in the clock's format. */
+/** Draws one of the preinstalled photos. Returns a file in the clock's format. */
 function paintScene(format: AlbumFormat, [upperSky, lowerSky, sun, hills]: (typeof scenes)[number]) {
   const { width, height } = format;
   const data = Buffer.alloc(4 * width * height);
@@ -62,9 +62,15 @@ function isValidPhoto(format: AlbumFormat, file: Buffer) {
 }
 
 export function createAlbum(device: Device, format: AlbumFormat) {
-  /** The files by slot. The preinstalled photos are painted only on request, to keep tests fast. */
+  /**
+   * For each used slot, a function that returns the photo file. The preinstalled photos are drawn only when a file is
+   * requested, to keep tests fast.
+   */
   const photos = new Map<number, () => Buffer>(scenes.map((scene, slot) => [slot, () => paintScene(format, scene)]));
-  /** Used slots as bits, automatic slide show, unused, seconds per photo, effect, number of slots, width, height. */
+  /**
+   * The elements are: used slots (one bit for each slot), whether the slide show starts automatically, an unused value,
+   * seconds per photo, transition effect, number of slots, width, and height.
+   */
   const albumState = [0, 1, 0, 5, 0, format.slots, format.width, format.height];
   const animations = ['Astronaut', '小猫', '', ''];
   const selectedAnimation = [0];
@@ -99,7 +105,7 @@ export function createAlbum(device: Device, format: AlbumFormat) {
   return {
     commandHandlers,
     getFiles: () => Object.fromEntries([...photos].map(([slot, file]) => [`photo${slot}`, file()])),
-    /** Returns an error number, or 0 for success. */
+    /** Stores an uploaded photo. Returns 0 for success, or an error number. */
     saveFile(slot: number, file: Buffer) {
       let err = 0;
       if (slot >= format.slots) err = NO_SUCH_SLOT;
@@ -108,7 +114,10 @@ export function createAlbum(device: Device, format: AlbumFormat) {
       device.sendReport('PROWT', { method: 'img_upload', err });
       return err;
     },
-    /** Raw photos also have a path that ends in ".jpg", and are returned without their header. */
+    /**
+     * Returns the photo at this path, or `undefined` if there is none. The path ends in ".jpg" even if the clock stores
+     * raw pixels. Raw pixels are returned without their header.
+     */
     readPhoto(path: string) {
       const slot = Number(/^\/photo\/(\d+)\.jpg$/.exec(path)?.[1]);
       const file = photos.get(slot)?.();

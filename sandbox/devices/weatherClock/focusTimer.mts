@@ -4,7 +4,7 @@ import { numberBetween, onOff, parseNumbers, integerUpTo } from '../parts/ranges
 
 type FocusPlan = [name: string, focusMinutes: number, restMinutes: number, sound: number, completedCount: number];
 
-/** The position of the number of completed focus periods in a plan. */
+/** The position of `completedCount` in a `FocusPlan`. */
 const COMPLETED_COUNT = 4;
 
 const [IDLE, PAUSED, RUNNING, FINISHED] = [0, 1, 2, 3];
@@ -26,9 +26,9 @@ export function createFocusTimer(device: Device) {
   let isResting = false;
   /** The length of the current period. */
   let periodMinutes = 0;
-  /** The end of the current period while the timer is running. */
+  /** In epoch milliseconds. The end of the current period. Only used while the timer is running. */
   let periodEnd = 0;
-  /** In ms, while the timer is paused. */
+  /** In ms. The remaining time of the current period. Only used while the timer is paused. */
   let remainingTime = 0;
   let cancelTimer = () => {};
 
@@ -46,7 +46,10 @@ export function createFocusTimer(device: Device) {
     const param = [state, Number(isResting), cycle, 0, currentPlan, minutes, Math.ceil(getMsLeft() / 1000)];
     device.sendReport('PROWT', { method: 'tomato', param });
   }
-  /** Also schedules what happens next. Without `nextTask`, the timer waits for a button. */
+  /**
+   * Changes the state of the timer, reports the new state, and schedules `nextTask`. Without `nextTask`, the timer
+   * stays in the new state until the user presses a button.
+   */
   function changeState(newState: number, nextTask?: { time: number; run: () => void }) {
     cancelTimer();
     state = newState;
@@ -54,10 +57,10 @@ export function createFocusTimer(device: Device) {
     reportTimer();
   }
 
-  /** Runs until the end of the period, and reports the remaining time every minute. */
-  function continuePeriod() {
+  /** Lets the timer run until the end of the period, and reports the remaining time every minute. */
+  function runPeriodTick() {
     const nextMinute = environment.now() + 60_000;
-    if (nextMinute < periodEnd - 1000) changeState(RUNNING, { time: nextMinute, run: continuePeriod });
+    if (nextMinute < periodEnd - 1000) changeState(RUNNING, { time: nextMinute, run: runPeriodTick });
     else changeState(RUNNING, { time: periodEnd, run: endPeriod });
   }
   function startPeriod(shouldRest: boolean) {
@@ -65,14 +68,14 @@ export function createFocusTimer(device: Device) {
     isResting = shouldRest;
     periodMinutes = shouldRest ? restMinutes : focusMinutes;
     periodEnd = environment.now() + periodMinutes * 60_000;
-    continuePeriod();
+    runPeriodTick();
   }
   function stopTimer(newCycle: number) {
     isResting = false;
     cycle = newCycle % 4;
     changeState(IDLE);
   }
-  /** Starts the rest period, or ends the cycle if the plan has none. */
+  /** Starts the rest period. If the plan has no rest period, ends the cycle. */
   function startRest() {
     const [, , restMinutes] = getPlan();
     if (restMinutes) startPeriod(true);
@@ -95,7 +98,7 @@ export function createFocusTimer(device: Device) {
     if (state === RUNNING) return reportTimer();
     if (state === FINISHED) return startRest();
     periodEnd = environment.now() + remainingTime;
-    continuePeriod();
+    runPeriodTick();
   }
   function cancelFocusOrSkipRest() {
     const isFocusCompleted = isResting || state === FINISHED;
@@ -106,7 +109,10 @@ export function createFocusTimer(device: Device) {
     stopTimer(0);
     reportPlans();
   }
-  /** By the number of the button in the app. */
+  /**
+   * The handlers for the buttons in the app. The command "tomatoctl" contains the index of the pressed button in this
+   * list.
+   */
   const buttonHandlers = [pauseTimer, startOrResumeTimer, cancelFocusOrSkipRest, resetPlan];
 
   const commandHandlers: Record<string, CommandHandler> = {
@@ -122,7 +128,7 @@ export function createFocusTimer(device: Device) {
       if (selectedPlan === currentPlan) return reportTimer();
       currentPlan = selectedPlan;
       cycle = 0;
-      // While the timer is running, the new plan starts at once.
+      // If the timer is running, the new plan starts immediately.
       if (state === RUNNING) startPeriod(false);
       else stopTimer(0);
     },

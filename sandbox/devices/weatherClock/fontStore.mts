@@ -6,12 +6,13 @@ import { createFontFile } from '../../sites/fontPacks.mts';
 import type { Device, CommandHandler } from '../device.mts';
 
 /**
- * How downloads go, for tests: the number of files, the index of the file at which a download hangs (`staysAt`) or
- * fails (`failsAt`), and the error number that is then reported.
+ * Options with which a test controls font downloads. `files` is the number of files that the clock downloads. The
+ * download hangs at the file with the index `staysAt`, and fails at the file with the index `failsAt`. After a failure,
+ * the clock reports the error number `err`.
  */
 type FontRun = { files?: 6 | 7; staysAt?: number; failsAt?: number; err?: number };
 
-/** The last two states of a download. Before them, it goes through the states 0 to 2. */
+/** The final states of a file's download. Before a final state, the download goes through the states 0 to 2. */
 const [DONE, FAILED] = [3, 4];
 /** In ms. */
 const DOWNLOAD_STEP_DURATION = 200;
@@ -29,7 +30,10 @@ export function createFontStore(device: Device, sizes: number[]) {
     cancelDownload();
     const pack = new RegExp(`^https?://.+/morvilentafont/(\\w+)/font${sizes[0]}\\.bin$`).exec(String(param))?.[1];
     const { files = 7, staysAt, failsAt, err = 3 } = fontRun;
-    /** Downloads the files one after the other. Each goes through all states up to `DONE`. */
+    /**
+     * Reports one state of a file's download, and schedules the next state. When the file is complete, continues with
+     * the next file.
+     */
     const runDownloadStep = (index: number, state: number) => {
       const file = createFontFile(pack, sizes[index]!);
       if (!device.online) return;
@@ -58,7 +62,7 @@ export function createFontStore(device: Device, sizes: number[]) {
       },
     },
     getFiles: () => Object.fromEntries([...storedFiles].map(([index, file]) => [`font${index}`, file])),
-    /** Returns an error number, or 0 for success. */
+    /** Stores an uploaded font file. Returns 0 for success, or an error number. */
     saveFile(index: number, file: Buffer) {
       if (index >= sizes.length || !file.length) return 1;
       storedFiles.set(index, file);

@@ -12,19 +12,34 @@ const models = {
   jpeg: { jpeg: true, width: 320, height: 240, slots: 12, fontSizes: [16, 20, 24, 32, 40, 60, 72] },
 } satisfies Record<string, AlbumFormat & { fontSizes: number[] }>;
 
-/** Everything except city, time zone and room climate, because a power supply with this display has its own. */
-function createClockModule(device: Device, name: keyof typeof models, onUnitChanged: (unit: unknown) => void) {
+/**
+ * Creates the functions that a weather clock and a power supply with a clock display share. City, time zone and room
+ * climate aren't included, because the power supply has its own code for them.
+ */
+function createDisplayFunctions(device: Device, name: keyof typeof models, onUnitChanged: (unit: unknown) => void) {
   const model = models[name];
   const createReporter = (method: string, param: unknown) => () => device.sendReport('PROWT', { method, param });
 
-  /** The night light: on, unused, effect, hue, saturation, brightness. */
+  /**
+   * The night light. The elements are: whether the light is on, an unused value, effect, hue, saturation, and
+   * brightness.
+   */
   const light: unknown[] = [1, 0, 0, 32, 60, 45];
-  /** When the screen is off: enabled, start in hours after 13:00, end hour. */
+  /**
+   * The daily period in which the screen is off. The elements are: whether this period is enabled, its start in hours
+   * after 13:00, and the hour at which it ends.
+   */
   const sleep = [1, 10, 6];
-  /** Language, 24-hour format, temperature unit, sound, backlight, start screen, sleep times. */
+  /**
+   * The elements are: language, whether the clock uses the 24-hour format, temperature unit, whether sound is on,
+   * backlight, start screen, and the daily period in which the screen is off.
+   */
   const system: unknown[] = [0, 1, 0, 1, 60, 1, sleep];
   const TEMPERATURE_UNIT = 2;
-  /** Label, hour, minute, weekdays as bits (bit 0 is Sunday), enabled, ringtone, rings three times. */
+  /**
+   * The elements of each alarm are: label, hour, minute, weekdays as bits (bit 0 is Sunday), whether the alarm is
+   * enabled, ringtone, and whether the alarm rings three times.
+   */
   const alarms: unknown[][] = [
     [' ', 7, 0, 62, 1, 3, 1],
     ['周末晨跑', 8, 30, 65, 0, 4, 0],
@@ -142,7 +157,7 @@ export const createWeatherClock =
       updateReading();
     });
 
-    const { commandHandlers, handlers, ...clock } = createClockModule(device, model, unit => {
+    const { commandHandlers, handlers, ...clock } = createDisplayFunctions(device, model, unit => {
       front[positions.fahrenheit] = unit;
       updateReading();
       reportStatus();
@@ -170,15 +185,15 @@ export const createWeatherClock =
   };
 
 /**
- * Adds a clock display to a power supply. Commands that both know go to the power supply, and only `tm_unit` goes to
- * both.
+ * Adds a clock display to a power supply. If both the display and the power supply have a handler for a command, only
+ * the power supply handles the command. The exception is `tm_unit`, which changes the temperature unit of both.
  */
 export const addClockDisplay =
   (family: BehaviourFactory): BehaviourFactory =>
   device => {
     const supply = family(device);
     const supplyHandlers = supply.handlers['APPWT'] as Record<string, CommandHandler>;
-    const { commandHandlers, handlers, controls, ...clock } = createClockModule(device, 'plain', param =>
+    const { commandHandlers, handlers, controls, ...clock } = createDisplayFunctions(device, 'plain', param =>
       supplyHandlers['tm_unit']!({ param }),
     );
     return {

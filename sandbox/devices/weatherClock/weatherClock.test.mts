@@ -25,11 +25,11 @@ describe('a weather clock', () => {
     ['img_del', 0, 99, undefined, 'img', '0', 2],
   ])(
     'stores and reports the value of %s, and ignores an invalid value',
-    (method, right, wrong, index, answer, at, value) => {
-      send(method, right, index);
-      send(method, wrong, index);
-      expect(getReports(answer)).toHaveLength(2);
-      for (const report of getReports(answer)) expect(report).toHaveProperty(`param.${at}`, value);
+    (method, validValue, invalidValue, index, replyMethod, path, expectedValue) => {
+      send(method, validValue, index);
+      send(method, invalidValue, index);
+      expect(getReports(replyMethod)).toHaveLength(2);
+      for (const report of getReports(replyMethod)) expect(report).toHaveProperty(`param.${path}`, expectedValue);
     },
   );
 

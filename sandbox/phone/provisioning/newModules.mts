@@ -1,6 +1,4 @@
-/**
- * New modules that the user can add: one for each setup method (Touch, hotspot and Bluetooth), already in setup mode.
- */
+/** Simulates new modules that the user can set up: one for each setup method (Touch, hotspot and Bluetooth). */
 import { createNewRelay } from '../../devices/seeds.mts';
 import type { SimulatedDevice } from '../../types.mts';
 import type { BluetoothRadio } from '../bluetooth.mts';
@@ -13,25 +11,31 @@ import { createTouchDecoder } from './touchDecoder.mts';
 type SetupMethod = 'touch' | 'hotspot' | 'bluetooth';
 
 export interface NewModuleState {
-  /** Whether the module is in setup mode. If not, the app doesn't find it. */
+  /** Whether the new module is in setup mode, so that the app finds it. */
   waiting: Record<SetupMethod, boolean>;
   /**
-   * Replaces a module's answer: a text, or for Touch the bytes in hex. "" sends no answer, null sends the usual one.
+   * Replaces the answers of the new modules. "touch" is the answer to Touch setup as hex digits. "prdt" and "wificfg"
+   * are the answers to the Bluetooth requests with these methods. Null stands for the normal answer, and "" for no
+   * answer.
    */
   odd: Record<'touch' | 'prdt' | 'wificfg', string | null>;
 }
 
 /**
- * The last three bytes of the first module's MAC address. The next modules have the same last byte, because it is part
- * of their Bluetooth name.
+ * The last three bytes of the MAC address of the first new module for each setup method. All later modules for the same
+ * setup method have the same last byte, because this byte is part of the Bluetooth name.
  */
 const firstMacEndings: Record<SetupMethod, number> = { touch: 0x06a1, hotspot: 0x06a2, bluetooth: 0xf05c };
 
-/** Ms from receiving the credentials until the module has joined the Wi-Fi, and until it is connected to the broker. */
+/** In ms. The time from receiving the credentials until the module is connected to the Wi-Fi. */
 const NETWORK_DELAY = 1500;
+/** In ms. The time from receiving the credentials until the module is connected to the broker. */
 const BROKER_DELAY = 3000;
 
-/** Credentials must be valid JSON, so that tests notice a password that isn't escaped correctly. */
+/**
+ * Parses the credentials that the app sends. Unlike `parseMessage`, accepts only valid JSON, so that tests notice if
+ * the app escapes a password incorrectly. Returns an empty object for invalid JSON.
+ */
 function parseStrictJson(text: string | null): Record<string, unknown> {
   try {
     return Object(JSON.parse(text ?? '')) as Record<string, unknown>;
@@ -50,10 +54,10 @@ export function simulateNewModules(
   const runAfter = (ms: number, callback: () => void) => environment.runAt(environment.now() + ms, callback);
 
   /**
-   * Returns a function that returns the waiting module. After that module was registered, the function creates a new
-   * one.
+   * Returns a function that returns the new module for this setup method. After the user has registered this module,
+   * the function returns another new module.
    */
-  function createModuleQueue(method: SetupMethod) {
+  function createWaitingModuleGetter(method: SetupMethod) {
     let count = 0;
     const getNextMacEnding = () => {
       const firstEnding = firstMacEndings[method];
@@ -72,19 +76,23 @@ export function simulateNewModules(
     };
   }
   const getWaitingModule = {
-    touch: createModuleQueue('touch'),
-    hotspot: createModuleQueue('hotspot'),
-    bluetooth: createModuleQueue('bluetooth'),
+    touch: createWaitingModuleGetter('touch'),
+    hotspot: createWaitingModuleGetter('hotspot'),
+    bluetooth: createWaitingModuleGetter('bluetooth'),
   };
 
-  const cancelJoining = new Map<SimulatedDevice, () => void>();
-  /** Takes the module offline, and online again later if the Wi-Fi credentials are right. Returns whether they are. */
+  /** For each module, a function that cancels its planned connection to the broker. */
+  const joinCancellers = new Map<SimulatedDevice, () => void>();
+  /**
+   * Connects the module to the Wi-Fi, and later to the broker. Returns whether the credentials are right. If they are
+   * wrong, the module stays offline.
+   */
   function joinNetwork(device: SimulatedDevice, ssid: unknown, password: unknown) {
-    cancelJoining.get(device)?.();
+    joinCancellers.get(device)?.();
     if (device.online) device.online = false;
     if (!wifi.acceptsCredentials(ssid, password)) return false;
     const cancel = runAfter(BROKER_DELAY, () => (device.online = true));
-    cancelJoining.set(device, cancel);
+    joinCancellers.set(device, cancel);
     return true;
   }
 
@@ -113,7 +121,7 @@ export function simulateNewModules(
     const device = getWaitingModule.hotspot();
     if (device.silent || !state.waiting.hotspot) return;
     if (method !== 'GET' || url.pathname !== '/config') return { status: 404, body: 'Not found' };
-    // Keep each "+": `URLSearchParams` would turn it into a space.
+    // `URLSearchParams` would replace each "+" by a space.
     const credentials = parseStrictJson(new URLSearchParams(url.search.replaceAll('+', '%2B')).get('a'));
     const success = joinNetwork(device, credentials['wifi_ssid'], credentials['wifi_password']);
     if (success) runAfter(BROKER_DELAY, () => wifi.removeHotspot());
@@ -122,8 +130,8 @@ export function simulateNewModules(
 
   const bluetoothSetupFirmware: ModuleFirmware = send => {
     /**
-     * The module that last reported its MAC address. It gets the credentials, even if it was registered in the
-     * meantime.
+     * The module that last reported its MAC address to the app. The next credentials are for this module, even if the
+     * user has registered the module in the meantime.
      */
     let device = getWaitingModule.bluetooth();
     const sendAnswer = (method: 'prdt' | 'wificfg', fields: object) => {
@@ -140,7 +148,8 @@ export function simulateNewModules(
         const hasTexts = [ssid, password, city].every(text => typeof text === 'string');
         const isZoneValid = Number.isInteger(utc) && Number(utc) >= 0 && Number(utc) <= 36;
         const recv = hasTexts && isZoneValid ? state.bluetooth.recv : 0;
-        // The module answers before it tries to join the Wi-Fi, so it also accepts a wrong password.
+        // The module answers before it tries to connect to the Wi-Fi. The answer therefore doesn't depend on whether
+        // the password is right.
         if (recv) joinNetwork(device, ssid, password);
         sendAnswer(method, { recv });
       }

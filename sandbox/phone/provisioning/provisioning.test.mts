@@ -6,7 +6,7 @@ import { setUpSandboxTests } from '../../setUpSandboxTests.mts';
 import { createTouchDecoder } from './touchDecoder.mts';
 
 const GUIDE = [515, 514, 513, 512];
-/** Encodes `sentCredentials`. These lengths were calculated without the code of the decoder. */
+/** The lengths that encode `sentCredentials`. They were calculated independently of the decoder. */
 // prettier-ignore
 const DATA = [
   153, 296, 250, 200, 297, 61, 176, 298, 231, 264, 299, 72, 175, 300, 75, 248, 301, 178,
@@ -51,7 +51,7 @@ describe('new modules', () => {
     return sandbox.callBackEnd('userDevice/createUserDevice', { phone, params: text.replaceAll('"', quote) });
   };
 
-  test('Touch setup answers only the right password, and offers the next module after the registration', async () => {
+  test('Touch setup only gets an answer for the right password, and after the registration from the next module', async () => {
     const { socket } = await sandbox.phoneTab.call('lan.open', { port: 18266 });
     const sendWithHomePassword = async (password: string) => {
       await sandbox.postControl('phone', { wifi: { password } });
@@ -97,7 +97,7 @@ describe('new modules', () => {
       expect(await isOnline(mac)).toBe(true);
     });
 
-    test('on Android, binding leaves a hotspot that the app joined, but is necessary if the user joined it in the settings', async () => {
+    test('on Android, binding leaves a hotspot that the app has joined, but is needed if the user has joined it in the settings', async () => {
       await joinHotspot();
       await sandbox.phoneTab.call('wifi.bind', {});
       expect((await sandbox.phoneTab.call('wifi.current', {})).ssid).toBe('Home');

@@ -1,19 +1,29 @@
-/** The module's side of Touch setup: decodes the Wi-Fi credentials from the lengths of the phone's datagrams. */
+/**
+ * Decodes the Wi-Fi credentials of Touch setup. A new module isn't connected to the network yet, so it can't read the
+ * phone's datagrams. The module only sees the length of each datagram. The app therefore encodes the credentials in
+ * these lengths.
+ */
 
 export interface Credentials {
   ssid: string;
   password: string;
-  /** IP address of the phone, to which the module sends its answer. */
+  /** The IP address of the phone, to which the module sends its answer. */
   phone: string;
-  /** Total length of header, password and network name, in bytes. The answer repeats it. */
+  /**
+   * In bytes. The length of the header, the password and the network name together. The module's answer contains this
+   * number.
+   */
   total: number;
 }
 
+/** Before the credentials, the app sends datagrams of these lengths. */
 const GUIDE_LENGTHS = '515,514,513,512';
+/** The app adds this number to each encoded value. */
 const LENGTH_OFFSET = 40;
+/** In bytes. */
 const HEADER_SIZE = 9;
 
-function calculateChecksum(bytes: Iterable<number>) {
+function calculateCrc8(bytes: Iterable<number>) {
   let sum = 0;
   for (const byte of bytes) {
     sum ^= byte;
@@ -33,21 +43,21 @@ function decodeByte(lengths: number[]) {
   if (!areHalvesValid || index < 0 || index > 127) return undefined;
   const byte = ((high & 0x0f) << 4) | (low & 0x0f);
   const checksum = (high & 0xf0) | (low >> 4);
-  return checksum === calculateChecksum([byte, index]) ? { index, byte } : undefined;
+  return checksum === calculateCrc8([byte, index]) ? { index, byte } : undefined;
 }
 
 /**
- * Returns a function that takes the length of each datagram. The function returns the credentials as soon as they are
- * complete, and then waits for the next ones.
+ * Returns a function that you call with the length of each datagram. It returns the credentials as soon as they are
+ * complete, and otherwise `undefined`.
  */
 export function createTouchDecoder() {
   let lastLengths: number[] = [];
-  /** The decoded bytes by index. `undefined` until the guide lengths have arrived. */
+  /** The decoded bytes by their index. `undefined` until the guide lengths have arrived. */
   let bytes: Map<number, number> | undefined;
 
   return (length: number): Credentials | undefined => {
-    // Skip repeated datagrams. If one byte ends with the length that begins the next byte, the first datagram counts
-    // for both.
+    // Skip a datagram with the same length as the previous one, because datagrams can arrive twice. If the last length
+    // of a byte and the first length of the next byte are equal, the decoder uses the same datagram for both bytes.
     if (length === lastLengths.at(-1)) return;
     lastLengths = [...lastLengths.slice(-3), length];
     if (lastLengths.join() === GUIDE_LENGTHS) bytes ??= new Map();
@@ -63,6 +73,11 @@ export function createTouchDecoder() {
   };
 }
 
+/**
+ * Returns the credentials as soon as all bytes have arrived and are valid. The bytes are the header, the password, the
+ * network name and the six bytes of the router's address. The header consists of `total`, the length of the password,
+ * checksums of the network name and of the router's address, an XOR, and the IP address of the phone.
+ */
 function assembleCredentials(receivedBytes: Map<number, number>): Credentials | undefined {
   const total = receivedBytes.get(0) ?? 0;
   const indexes = Array.from({ length: total + 6 }, (_, number) => number);
@@ -70,10 +85,9 @@ function assembleCredentials(receivedBytes: Map<number, number>): Credentials | 
   const bytes = Buffer.from(indexes.map(number => receivedBytes.get(number)!));
   const ssidStart = HEADER_SIZE + bytes[1]!;
   const ssid = bytes.subarray(ssidStart, total);
-  // One byte is the XOR of all others, so the XOR of all bytes must be 0.
+  // One byte of the header is the XOR of all other bytes, so the XOR of all bytes must be 0.
   const isXorValid = bytes.subarray(0, total).reduce((xor, byte) => xor ^ byte) === 0;
-  const areChecksumsValid =
-    calculateChecksum(ssid) === bytes[2] && calculateChecksum(bytes.subarray(total)) === bytes[3];
+  const areChecksumsValid = calculateCrc8(ssid) === bytes[2] && calculateCrc8(bytes.subarray(total)) === bytes[3];
   if (ssidStart > total || !isXorValid || !areChecksumsValid) return;
   const phone = bytes.subarray(5, HEADER_SIZE).join('.');
   return { ssid: ssid.toString(), password: bytes.subarray(HEADER_SIZE, ssidStart).toString(), phone, total };

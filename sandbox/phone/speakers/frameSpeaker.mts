@@ -1,35 +1,41 @@
-/** A simulated speaker that is controlled with binary frames. */
+/** A simulated Bluetooth speaker that the app controls with binary frames. */
 import { settings } from '../../../src/shell/settings.ts';
 import { clamp } from '../../devices/parts/ranges.mts';
 import type { ModuleFirmware } from '../types.mts';
-import { offsetTrackId, createTracks } from './tracks.mts';
+import { getTrackIdAtOffset, createTracks } from './tracks.mts';
 
 /** Tests can use these options to make the speaker misbehave. */
 export interface FrameSpeakerOptions {
-  /** Whether the speaker answers the handshake with the right token. */
+  /** Whether the speaker replies to the handshake with the right token. */
   token: 'right' | 'wrong';
-  /** False: the status doesn't include the firmware version, and the version query gets no reply. */
+  /** If this is false, the speaker never reports its firmware version. */
   version: boolean;
-  /** False: the frame that ends a page of tracks is never sent. */
+  /** If this is false, the speaker doesn't send the frame that marks the end of a page of tracks. */
   endFrame: boolean;
 }
 
-/** A frame consists of the start byte, its total length, the content, and the sum of all these bytes as two bytes. */
+/**
+ * A frame consists of the start byte 7E, the length of the whole frame, the content, and the sum of all these bytes.
+ */
 function createFrame(...content: number[]) {
   const bytes = [0x7e, content.length + 4, ...content];
   const sum = bytes.reduce((a, b) => a + b);
   return Buffer.from([...bytes, sum >> 8, sum & 0xff]);
 }
 
-const zeroBytes = (count: number) => Array.from({ length: count }, () => 0);
+const createZeroBytes = (count: number) => Array.from({ length: count }, () => 0);
 const encodeText = (value: string, length: number) => [...Buffer.from(value.padEnd(length, '\0'), 'latin1')];
 const decodeText = (bytes: Buffer) => bytes.toString('latin1').replace(/\0.*$/s, '');
 
+/** The number of tracks in one page of the list. */
 const PAGE_SIZE = 5;
-/** Bytes in one notification at the smallest MTU. */
+/** In bytes. The largest notification at the smallest MTU. */
 const NOTIFICATION_SIZE = 20;
 const tracks = createTracks(12);
-/** Contains hex digits that are letters, to test whether the app sends an id back unchanged. */
+/**
+ * Each encoded id contains the byte AF. With this byte, tests notice if the app changes the hexadecimal letters of an
+ * id before it sends the id back.
+ */
 const encodeTrackId = (id: number) => [0x00, 0x0c, 0xaf, id];
 
 function createTrackFrame(id: number, name: string, kind: 'track' | 'folder') {
@@ -37,24 +43,27 @@ function createTrackFrame(id: number, name: string, kind: 'track' | 'folder') {
   const encodedName = isAscii ? encodeText(name, name.length + 1) : Buffer.from(name, 'utf16le');
   const kindCode = kind === 'track' ? 0 : 1;
   const encodingCode = isAscii ? 0 : 1;
-  return createFrame(0x21, ...zeroBytes(4), ...encodeTrackId(id), 0, kindCode, encodingCode, ...encodedName);
+  return createFrame(0x21, ...createZeroBytes(4), ...encodeTrackId(id), 0, kindCode, encodingCode, ...encodedName);
 }
 
-/** Only V1.2.2 has an equalizer and a track list. */
+/**
+ * Creates the firmware of a speaker, in version 1.2.1 or 1.2.2. Only version 1.2.2 has an equalizer and a track list.
+ */
 export const createFrameSpeaker =
   (firmware: 'V121' | 'V122', getOptions: () => FrameSpeakerOptions): ModuleFirmware =>
   notify => {
     const isNewer = firmware === 'V122';
     const version = encodeText(firmware, 4);
     const playback = { source: isNewer ? 0x04 : 0x14, playing: false, volume: 12, loop: 0x0f, effect: 0x09, track: 1 };
-    const settingValues = { tone: true, locked: false, name: 'VELMORAX', password: '0000' };
-    /** The gain of each equalizer band. The codes 9 to 16 mean -1 to -8. */
+    const settingValues = { promptTone: true, passwordEnabled: false, name: 'VELMORAX', password: '0000' };
+    /** The gain of each equalizer band in dB. Negative gains have the codes 9 (-1 dB) to 16 (-8 dB). */
     let bands = [3, 2, 0, 9, 10, 0, 1, 2, 4, 16];
     /**
-     * The answer to the handshake. Every status includes it, because the app reads the last notification half a second
-     * after the handshake, and another status may have been sent by then.
+     * The token with which the speaker replies to the app's handshake. Half a second after the handshake, the app reads
+     * the token from the last notification. This may be a later status, so every status contains the token.
      */
     let token = 0;
+    /** The number of tracks that the app has already requested. */
     let listedCount = 0;
 
     const reportStatus = (includesVersion = getOptions().version) => {
@@ -64,16 +73,16 @@ export const createFrameSpeaker =
       notify(createFrame(token >> 8, token & 0xff, source, playingCode, volume, loop, effect, ...versionBytes));
     };
     const reportSettings = (isConfirmed = 0) => {
-      const flags = [settingValues.tone, settingValues.locked].map(Number);
+      const flags = [settingValues.promptTone, settingValues.passwordEnabled].map(Number);
       const password = encodeText(settingValues.password, 4);
-      notify(createFrame(0x1f, ...flags, playback.volume, ...password, isConfirmed, ...zeroBytes(3)));
+      notify(createFrame(0x1f, ...flags, playback.volume, ...password, isConfirmed, ...createZeroBytes(3)));
     };
     const reportName = (isConfirmed = 0) =>
       notify(createFrame(0x20, ...encodeText(settingValues.name, 10), isConfirmed));
     const reportBands = () => notify(createFrame(0x25, ...bands, 0));
     const reportTrack = () => {
       const hasTracks = isNewer && playback.source === 0x04;
-      if (hasTracks) notify(createFrame(0x23, ...encodeTrackId(playback.track), ...zeroBytes(5)));
+      if (hasTracks) notify(createFrame(0x23, ...encodeTrackId(playback.track), ...createZeroBytes(5)));
     };
     const reportVersion = () => {
       if (getOptions().version) notify(createFrame(0x1e, ...version));
@@ -83,7 +92,7 @@ export const createFrameSpeaker =
       Object.assign(playback, changes);
       reportStatus();
     };
-    /** Sends the status last, because the app reads the last notification as the status. */
+    /** Plays a track. Reports the status last, because the app reads the status from the last notification. */
     const playTrack = (track: number) => {
       playback.track = track;
       reportTrack();
@@ -93,7 +102,10 @@ export const createFrameSpeaker =
       if (playback.playing) changePlayback({ playing: false });
       else playTrack(playback.track);
     };
-    /** Also reports the settings, because the app reads the volume only from them. */
+    /**
+     * Changes the volume. Reports the settings after the status, because the app reads the volume only from the
+     * settings.
+     */
     const changeVolume = (offset: number) => {
       changePlayback({ volume: clamp(playback.volume + offset, 0, 30) });
       reportSettings();
@@ -128,7 +140,7 @@ export const createFrameSpeaker =
       const track = tracks.find(({ id }) => encodedId.equals(Buffer.from(encodeTrackId(id))));
       if (track) playTrack(track.id);
     };
-    /** Sends the next tracks of the list, or the first ones if the second byte of the request isn't 0. */
+    /** Sends the next page of the track list. If the second byte of the payload isn't 0, sends the first page. */
     const sendTrackPage = (payload: Buffer) => {
       if (payload[1]) listedCount = 0;
       const page = tracks
@@ -140,11 +152,15 @@ export const createFrameSpeaker =
         for (let offset = 0; offset < frame.length; offset += NOTIFICATION_SIZE)
           notify(frame.subarray(offset, offset + NOTIFICATION_SIZE));
       const hasMoreTracks = listedCount < tracks.length;
-      if (getOptions().endFrame) notify(createFrame(hasMoreTracks ? 0x27 : 0x22, ...zeroBytes(4)));
+      if (getOptions().endFrame) notify(createFrame(hasMoreTracks ? 0x27 : 0x22, ...createZeroBytes(4)));
     };
 
-    /** The handlers by command byte. For a command with a payload, the length of the payload comes first. */
+    /**
+     * The handler of a command. If the command has a payload, this is a tuple of the payload's length in bytes and the
+     * handler.
+     */
     type Command = (() => void) | [length: number, handle: (payload: Buffer) => void];
+    /** The commands that both firmware versions understand. The key is the first byte of the frame's content. */
     const commands: Record<number, Command> = {
       ...createPlaybackCommands('source', 0x03, 0x04, 0x14, 0x15, 0x16, 0x17),
       ...createPlaybackCommands('effect', 0x09, 0x0a, 0x0b, 0x0c, 0x0d, 0x0e),
@@ -153,23 +169,26 @@ export const createFrameSpeaker =
       0x02: () => changePlayback({ playing: false }),
       0x05: () => changeVolume(1),
       0x06: () => changeVolume(-1),
-      0x07: () => playTrack(offsetTrackId(playback.track, -1, tracks.length)),
-      0x08: () => playTrack(offsetTrackId(playback.track, 1, tracks.length)),
-      0x18: () => (settingValues.tone = !settingValues.tone),
-      0x19: () => (settingValues.locked = !settingValues.locked),
+      0x07: () => playTrack(getTrackIdAtOffset(playback.track, -1, tracks.length)),
+      0x08: () => playTrack(getTrackIdAtOffset(playback.track, 1, tracks.length)),
+      0x18: () => (settingValues.promptTone = !settingValues.promptTone),
+      0x19: () => (settingValues.passwordEnabled = !settingValues.passwordEnabled),
       0x1a: [10, changeName],
       0x1b: [10, changePassword],
       0x1d: [10, payload => changePlayback({ volume: Math.min(payload[0]!, 30) })],
       0x1e: reportVersion,
       0x1f: () => reportSettings(),
       0x20: () => reportName(),
+      // Selects the custom effect. The code of this effect is 0x27 in commands, but 0x0f in the status.
       0x27: () => changePlayback({ effect: 0x0f }),
       0xaa: [2, answerHandshake],
     };
+    /** The commands that only firmware version 1.2.2 understands. */
     const newerCommands: Record<number, Command> = {
       0x21: [4, sendTrackPage],
       0x23: [10, playTrackById],
-      // The app sends this query after every status with a version. A reply with a version would cause an endless loop.
+      // The reply doesn't contain the firmware version. The app sends this query after each status that contains the
+      // version, so a reply with the version would cause an endless loop.
       0x24: () => reportStatus(false),
       0x25: [10, changeBands],
       0x26: reportBands,

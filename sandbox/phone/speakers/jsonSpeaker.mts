@@ -1,4 +1,4 @@
-/** A simulated speaker that is controlled with JSON messages. */
+/** A simulated Bluetooth speaker that the app controls with JSON messages. */
 import {
   areNumbersIn,
   isNumberIn,
@@ -8,7 +8,7 @@ import {
 } from '../../devices/parts/ranges.mts';
 import { parseMessage } from '../../devices/parts/parseMessage.mts';
 import type { ModuleFirmware } from '../types.mts';
-import { offsetTrackId, createTracks } from './tracks.mts';
+import { getTrackIdAtOffset, createTracks } from './tracks.mts';
 
 type Param = Record<string, unknown>;
 
@@ -18,7 +18,7 @@ const isOneOf =
     words.includes(value);
 const matchesPattern = (form: RegExp) => (value: unknown) => typeof value === 'string' && form.test(value);
 
-/** Requests that set one field of the state, with the parameter that contains the new value. */
+/** Requests that change one field of the state. `paramName` is the parameter that contains the new value. */
 const setters: Record<string, [field: string, paramName: string, isValid: (value: unknown) => boolean]> = {
   setSource: ['source', 'source', isOneOf('sd', 'usb', 'bt', 'soundcard', 'aux')],
   setLoop: ['loop', 'mode', isOneOf('all', 'single', 'singleLoop', 'shuffle', 'order')],
@@ -29,6 +29,7 @@ const setters: Record<string, [field: string, paramName: string, isValid: (value
   setDeviceName: ['deviceName', 'name', matchesPattern(/./)],
   setPassword: ['password', 'password', matchesPattern(/^\d+$/)],
 };
+/** One range for each equalizer band, in dB. */
 const gainRanges = Array.from({ length: 10 }, (): Range => roundedNumberBetween(-8, 8));
 
 export const createJsonSpeaker =
@@ -59,13 +60,13 @@ export const createJsonSpeaker =
       return createStateReply();
     };
 
-    /** The handlers return the reply, or false if a parameter is invalid. */
+    /** Functions that handle a request and return the reply. They return false if a parameter is invalid. */
     const requestHandlers: Record<string, (param: Param) => object | false> = {
       getState: createStateReply,
       play: () => setPlayback(true),
       pause: () => setPlayback(false),
-      next: () => setPlayback(true, offsetTrackId(currentTrackId, 1, getTrackCount() || 1)),
-      prev: () => setPlayback(true, offsetTrackId(currentTrackId, -1, getTrackCount() || 1)),
+      next: () => setPlayback(true, getTrackIdAtOffset(currentTrackId, 1, getTrackCount() || 1)),
+      prev: () => setPlayback(true, getTrackIdAtOffset(currentTrackId, -1, getTrackCount() || 1)),
       playTrack({ id }) {
         if (!isNumberIn(id, roundedNumberBetween(1, getTrackCount()))) return false;
         return setPlayback(true, id);

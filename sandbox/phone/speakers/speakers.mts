@@ -1,4 +1,4 @@
-/** The simulated Bluetooth speakers near the phone, and the options that tests can change. */
+/** The simulated Bluetooth speakers, and their options for tests. */
 import type { BluetoothModule } from '../bluetoothModules.mts';
 import { createFrameSpeaker, type FrameSpeakerOptions } from './frameSpeaker.mts';
 import { createJsonSpeaker } from './jsonSpeaker.mts';

@@ -3,10 +3,14 @@ import { expect, test } from 'vitest';
 
 import { defaultSpeakerOptions, createSpeakers, type SpeakerOptions } from './speakers.mts';
 
-/** Returns a function that writes bytes to the speaker and returns the notifications that follow. */
+/**
+ * Starts the simulated speaker with this name. Returns a function that sends bytes to the speaker, and returns the
+ * notifications with which the speaker replies.
+ */
 function openSpeaker(name: string, options: Partial<SpeakerOptions> = {}) {
   const notifications: Buffer[] = [];
-  const module = createSpeakers(() => ({ ...defaultSpeakerOptions, ...options })).find(one => one.name === name)!;
+  const speakers = createSpeakers(() => ({ ...defaultSpeakerOptions, ...options }));
+  const module = speakers.find(speaker => speaker.name === name)!;
   const receive = module.firmware(bytes => notifications.push(bytes));
   return (bytes: Buffer) => {
     receive(bytes);
@@ -14,34 +18,37 @@ function openSpeaker(name: string, options: Partial<SpeakerOptions> = {}) {
   };
 }
 
-/** Returns a function that sends a frame, given as hex without its sum, and returns the notifications as hex. */
+/**
+ * Like `openSpeaker`, but the returned function converts the bytes from and to hex digits. It adds the sum to the end
+ * of the sent frame.
+ */
 function openFrameSpeaker(name: string, options?: Partial<SpeakerOptions>) {
   const write = openSpeaker(name, options);
   return (hex: string) => {
     const bytes = Buffer.from(hex.replaceAll(' ', ''), 'hex');
     const sum = bytes.reduce((a, b) => a + b);
-    return write(Buffer.from([...bytes, sum >> 8, sum & 0xff])).map(answer => answer.toString('hex'));
+    return write(Buffer.from([...bytes, sum >> 8, sum & 0xff])).map(notification => notification.toString('hex'));
   };
 }
 const HANDSHAKE = '7E 07 AA 03 E8';
 
 test.each([
-  // The token 6d89 is the last 16 bits of (75 × 1000 + 4660) XOR 0x5aa5.
+  // The handshake contains the number 1000 (03E8). The token 6d89 is the last 16 bits of (75 × 1000 + 4660) XOR 0x5aa5.
   [{}, /^7e0f6d8914020c0f0956313231.{4}$/],
   [{ token: 'wrong' }, /^7e0f(?!6d89)/],
   [{ version: false }, /^7e0b6d89.{14}$/],
-] as const)('answers the handshake with a token and a status when its options are %o', (options, answer) => {
-  expect(openFrameSpeaker('Velmorax-App-08', options)(HANDSHAKE)).toEqual([expect.stringMatching(answer)]);
+] as const)('with the options %o, a speaker replies to the handshake with a token and a status', (options, reply) => {
+  expect(openFrameSpeaker('Velmorax-App-08', options)(HANDSHAKE)).toEqual([expect.stringMatching(reply)]);
 });
 
-test('the newer firmware answers the status query with the token, but without its version; the older one ignores it', () => {
+test('newer firmware replies to the status query with the token, but without its version, and older firmware ignores it', () => {
   const send = openFrameSpeaker('Velmorax-App-12');
   send(HANDSHAKE);
   expect(send('7E 05 24')).toEqual([expect.stringMatching(/^7e0b6d89/)]);
   expect(openFrameSpeaker('Velmorax-App-08')('7E 05 24')).toEqual([]);
 });
 
-test('stores the equalizer bands, and ignores a frame of the wrong length', () => {
+test('a speaker stores the equalizer bands, and ignores a frame with the wrong length', () => {
   const send = openFrameSpeaker('Velmorax-App-12');
   const bands = '10090008000000000001';
   expect(send(`7E 0F 25 ${bands}`)[0]).toMatch(new RegExp(`^7e1025${bands}.{6}$`));
@@ -49,7 +56,7 @@ test('stores the equalizer bands, and ignores a frame of the wrong length', () =
   expect(send('7E 05 26')[0]).toContain(bands);
 });
 
-test('sends tracks in pages of five, split into short notifications, and plays a track by its id', () => {
+test('a speaker sends its tracks in pages of five, split into short notifications, and plays a track by its id', () => {
   const send = openFrameSpeaker('Velmorax-App-12');
   const loadTrackPage = (first: string) => {
     const pieces = send(`7E 09 21 00 ${first} 00 00`);

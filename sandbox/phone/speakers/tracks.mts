@@ -15,12 +15,15 @@ const titles = [
   '雨打芭蕉',
 ];
 
-/** Ids start at 1, and each name is unique. */
+/** Creates tracks with unique names. Their ids start at 1. */
 export const createTracks = (count: number) =>
   Array.from({ length: count }, (_, i) => {
     const round = Math.floor(i / titles.length);
     return { id: i + 1, name: titles[i % titles.length]! + (round ? ` ${round + 1}` : '') };
   });
 
-/** Returns the id that is `offset` tracks after the given one. After the last track follows the first. */
-export const offsetTrackId = (id: number, offset: number, count: number) => ((id - 1 + offset + count) % count) + 1;
+/**
+ * Returns the id of the track that is `offset` positions after the track `id`. The first track follows the last one.
+ */
+export const getTrackIdAtOffset = (id: number, offset: number, count: number) =>
+  ((id - 1 + offset + count) % count) + 1;

@@ -5,15 +5,15 @@ import { globals } from '../../shell/globals';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { endpoints } from '../endpoints';
 
-/** In ms, from the back end's response to the toast that says that the code was sent. */
+/** In ms. The toast that the code was sent appears this long after the back end's response. */
 export const codeSentToastDelay = 3000;
 
-/** In seconds, until another code may be requested. */
+/** In seconds. After this time, the user may request another code. */
 const resendLockSeconds = 60;
 
 export class VerificationCode {
   readonly state = observableState({
-    /** Whether the countdown runs. Meanwhile the button ignores taps. */
+    /** Whether the countdown runs. If so, the button for requesting a code ignores taps. */
     sendMsg: false,
     /** The remaining seconds. */
     time: 60,
@@ -22,7 +22,7 @@ export class VerificationCode {
 
   constructor(private readonly screen: Screen) {}
 
-  /** Locks the button at once, and starts counting after `delay` ms. The time that the app is in the background counts too. */
+  /** Locks the button at once, and starts counting after `delay` ms. Time in the background counts. */
   startCountdown(delay = 0) {
     this.stopCountdown?.();
     Object.assign(this.state, { sendMsg: true, time: resendLockSeconds });
@@ -39,8 +39,7 @@ export class VerificationCode {
   }
 
   /**
-   * Requests a code, and shows a toast with the result. Resolves to whether the code was sent. Shows nothing if the back end
-   * doesn't respond.
+   * Requests a code, and shows a toast with the back end's response, if there is one. Resolves to whether the code was sent.
    */
   async send(dialCode: string, phone: string, endpoint: Endpoint = endpoints.sendMsgCode): Promise<boolean> {
     const answer = await this.screen.sendRequest(endpoint, {

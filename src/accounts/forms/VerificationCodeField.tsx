@@ -43,7 +43,7 @@ const SendCodeButton = observer(({ code, onPress }: { code: VerificationCode; on
 });
 
 const styles = StyleSheet.create({
-  // Fixed to the width of the longest text, so that the layout doesn't change during the countdown.
+  // The width fits the longest text, so that the layout doesn't change during the countdown.
   button: { width: 140, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
   text: { color: colors.accentDeep, fontSize: font.small, lineHeight: 17, fontWeight: '600', textAlign: 'right' },
   counting: { color: colors.quiet, fontWeight: '400' },

@@ -227,7 +227,7 @@ export const countryTable: readonly Country[] = rows.map(([en, zh, code]) => ({ 
 
 export const localizedCountryName = (country: Country): string => (I18n.locale === 'en' ? country.en : country.zh);
 
-/** The country's name in the current language, for a dial code such as "+86". If countries share the code, the last one. */
+/** The name of the country with a dial code such as "+86". If several countries share the code, the last one in the table. */
 export function countryNameForDialCode(dialCode: string): string | undefined {
   const country = [...countryTable].reverse().find(({ code }) => dialCode === `+${code}`);
   return country && localizedCountryName(country);

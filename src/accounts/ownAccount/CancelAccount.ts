@@ -67,15 +67,15 @@ export class CancelAccount extends Screen {
     askToConfirm('WODE确定要完全删除账号', askAgain);
   }
 
-  /** Sends the cancellation, then signs out. */
+  /** Asks the back end to cancel the account, then signs out. */
   async reqShanChu() {
     // After a cancellation whose sign-out failed, only sign out: the back end refuses to cancel an account twice.
     if (!this.isCancelled) {
       const answer = await this.sendRequest(endpoints.cancelUser);
       // An expired sign-in means that an earlier request has cancelled the account, but its response was lost.
-      const hasWorked = answer && (answer.success || isSignInExpired(endpoints.cancelUser, answer));
-      if (hasWorked) this.isCancelled = true;
-      // Check the field, because another request may have cancelled the account meanwhile.
+      const wasCancelled = answer && (answer.success || isSignInExpired(endpoints.cancelUser, answer));
+      if (wasCancelled) this.isCancelled = true;
+      // Check `isCancelled`, because another request may have cancelled the account meanwhile.
       if (!this.isCancelled) {
         if (answer) alert('', t('SC1000351'));
         return;

@@ -63,19 +63,21 @@ export class ChangeAccount extends Screen {
     else void this.getCurUserInfo();
   }
 
+  /** Shows the current account. */
   setCurAccount(storedAccount: string) {
     const { dialCode, account } = splitAccount(storedAccount);
     this.state.curQuHao = dialCode;
     this.state.curAccount = account;
   }
 
+  /** Loads and shows the current account. */
   async getCurUserInfo() {
     const answer = await this.loadOrShowError(endpoints.getCurUserInfoForChange, { lang: globals.curHouDuanYuYan });
     const user = parseCurrentUser(answer);
     if (user?.phone) this.setCurAccount(user.phone);
   }
 
-  /** Requests a verification code for the current or the new account. The new account must have a valid format. */
+  /** Sends a verification code to the current or the new account. */
   sendMsgCode(side: Side) {
     const code = this.codes[side];
     const { curQuHao, curAccount, newAccount } = this.state;
@@ -141,8 +143,8 @@ export class ChangeAccount extends Screen {
   }
 
   /**
-   * Updates the signed-in account and the stored sign-in with a new phone number. After a change of the e-mail address,
-   * the app doesn't do this: it uses the old address until the next sign-in.
+   * Updates the signed-in account and the stored sign-in with a new phone number. The app doesn't do this for a new e-mail
+   * address: it uses the old address until the next sign-in.
    */
   async saveNewPhone(phone: string) {
     globals.curUserPhone = phone;

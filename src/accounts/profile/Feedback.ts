@@ -22,7 +22,7 @@ export class Feedback extends Screen {
   /** Initializes the ad network's module. */
   async ensureSdk() {
     try {
-      // Without the module, the space for the ad would stay empty.
+      // Without the module, there can't be an ad, so `sdkReady` stays false and the screen reserves no space.
       if (!(await AdSdkBridge.isAvailable())) return;
       await AdSdkBridge.init(AdPlacementConfig.APP_ID);
     } catch (error) {

@@ -26,7 +26,10 @@ export class Profile extends Screen {
     void this.dangQianYongHuXinXi();
   }
 
-  /** Uses the stored account until the back end responds, so that a visitor doesn't see rows that disappear again. */
+  /**
+   * Whether the signed-in account is the visitor's. Until the account is loaded, the getter uses the stored one. Otherwise, a
+   * visitor would see rows that disappear again.
+   */
   get isVisitor(): boolean {
     return isVisitorAccount(this.state.phone || globals.curUserPhone);
   }
@@ -40,7 +43,7 @@ export class Profile extends Screen {
     this.state.isShowZiZhangHao = !user.parentBusinessId;
   }
 
-  /** Changes the password. The back end validates the input. */
+  /** "Change password". The back end validates the input. */
   xiugaimima() {
     const { oldpassword, newpassword, qrnewpassword } = this.state;
     this.state.isShowXiuGaiMiMa = false;

@@ -19,7 +19,7 @@ import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { MenuCard } from './MenuCard';
 import { Profile } from './Profile';
 
-const openLink = (url: string) => void phone.openUrl(url).catch(() => console.log('the phone opens no link'));
+const openLink = (url: string) => void phone.openUrl(url).catch(() => console.log("can't open the link"));
 
 const ProfileView = ({ screen }: { screen: Profile }) => {
   const { state, navigation, isVisitor } = screen;

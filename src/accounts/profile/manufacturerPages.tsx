@@ -18,7 +18,7 @@ const createManufacturerPage = (uri: string, scrollEnabled: boolean) =>
     );
   };
 
-/** The web view doesn't scroll, because this web page scrolls its own content. */
+/** `scrollEnabled` is false, because this web page scrolls its own content. */
 export const ProductManual = createManufacturerPage(settings.productManualPage, false);
 export const ShortVideos = createManufacturerPage(settings.shortVideoPage, true);
 

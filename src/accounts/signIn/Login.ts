@@ -39,7 +39,7 @@ export class Login extends Screen {
     /** Whether the latest sign-in is still running. */
     busy: false,
   });
-  /** How many seconds the consent dialog has waited. */
+  /** How many seconds the consent dialog has waited for the update dialog. */
   private yinSiTimes = 0;
   private signInCount = 0;
 
@@ -55,7 +55,7 @@ export class Login extends Screen {
     this.listen('tongYiYinSi', isTicked => (this.state.confirm = isTicked));
   }
 
-  /** Lets the consent dialog open when the update dialog is closed. Stops waiting after `maxConsentDelay`. */
+  /** Lets the consent dialog open as soon as the update dialog is closed. Gives up after `maxConsentDelay`. */
   private waitForUpdateDialog() {
     const stopPolling = this.runEvery(1000, () => {
       if (!globals.needUpdate) {
@@ -68,7 +68,7 @@ export class Login extends Screen {
     });
   }
 
-  /** Changes the language of the texts, of this screen and of the back end's messages. Doesn't store it. */
+  /** Changes the language of the app and of the back end's messages. Doesn't store the language. */
   private applyLanguage(locale: BackEndLanguage) {
     setLanguage(locale.slice(0, 2) as Language);
     Object.assign(this.state, { locale, textInputValue: languages[locale] });
@@ -83,12 +83,13 @@ export class Login extends Screen {
     this.applyLanguage(locale);
   }
 
+  /** Shows the name of the selected country in the current language. */
   private updateCountryName() {
     const { textQuHaoInputValue, textQuHaoInputName } = this.state;
     this.state.textQuHaoInputName = countryNameForDialCode(textQuHaoInputValue) ?? textQuHaoInputName;
   }
 
-  /** Fills in the account that was signed in last. */
+  /** Fills in the account that was last signed in on this phone. */
   private async getUserStorage() {
     const lastAccount = await loadLastAccount();
     // Don't overwrite an account that the user has typed while the stored account was loading.
@@ -100,7 +101,7 @@ export class Login extends Screen {
     this.updateCountryName();
   }
 
-  /** Loads the stored consent. It is valid for one version of the app. */
+  /** Loads the stored consent to the legal documents. Each version of the app asks for it again. */
   private async getYinSiStorage() {
     const storedConsent = await yinSiStorageDB.load({ key: this.consentKey }).catch(() => 0);
     const hasAgreed = storedConsent === 1;
@@ -114,7 +115,7 @@ export class Login extends Screen {
     Object.assign(this.state, { yinSiShow: false, confirm: true });
   }
 
-  /** Opens a legal document from the consent dialog. The dialog doesn't reopen, because the document has its own checkbox. */
+  /** Closes the consent dialog and opens a legal document, which has its own checkbox for the consent. */
   openLegalPage(page: 'YongHuXieYi' | 'YinSiZhengCeScreen') {
     this.state.yinSiShow = false;
     this.navigation.navigate(page);

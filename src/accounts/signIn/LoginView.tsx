@@ -22,7 +22,7 @@ import { useReturnKeyNavigation } from '../forms/useReturnKeyNavigation';
 import { languages, Login } from './Login';
 import { TextLink } from '../forms/TextLink';
 
-/** Below this height, the logo is hidden. This is the case while the keyboard is open. */
+/** The logo is hidden if the screen is lower than this, for example while the keyboard is open. */
 const minHeightWithBrand = 500;
 
 const LoginView = ({ screen }: { screen: Login }) => {

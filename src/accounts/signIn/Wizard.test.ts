@@ -37,7 +37,7 @@ test('registers an unused account with a verification code, and signs the new us
     '/api/user/register': { successMsg: ['welcome'] },
     '/api/user/login': signInAnswer,
   });
-  void screen.sendFirstCode();
+  void screen.checkAccountAndSendCode();
   await advanceTime();
   expect([screen.state.step, isWaiting(screen), screen.code.state.sendMsg]).toEqual([2, true, true]);
   await advanceTime(3000);
@@ -140,7 +140,7 @@ test.each([
   ] as const) {
     toasts.middle = undefined;
     const { screen, paths } = openWizard(Class, { '/api/user/getUserByAccount': answer });
-    void screen.sendFirstCode();
+    void screen.checkAccountAndSendCode();
     await advanceTime();
     expect([toastText(), isWaiting(screen), paths().length]).toEqual([
       expectedError,
@@ -156,14 +156,14 @@ test('stays on the account step after a refused code, but continues on the next 
     '/api/user/getUserByAccount': {},
     '/api/code/sendMsgCode': { success: false, errorMsg: ['too many'] },
   });
-  await screen.sendFirstCode();
+  await screen.checkAccountAndSendCode();
   expect([screen.state.step, toastText()]).toEqual([2, 'too many']);
-  await screen.sendFirstCode();
+  await screen.checkAccountAndSendCode();
   expect([screen.state.step, isWaiting(screen)]).toEqual([3, false]);
   expect(paths()).toEqual(['getUserByAccount', 'sendMsgCode', 'getUserByAccount']);
 
   screen.state.phonePad = 'nobody';
-  await screen.sendFirstCode();
+  await screen.checkAccountAndSendCode();
   expect([toastText(), paths().length]).toEqual(['Please input the correct account', 3]);
 });
 

@@ -85,11 +85,12 @@ export abstract class Wizard extends Screen {
   readonly code = new VerificationCode(this);
   /** The password that the back end has accepted. If the user submits it again, only the sign-in is repeated. */
   private acceptedPassword?: string;
-  /** The password of a request without a response. The back end may have accepted it. */
+  /** The last password for which there was no response. The back end may have accepted it. */
   private unconfirmedPassword?: string;
+  /** Whether the last sign-in of this screen is still the app's latest attempt to sign in or out. */
   private isLatestAttempt = () => true;
 
-  /** Whether the account is valid for the selected country. */
+  /** "Is the phone available": whether the account is a valid phone number or e-mail address for the selected country. */
   isPoneAvailable(account: string): boolean {
     return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.emailPattern);
   }
@@ -109,8 +110,8 @@ export abstract class Wizard extends Screen {
     return answer?.success !== false;
   }
 
-  /** Checks the account, requests a verification code and continues with the last step. */
-  sendFirstCode() {
+  /** Checks the account, requests a verification code and opens the last step. */
+  checkAccountAndSendCode() {
     const { account } = this;
     if (!this.isPoneAvailable(account)) return this.toast(t('S0000023'));
     return this.runWithOverlay(async () => {
@@ -145,12 +146,13 @@ export abstract class Wizard extends Screen {
     return this.runWithOverlay(() => this.submitAndSignIn());
   }
 
+  /** Submits the password and signs in with it. If the back end has already accepted the password, only signs in. */
   private async submitAndSignIn() {
     const { textQuHaoInputValue: dianHuaQuHao, msgCode, password } = this.state;
     const credentials = { dianHuaQuHao, phone: this.account, password, locale: toBackEndLanguage(I18n.locale) };
     this.isLatestAttempt = startSignInAttempt();
     if (this.unconfirmedPassword === password) {
-      // The response to an earlier request with this password was lost. If the sign-in works, the back end had accepted it.
+      // There was no response to an earlier request with this password. If the sign-in works, the back end had accepted it.
       const answer = await this.sendRequest(endpoints.login, { ...credentials, lang: credentials.locale });
       if (answer?.success) this.acceptedPassword = password;
     }
@@ -163,7 +165,7 @@ export abstract class Wizard extends Screen {
     await signingIn;
   }
 
-  /** Registers the account or sets its new password. Resolves to whether the sign-in should follow. */
+  /** Registers the account or sets its new password. Resolves to whether the app should sign in now. */
   private async submitPassword({ dianHuaQuHao, phone, password }: Credentials, msgCode: string): Promise<boolean> {
     const { endpoint } = this.kind;
     const answer = await this.sendRequest(endpoint, {

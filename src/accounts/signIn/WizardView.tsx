@@ -67,7 +67,7 @@ const AccountStep = observer(({ screen }: StepProps) => {
   const { state } = screen;
   const isPhoneNumber = state.textQuHaoInputValue === mobileDialCode;
   return (
-    <StepPage screen={screen} buttonText={t('S0000032')} onPress={() => void screen.sendFirstCode()}>
+    <StepPage screen={screen} buttonText={t('S0000032')} onPress={() => void screen.checkAccountAndSendCode()}>
       <Card>
         <AccountField
           autoFocus
@@ -79,7 +79,7 @@ const AccountStep = observer(({ screen }: StepProps) => {
           returnKeyType="send"
           // Keep the keyboard open, so that the user can correct an invalid account.
           blurOnSubmit={false}
-          onSubmitEditing={() => void screen.sendFirstCode()}
+          onSubmitEditing={() => void screen.checkAccountAndSendCode()}
         />
       </Card>
     </StepPage>

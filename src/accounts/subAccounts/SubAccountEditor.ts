@@ -16,7 +16,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     /** The main account's categories. `isFenPei` is 1 if the sub-account may use the category. */
     zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
   });
-  /** The typed name and password. Until they are saved, they replace the values that the back end sends. */
+  /** The name and password that the user has typed, until they are saved. They take precedence over the back end's values. */
   private unsavedInput: Record<string, string> = {};
 
   protected override onOpen() {
@@ -38,6 +38,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
    * field that the user hasn't edited here. The back end validates the input.
    */
   submit() {
+    // Without a response, nothing is saved, so `hasNoVisibleResult` makes the screen show an alert.
     const listEndpoint = {
       ...endpoints.queryChildUserDeviceClassify,
       hasNoVisibleResult: true,
@@ -76,11 +77,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
       this.state.isCreate = false;
     }
-    await this.onChangeSaved(answer.successMsg?.[0]);
+    await this.reloadAfterChange(answer.successMsg?.[0]);
   }
 
   /**
-   * Grants the sub-account access to a category, or withdraws the access if `isFenPei` is 1. The checkbox changes when the
+   * "Authorize": grants the sub-account access to a category, or withdraws it if `isFenPei` is 1. The checkbox changes when the
    * lists are reloaded.
    */
   shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
@@ -89,11 +90,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
         isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
         { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
       );
-      if (answer) await this.onChangeSaved(answer.successMsg?.[0]);
+      if (answer) await this.reloadAfterChange(answer.successMsg?.[0]);
     });
   }
 
-  private onChangeSaved(message?: string): Promise<void> {
+  private reloadAfterChange(message?: string): Promise<void> {
     this.toast(message);
     this.notifyScreensBelow();
     return this.queryChildUserDeviceClassify();
@@ -105,6 +106,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     await this.getAllUserDeviceClassify();
   }
 
+  /** Shows the latest values of the sub-account, except for what the user has typed. */
   private applySubAccountList(listAnswer?: ApiResult) {
     const { businessId } = this.state.ziZhangHao;
     const latest = parseSubAccounts(listAnswer?.result).find(account => account.businessId === businessId);

@@ -43,7 +43,7 @@ export class WechatSetup extends Screen {
     void this.dangQianYongHuXinXi();
   }
 
-  /** Reloads the account when the user returns from WeChat: only the back end knows whether the service account is linked. */
+  /** Reloads the account when the user returns to the app, because they may have followed the service account in WeChat. */
   handleAppStateChange(active: boolean) {
     if (active && !this.isInForeground) void this.dangQianYongHuXinXi();
     this.isInForeground = active;
@@ -80,6 +80,7 @@ export class WechatSetup extends Screen {
     return { bound, linked, step1Status, step2Status };
   }
 
+  /** The hint for the present state, an entry of `tips`. */
   getTipText() {
     const { bound, linked } = this.getStepMeta();
     if (linked) return tips.linked;

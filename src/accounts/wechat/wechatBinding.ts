@@ -14,8 +14,8 @@ const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;
 const requestTimeout = 10_000;
 
 /**
- * Asks the user to authorize the app in WeChat, gets their WeChat id and sends it to the back end. Resolves to whether the
- * WeChat id was saved.
+ * "Send authorization": asks the user to authorize the app in WeChat, loads their WeChat id and sends it to the back end.
+ * Resolves to whether the back end has saved the id.
  */
 export async function sendShouQuan(screen: Screen): Promise<boolean> {
   const { accountChangeCount } = globals;
@@ -32,8 +32,8 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   if (!code) return false;
   try {
     const refreshToken = await getAccessToken(code);
-    const accessToken = await getRefreshToken(refreshToken);
-    const { openid, unionid } = await getUserInfo(accessToken);
+    const newTokens = await getRefreshToken(refreshToken);
+    const { openid, unionid } = await getUserInfo(newTokens);
     // The signed-in account may have changed while the user was in WeChat.
     if (accountChangeCount !== globals.accountChangeCount) return false;
     if (openid) return await updateUserOpenId(screen, openid, unionid);
@@ -74,7 +74,10 @@ async function requestWechat(path: string, query: Record<string, string | null |
   }
 }
 
-/** Resolves to the refresh token. If WeChat sends none, the access token is used in its place. */
+/**
+ * Exchanges the authorization code for tokens. Resolves to the refresh token, or to the access token if WeChat sends no refresh
+ * token.
+ */
 async function getAccessToken(code: string) {
   const answer = await requestWechat('oauth2/access_token', { appid, secret, code, grant_type: 'authorization_code' });
   return answer.refresh_token ?? answer.access_token;
@@ -84,6 +87,7 @@ const getRefreshToken = (token: WechatAnswer['refresh_token']) =>
   requestWechat('oauth2/refresh_token', { appid, grant_type: 'refresh_token', refresh_token: token });
 const getUserInfo = ({ access_token, openid }: WechatAnswer) => requestWechat('userinfo', { access_token, openid });
 
+/** Sends the WeChat id to the back end. Resolves to whether it was saved. */
 async function updateUserOpenId(screen: Screen, wxOpenId: string, wxUnionid: WechatAnswer['unionid']) {
   const values = { wxOpenId, wxUnionid: wxUnionid ?? '' };
   const answer = await screen.requestOrShowError(endpoints.updateUserOpenId, values);

@@ -14,11 +14,11 @@ interface NoticeItem {
   name: string;
 }
 
-/** The checkbox for an alarm and a channel. */
+/** The checkbox that says whether an alarm is sent through a channel. */
 export interface ChannelItem {
   /** The key of the alarm. */
   key: string;
-  /** The back end's entry that checks the box. Without this id, the box isn't checked. */
+  /** The id of the back end's entry for this alarm and channel. Without an entry, the box isn't checked. */
   businessId?: string;
 }
 
@@ -50,7 +50,7 @@ export class NoticeItems extends Screen<CreditParams> {
     return new PropertyList(this, type, entries => this.setNoticeCheckStatus(type, entries));
   }
 
-  /** Updates the checkboxes of a channel. Each entry checks only one box, even if several alarms have the same key. */
+  /** Updates a channel's checkboxes. Each entry checks only one box, so it is removed from `entries` afterwards. */
   private setNoticeCheckStatus(type: string, entries: DeviceProperty[]) {
     const channelItems = (this.state.itemsNotice ?? []).map(({ key }): ChannelItem => {
       const entry = entries.find(({ propertiesValue }) => propertiesValue === key);
@@ -60,19 +60,19 @@ export class NoticeItems extends Screen<CreditParams> {
     this.state.itemsByType = { ...this.state.itemsByType, [type]: channelItems };
   }
 
-  /** `undefined` until the checkboxes of the channel are loaded. */
+  /** The channel's checkboxes, in the order of the alarms. `undefined` until they are loaded. */
   getChannelItems(channel: NoticeChannel): readonly ChannelItem[] | undefined {
     return this.state.itemsByType[channel.noticeItemsType];
   }
 
-  async toggleItem(channel: NoticeChannel, { key, businessId }: ChannelItem) {
+  async toggleCheckbox(channel: NoticeChannel, { key, businessId }: ChannelItem) {
     if (businessId !== undefined) await this.createPropertyList(channel).delete(businessId);
     else if (key) await this.createPropertyList(channel).add(key);
     else this.toast(t('内容不能为空'));
   }
 }
 
-/** `undefined` if the configuration isn't valid JSON. */
+/** Reads the alarms from the product's configuration. Returns `undefined` if it isn't valid JSON. */
 function parseNoticeItems(configuration: unknown): NoticeItem[] | undefined {
   if (configuration === null || configuration === '') return [];
   try {

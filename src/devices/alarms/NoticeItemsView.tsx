@@ -30,7 +30,7 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
           on={isChecked}
           disabled={!item}
           label={`${name} ${t(channel.texts.noticeItemsColumn)}`.trim()}
-          onPress={() => item && void screen.toggleItem(channel, item)}
+          onPress={() => item && void screen.toggleCheckbox(channel, item)}
           style={styles.mark}
           testID="mark"
         >

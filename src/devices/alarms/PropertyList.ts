@@ -16,7 +16,7 @@ const endpoints = {
   delete: { path: '/api/userDevice/delProperty', query: ['businessId'] },
 } satisfies Record<string, Endpoint>;
 
-/** After each change, the list is loaded again. */
+/** Loads and changes the list. After each change, it loads the list again. */
 export class PropertyList {
   constructor(
     private readonly screen: Screen<CreditParams>,
@@ -32,7 +32,7 @@ export class PropertyList {
   async load(added?: Value): Promise<void> {
     const answer = await this.screen.loadWithRetries(endpoints.list, this.listQuery);
     const entries = parseRecords<DeviceProperty>(answer, { businessId: asText, propertiesValue: asText });
-    // Another phone may have added the same value, or an earlier tap whose answer was late.
+    // The same value may also come from another phone, or from an earlier tap whose response was late.
     const duplicates = entries.filter(({ propertiesValue }) => propertiesValue === added).slice(1);
     for (const { businessId } of duplicates) void this.screen.sendRequest(endpoints.delete, { businessId });
     this.onLoaded(entries.filter(entry => !duplicates.includes(entry)));
@@ -50,6 +50,7 @@ export class PropertyList {
     return this.screen.runWithOverlay(async () => {
       const answer = await this.screen.requestOrShowError(endpoint, values);
       if (!answer) {
+        // Don't wait for the list: while the phone is disconnected, the overlay would stay.
         void this.load();
         return;
       }

@@ -19,7 +19,7 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     tianJiaProperty: '',
     /** The receiver that the user is asked to delete. `undefined` while the dialog is closed. */
     receiverToDelete: undefined as DeviceProperty | undefined,
-    /** The number of credits that are left. */
+    /** The number of credits that are left. "--" until it is loaded. */
     dangQianShengYuCiShu: '--',
   });
   readonly orders = createOrderList(this);
@@ -32,13 +32,13 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     this.listen('refGouMaiPinCi', () => void this.loadCreditCount());
   }
 
-  /** If the back end refuses the request, the number becomes empty. */
+  /** Loads the number of credits. If the back end refuses the request, the screen shows no number. */
   private async loadCreditCount() {
     const answer = await getCurUserServiceSurplusCount(this, this.channel?.businessType ?? 0, this.params);
     if (answer) this.state.dangQianShengYuCiShu = asText(answer.result);
   }
 
-  /** Adds the receiver in the form. Only the back end checks whether the text is valid. */
+  /** Adds the receiver that the user has typed. Only the back end checks whether the text is valid. */
   addReceiver() {
     const newReceiver = removeWhitespace(this.state.tianJiaProperty);
     if (!newReceiver) return this.toast(keepChinese('内容不能为空'));
@@ -66,7 +66,7 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     return this.channel === noticeChannels.wechat;
   }
 
-  watchVideo() {
+  openRewardedVideo() {
     this.navigation.navigate('JiLiShiPinScreen', {
       jiLiType: 'WXTZ',
       productBusinessId: this.params.productBusinessId,

@@ -108,7 +108,7 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
                 unit={keepChinese('次')}
                 buyText={t('立即充值')}
                 onBuy={() => screen.openPurchase()}
-                onWatchVideo={screen.offersVideo ? () => screen.watchVideo() : undefined}
+                onWatchVideo={screen.offersVideo ? () => screen.openRewardedVideo() : undefined}
               />
             </Card>
           </>

@@ -121,15 +121,15 @@ test('shows the entries of the back end as checked boxes, and uses the type 14 f
 
   const third = channelsInColumnOrder[2]!;
   const reload = `${list}?deviceBusinessId=d&type=14`;
-  await screen.toggleItem(third, screen.getChannelItems(third)![1]!);
+  await screen.toggleCheckbox(third, screen.getChannelItems(third)![1]!);
   expect(await takeRequests()).toEqual([`${add}?deviceBusinessId=d&property=2&type=14`, reload]);
   expect(describeCheckboxes(screen)).toBe('-x -- x- --');
   // Another phone has checked the same box.
   storedValues[14]!.push('2', '2');
-  await screen.toggleItem(third, { key: '2' });
+  await screen.toggleCheckbox(third, { key: '2' });
   expect((await takeRequests()).at(-1)).toBe(`${remove}?businessId=14-3`);
   backEnd.answers[list] = expired;
-  await screen.toggleItem(third, screen.getChannelItems(third)![0]!);
+  await screen.toggleCheckbox(third, screen.getChannelItems(third)![0]!);
   expect([await takeRequests(), describeCheckboxes(screen)]).toEqual([
     [`${remove}?businessId=14-0`, reload],
     '-x -- -- --',
@@ -147,6 +147,6 @@ test.each([
   const { screen } = open(NoticeItems);
   await takeRequests();
   expect([screen.state.itemsNotice?.length, screen.state.hasLoadingFailed]).toEqual([items, items === undefined]);
-  await screen.toggleItem(channelsInColumnOrder[0]!, { key: '' });
+  await screen.toggleCheckbox(channelsInColumnOrder[0]!, { key: '' });
   expect([takeToast(), await takeRequests()]).toEqual(['The content cannot be empty', []]);
 });

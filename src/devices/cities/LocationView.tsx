@@ -38,11 +38,11 @@ function LocationView({ screen }: { screen: Location }) {
         </Touch>
       </View>
       <WindowedList
-        // A new search starts at the top, even if the user has scrolled through the previous results.
+        // Create a new list for each search, so that it is scrolled to the top.
         key={text}
         items={screen.listedCities}
         getItemHeight={() => rowHeight}
-        // The key isn't the name, because several cities can have the same one.
+        // Don't use the name as the key, because several cities can have the same name.
         renderItem={(city, index) => <CityRow key={index} city={city} isRecent={!text} screen={screen} />}
         keyboardDismissMode="on-drag"
         contentContainerStyle={{ paddingBottom: bottom + cardPadding }}

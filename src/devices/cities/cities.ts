@@ -9,9 +9,12 @@ export interface City {
   name: string;
   /** The Chinese name. */
   cname: string;
-  /** The English name of the city and its country. If a country has several cities of that name, also the state or province. */
+  /**
+   * The English names of the city and its country, such as "ViennaAustria". If the country has several cities of that name, the
+   * state or province is in between: "PortlandOregon,UnitedStates".
+   */
   word: string;
-  /** Like `word`, but in Chinese. */
+  /** The Chinese names of the city, the state or province (if needed) and the country. */
   cword: string;
   /** `word` in upper case. */
   sword: string;
@@ -29,7 +32,7 @@ for (const [country, ccountry, rows] of worldCities)
     upperCaseNames.push(`${name} ${cname}`.toUpperCase());
   }
 
-/** Cities whose own name matches come first, then those whose country, state or province matches. */
+/** Finds cities by their name, country, state or province. Cities whose own name matches come first. */
 export function searchCities(typed: string): City[] {
   if (!typed) return [];
   const query = typed.toUpperCase().replace(/\s/g, '');

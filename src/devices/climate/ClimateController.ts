@@ -65,7 +65,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   readonly inchings: readonly Inching[] = [];
 
   abstract setUnit(unit: Unit): void;
-  /** "Set mode". */
+  /** "Set mode": switches between automatic and manual mode. */
   abstract sheZhiMoShi(automatic: boolean): void;
   /** "Switch": turns the relay on or off. */
   abstract kaiGuan(channel: Channel): void;
@@ -74,12 +74,11 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   /** "Calibrate": sends the offset that the user has typed. */
   protected abstract jiaoZheng(channel: Channel, offset: string): void;
 
-  /**
-   * Only for controllers that get each limit as soon as the user leaves its input. For the other ones, the user taps
-   * "Save", see `changeBound` and `saveRange`.
-   */
+  /** Only for controllers where a typed limit is sent as soon as the user leaves the input. */
   readonly pendingEdit?: PendingEdit<BoundField>;
+  /** Only for controllers where the user taps "Save" to send a range. */
   changeBound?(channel: Channel, bound: Bound, text: string): void;
+  /** Sends the range after a tap on "Save". */
   saveRange?(channel: Channel): void;
   /** Saves the inching setting. */
   jiDianQiZiSuoUpdate?(channel: Channel): void;

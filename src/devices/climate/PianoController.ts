@@ -163,7 +163,7 @@ export class PianoController extends ClimateController {
     this.commonArrayMessage('poweron', [index, code]);
   }
 
-  /** Unlike with the other controller, the dialog stays open. */
+  /** "Calibrate": sends the offset. Unlike `TwoRelayController`, this doesn't close the dialog. */
   protected jiaoZheng({ index }: Channel, offset: string) {
     this.commonSingleMessage(pianoChannels[index].offsetMethod, offset);
   }
@@ -181,7 +181,7 @@ export class PianoController extends ClimateController {
     else this.sendRange(this.temperature, { end: text }, () => this.commonSingleMessage('otp', stop));
   }
 
-  /** Checks a limit of the humidity and sends both. */
+  /** Checks the changed limit of the humidity, and sends both limits. */
   private setstartendrh(bound: Bound, text: string) {
     const { humidity } = this;
     const oldRange = humidity.range.values;

@@ -44,7 +44,7 @@ const topics = [
   '#/returnupdate',
 ];
 
-/** The topic is the MAC address and the suffix. Only the first suffix has no "/". */
+/** The topic consists of the MAC address and the suffix. Only the first suffix doesn't start with "/". */
 const queries: [topicSuffix: string, method: string, hasTime?: true][] = [
   ['findisonline', 'isOnline'],
   ['/findtempunit', 'findTempUnit'],

@@ -183,7 +183,7 @@ describe('the two-relay controller', () => {
         s.guJianShengJi();
       },
     ],
-  ])('sends %s, and after a reconnect only once', async (text, showsOverlay, action) => {
+  ])('sends %s, and sends it only once after a reconnect', async (text, showsOverlay, action) => {
     const screen = openReporting();
     action(screen);
     expect([takeCommands(), isOverlayShown(screen)]).toEqual([[text], showsOverlay]);
@@ -364,7 +364,7 @@ describe('the piano', () => {
         s.toggleEmergencyStop();
       },
     ],
-  ])('sends %s %s, and during an outage once or never', async (method, param, action) => {
+  ])('sends %s %s, and during an outage only if the broker can be reached in time', async (method, param, action) => {
     const first = openOnline({});
     action(first);
     expect([takeCommands(), isOverlayShown(first)]).toEqual([[command(method, param)], true]);
@@ -381,7 +381,7 @@ describe('the piano', () => {
   const gapToast = 'The starting humidity needs to be greater than the ending humidity by 10%';
   const maxTemperatureToast = (limit: string) => `The maximum temperature is ${limit}`;
   const minHumidityToast = (limit: number) => `The minimum humidity needs to be greater than ${limit}%`;
-  // The outcome is what goes out, or else the toast.
+  // `outcome` is the value in the sent command, or the toast if nothing is sent.
   test.each<[status: object, field: 'stop' | Bound, input: string, shownText: string, outcome: string]>([
     [{}, 'stop', '38', '38', '38'],
     [{}, 'stop', '38.1', '24.0', maxTemperatureToast('38℃')],

@@ -20,7 +20,7 @@ export class ColdStore extends Screen<DeviceParams> {
     /** The state that defrosting gets if the user confirms the dialog. `undefined` while the dialog is closed. */
     defrostToConfirm: undefined as boolean | undefined,
   });
-  /** Whether the button for the manual mode is highlighted. */
+  /** "Manual color": whether the button for the manual mode is highlighted. */
   readonly shouDongYanSe = observableState({ cooling: false, defrost: false });
 
   protected override onOpen() {
@@ -32,7 +32,10 @@ export class ColdStore extends Screen<DeviceParams> {
     void this.history.chaXunShuJu();
   }
 
-  /** Highlights the button for the manual mode while this mode is on. It blinks while no manual run is in progress. */
+  /**
+   * "Alternate the background": highlights the button for the manual mode while this mode is on. The button blinks
+   * while no manual run is in progress.
+   */
   private beiJingJiaoTi(stage: StageName) {
     let isBlinkOn = false;
     this.runEvery(1000, () => {

@@ -3,9 +3,9 @@ import { createScreen } from '../../navigation/createScreen';
 import { TrendChart, type TrendChartProps } from '../../widgets/charts/TrendChart';
 import { Page } from '../../widgets/Page';
 import { HistoryCard } from '../kit/history/HistoryCard';
-import { curveAxisBounds, ColdStoreCurve } from './history';
+import { getCurveChartBounds, ColdStoreCurve } from './history';
 
-const Chart = (props: TrendChartProps) => <TrendChart {...props} height={150} bounds={curveAxisBounds} />;
+const Chart = (props: TrendChartProps) => <TrendChart {...props} height={150} bounds={getCurveChartBounds} />;
 
 const ColdStoreCurveView = ({ screen }: { screen: ColdStoreCurve }) => (
   <Page>

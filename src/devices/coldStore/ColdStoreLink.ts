@@ -9,7 +9,7 @@ import { roundDecimal, shiftDecimalPoint } from '../kit/readings/decimals';
 import { isStatusMethod, parseStatus } from './status';
 import type { ListPosition, ListName } from './settingFields';
 
-/** Finds out which list a report contains. `undefined` if the app doesn't need the list. */
+/** Returns the list that a report with this method contains. `undefined` if the app doesn't use the report. */
 function findReportedList(method: unknown): ListName | undefined {
   if (method === 'col_set' || method === 'def_set') return method;
   return isStatusMethod(method) ? 'status' : undefined;
@@ -38,7 +38,8 @@ export class ColdStoreLink {
     this.deviceLink = new DeviceLink(screen, {
       refreshOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => {
-        // The broker has stored the last report about whether the device is online, so this needs no query.
+        // There is no query for the online state, because the broker stores the last message about it and delivers it
+        // after the subscription.
         this.deviceLink.subscribe(`returnisonline${mac}`, 0);
         this.deviceLink.subscribe(`PROWT${mac}`, 0);
         this.paramSetWithoutEnable('find', '""');

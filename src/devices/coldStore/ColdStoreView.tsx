@@ -17,7 +17,7 @@ import { PowerButtons } from '../kit/page/PowerButton';
 import { WorkStateIcon } from '../kit/page/WorkStateIcon';
 import { ColdStore } from './ColdStore';
 import { EntryDialog } from './EntryDialog';
-import { pageAxisBounds } from './history';
+import { getMainChartBounds } from './history';
 import { StageCard } from './StageCard';
 import { dialogs } from './settingFields';
 
@@ -121,7 +121,7 @@ const DefrostConfirmation = observer(({ screen }: Props) => {
   );
 });
 
-const Chart = (props: TrendChartProps) => <TrendChart {...props} height={180} bounds={pageAxisBounds} />;
+const Chart = (props: TrendChartProps) => <TrendChart {...props} height={180} bounds={getMainChartBounds} />;
 
 const ColdStoreView = ({ screen }: Props) => (
   <Page testID="cold-store">

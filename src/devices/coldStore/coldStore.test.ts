@@ -16,7 +16,7 @@ import {
 import { createRowTester } from '../../testing/createRowTester';
 import { ColdStore } from './ColdStore';
 import { ColdStoreSettings } from './ColdStoreSettings';
-import { curveAxisBounds, ColdStoreCurve, pageAxisBounds } from './history';
+import { getCurveChartBounds, ColdStoreCurve, getMainChartBounds } from './history';
 import { type Dialog, dialogs, type SetPoint, setPoints } from './settingFields';
 
 const status = [1, 2, 0, -17.25, 0, 1, -16, -20, 4, 2, -26, 8, 20, 0, 0, 0, 1.5, -2, 1, 125, 65, 6, 25, 31, 109, '-22'];
@@ -299,7 +299,7 @@ test.each([
   },
 );
 
-test('the screen with the chart loads only samples that the main screen has not cached', async () => {
+test('the screen that shows only the chart loads only samples that the main screen has not cached', async () => {
   vi.useRealTimers();
   const now = Math.floor(Date.now() / 1000);
   const pages = [[1, 2, 3].map(age => ({ __time__: now - 60 * age, wd: `${-17 - age}` }))];
@@ -319,7 +319,9 @@ test('the screen with the chart loads only samples that the main screen has not 
   expect(from).toEqual([start, start, now - 59]);
   window.selectRange([0, 2]);
   expect(window.state.chart.values).toEqual([-20, -19]);
-  expect([pageAxisBounds(-20, 0), pageAxisBounds(2, 5), curveAxisBounds(-20, -18)].join(' ')).toBe('-20,2 2,6 -21,-16');
+  expect([getMainChartBounds(-20, 0), getMainChartBounds(2, 5), getCurveChartBounds(-20, -18)].join(' ')).toBe(
+    '-20,2 2,6 -21,-16',
+  );
 });
 
 test('the settings page shows its rows, switches the notices and opens other screens', () => {

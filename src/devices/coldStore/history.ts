@@ -8,8 +8,8 @@ export const createHistory = (screen: Screen<DeviceParams>) =>
   new StorageChartHistory(screen, screen.params.shebeiValue!, { days: 3, excludesRightEnd: true });
 
 /** The lowest and highest value of the chart's axis. The highest leaves space for the pin that marks the maximum. */
-export const pageAxisBounds = (min: number, max: number) => [min, max > 0 ? max * 1.2 : max + 2] as const;
-export const curveAxisBounds = (min: number, max: number) => [min - 1, max + 2] as const;
+export const getMainChartBounds = (min: number, max: number) => [min, max > 0 ? max * 1.2 : max + 2] as const;
+export const getCurveChartBounds = (min: number, max: number) => [min - 1, max + 2] as const;
 
 /** The screen that shows only the chart. */
 export class ColdStoreCurve extends Screen<DeviceParams> {

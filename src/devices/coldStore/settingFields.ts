@@ -17,7 +17,7 @@ export interface ListPosition {
 export interface SettingField extends ListPosition {
   label: string;
   unit: string;
-  /** A typed number outside is replaced by the nearest bound, and the dialog shows `warning`. */
+  /** If the user types a number outside these bounds, the nearest bound replaces it, and the dialog shows `warning`. */
   bounds: readonly [min: number, max: number];
   warning?: string;
   /** Shown if the user confirms the dialog while the field has no digits. */
@@ -55,7 +55,7 @@ export interface Dialog {
   title: string;
   /** The list that is queried when the dialog opens. */
   query?: Exclude<ListName, 'status'>;
-  /** The method of the command that sends the values. If there are several, it sends them as a list. */
+  /** The method of the command that sends the values. Several values are sent as a list. */
   command: string;
   rows: readonly SettingField[];
   /** A value that the dialog doesn't show. The command repeats it after the values of the rows. */

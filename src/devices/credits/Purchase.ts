@@ -47,16 +47,16 @@ const endpoints = {
   order: { path: '/api/wxPay/unifiedOrder', method: 'GET', query: ['type', 'productBusinessId', 'deviceBusinessId'] },
 } satisfies Record<string, Endpoint>;
 
-/** What WeChat needs for the payment. The app passes these values on unchanged. */
+/** The values that the back end creates for a payment. The app passes them on to WeChat unchanged. */
 type Order = Record<'partnerid' | 'prepayid' | 'noncestr' | 'timestamp' | 'sign', string>;
 interface OrderResponse {
   msg?: unknown;
   data?: Order | null;
 }
 
-/** In ms. If there is no answer by then, the order counts as lost, and the user can order again. */
+/** In ms. If the order isn't created by then, it counts as lost, and the user can order the product again. */
 const orderTimeout = 10_000;
-/** In ms. After this time, the user no longer expects that WeChat opens by itself. */
+/** In ms. If creating the order takes longer, WeChat doesn't open, because the user no longer expects it. */
 const maxOrderAge = 60_000;
 
 export class Purchase extends Screen<CreditParams> {
@@ -72,7 +72,10 @@ export class Purchase extends Screen<CreditParams> {
     hasLoadingFailed: false,
   });
 
-  /** `pendingType` is the `type` of the ordered product. `undefined` once the order was created or counts as lost. */
+  /**
+   * The purchase that the user has started last. While the back end creates its order, `pendingType` is the product's `type`, and
+   * `submit` ignores further taps for this product.
+   */
   private latestPurchase?: { pendingType: string | undefined };
 
   constructor(
@@ -99,7 +102,7 @@ export class Purchase extends Screen<CreditParams> {
     });
   }
 
-  /** Starts a purchase, unless the order for the same product is still being created. */
+  /** Orders the selected product and pays for it. */
   async submit() {
     const { state } = this;
     const isOrderPending = this.latestPurchase?.pendingType === state.selectType;
@@ -112,7 +115,10 @@ export class Purchase extends Screen<CreditParams> {
     await this.orderAndPay();
   }
 
-  /** The user must have seen the selected product. If the back end lists no products, the initial type is ordered. */
+  /**
+   * Whether the list contains the selected product, so that the user has seen its price. If the back end's list is empty, the
+   * initial product can be ordered.
+   */
   private canOrder(): boolean {
     const { services, selectType } = this.state;
     if (!services) return false;

@@ -15,11 +15,11 @@ import { toastDuration, RewardedVideoPlayer } from './RewardedVideoPlayer';
 interface Reward {
   /** The number of credits for each video. */
   REWARD_PER_AD: number;
-  /** The kind of credits. */
+  /** The name of this kind of credits. */
   name?: TextKey;
-  /** The credits for one video, with their number. */
+  /** The credits for one video, such as "10 WeChat alerts". */
   amount: TextKey;
-  /** Names the balance of the product series. */
+  /** The name of the product series' balance, to which the credits are added. */
   series: TextKey;
   /** Shown after the first reward of the day, with the number of credits earned. */
   credited: TextKey;
@@ -102,7 +102,7 @@ export class RewardedVideo extends Screen<RewardedVideoParams> {
     this.state.sdkReady = true;
   }
 
-  /** The ad network passes this on to the back end with each reward. */
+  /** The ad network sends this text to the back end with each reward. */
   private getExtraData(): string {
     const { productBusinessId, jiLiType } = this.params;
     return JSON.stringify({ productBusinessId, jiLiType, source: 'jilishipin', userId: getUserId(), ts: Date.now() });

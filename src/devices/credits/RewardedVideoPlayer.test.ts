@@ -73,12 +73,15 @@ test.each([
   ['x', true, 15, 'playing', undefined],
   ['99', true, 0, 'idle', 'No attempts left today. Come back tomorrow.'],
   [undefined, false, 15, 'idle', 'Ads are unavailable right now. Please try again later.'],
-])('with the stored count %s and the ad module available: %s', async (storedCount, isAvailable, ...outcome) => {
-  const { player, tap, availability } = await setUp(storedCount);
-  availability.mockResolvedValue(isAvailable);
-  await tap();
-  expect([player.remainingVideos, player.state.phase, takeToast()]).toEqual(outcome);
-});
+])(
+  'plays a video only if the stored count (%s) allows another one and the ad module is available (%s)',
+  async (storedCount, isAvailable, ...outcome) => {
+    const { player, tap, availability } = await setUp(storedCount);
+    availability.mockResolvedValue(isAvailable);
+    await tap();
+    expect([player.remainingVideos, player.state.phase, takeToast()]).toEqual(outcome);
+  },
+);
 
 test('a video without a reward ends after a minute or when it closes, and the next video is not affected', async () => {
   const { player, tap, confirmReward, leaveAndReturn, onReward } = await setUp();

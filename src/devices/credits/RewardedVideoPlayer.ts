@@ -23,8 +23,9 @@ const maxStartDelay = 3000;
 const getTodayKey = () => `jilishipin_${DateUtils.formatDate(new Date(), 'yyyy-M-d')}`;
 
 export interface RewardedVideoPlayerOptions {
-  /** Returns what the ad network gets with a video. Runs before each video. */
+  /** Returns the values that the ad network passes on to the back end with the reward. Runs before each video. */
   getVideoParams: () => [userId: string, extra: string];
+  /** Runs when the user has earned a reward. */
   onReward: () => void;
 }
 
@@ -38,14 +39,14 @@ export class RewardedVideoPlayer {
     phase: 'idle' as 'idle' | 'loading' | 'playing' | 'done',
   });
   /**
-   * Removes the reward listener of the current video. `undefined` while there is no video. Each video has its own function, by
-   * which `handleWatchAd` notices after an `await` that its video has ended meanwhile.
+   * Stops listening for the reward of the current video. `undefined` while there is no video. Each video has its own function, so
+   * that `handleWatchAd` can notice that its video has ended during an `await`.
    */
   private removeRewardListener?: () => void;
   private isAppActive = true;
-  /** In ms since the video was started. */
+  /** Returns the ms since the last video was started. */
   private timeSinceStart = () => 0;
-  /** Whether the video has put the app into the background. Then the app's return to the foreground means that it has ended. */
+  /** Whether the video has put the app into the background. If so, the video has ended when the app returns to the foreground. */
   private wasHiddenByVideo = false;
   private cancelRewardTimeout?: () => void;
 
@@ -126,7 +127,7 @@ export class RewardedVideoPlayer {
     this.cancelRewardTimeout = this.screen.startTimeout(ms, () => this.endWatchWithoutReward('JILISHIPIN未完整观看'));
   }
 
-  /** The ad network has confirmed that the user has watched the video to its end. */
+  /** Runs when the ad network confirms that the user has watched the video to its end. */
   private handleRewardVerify() {
     if (!this.removeRewardListener) return;
     this.cleanUpVideo();

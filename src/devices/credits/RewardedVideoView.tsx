@@ -57,7 +57,7 @@ const RewardCard = ({ icon, name, chip, hasEarned, isChecked, children }: Reward
 );
 
 /** The conditions for a reward. The text has the placeholders {a}, {b} and {c}, and `parts` are emphasized. */
-const FinePrint = ({ parts }: { parts: Record<string, string> }) => (
+const RewardConditions = ({ parts }: { parts: Record<string, string> }) => (
   <View style={styles.fine}>
     <Icon name="info" size={16} color={colors.faint} />
     <Text style={[styles.note, styles.body]}>
@@ -122,7 +122,7 @@ const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
           )}
           <Text style={styles.buttonText}>{screen.getCtaText()}</Text>
         </Touch>
-        <FinePrint
+        <RewardConditions
           parts={{
             a: t('JILISHIPIN一条完整广告'),
             b: fillPlaceholders(reward.amount, { n: reward.REWARD_PER_AD }),

@@ -1,4 +1,7 @@
-/** Edits a copy of the fans' curve. The changes are never saved and disappear when the screen closes. */
+/**
+ * The editor for a curve of the fans. `Fan` doesn't pass its own curve, so the editor starts with `defaultCurve`. The
+ * changes are never saved and disappear when the screen closes.
+ */
 import { Screen, observableState } from '../../navigation/Screen';
 import { type CurvePoint, parseLeadingNumber } from './curve';
 

@@ -67,7 +67,7 @@ export class Fan extends Screen<DeviceParams> {
     lowAlarmOn: true,
     ...statuses.normal,
     runSeconds: 0,
-    // The next two only change their icons.
+    // `buzzerOn` and `keyLock` only change their icons. The icon for `keyLock` is an open padlock while it is on.
     buzzerOn: true,
     keyLock: false,
   });
@@ -95,6 +95,7 @@ export class Fan extends Screen<DeviceParams> {
     this.pushTemp(clamp(temp, minTemp, maxTemp));
   }
 
+  /** Adds a sample of the temperature, and updates the alarm status and the speed of the fans. */
   pushTemp(temp: number) {
     const { state } = this;
     state.tempHistory = [...state.tempHistory, { t: temp, time: Date.now() }].slice(-historyLength);

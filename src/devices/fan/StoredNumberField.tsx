@@ -3,7 +3,10 @@ import { useState } from 'react';
 
 import { NumberField, type NumberFieldProps } from '../../widgets/entry/NumberField';
 
-/** Texts that have to stay as typed. As a number, "4." would lose its point and "-" its sign before the next key. */
+/**
+ * Matches texts that the field must show as typed, such as "4." or "-". Shown as a number, "4." would lose its decimal
+ * point before the user types the next digit.
+ */
 const unfinishedNumber = /^(-0?|-?\d*\.\d*)$/;
 
 type Props = Omit<NumberFieldProps, 'value' | 'onChangeText'> & { value: number; onEdit: (text: string) => void };

@@ -1,4 +1,4 @@
-/** Shows a temperature on an arc from cold to hot. The square fills the width of its parent. */
+/** Shows a temperature on an arc from cold to hot. It is square and fills the width of its parent. */
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 

@@ -29,7 +29,7 @@ export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
   protected readonly confirmationText = 'DIANYUAN确定要升级产品固件吗';
   protected readonly reportMethod = 'iap';
 
-  protected upgradeCommand(): string | undefined {
+  protected formatUpgradeCommand(): string | undefined {
     const { xiaZaiDiZhi, chanPinXingHao } = this.params;
     return productUpgradeCommand(this.macAddress, xiaZaiDiZhi, chanPinXingHao, this.latestVersion);
   }

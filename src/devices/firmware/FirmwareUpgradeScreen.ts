@@ -20,7 +20,7 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
   protected readonly confirmationText = 'DIANYUAN确定要升级产品固件吗';
   protected readonly reportMethod = 'iap';
 
-  /** Only true for equal versions. `startUpgrade` checks later whether the installed version is newer than the latest one. */
+  /** Only compares for equality. `startUpgrade` also refuses if the installed version is newer than the latest version. */
   protected override get hasNoUpdate(): boolean {
     return this.currentVersion === this.latestVersion;
   }
@@ -42,7 +42,7 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
     this.link.publish(`APPWT${this.macAddress}`, text);
   }
 
-  protected upgradeCommand(): string | undefined {
+  protected formatUpgradeCommand(): string | undefined {
     const { xiaZaiDiZhi, chanPinXingHao } = this.params;
     return productUpgradeCommand(this.macAddress, xiaZaiDiZhi, chanPinXingHao, this.latestVersion);
   }

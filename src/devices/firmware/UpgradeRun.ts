@@ -39,7 +39,7 @@ export class UpgradeRun {
     firmware: Firmware,
     private readonly options: UpgradeRunOptions = {},
   ) {
-    this.upgrade = new Upgrade(screen, firmware, options.reportTimeout ?? 0, outcome => this.onEnd(outcome));
+    this.upgrade = new Upgrade(screen, firmware, options.reportTimeout ?? 0, outcome => this.showOutcome(outcome));
   }
 
   /** Starts an upgrade. `send` must send the command. */
@@ -72,7 +72,7 @@ export class UpgradeRun {
     this.upgrade.finish('done');
   }
 
-  private onEnd(outcome: UpgradeOutcome): void {
+  private showOutcome(outcome: UpgradeOutcome): void {
     const { state } = this;
     if (outcome === 'done') {
       Object.assign(state, { uiState: 'done', percent: 100 });

@@ -39,7 +39,10 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   /** The `method` of the reports about this upgrade. */
   protected abstract readonly reportMethod: 'update' | 'iap';
 
-  /** The version that the device has reported since this screen opened. The screens below have subscribed to these reports. */
+  /**
+   * The version that the device has reported since this screen opened. This screen doesn't subscribe to these reports itself,
+   * because the screens below have done that.
+   */
   private readonly reported = observableState({ version: undefined as string | undefined });
   private readonly applyVersion = (report: Report) => {
     const version = this.parseVersion(report);
@@ -66,7 +69,7 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   });
 
   /** Returns the command that starts the upgrade, or `undefined` if a value for it is missing. */
-  protected abstract upgradeCommand(): string | undefined;
+  protected abstract formatUpgradeCommand(): string | undefined;
   protected abstract applyReport(report: Report): void;
   /** Returns the version of this firmware, if the report contains it. */
   protected abstract parseVersion(report: Report): string | undefined;
@@ -95,7 +98,7 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   }
 
   startUpgrade(): void {
-    if (!this.upgradeCommand()) return this.showMissingDataToast();
+    if (!this.formatUpgradeCommand()) return this.showMissingDataToast();
     askToConfirm(this, t(this.confirmationText), () => {
       // Another phone may have started the upgrade before the user confirmed it here.
       if (this.run.state.uiState !== 'idle') return;
@@ -104,9 +107,9 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     });
   }
 
-  /** If the app has to connect to the broker first, `afterConnecting` runs instead. */
+  /** Sends the command. If the app has to connect to the broker first, it runs `afterConnecting` then instead. */
   protected sendUpgrade(afterConnecting = () => this.sendUpgrade()): void {
-    const text = this.upgradeCommand();
+    const text = this.formatUpgradeCommand();
     if (!text) return this.showMissingDataToast();
     this.link.sendCommand(() => {
       // Send the command only once if the user has tapped several times while disconnected.

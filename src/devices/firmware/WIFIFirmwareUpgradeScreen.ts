@@ -17,7 +17,7 @@ export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
   protected readonly confirmationText = 'DIANYUAN确定要升级WIFI固件吗';
   protected readonly reportMethod = 'update';
 
-  protected upgradeCommand(): string | undefined {
+  protected formatUpgradeCommand(): string | undefined {
     const { guJianDownLoadUrl: url } = this.params;
     return this.macAddress && url ? wifiUpgradeCommand(this.macAddress, url) : undefined;
   }
@@ -33,8 +33,8 @@ export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
   protected applyReport(report: Report): void {
     const code = parseNumber(report.code);
     if (isFailureReport(report)) {
-      const { code: at = '--', err = '--' } = report;
-      this.run.fail(t('升级失败'), `${String(at)}-${String(err)}`);
+      const { code: stage = '--', err = '--' } = report;
+      this.run.fail(t('升级失败'), `${String(stage)}-${String(err)}`);
     } else if (code === downloading) this.run.showProgress({ percent: progressPercent(report) });
     else if (code === finished) this.run.finish();
     else if (code === downloadFailed) this.run.fail(t('下载失败'));

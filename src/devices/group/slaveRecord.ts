@@ -91,7 +91,7 @@ const readingFormatters = {
 export type ReadingName = keyof typeof readingFormatters;
 
 /**
- * Call this only for visible cards: a bus can have hundreds of slaves, and each list would format all their readings.
+ * Formats a reading for display. Call this only for visible cards, because a bus can have hundreds of slaves.
  */
 export function formatReading({ on, raw }: SlaveRecord, reading: ReadingName): string {
   if (on) return readingFormatters[reading](raw[reading], raw);

@@ -17,7 +17,7 @@ import { toggleOptimistically, applyReport } from '../kit/link/setOptimistically
 import type { DeviceParams } from '../record';
 import { type PadStatus, parseStatus } from './status';
 
-/** For each button, by the method of its command: the status field that shows whether the button is on. */
+/** The key is the method of the button's command. The value is the status field that shows whether the button is on. */
 const buttonStatusFields = {
   switch: 'isOn',
   sleep: 'isSleepModeOn',
@@ -29,7 +29,7 @@ export type PadButton = keyof typeof buttonStatusFields;
 
 export class HeatingPad extends Screen<DeviceParams> {
   readonly state = observableState({
-    /** Whether the pad is online. `undefined` until it is known. */
+    /** Whether the pad is online. `undefined` until the broker reports it. */
     zaiXian: undefined as boolean | undefined,
     /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
@@ -37,9 +37,9 @@ export class HeatingPad extends Screen<DeviceParams> {
     status: undefined as PadStatus | undefined,
     /** The set point that the slider shows. Reports don't change it while the user drags the slider. */
     temp: NaN,
-    /** Whether the user is dragging that slider. */
+    /** Whether the user is dragging the slider for the set point. */
     tempSliding: false,
-    /** The hours until a timed start or stop, for the next timer that the user sets. */
+    /** The hours on the slider for the timers. When the user sets a timer, the pad starts or stops after this time. */
     countdown: 1,
   });
   readonly device = deviceFromParams(this);
@@ -143,7 +143,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     this.upgrade.requestWifiUpgrade(this.link, this.device, { formatCommand: wifiUploadCommand });
   }
 
-  openZones(): void {
+  openZoneTemperatures(): void {
     const params = { ...this.params, data: this.lastStatusArray, title: t('DIANRETAN实时温度') };
     this.navigation.navigate('SheBeiCaoZuoIndexDianReTanBedScreen', params);
   }

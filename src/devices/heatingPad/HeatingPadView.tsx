@@ -162,7 +162,7 @@ const SettingsCards = observer(({ screen }: Props) => {
             onPress={() => screen.toggleButton(button)}
           />
         ))}
-        <RoundButton icon="thermometer" label={t('DIANRETAN实时温度')} onPress={() => screen.openZones()} />
+        <RoundButton icon="thermometer" label={t('DIANRETAN实时温度')} onPress={() => screen.openZoneTemperatures()} />
       </Card>
     </>
   );

@@ -1,6 +1,6 @@
 /**
- * The temperatures of a heating pad's ten zones. Receives the reports through the subscription of the heating pad
- * screen, which is open below.
+ * The screen with the temperatures of a heating pad's ten zones. It doesn't subscribe to the reports, because the
+ * heating pad screen, which is still open below, has already done so.
  */
 import { Screen, observableState } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';

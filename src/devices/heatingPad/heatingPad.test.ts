@@ -98,7 +98,7 @@ test.each([true, false])(
   },
 );
 
-test('offers an upgrade if the version is unknown or comes first in the alphabet, and shows a result only if it has a code', () => {
+test('offers an upgrade if the version is unknown or sorts before the latest one, and ignores an upgrade report without a code', () => {
   const upgradeOffers = [undefined, '{"isOnLine":true}', '{"isOnLine":true,"version":"V1.9"}'].map(text => {
     if (text) deliver('returnisonline', text);
     return pad.hasUpgrade;
@@ -117,9 +117,9 @@ test('offers an upgrade if the version is unknown or comes first in the alphabet
   expect(toasts).toEqual([undefined, 'upgrade fails, error code: 5', ' Upgrade completed']);
 });
 
-test('the zones start with the last status and follow the reports, and so does the screen below', () => {
+test('the screen with the zones shows the last status and then each report, and the screen below stays up to date', () => {
   deliver('PROWT', statusText());
-  pad.openZones();
+  pad.openZoneTemperatures();
   const zones = new ZoneTemperatures(mockNavigation(navigation.openedRoutes[0]![1]));
   zones.mount();
   expect([zones.state.zones.join(' '), ...takeBrokerCalls(mac)]).toEqual([

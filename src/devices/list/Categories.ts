@@ -1,4 +1,4 @@
-/** The device categories of the user: loads them, and shows the devices of one of them. */
+/** Loads the user's device categories, and shows the devices of the selected one. */
 import {
   parseCategories,
   categoryEndpoints,
@@ -40,7 +40,10 @@ export class Categories {
     /** Whether the panel with all categories is open. */
     isFenLeiXuanZeShow: false,
   });
-  /** Visitors have no devices in the back end, only the Bluetooth speakers that are stored on this phone. */
+  /**
+   * Whether the user is signed in as a visitor. Visitors have no devices in the back end, only the Bluetooth speakers that are
+   * stored on this phone.
+   */
   isVisitor = false;
   /** The number of the latest request. Responses to earlier requests are ignored. */
   private latestRequest = 0;
@@ -53,11 +56,11 @@ export class Categories {
 
   /** Shows the Bluetooth speakers as the only category. */
   async setUpForVisitor(): Promise<void> {
-    // The categories aren't needed. But if the login has expired, this request opens the sign-in screen.
+    // A visitor has no categories. This request only serves to open the sign-in screen if the login has expired.
     void this.screen.requestOrShowError(categoryEndpoints.getAllUserDeviceClassify);
     this.isVisitor = true;
     this.setCategories([]);
-    await this.loadCategory(createSpeakerCategory());
+    await this.selectCategory(createSpeakerCategory());
   }
 
   /** Shows these categories, followed by the one for Bluetooth speakers. */
@@ -72,7 +75,7 @@ export class Categories {
     mode: ReloadMode = this.state.dangQianFenLeiId ? 'selectClose' : 'init',
   ): Promise<void> {
     const { state } = this;
-    // Of a visitor's devices, only the stored speakers can have changed.
+    // A visitor has no categories to reload, only the stored speakers.
     if (this.isVisitor) return this.speakers.showSpeakers();
     const request = ++this.latestRequest;
     const answer = await this.screen.loadWithRetries(
@@ -109,11 +112,11 @@ export class Categories {
       if (foundCategory) category = { businessId: classifyId, name: foundCategory.name };
     }
     // Do nothing if the user has selected another category meanwhile.
-    if (this.screen.isOpen && this.state.dangQianFenLeiId === previousId) await this.loadCategory(category);
+    if (this.screen.isOpen && this.state.dangQianFenLeiId === previousId) await this.selectCategory(category);
   }
 
   /** Selects a category and loads its devices. */
-  private loadCategory(category: UserDeviceClassify): Promise<void> {
+  private selectCategory(category: UserDeviceClassify): Promise<void> {
     this.state.dangQianFenLeiId = category.businessId;
     this.state.dangQianFenLeiName = categoryName(category);
     return this.reloadDevices();
@@ -136,12 +139,12 @@ export class Categories {
     liveDevices.requestedDeviceCount = 0;
     this.devices.flatListToTop();
     void saveLastCategoryId(category.businessId);
-    void this.loadChosenCategory(category);
+    void this.selectAndCheckCategory(category);
   }
 
-  private async loadChosenCategory(category: UserDeviceClassify): Promise<void> {
-    await this.loadCategory(category);
-    // An empty category may have been deleted on another phone. Reload the categories to find out.
+  /** If the category is empty, it may have been deleted on another phone. Reloads the categories then to find out. */
+  private async selectAndCheckCategory(category: UserDeviceClassify): Promise<void> {
+    await this.selectCategory(category);
     if (this.devices.isEmpty) await this.getAllUserDeviceClassify('look');
   }
 

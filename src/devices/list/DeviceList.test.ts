@@ -86,7 +86,7 @@ async function openList() {
   return { screen, navigation, devices: screen.devices.state, categories: screen.categories.state };
 }
 const shownNames = ({ devices }: DeviceList) => devices.state.resultData.map(({ nickName }) => nickName).join(' ');
-const countRequests = (call: string) => backEnd.requests.filter(one => one.path === path + call).length;
+const countRequests = (call: string) => backEnd.requests.filter(request => request.path === path + call).length;
 const reportOnline = (name: string, isOnLine: boolean | number) =>
   broker.deliver(`returnisonlineM:${name}`, `{"MAC":"M:${name}","isOnLine":${isOnLine},"version":"V1"}`);
 
@@ -214,7 +214,7 @@ test('online states appear together: when nearly all devices have replied, or af
   await advanceTime(3000);
   expect(liveDevices.getState('M:9')).toMatchObject({ online: false, isOnlineUnknown: false });
 
-  const countShown = () => devices.resultData.filter(one => screen.menu.isDeviceShown(one)).length;
+  const countShown = () => devices.resultData.filter(device => screen.menu.isDeviceShown(device)).length;
   const counts = [countShown()];
   for (const toggle of [
     () => screen.menu.toggleShowAll(),
@@ -273,10 +273,10 @@ test('restores the last category, unless it no longer exists or the user has sel
   expect(shownNames(screen)).toBe('Lamp Fan');
 
   await saveLastCategory('shed');
-  const originalAnswer = backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] as (one: object) => object;
-  backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = (one: object) => {
+  const originalAnswer = backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] as (request: object) => object;
+  backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = (request: object) => {
     screen.categories.switchToCategory(categories[2]!);
-    return originalAnswer(one);
+    return originalAnswer(request);
   };
   emit('refSheBeiFenLeiShanChuFenLei');
   await advanceTime(20);
@@ -355,7 +355,7 @@ test('reloads three times if a record has no product, then shows the record to t
   expect(shownNames(screen)).toBe('Lamp Half');
   expect(alerts.map(({ message }) => (JSON.parse(message) as DeviceRecord).nickName)).toEqual(['Half']);
   screen.menu.toggleShowError();
-  expect(devices.resultData.map(one => screen.menu.isDeviceShown(one))).toEqual([true, true]);
+  expect(devices.resultData.map(device => screen.menu.isDeviceShown(device))).toEqual([true, true]);
   expect(broker.subscribed.filter(([topic]) => topic.includes('undefined'))).toEqual([]);
 });
 
@@ -449,7 +449,7 @@ test('a search filters the current list, and clearing it restores the list from 
   search('2');
   clear();
   expect(found).toEqual(['Lamp Lamp 2', 'Lamp Lamp 2 Fan lamp', 'Lamp Lamp 2', 'Lamp 2', 'Lamp Lamp 2']);
-  // After a search without results, the next one searches the list from before it.
+  // After a search without results, the next search uses the list from before it.
   found.length = 0;
   for (const text of ['Lmap', 'Lapm', 'Lamp 2', 'Fan']) search(text);
   expect(screen.devices.isEmpty).toBe(false);

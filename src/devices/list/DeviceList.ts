@@ -43,7 +43,7 @@ export class DeviceList extends Screen implements TileActions {
   });
   /** The time of the last refresh of a power meter, from `performance.now()`. */
   private dianJiPinLv = -Infinity;
-  /** Whether the list was opened without a connection to the broker. When it connects, the devices needn't be loaded again. */
+  /** Whether the list was opened without a connection to the broker. Once connected, it needn't load the devices again. */
   private isWaitingForBroker = false;
   private timerCleanups: (() => void)[] = [];
 
@@ -52,7 +52,7 @@ export class DeviceList extends Screen implements TileActions {
     liveDevices.reset();
     this.addCleanup(keyboard.onHidden(() => devices.search.searchDeviceOnJsArray()));
     this.addCleanup(() => mqttClient.removeListener('messageReceived', this.handleMessage));
-    // New reports wait for the next interval. If the screen is redrawn earlier for another reason, show them then.
+    // New reports wait for the next regular redraw. If the screen changes earlier for another reason, show them then.
     const stopReaction = reaction(
       () => [devices, devices.search, categories, menu, shares].map(({ state }) => ({ ...state })),
       () => liveDevices.redrawChanged(),

@@ -55,7 +55,7 @@ const Content = observer(({ screen }: Props) => {
   );
 });
 
-/** Fades in after a delay, so that it doesn't flash up if the response arrives quickly. */
+/** Fades in after a delay, so that it doesn't flash up if the response arrives quickly. A reload gets a longer delay. */
 function LoadingIndicator({ isReload }: { isReload: boolean }) {
   const [opacity] = useState(() => new Animated.Value(0));
   useEffect(() => {

@@ -78,7 +78,7 @@ export class Devices {
     this.state.isLoadComplete = true;
   }
 
-  /** Also replaces the results of a search. */
+  /** Stores the category and shows all its devices, even during a search. */
   private setLoadedCategory(category: typeof this.loadedCategory): void {
     this.loadedCategory = category;
     this.state.resultData = category.devices;
@@ -86,9 +86,8 @@ export class Devices {
   }
 
   /**
-   * Runs for each request without a response, while it is being repeated. Shows the retry page if that takes more than five
-   * seconds. Existing tiles stay, because most of their functions need no back end. A category that is known to be empty also
-   * stays.
+   * Shows the retry page if the back end hasn't responded for more than five seconds. Runs after each failed attempt. Does nothing
+   * if there are tiles, because most of their functions need no back end, or if the category is known to be empty.
    */
   readonly showRetryPageIfEmpty = (elapsedMs = Infinity): void => {
     if (elapsedMs > 5000 && !this.loadedCategory.devices.length && !this.state.isLoadComplete)
@@ -100,7 +99,7 @@ export class Devices {
     return !this.state.resultData.length && !this.loadedCategory.devices.length;
   }
 
-  /** A record without a product is still being written by the back end. Loads the devices up to three more times then. */
+  /** If a record has no product yet, the back end is still writing it. Loads the devices again then, up to three times. */
   private reloadIfIncomplete(id: string, devices: DeviceRecord[]): void {
     const incompleteRecords = devices.filter(({ productBusinessId }) => !productBusinessId);
     if (incompleteRecords.length && this.retryTimes < 3) {
@@ -112,7 +111,7 @@ export class Devices {
     for (const record of incompleteRecords) alert('', JSON.stringify(record));
   }
 
-  /** Pauses regularly, so that the app can react to taps while it subscribes to many devices. */
+  /** Subscribes to the devices' reports and queries their status. Pauses regularly, so that the app can react to taps. */
   private async subscribeAndQuery(devices: DeviceRecord[]): Promise<void> {
     const request = this.latestRequest;
     let startedAt = performance.now();

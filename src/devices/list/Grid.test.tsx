@@ -38,7 +38,7 @@ beforeEach(() => {
   liveDevices.forgetReports();
 });
 
-test('a tile that a report has moved to the place of another one ignores taps for a moment, unless the user has moved it', () => {
+test('a tile that has moved to the place of another tile ignores taps for a moment, unless the user caused the move', () => {
   const [devices, menu] = [new Devices({} as never), new Menu()];
   devices.state.resultData = createRelays('ABCDE');
   for (const mac of 'ABCDE') reportOnline(mac, mac !== 'C');
@@ -64,7 +64,7 @@ test('a tile that a report has moved to the place of another one ignores taps fo
   });
   expect(tappableTiles()).toBe('');
   act(() => void vi.advanceTimersByTime(400));
-  userInput.handleInput();
+  userInput.recordInput();
   act(() => {
     devices.state.resultData = createRelays('EDC');
   });

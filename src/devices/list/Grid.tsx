@@ -21,8 +21,9 @@ const renderMargin = 500;
 
 export interface TileRow {
   devices: DeviceRecord[];
-  /** In points, like `height`. */
+  /** In points, from the top of the list. */
   top: number;
+  /** In points. */
   height: number;
 }
 

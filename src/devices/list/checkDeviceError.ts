@@ -29,6 +29,7 @@ function isThermostatV2Abnormal(state: DeviceState): boolean {
   return isRegulator ? hasFaultAt(state.status, fault) : isThermostatAbnormal(state);
 }
 
+/** Some sensors report an array, others an object with an error code. */
 function isSensorAbnormal({ status }: DeviceState): boolean {
   const { heater, dehumidifier, sensorMissing } = statusPositions.piano;
   if (equalsCode(itemAt(status, heater.alarm), 1) || equalsCode(itemAt(status, dehumidifier.alarm), 1)) return true;

@@ -1,6 +1,6 @@
 /**
- * The latest state of the listed devices. Reports only write into this store. `redrawChanged` then updates all tiles that
- * have changed at once.
+ * The latest state of the listed devices. A report only changes this store. The tiles follow together when `redrawChanged`
+ * runs.
  */
 import { observable, runInAction } from 'mobx';
 
@@ -23,8 +23,9 @@ export interface DeviceState {
   inRange: boolean;
 }
 
-/** Messages on this topic don't contain the device's MAC address, so it is read from the topic. */
+/** Reports on this topic don't contain the device's MAC address. It is the rest of the topic. */
 const statusTopic = 'ClientProducerToServer';
+/** The topics on which devices report. Each device family uses some of them. */
 const subscriptions: readonly (readonly [topic: (mac: string) => string, qos: 0 | 1])[] = [
   [mac => `returnisonline${mac}`, 0],
   [mac => `${mac}/returnisonline`, 0],
@@ -90,7 +91,7 @@ class LiveDevices {
 
   // Subscriptions and queries
 
-  /** Call this when a device list opens. Since the last one closed, no reports have been received. */
+  /** Call this when a device list opens. The stored states are outdated: without a device list, reports are ignored. */
   reset(): void {
     this.forgetReports();
     this.modulesInRange = new Map();
@@ -101,7 +102,7 @@ class LiveDevices {
     this.subscribedMacs.clear();
   }
 
-  /** Forgets everything that the devices have reported, and also their subscriptions. */
+  /** Forgets everything that the devices have reported, and the subscriptions to their reports. */
   forgetReports(): void {
     for (const mac of [...this.shownOnline.keys(), ...this.statuses.keys()]) this.changedMacs.add(mac);
     for (const collection of [
@@ -133,7 +134,7 @@ class LiveDevices {
     if (this.subscribedMacs.has(mac)) return;
     if (thermostatClasses.has(findDeviceClass(device))) this.thermostats.add(mac);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
-    this.query(mac);
+    this.sendQueries(mac);
     this.subscribedMacs.add(mac);
   }
 
@@ -153,18 +154,18 @@ class LiveDevices {
 
   /** Queries the devices that haven't replied to a command. Either the command or the reply was lost. */
   queryUnansweredDevices(): void {
-    for (const mac of this.macsAwaitingReply) this.query(mac);
+    for (const mac of this.macsAwaitingReply) this.sendQueries(mac);
   }
 
-  private query(mac: string): void {
+  private sendQueries(mac: string): void {
     for (const [topic, text] of queries) mqttClient.publish(topic + mac, text(mac), 1, false);
   }
 
   // Reports
 
   /**
-   * Applies a report, or logs it if it can't be read. Only accepts strict JSON, unlike the screens of the devices: a report in
-   * a looser format is meant for them alone.
+   * Applies a report, or logs it if it can't be parsed. Only accepts strict JSON: reports in a looser format are meant for the
+   * device's own screen, not for the device list.
    */
   handleMessage({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
@@ -174,18 +175,18 @@ class LiveDevices {
         this.setStatus(mac, param);
       }
       if (topic.includes('returnisonline')) this.applyOnlineReport(JSON.parse(text) as Report);
-      if (topic.includes('returnnowstatus')) this.applyNowStatus(topic, text, retained);
+      if (topic.includes('returnnowstatus')) this.handleStatusMessage(topic, text, retained);
       if (topic.includes('PowerRead')) {
         const { MAC, param, ERR } = JSON.parse(text) as Report;
         this.setStatus(MAC, param);
-        if (isError(ERR)) this.comErrors.add(MAC);
+        if (isErrorCode(ERR)) this.comErrors.add(MAC);
         else this.comErrors.delete(MAC);
         this.changedMacs.add(MAC);
       }
       if (topic.includes('PROWT')) {
         const { MAC, param, ERR, alarm, method } = JSON.parse(text) as Report;
         this.setStatus(MAC, param);
-        if ((alarm === undefined || method === undefined) && isError(ERR)) this.setAlertStatForDevice(MAC);
+        if ((alarm === undefined || method === undefined) && isErrorCode(ERR)) this.setAlertStatForDevice(MAC);
       }
     } catch (error) {
       console.log('index error !!!!!!!!!', error, '话题', topic, text);
@@ -193,9 +194,9 @@ class LiveDevices {
     if (this.hasAwaitedReplyArrived) this.redrawChanged();
   }
 
-  private applyNowStatus(topic: string, text: string, retained: boolean): void {
+  private handleStatusMessage(topic: string, text: string, retained: boolean): void {
     if (!text) {
-      // An empty message means that the retained report was deleted from the broker.
+      // An empty message means that the retained report was deleted from the broker. Renew the subscriptions.
       const mac = topic.replace('returnnowstatus', '').replace('/', '');
       mqttClient.subscribe(`returnnowstatus${mac}`, 1);
       mqttClient.subscribe(`${mac}/returnnowstatus`, 1);
@@ -252,7 +253,7 @@ class LiveDevices {
       if (inRange !== this.isDeviceOnline(mac)) this.changedMacs.add(mac);
   }
 
-  /** Whether the Bluetooth scan has found the device. MAC addresses in lower case never match. */
+  /** Whether the Bluetooth scan has found the device. Only works for MAC addresses in upper case. */
   isDeviceOnline(mac: string): boolean {
     return this.modulesInRange.has(getLastMacByte(mac));
   }
@@ -301,7 +302,7 @@ class LiveDevices {
   }
 }
 
-const isError = (code: unknown): boolean => code !== undefined && code !== null && code !== 0;
+const isErrorCode = (code: unknown): boolean => code !== undefined && code !== null && code !== 0;
 /** Incomplete records have no MAC address. */
 const getLastMacByte = (mac: string | undefined): string => mac?.split(':').at(-1) ?? '';
 

@@ -27,7 +27,7 @@ export class CurveLog extends Screen<LogParams> {
     return { store: 'wenshidu', topic: 'WSD', mac: this.params.macAddress ?? '', ...this.range.unixSeconds };
   }
 
-  /** Loads the temperatures and shows their curve. The line with their number stays visible afterwards. */
+  /** Loads the temperatures and shows their curve. The line with the number of loaded records stays visible. */
   async chaXunShuJu() {
     const queryNumber = ++this.queryCount;
     this.logExport.showProgress();

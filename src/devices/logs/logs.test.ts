@@ -86,7 +86,7 @@ describe('lists', () => {
     );
   });
 
-  test('shows the response in an alert if the log service refuses, but not that there is no data', async () => {
+  test('shows the response in an alert if the log service refuses a request, and does not say that there is no data', async () => {
     specialAnswers = { 0: refusal };
     const { list } = await openScreen(ActionLog);
     expect(getAlertTexts()).toEqual([expect.stringContaining('"errorCode":"Busy"')]);
@@ -198,14 +198,14 @@ describe('exports', () => {
 
   const refused = expect.stringContaining('Busy') as string;
   const tooFew = 'not enough remaining times';
-  const troubles = {
+  const problems = {
     refused: () => (specialAnswers = { 200: refusal }),
     cut: () => (specialAnswers = { 200: undefined }),
     unwritable: () => (folder.isWritable = false),
     expired: () => (backEnd.answers[countPath] = { success: false, result: null }),
   };
-  // The log has 250 records. A number as `trouble` is the number of credits that are left.
-  test.each<[ExportScreen, keyof typeof troubles | number, rows: number | undefined, string[]]>([
+  // The log has 250 records. A number as `problem` is the number of credits that are left.
+  test.each<[ExportScreen, keyof typeof problems | number, rows: number | undefined, string[]]>([
     [SampleLog, 'refused', 200, [refused]],
     [SampleLog, 'cut', undefined, []],
     [SampleLog, 'unwritable', undefined, []],
@@ -224,17 +224,17 @@ describe('exports', () => {
     [CurveLog, 'expired', 250, []],
   ])(
     'exports the right rows and shows the right alerts if there is a problem: case %#',
-    async (Class, trouble, rows, said) => {
+    async (Class, problem, rows, alertTexts) => {
       records = samples(250);
       const screen = await openScreen(Class);
-      if (typeof trouble === 'number') backEnd.answers[countPath] = { result: trouble };
-      else troubles[trouble]();
+      if (typeof problem === 'number') backEnd.answers[countPath] = { result: problem };
+      else problems[problem]();
       void screen.daoChuShuJu();
       await advanceTime(2001);
       const outcome = rows === undefined ? [] : [rows];
       expect([...folder.saved.values()].map(text => text.split('\r\n').length - 3)).toEqual(outcome);
       expect(getDeductions().map(text => Number(/"cc":"(\d+)"/.exec(text)![1]))).toEqual(outcome);
-      expect([getAlertTexts(), screen.logExport.state.waitModalShow]).toEqual([said, false]);
+      expect([getAlertTexts(), screen.logExport.state.waitModalShow]).toEqual([alertTexts, false]);
     },
   );
 
@@ -244,38 +244,38 @@ describe('exports', () => {
     [CurveLog, 99, 'SheBeiCaoZuoAliSlsPinCiScreen', { macAddress: 'A4:0B' }],
   ])(
     'refuses to export even an empty range with too few credits, and "Buy now" opens the right screen: case %#',
-    async (Class, result, ...door) => {
+    async (Class, result, ...route) => {
       records = [];
       backEnd.answers[countPath] = { result };
       const screen = await openScreen(Class);
       await screen.daoChuShuJu();
       answerAlert(alerts[0]!.buttons[1]);
-      expect([screen.opened, folder.saved.size]).toEqual([[door], 0]);
+      expect([screen.opened, folder.saved.size]).toEqual([[route], 0]);
     },
   );
 
   test('stops loading when the screen closes; if the file exists by then, only deducts the credits', async () => {
     records = samples(250);
     specialAnswers = { 100: new Promise(resolve => setTimeout(resolve, 500, records.slice(100, 200))) };
-    const gathering = await openScreen(SampleLog);
-    void gathering.daoChuShuJu();
+    const loadingScreen = await openScreen(SampleLog);
+    void loadingScreen.daoChuShuJu();
     await advanceTime(1);
-    gathering.unmount();
+    loadingScreen.unmount();
     await advanceTime(3000);
     expect([getPageRequests().at(-1)!.query.offset, folder.saved.size, getDeductions()]).toEqual(['100', 0, []]);
 
-    const written = await openScreen(SampleLog);
-    void written.daoChuShuJu();
+    const savedScreen = await openScreen(SampleLog);
+    void savedScreen.daoChuShuJu();
     await advanceTime(1);
-    written.unmount();
+    savedScreen.unmount();
     expect(getDeductions()).toHaveLength(1);
 
-    const writing = await openScreen(SampleLog);
+    const savingScreen = await openScreen(SampleLog);
     vi.mocked(files.save).mockImplementation(async name => {
-      writing.unmount();
+      savingScreen.unmount();
       return name;
     });
-    void writing.daoChuShuJu();
+    void savingScreen.daoChuShuJu();
     await advanceTime(3000);
     expect([getDeductions().length, folder.shared]).toEqual([2, []]);
   });

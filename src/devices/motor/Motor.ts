@@ -64,8 +64,8 @@ export class Motor extends Screen<DeviceParams> {
   }
 
   /**
-   * Switches between the normal (0) and the fine mode (1). Only the fine mode counts duty cycles in tenths of a
-   * percent, so the present ones are converted, without decimals. They are shown until the controller reports its own.
+   * Switches to the normal (0) or the fine mode (1). The normal mode counts duty cycles in percent, the fine mode in
+   * tenths of a percent. So the present values are converted, and shown until the controller reports new ones.
    */
   setMode(workMode: 0 | 1) {
     const { state } = this;

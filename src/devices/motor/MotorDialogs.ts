@@ -22,6 +22,7 @@ type ValueMethod = (typeof valueDialogs)[MotorValue]['method'];
 export const timeUnitText = (unit: number): string => t(unit ? 'SC1000309' : 'SC1000310');
 const frequencyUnitText = (unit: number): string => (unit ? 'Khz' : 'Hz');
 
+/** The help text with the valid range. */
 function getRangeText(isTime: boolean, workMode: number): string {
   if (isTime) return t('DIANJI时间范围');
   return t(workMode === 0 ? 'DIANJI频率范围0' : 'DIANJI频率范围1');
@@ -102,6 +103,7 @@ export class MotorDialogs {
     const { freq, freqLowerLimit, freqTopLimit } = this.link.state;
     const isLowerLimit = method === 'f-n';
     const otherLimit = isLowerLimit ? freqTopLimit : freqLowerLimit;
+    /** Whether a frequency would be outside the new range. */
     const excludes = (frequency: Quantity) => (isLowerLimit ? isAbove(limit, frequency) : isAbove(frequency, limit));
     if (excludes(otherLimit)) return false;
     if (excludes(freq)) this.link.sendFrequency('fre', limit);

@@ -13,8 +13,9 @@ import { getdutyShow, getdutyValue, getSliderVal } from './quantities';
 import type { MotorLink } from './MotorLink';
 import { formatNumber } from './status';
 
-/** By field: the method of the command. */
+/** The methods of the commands. */
 const dutyLimits = { dutyLower: 'd-n', dutyTop: 'd-u' } as const;
+/** The methods of the commands, and the fields of the status with these times. */
 const softTimes = {
   softStart: { method: 'st_time', field: 'ruanQiDongTime' },
   softStop: { method: 'sp_time', field: 'ruanTingZhiTime' },
@@ -32,13 +33,14 @@ export class MotorFields {
   ) {
     this.pendingEdit = new PendingEdit(screen, {
       filter: (key, text) => (key === 'sheDingSheBeiDiZhiValue' ? this.filterAddress(text) : filterSignedNumber(text)),
-      commit: (key, text) => this.commit(key, formatNumberForCommand(text)),
+      commit: (key, text) => this.sendField(key, formatNumberForCommand(text)),
     });
   }
 
   open(): void {
     this.pendingEdit.open();
-    // The keyboard also closes after the user has typed a new name for the device. That must not send an earlier text.
+    // Discard the text of a field when the rename dialog opens or closes. Otherwise the text would be sent when the
+    // keyboard closes after renaming.
     const isRenaming = () => this.binding.state.isShowUpdateName;
     this.screen.addCleanup(reaction(isRenaming, () => this.discardEdit()));
   }
@@ -54,7 +56,7 @@ export class MotorFields {
     return { restoredText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
   }
 
-  private commit(key: MotorField, entry: string | undefined): void {
+  private sendField(key: MotorField, entry: string | undefined): void {
     const { link } = this;
     const { state } = link;
     switch (key) {

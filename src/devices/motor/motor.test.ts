@@ -146,7 +146,7 @@ describe('commands', () => {
     expect(isOverlayShown()).toBe(true);
   });
 
-  test('sends no invalid value, and none that the user has not finished', () => {
+  test('does not send invalid or unfinished entries', () => {
     report();
     enterInDialog('freqLowerLimit', '11', 1);
     enterInDialog('freqTopLimit', '49', 0);
@@ -176,7 +176,7 @@ describe('commands', () => {
     expect(takeCommands()).toEqual([]);
   });
 
-  test('dragging a slider first sends the text of a field, and the frequency only on release', () => {
+  test('dragging a slider sends the text of the edited field, and releasing the slider sends the frequency', () => {
     report();
     motor.fields.pendingEdit.changeText('duty', '70');
     motor.onSliderDrag('freq', 1100);
@@ -260,7 +260,7 @@ describe('reports', () => {
     expect([network.sockets.size, vi.getTimerCount()]).toEqual([0, 0]);
   });
 
-  test('does not take the progress of an upgrade for its result', () => {
+  test('does not mistake the progress of an upgrade for its result', () => {
     const toasts = ['{method:"update",percent:3}', '{param:3}', '{param:2}'].map(text => {
       deliver('ClientProducerToServer', text);
       return takeToast()?.trim();

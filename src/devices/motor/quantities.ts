@@ -48,6 +48,7 @@ export function calFreqMQVal(entry: unknown, unit: number, workMode: number): Va
   return kHz < 100 ? [toScaledInteger(entry, 1), 2] : [Math.min(toScaledInteger(entry, 0), 150), 3];
 }
 
+/** Limits a time to the range of the controller. */
 const checkTimeVal = (value: number): number => getSliderVal(value || 0, 9999, 0);
 
 /** Converts an entered time for a command. Needs the typed text, because "5.0" is sent with one decimal. */
@@ -60,6 +61,7 @@ export function calTimeMQVal(entry: string, unit: number): ValueAndCode {
 /** Returns the slider's position for a frequency. On the slider, the ranges of the four codes follow one another. */
 export const getFreqSliderValueByFreq = (value: number, code: number): number => value + 900 * code;
 
+/** Returns the code of the frequency range at this position of the slider. */
 function getCodeAtPosition(position: number, workMode: number): number {
   if (position < 1000) return 0;
   if (position < 1900) return 1;
@@ -74,7 +76,7 @@ export function setFreqBySliderValue(position: number, workMode: number): Quanti
   return { value: parseFreq(position - 900 * code, code), unit: Math.min(code, 1) };
 }
 
-/** Whether one frequency is higher than the other. `false` if one of them is unknown. */
+/** Whether the first frequency is higher than the second. `false` if one of them is unknown. */
 export function isAbove(one: Quantity, other: Quantity): boolean {
   if (one.value === undefined || other.value === undefined) return false;
   if (one.unit !== other.unit) return one.unit > other.unit;

@@ -86,7 +86,8 @@ export const switchFields = {
 } as const;
 
 /**
- * By output: the fields of the status with its present level, and with the level at which it brakes or turns forward.
+ * By output: the field of the status with its present level, and the field with its active level, at which the motor
+ * brakes or turns forward.
  */
 export const outputFields = {
   brake: { level: 'a1State', active: 'a1DianPing' },

@@ -7,7 +7,9 @@ import { getRegisterValue, type SupplyValues } from '../kit/readings/registers';
 export type ExportRow = readonly string[];
 
 const csvHeader = 'Day,Time,Voltage(V),Current(A),Power(W),INPUT(V)';
-/** The register and the number of decimals of each column after the time, for all models. */
+/**
+ * The columns after the time: the register, and the number of decimals in the file, which doesn't depend on the model.
+ */
 const columns = [
   ['voltage', 2],
   ['current', 3],
@@ -22,6 +24,6 @@ export const createExportRow = (supply: SupplyValues, time: Date): ExportRow => 
   ...columns.map(([name, decimals]) => getRegisterValue(supply, name, decimals) ?? ''),
 ];
 
-/** If the file can't be written, an alert is shown that starts with `errorCode`. */
+/** Shows an alert that starts with `errorCode` if the file can't be written. */
 export const exportRows = (nickName: string, rows: readonly ExportRow[], errorCode?: string): Promise<void> =>
   daoChuShuJu(nickName, csvHeader, rows, errorCode);

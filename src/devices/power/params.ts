@@ -1,4 +1,7 @@
-/** The route parameters of the power supply screens, and of the pages that they open. */
+/**
+ * The route parameters of the power supply screens, and of the pages that they open. A "master" is a touch screen that
+ * controls a group of supplies, its "slaves", over a bus.
+ */
 import type { ConnType, LanLink } from '../../shell/links/LanLink';
 import type { ConnStat } from '../kit/link/BluetoothConnector';
 import type { SupplyStatusParams } from '../kit/readings/SupplyUnits';
@@ -16,7 +19,7 @@ export interface SupplyParams extends DeviceParams {
 /** For the settings pages of both generations. */
 export interface SupplySettingsParams extends Omit<SettingsParams, 'zaiXian' | 'isShare'> {
   /**
-   * The rows for the data export. This is the list of the supply's screen itself, so it grows while the page is open.
+   * The rows for the data export. The supply's screen goes on adding rows to this same array while the page is open.
    */
   daoChuData: readonly ExportRow[];
 }

@@ -7,12 +7,12 @@ import { alertIfLost } from '../kit/link/alertIfLost';
 import { PendingConfirmation } from '../kit/link/PendingConfirmation';
 import type { ProgramParams, DeviceFamily } from './deviceFamily';
 
-/** A method and, if it has any, its parameters. */
+/** The method of a message, and its parameters if it has any. */
 export type Message = readonly [method: string, param?: readonly unknown[]];
 
 /**
- * Only queries to a regulator contain the MAC address. `JSON.stringify` escapes the parameters, because a program's name can
- * contain quotes.
+ * Only queries to a regulator contain the MAC address. `JSON.stringify` escapes the parameters, because a program's
+ * name can contain quotes.
  */
 function formatMessage([method, param]: Message, mac?: string): string {
   const paramField = param ? `,"param":${JSON.stringify(param)}` : '';
@@ -27,9 +27,9 @@ interface ProgramLinkOptions {
   queries?: readonly Message[];
   /** Queries a regulator before subscribing to its reports. By default, the queries follow the subscription. */
   queriesBeforeSubscribing?: boolean;
-  /** Whether a reply to `queries` is still missing. The queries are repeated until it returns false. */
+  /** Returns whether a reply to `queries` is still missing. If so, the queries are repeated. */
   needsData?: () => boolean;
-  /** Over Bluetooth, the queries are sent twice. The first time is as soon as the screen can receive notifications. */
+  /** Over Bluetooth, also sends the queries as soon as the screen receives notifications, so they are sent twice. */
   repeatsQueriesOverBluetooth?: boolean;
   /** By method. Each handler gets the parameters of the reply. */
   replyHandlers: Record<string, (param: unknown[]) => void>;
@@ -65,8 +65,8 @@ export class ProgramLink {
   open(): void {
     this.link.open();
     if (!this.family.queriesIncludeMac) this.link.queryOnConnect(() => this.sendQueries());
-    // Repeat the queries if replies are missing. With QoS 1, the broker has to acknowledge them, so a dead connection is
-    // noticed too.
+    // Repeat the queries if replies are missing. With QoS 1, the broker has to acknowledge them, so a dead connection
+    // is noticed too.
     const pendingData = new PendingConfirmation(this.screen, () => {
       if (this.options.needsData?.()) this.sendQueries(1);
       else pendingData.markConfirmed();
@@ -74,7 +74,7 @@ export class ProgramLink {
     pendingData.markSent();
   }
 
-  /** "Connect the global supply's MQTT": subscribes to the device's reports. Also sends the queries to a regulator. */
+  /** Subscribes to the device's reports. If the device is a regulator, also sends the queries. */
   private connectQjDyMqtt(): void {
     const { queriesBeforeSubscribing } = this.options;
     if (this.family.queriesIncludeMac && queriesBeforeSubscribing) this.sendQueries();
@@ -87,8 +87,8 @@ export class ProgramLink {
   }
 
   /**
-   * Sends a command, if necessary after a reconnect. `onSent` runs when it is sent. If that takes too long, the command is
-   * dropped and an alert tells the user.
+   * Sends a command, if necessary after a reconnect. `onSent` runs when the command is sent. If the reconnect takes too
+   * long, the command is dropped and an alert is shown.
    */
   commonArrayMessage(message: Message, onSent?: () => void): void {
     alertIfLost(() =>
@@ -100,8 +100,8 @@ export class ProgramLink {
   }
 
   /**
-   * Sends a query. The screens below receive the reply too. The query is lost while the broker is disconnected, so it has to
-   * be repeated if the reply is needed.
+   * Sends a query. The screens below receive the reply too. While the broker is disconnected, queries are lost, so
+   * repeat them if the reply is needed.
    */
   query(message: Message, qos: 0 | 1 = 0): void {
     if (this.family.queriesIncludeMac)
@@ -109,7 +109,10 @@ export class ProgramLink {
     else this.link.send(formatMessage(message));
   }
 
-  /** Like `query`, but waits for a reconnect, and shows an alert if the query is lost. For queries that precede a command. */
+  /**
+   * Like `query`, but waits for a reconnect, and shows an alert if the query is lost. For queries that precede a
+   * command.
+   */
   queryOrAlert(message: Message): void {
     alertIfLost(() => this.link.sendCommand(() => this.query(message, 1)));
   }

@@ -20,7 +20,10 @@ export class ProgramUnits {
     this.supplyUnits = firstStatus && new SupplyUnits(screen);
   }
 
-  /** `undefined` until the supply reports. With a guess, a command could set ten times the current. */
+  /**
+   * The decimals of the supply's currents. `undefined` until the supply reports its model, because with a wrong guess,
+   * a command could set ten times the current.
+   */
   get currentDecimals(): number | undefined {
     if (!this.supplyUnits) return this.params.fixNumber === 100 ? 2 : 3;
     const { reportedUnits } = this.supplyUnits;
@@ -31,8 +34,8 @@ export class ProgramUnits {
     return unitSymbol(this.state.unit);
   }
 
-  /** Selects the label that fits the regulator's unit. */
-  quantityLabel(temperature: TextKey, humidity: TextKey): string {
+  /** Returns the second label for a regulator that measures humidity, and the first one for all others. */
+  pickLabelByUnit(temperature: TextKey, humidity: TextKey): string {
     return t(this.state.unit === '%' ? humidity : temperature);
   }
 
@@ -44,6 +47,7 @@ export class ProgramUnits {
   /** The parameters for the program screens that this screen opens. */
   get routeParams(): Partial<ProgramParams> {
     const { macAddress, connType, fixNumber, firstStatus } = this.params;
+    // Once the decimals are known, the opened screen doesn't have to wait for the supply's first status.
     const decimals = this.supplyUnits && this.currentDecimals;
     const scale = decimals ? { fixNumber: 10 ** decimals } : { fixNumber, firstStatus };
     return { macAddress, connType, ...scale, ...this.state };

@@ -29,7 +29,10 @@ export const regulatorFamily: DeviceFamily = {
   actionTableRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen',
 };
 
-/** For a channel, `macAddress` is the controller's address, "_" and the channel's number, starting at 1. */
+/**
+ * The route parameters. For one channel of a controller, `macAddress` is the controller's address, "_" and the
+ * channel's number, starting at 1.
+ */
 export interface ProgramParams extends SubpageParams, SupplyStatusParams {
   /** 100 if the supply's currents are in hundredths of an ampere, 1000 if they are in thousandths. */
   fixNumber: number;

@@ -30,7 +30,7 @@ export class Guide extends Screen {
   readonly state = observableState({
     /** Whether the checkbox is checked. */
     confirm: false,
-    /** Whether the checkbox has its red border, while it blinks. */
+    /** Whether the checkbox has a red border now. Changes several times while the checkbox blinks. */
     isPulsing: false,
   });
 
@@ -45,6 +45,7 @@ export class Guide extends Screen {
     return !this.content.checkbox || this.state.confirm;
   }
 
+  /** Opens the next screen, unless the user must check the checkbox first. */
   next(): void {
     if (this.canContinue) this.navigation.navigate(this.content.nextRoute, { ...this.params });
     else if (this.content.checkbox === 'insistent') this.triggerPulseAnimation();

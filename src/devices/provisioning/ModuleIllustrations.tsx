@@ -48,6 +48,7 @@ export function FlashingIndicator({ pattern }: { pattern: FlashPattern }) {
     loop.start();
     return () => loop.stop();
   }, [currentBeat, beatCount]);
+  // The light keeps its brightness for most of a beat, then quickly changes to that of the next beat.
   const opacity = currentBeat.interpolate({
     inputRange: litBeats.flatMap((_, n) => [n, n + 0.9]),
     outputRange: litBeats.flatMap(lit => [lit, lit]),

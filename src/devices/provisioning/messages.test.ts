@@ -37,7 +37,7 @@ async function registerByBarCode() {
   const { screen } = await mocks.open(BarCodeStep);
   for (const data of ['A4:C1', 'a second code']) screen.onBarCodeRead({ type: 'qr', data });
   screen.naming.state.tianJiaSheBeiMingCheng = specialCharacters;
-  screen.confirm();
+  screen.registerScannedDevice();
   await advanceTime();
   return mocks.registrationTexts()[0];
 }

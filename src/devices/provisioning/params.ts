@@ -1,9 +1,10 @@
 /** The route parameters that the screens for adding a device pass on to each other. */
 import type { UserDeviceClassify } from '../../accounts/categories';
 
-/** Values of `tianJiaSheBeiModel`. Adding a device over Bluetooth also uses `touchMode`. */
+// The values of `tianJiaSheBeiModel`.
+/** The app sends the Wi-Fi settings to the device by ESP-Touch. Adding a device over Bluetooth also uses this value. */
 export const touchMode = 1;
-/** The phone joins the device's own hotspot and sends it the network's name and password there. */
+/** The phone joins the device's own hotspot and sends it the Wi-Fi settings there. */
 export const compatibilityMode = 2;
 
 export interface AddingParams {

@@ -89,34 +89,34 @@ test.each([
 ] as const)(
   'over transport %d, commands have the right format, and subpages start with it but send settings over the broker',
   async (transport, to, separator, singleSeparator) => {
-    const two = await openGeneratorOver(transport);
-    two.screen.handleChangeMode(2);
-    two.screen.sendSliderValue(two.screen.modes[0]!.rows[0]![1]!, 'frequency', 1500);
-    const limits = two.openLimits();
+    const dualGenerator = await openGeneratorOver(transport);
+    dualGenerator.screen.handleChangeMode(2);
+    dualGenerator.screen.sendSliderValue(dualGenerator.screen.modes[0]!.rows[0]![1]!, 'frequency', 1500);
+    const limits = dualGenerator.openLimits();
     await advanceTime(0);
-    expect((await two.takeSentCommands()).filter(text => !/find|CH-SETTING/.test(text))).toEqual([
+    expect((await dualGenerator.takeSentCommands()).filter(text => !/find|CH-SETTING/.test(text))).toEqual([
       `${to} {"method":"MODE","param":2,${separator}"time":T}`,
       `${to} {"method":"CH2-FREQ","param":[1,550],${separator}"time":T}`,
     ]);
     sendReport('CH-SETTING', samples.dual.limits);
     limits.setAnalogControl(1);
-    expect(await two.takeSentCommands()).toEqual([
+    expect(await dualGenerator.takeSentCommands()).toEqual([
       `${to} {"method":"CH1-SETTING","param":[0,1,3,150,1,1000,1,50],${separator}"time":T}`,
     ]);
     limits.unmount();
-    two.screen.unmount();
+    dualGenerator.screen.unmount();
 
-    const one = await openGeneratorOver(transport, single);
-    const singleLimits = one.openLimits();
-    await one.takeSentCommands();
+    const singleGenerator = await openGeneratorOver(transport, single);
+    const singleLimits = singleGenerator.openLimits();
+    await singleGenerator.takeSentCommands();
     sendReport('CH-SETTING', samples.single.limits);
     singleLimits.setAnalogControl(1);
     const slots = '[0,500,3,150,1,1000,1,33,1,10000,100,2000]';
-    expect(await one.takeSentCommands()).toEqual([
+    expect(await singleGenerator.takeSentCommands()).toEqual([
       `${to} {"method":"CH-SETTING","param":${slots},${singleSeparator}"time":T}`,
     ]);
     singleLimits.unmount();
-    one.screen.unmount();
+    singleGenerator.screen.unmount();
 
     const last = await openGeneratorOver(transport);
     const operation = last.openOperation();
@@ -183,7 +183,7 @@ test('an unreadable datagram or invalid limits end the use of the LAN', async ()
   }
 });
 
-test('the main screen and a subpage share a Bluetooth connection, after the first attempt to connect has failed', async () => {
+test('the main screen and a subpage share a Bluetooth connection, even if the first attempt to connect has failed', async () => {
   const { screen, openOperation } = openGenerator(dual);
   mocks.radio.works.connect = false;
   await advanceTime(500);
@@ -286,7 +286,7 @@ test.each([
       mocks.radio.advertise('near', 'velmorax-0f');
       await advanceTime(connected);
     }
-    for (const one of pageFirst ? [page, screen] : [screen, page]) one.unmount();
+    for (const openScreen of pageFirst ? [page, screen] : [screen, page]) openScreen.unmount();
     await advanceTime(100);
     const { radio, network } = mocks;
     const remaining = [

@@ -15,9 +15,12 @@ export interface PwmLinkOptions extends Pick<
   'macAddress' | 'inheritedLink' | 'reportHandlers' | 'refreshOn' | 'needsData'
 > {
   subscriptions?: { topics: readonly string[]; qos: 0 | 1 };
-  /** Sent in this order when the link opens and after each reconnect, always over the broker. */
+  /**
+   * Sent in this order when the link opens and after each reconnect, always over the broker. "findport" queries the
+   * device's LAN address.
+   */
   queries: readonly (Query | 'findport')[];
-  /** By method: handlers for the `param` of a report. They return whether it was valid. */
+  /** By method of the report: the handler for its `param`. Returns whether `param` was valid. */
   paramHandlers: Partial<Record<'pwm_return' | 'CH-SETTING' | 'SETTING', (param: unknown[]) => boolean>>;
 }
 

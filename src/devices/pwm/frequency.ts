@@ -30,8 +30,8 @@ export function bandIndexOf(freq: number): number {
 export const bandText = (band: number): string => bands[band]!.label;
 
 /**
- * Returns kHz. Don't reorder these operations or make them exact: for a position halfway between two steps, the
- * floating-point error decides which step is sent.
+ * Converts a position of the slider to kHz. Don't reorder these operations or make them exact: for a position halfway
+ * between two steps, the floating-point error decides which step is sent.
  */
 export function posToFreq(position: number): number {
   const clampedPosition = clamp(position, 0, lastPosition);
@@ -42,6 +42,7 @@ export function posToFreq(position: number): number {
   return clamp(Math.round(freq / step) * step, min, max);
 }
 
+/** Converts kHz to a position of the slider. */
 export function freqToPos(freq: number): number {
   const band = bandIndexOf(freq);
   const { min, max } = bands[band]!;
@@ -49,14 +50,15 @@ export function freqToPos(freq: number): number {
   return Math.round(positionsPerBand * band + positionsPerBand * fractionOfBand);
 }
 
-/** Returns `undefined` if the gear isn't a whole number. */
+/** Returns the position of a limit on the slider, or `undefined` if the gear isn't a whole number. */
 export const freqLimitToPos = (gear: number, value: number): number | undefined =>
   Number.isInteger(gear) ? freqToPos(value * bands[clamp(gear, 0, lastBand)]!.step) : undefined;
 
-/** Returns kHz, or 0 for an unknown gear. */
+/** Converts a `PwmFreqGear` to kHz. Returns 0 for an unknown gear. */
 export const gearValueToFreq = (gear: number, value: number): number =>
   isKnownGear(gear) ? value / 10 ** (lastBand - gear) : 0;
 
+/** Converts kHz to a `PwmFreqGear`. */
 export function freqToGearValue(freq: number | string): PwmFreqGear {
   const gear = bandIndexOf(Number(freq));
   return [gear, toRawNumber(freq, lastBand - gear) ?? 0];
@@ -79,11 +81,11 @@ export const xianShiZhiWithoutDanWei = (gear: number, value: number): string =>
 export const xianShiZhi = (gear: number, value: number): string =>
   xianShiZhiWithoutDanWei(gear, value) + (isKnownGear(gear) ? gearUnit(gear) : '');
 
-/** Formats a frequency in kHz, with the unit and decimals of its band but without the unit's name: "1.50". */
+/** Converts kHz to a text in the unit of the frequency's band, for example "1.50". The text doesn't contain the unit. */
 export function formatFreqWithoutDanWei(freq: number): string {
   const band = bandIndexOf(freq);
   if (band === 1 || band === 2) return freq.toFixed(lastBand - band);
   return String(Math.round(band === 0 ? freq * 1000 : freq));
 }
-/** Formats a frequency in kHz, for example as "1.50KHz". */
+/** Converts kHz to a text with the unit, for example "1.50KHz". */
 export const formatFreq = (freq: number): string => formatFreqWithoutDanWei(freq) + gearUnit(bandIndexOf(freq));

@@ -11,7 +11,7 @@ export interface GeneratorKind {
   subpageClosedEvent: 'refShuangLuPWMListener' | 'refDanLuPWMListener';
   /** By channel: the method of the command that sets the limits. */
   limitMethods: readonly string[];
-  /** The text before "time" in these commands, if they are sent over the broker. */
+  /** The text before "time" in the commands that set the limits, if they are sent over the broker. */
   spaceBeforeTime: string;
   /** The alignment of the output time in its box. */
   outputTimeAlignment: 'flex-end' | 'center';

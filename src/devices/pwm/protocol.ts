@@ -4,6 +4,7 @@ import type { ConnType } from '../../shell/links/LanLink';
 import { parseNumber } from '../kit/readings/parseNumber';
 import { itemAt } from '../kit/readings/readings';
 
+/** The parameter of a command: one value or a list. */
 export type Param = number | readonly number[];
 
 /**
@@ -16,12 +17,13 @@ export function formatCommand(transport: ConnType, method: string, param: Param,
   return `{"method":"${method}","param":${value},${beforeTime}"time":${DateUtils.getTimeStamp()}}`;
 }
 
+/** "find" queries the status, "CH-SETTING" the limits, and "SETTING" the settings of the device itself. */
 export type Query = 'find' | 'CH-SETTING' | 'SETTING';
 export const formatQuery = (method: Query): string =>
   `{"method":"${method}","param":${method === 'find' ? '""' : 0}, "time":${DateUtils.getTimeStamp()}}`;
 
-function toFiniteNumber(slot: unknown): number | undefined {
-  const number = parseNumber(slot);
+function toFiniteNumber(value: unknown): number | undefined {
+  const number = parseNumber(value);
   return Number.isFinite(number) ? number : undefined;
 }
 
@@ -44,9 +46,15 @@ const singleChannelFields = [...waveFields, 'zhengMaiChongShiJian', 'fuMaiChongS
 const statusFields = [...statusHead, ...dualStatusTail, ...singleStatusTail];
 const channelFields = [...dualChannelFields, ...singleChannelFields];
 
-/** `runTime` is in seconds. Fields that a kind of generator doesn't report are 0. */
+/**
+ * `k1` and `k2` are lamps, `o1` and `o2` are outputs. `runTime` is in seconds. Fields that this kind of generator
+ * doesn't report are 0.
+ */
 export type Status = Record<(typeof statusFields)[number], number>;
-/** `dutyCycle` is in tenths of a percent, `analogVoltage` in hundredths of a volt. Pulse durations are in ms. */
+/**
+ * `freqRange` and `freqValue` are the parts of a `PwmFreqGear`. `dutyCycle` is in tenths of a percent, `analogVoltage`
+ * in hundredths of a volt. Pulse durations are in ms.
+ */
 export type Channel = Record<(typeof channelFields)[number], number>;
 
 // The report "CH-SETTING": the limits.
@@ -74,12 +82,12 @@ export const layouts = {
   single: { channels: [singleChannelFields], tail: singleStatusTail, limits: singleLimitFields },
 } satisfies Record<string, Layout>;
 
-/** Values that are missing or invalid become 0. */
+/** Uses 0 for values that are missing or invalid. */
 export function parseStatus(layout: Layout, param: readonly unknown[]): { status: Status; channels: Channel[] } {
-  const slots = param.map(slot => (typeof slot === 'boolean' ? Number(slot) : toFiniteNumber(slot)));
-  /** Removes the first values from the list, so the order of the calls matters. */
+  const values = param.map(value => (typeof value === 'boolean' ? Number(value) : toFiniteNumber(value)));
+  /** Takes the next values from the list, so the order of the calls matters. */
   const takeFields = (names: readonly string[]): Record<string, number | undefined> =>
-    createRecord(names, () => slots.shift());
+    createRecord(names, () => values.shift());
   const headValues = takeFields(statusHead);
   const channels = layout.channels.map(names => takeFields(names));
   const tailValues = takeFields(layout.tail);
@@ -90,15 +98,16 @@ export function parseStatus(layout: Layout, param: readonly unknown[]): { status
 }
 
 /**
- * Returns the limits of each channel. A channel with an invalid value has none, because each command sends all limits
- * back and would overwrite the value on the generator.
+ * Returns the limits of each channel, or `undefined` for a channel with an invalid value. Each command sends all limits
+ * back, so it would overwrite the valid value on the generator.
  */
 export function parseLimits({ channels, limits: names }: Layout, param: unknown): (Limits | undefined)[] {
   return channels.map((_, channel) => {
     const list = channels.length > 1 ? itemAt(param, channel) : param;
-    const slots = names.map((_name, n) => toFiniteNumber(itemAt(list, n)));
-    if (slots.includes(undefined)) return undefined;
-    return createRecord(singleLimitFields, (_name, n) => slots[n] ?? 0);
+    const values = names.map((_name, n) => toFiniteNumber(itemAt(list, n)));
+    if (values.includes(undefined)) return undefined;
+    // Both lists of names have the same order. The longer one also has the limits for pulses.
+    return createRecord(singleLimitFields, (_name, n) => values[n] ?? 0);
   });
 }
 
@@ -106,7 +115,11 @@ export const toLimitList = (layout: Layout, limits: Limits): number[] => layout.
 
 // The report "SETTING": the settings of the device itself.
 
-/** Except for `model` and `firmware`, these are also the names of the commands that change the settings. */
+/**
+ * Except for `model` and `firmware`, these are also the names of the commands that change the settings. `SIGEMODE` is
+ * the external signal mode, `OUTMODE` the independent control of the two outputs, `TIMECTL` the time control switch, and
+ * `OUTTIME` the time limit of the output in seconds.
+ */
 const settingNames = [
   'model',
   'firmware',

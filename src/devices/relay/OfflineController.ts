@@ -1,4 +1,7 @@
-/** The screen of an offline controller: a relay that reports its whole status as one list. */
+/**
+ * The screen of an offline controller: a relay that reports its whole status as one list. "Offline" is only part of the
+ * product's name. The device is controlled over the network like any other.
+ */
 import { Screen, observableState } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
@@ -26,7 +29,7 @@ function parseLampState(lamp: unknown): boolean | undefined {
 export class OfflineController extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
-  /** The switches are `undefined` until the device reports them. */
+  /** Values that may be `undefined` are unknown until the device reports them. */
   readonly state = observableState({
     /** Whether the device is online. */
     zaiXian: undefined as boolean | undefined,
@@ -43,13 +46,20 @@ export class OfflineController extends Screen<DeviceParams> {
     /** The duty cycle of the PWM output, in percent. */
     duty: 0,
   });
+  /** Blocks the screen while a command runs. */
   readonly busy = new BusyOverlay(this, { singleTimeout: true });
+  /** Renames the device and counts its shares. */
   readonly binding = new DeviceBinding(this, this.device);
+  /** Counts the device's timers, delays and loops, and opens their screens. */
   readonly schedules = new Schedules(this, this.device);
+  /** With inching, the relay switches itself off after a hold time. */
   readonly inching = new Inching(this, () => queryInchingSetting(this));
+  /** The power-on state: what the relay does when power returns. */
   readonly powerOn = new PowerOnSetting(this, status => this.upShangDianStatus(status));
+  /** Upgrades the firmware of the Wi-Fi module. */
   readonly upgrade = new Upgrade(this, wifiModuleFirmware(this));
 
+  /** Receives the device's reports and sends commands. */
   readonly link = createStatusListLink(this, status => this.applyStatus(status), {
     [`returnpwmduty${this.mac}`]: report => {
       applyReport(this.state, parsePwmReport(report));
@@ -84,7 +94,10 @@ export class OfflineController extends Screen<DeviceParams> {
     this.busy.hide();
   }
 
-  /** Create `text` only when the command is sent: it contains the time, and the command may wait for the connection. */
+  /**
+   * Sends a command. `text` contains the time when the command is sent, and the command may have to wait for the connection. So
+   * create `text` and call this function in the callback of `link.sendCommand`, not before.
+   */
   private publishCommand(text: string) {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
@@ -113,7 +126,7 @@ export class OfflineController extends Screen<DeviceParams> {
     setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendCommand(send));
   }
 
-  /** Switches the indicator lamp. The device uses 0 for "on" and 1 for "off". */
+  /** Switches the indicator lamp. For the device, 0 means "on" and 1 means "off". */
   setZhiShiDeng(lamp: 0 | 1) {
     const send = () => this.publishCommand(`{"method":"led",param: ${lamp}, "time":"${formatUnixTime()}"}`);
     setOptimistically(this, this.state, 'zhiShiDeng', lamp === 0, () =>
@@ -127,7 +140,7 @@ export class OfflineController extends Screen<DeviceParams> {
     this.link.sendCommand(send);
   }
 
-  /** Saves the inching setting from the dialog. */
+  /** Sends the inching setting that the user has entered in the dialog. */
   jiDianQiZiSuoUpdate() {
     const showOverlay = () => this.busy.caoZuoZhongEnable();
     const send = (mode: number, seconds: number) =>

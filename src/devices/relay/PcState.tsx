@@ -13,7 +13,7 @@ interface Appearance {
   text: TextKey | '--';
   color: string;
   background: string;
-  /** Whether the icon doesn't pulsate. */
+  /** Without it, the icon pulsates. */
   isStill?: true;
 }
 /** By the code that the stick reports. All other codes mean that the computer is sleeping. */

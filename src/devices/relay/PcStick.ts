@@ -85,8 +85,8 @@ export class PcStick extends Screen<DeviceParams> {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
 
-  /** Sends the action after the user has confirmed it. */
-  confirmPcAction(method: PcAction, question: TextKey) {
+  /** Asks the user to confirm the action, then sends it. */
+  confirmAndSendAction(method: PcAction, question: TextKey) {
     alert(t('SC1000318'), t(question), [
       { text: t('SC1000321') },
       { text: t('SC1000320'), onPress: () => this.setDevice(method, '') },
@@ -99,7 +99,7 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   /** Sets whether the computer starts when power returns. */
-  setBoot(on: boolean) {
+  setBootOnPower(on: boolean) {
     setOptimistically(this, this.state, 'shangDianZiDongKaiJi', on, () => this.setDevice('boot', on ? '1' : '0'));
   }
 
@@ -115,7 +115,7 @@ export class PcStick extends Screen<DeviceParams> {
     setOptimistically(this, this.state, 'weixinNotice', on, () => this.link.sendCommand(send));
   }
 
-  /** Saves the setting for shutting down the computer after a delay, from the dialog. */
+  /** Sends the setting for shutting down the computer after a delay, as the user has entered it in the dialog. */
   jiDianQiZiSuoUpdate() {
     const showOverlay = () => this.busy.showWithoutTimeout();
     this.autoOff.save(this.link, showOverlay, (mode, seconds) => {

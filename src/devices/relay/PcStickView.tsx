@@ -25,7 +25,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
           <PcState code={state.dangQianZhuangTai} />
         </Card>
         <Card title={t('KAIJIBANG操作')}>
-          <PcActions onPress={(method, question) => screen.confirmPcAction(method, question)} />
+          <PcActions onPress={(method, question) => screen.confirmAndSendAction(method, question)} />
         </Card>
         <TileGrid
           tiles={[
@@ -39,7 +39,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
           <SwitchRow
             label={`${t('KAIJIBANG上电自动开机')}:`}
             on={state.shangDianZiDongKaiJi}
-            onSwitch={on => screen.setBoot(on)}
+            onSwitch={on => screen.setBootOnPower(on)}
             testID="boot"
           />
           <SwitchRow

@@ -116,7 +116,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
     );
   }
 
-  /** Saves the inching setting from the dialog. */
+  /** Sends the inching setting that the user has entered in the dialog. */
   jiDianQiZiSuoUpdate() {
     const { link, busy, mac } = this;
     const showOverlay = () => busy.showWithoutTimeout();

@@ -136,13 +136,13 @@ describe('commands', () => {
   test('a power-on stick gets its commands in exactly this form, and switches the computer only after a confirmation', () => {
     const screen = openDeviceScreen(PcStick, device);
     expect(takeCalls()).toEqual(statusListSetup);
-    screen.confirmPcAction('softoff', 'KAIJIBANG您确认要进行关机操作吗');
+    screen.confirmAndSendAction('softoff', 'KAIJIBANG您确认要进行关机操作吗');
     answerAlert(alerts[0]!.buttons[0]!);
     expect(takeCalls()).toEqual([]);
     expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
-    screen.confirmPcAction('softoff', 'KAIJIBANG您确认要进行关机操作吗');
+    screen.confirmAndSendAction('softoff', 'KAIJIBANG您确认要进行关机操作吗');
     answerAlert(alerts[0]!.buttons[1]!);
-    screen.setBoot(true);
+    screen.setBootOnPower(true);
     screen.setKeyLock(false);
     screen.setWeiXinNotice(true);
     screen.autoOff.open();

@@ -1,4 +1,4 @@
-/** A round pad with the three keys of the receiver, and a hint that explains how the receiver learns them. */
+/** A round pad with the receiver's three keys, and a hint that a long press starts the learning. */
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';

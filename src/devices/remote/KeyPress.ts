@@ -1,6 +1,6 @@
 /**
- * Distinguishes between a tap on a key, which sends it, and a long press, which makes the receiver learn it. Counts
- * down during a long press.
+ * Handles the receiver's keys in the app. A tap makes the receiver execute the key. After a long press with a countdown, the
+ * receiver learns which signal of a remote control belongs to the key.
  */
 import { type Screen, observableState } from '../../navigation/Screen';
 import { appUnfocused } from '../../platform/appState';
@@ -20,10 +20,11 @@ export class KeyPress {
     studyTime: 0,
   });
   /**
-   * - `down`: the key is pressed.
-   * - `held`: the press is too long for a tap. Stays after the release, in case React Native reports a tap.
+   * - `undefined`: no key is pressed.
+   * - `down`: a key is pressed, and the press may still become a tap.
+   * - `held`: the press is too long for a tap. The value stays after the release, because `handleTap` may run then.
    * - `lost`: the app lost the focus during the press, for example because of a phone call. The length of the press is
-   *   unknown, so it neither sends the key nor starts the learning.
+   *   unknown, so it neither executes the key nor starts the learning.
    */
   private pressState?: 'down' | 'held' | 'lost';
   private stopTimer?: () => void;
@@ -34,19 +35,19 @@ export class KeyPress {
   ) {
     screen.onFirstShown(() => {
       const stopListening = appUnfocused.onChange(isUnfocused => {
-        if (isUnfocused) this.onInterrupted();
+        if (isUnfocused) this.cancelPress();
       });
       screen.addCleanup(stopListening);
     });
   }
 
-  private onInterrupted(): void {
+  private cancelPress(): void {
     if (this.pressState) this.pressState = 'lost';
     this.closeLongPressTip();
   }
 
   /**
-   * Runs when the user presses a key. A countdown starts after two seconds, and at its end the receiver learns the key.
+   * Runs when the user presses a key. A countdown starts after two seconds, and at its end the learning starts.
    */
   openLongPressTip(key: Key): void {
     this.closeLongPressTip();
@@ -79,7 +80,7 @@ export class KeyPress {
     if (this.pressState !== 'lost') alertIfLost(() => this.callbacks.onHold(key));
   }
 
-  /** Sends the key, unless the press was too long or was interrupted. */
+  /** Runs when React Native reports a tap. Ignores it if the press was too long or was interrupted. */
   handleTap(key: Key): void {
     const isTap = this.pressState !== 'held' && this.pressState !== 'lost';
     if (isTap) this.callbacks.onTap(key);

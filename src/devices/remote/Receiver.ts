@@ -1,6 +1,6 @@
 /**
- * The screen of a receiver for radio remote controls. The user can send its three keys from the app, and make the
- * receiver learn the signals of a remote control for them.
+ * The screen of a receiver for radio remote controls. It has three keys: on, stop and off. The user can press them in the app,
+ * and make the receiver learn which signals of a remote control belong to them.
  */
 import { Screen, observableState } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
@@ -28,33 +28,33 @@ const learnableKeys = new Set([1, 2, 3, 5]);
 /** In seconds. */
 const learningTime = 60;
 
+/** Every status list has the frequency as its third item. */
 const isStatusList = (list: unknown): list is unknown[] => Number.isFinite(parseNumber(itemAt(list, 2)));
 
 export class Receiver extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
   readonly state = observableState({
-    /** Whether the receiver is online. `undefined` until the app knows it. */
+    /** Whether the receiver is online. `undefined` until this is reported. */
     zaiXian: undefined as boolean | undefined,
     /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
-    /**
-     * Whether the receiver sends notices by WeChat. This and the next two fields are `undefined` until it reports them.
-     */
+    /** Whether the user gets notices from this device by WeChat. `undefined` until the receiver reports it. */
     weixinNotice: undefined as boolean | undefined,
-    /** Whether the keys on the receiver itself are disabled. */
+    /** Whether the keys on the receiver itself are disabled. `undefined` until the receiver reports it. */
     keyDisable: undefined as boolean | undefined,
-    /** In MHz. */
+    /** The radio frequency in MHz. `undefined` until the receiver reports it. */
     freq: undefined as string | undefined,
-    /** The code of the key that the receiver is executing, or 0. */
+    /** The code of the key that the receiver is executing. 0 if it executes none. */
     runningOrder: 0,
     /**
-     * Which keys were learned, as a binary number of at least four digits. `undefined` until the receiver reports it.
+     * At least four binary digits. The second, third and fourth say whether the keys off, stop and on were learned (1).
+     * `undefined` until the receiver reports them.
      */
     studyList: undefined as string | undefined,
     /** Whether the learning dialog is open. */
     studyModalShow: false,
-    /** In seconds, until the app ends the learning. */
+    /** The seconds until the app ends the learning. */
     remainTime: learningTime,
   });
   readonly busy = new BusyOverlay(this, { singleTimeout: true, toastOnTimeout: true });
@@ -88,14 +88,14 @@ export class Receiver extends Screen<DeviceParams> {
         Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: toShortText(version) ?? '' });
         // The learning dialog only closes on a report. An offline receiver sends none, and the dialog would block the
         // app.
-        if (!isOnLine) this.setLearning(false);
+        if (!isOnLine) this.updateLearningDialog(false);
       },
       [`PROWT${this.mac}`]: ({ method, param }) => {
         const hasNoMethod = method === undefined || method === null;
-        if (method === 'upload') this.onUpgradeResult(param);
-        else if (hasNoMethod && isStatusList(param)) this.onReport(param);
+        if (method === 'upload') this.applyUpgradeResult(param);
+        else if (hasNoMethod && isStatusList(param)) this.applyStatus(param);
       },
-      [`ClientProducerToServer${this.mac}`]: { update: ({ param }) => this.onUpgradeResult(param) },
+      [`ClientProducerToServer${this.mac}`]: { update: ({ param }) => this.applyUpgradeResult(param) },
     },
   });
 
@@ -110,7 +110,7 @@ export class Receiver extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  private onReport([notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey]: unknown[]) {
+  private applyStatus([notice, keysDisabled, megahertz, runningKey, learnedKeys, learningKey]: unknown[]) {
     const { state } = this;
     applyReport(state, { keyDisable: equalsCode(keysDisabled, 1), weixinNotice: notice === 1 });
     state.freq = shiftDecimalPoint(megahertz, 0);
@@ -120,7 +120,7 @@ export class Receiver extends Screen<DeviceParams> {
     const key = parseNumber(learningKey);
     const isLearning = key > 0;
     if (isLearning && !learnableKeys.has(key)) return;
-    this.setLearning(isLearning);
+    this.updateLearningDialog(isLearning);
     this.busy.hide();
   }
 
@@ -133,36 +133,36 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   /** Opens or closes the learning dialog, and starts or stops its countdown. */
-  private setLearning(isLearning: boolean) {
+  private updateLearningDialog(isLearning: boolean) {
     if (isLearning === this.state.studyModalShow) return;
     for (const stop of this.learningTimers.splice(0)) stop();
     Object.assign(this.state, { studyModalShow: isLearning, remainTime: learningTime });
     if (!isLearning) return;
     this.learningTimers = [
       this.countDown(learningTime, secondsLeft => (this.state.remainTime = secondsLeft)),
-      // `startTimeout`, because the receiver may have ended the learning while the app was in the background. After the
-      // return, its report then arrives before the timeout.
+      // The receiver may end the learning while the app is in the background. `startTimeout` gives its report time to arrive
+      // after the user returns.
       this.startTimeout((learningTime + 1) * 1000, () => this.quitLearning()),
     ];
   }
 
-  /** `undefined` until the receiver reports it. Counts the digits from the left, so a fifth digit shifts the others. */
+  /** Whether the receiver has learned the key. `undefined` until it reports this. */
   isLearned(key: Key): boolean | undefined {
     const { studyList } = this.state;
     if (studyList === undefined) return undefined;
     return studyList[4 - key] === '1';
   }
 
-  /** `result` is `undefined` if the message only reports the progress. */
-  private onUpgradeResult(result: unknown) {
+  /** Shows the result of an upgrade. `result` is `undefined` while the receiver only reports the progress. */
+  private applyUpgradeResult(result: unknown) {
     if (result !== undefined) this.upgrade.applyResultCode(result);
   }
 
-  private sendCommand(text: () => string, { withoutOverlay = false }) {
+  private sendCommand(createText: () => string, { withoutOverlay = false }) {
     this.link.sendCommand(() => {
       if (!withoutOverlay) this.busy.caoZuoZhongEnable();
       this.busy.delayShowing();
-      this.link.publish(`APPWT${this.mac}`, text());
+      this.link.publish(`APPWT${this.mac}`, createText());
     });
   }
 
@@ -172,13 +172,13 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   /**
-   * Ends the learning. The dialog closes when the receiver reports this. If the command is lost, there is no such
-   * report and the dialog would block the app, so it closes at once. If the receiver is still learning, its next report
-   * opens the dialog again.
+   * Makes the receiver stop learning. The dialog closes when the receiver reports this. If the command is lost, the dialog
+   * closes at once, because it would block the app otherwise. If the receiver is still learning, its next report opens the
+   * dialog again.
    */
   quitLearning({ withoutOverlay = false } = {}) {
     const giveUp = () => {
-      this.setLearning(false);
+      this.updateLearningDialog(false);
       this.busy.hide();
     };
     rollBackIfLost(giveUp, () => {
@@ -187,10 +187,12 @@ export class Receiver extends Screen<DeviceParams> {
     });
   }
 
+  /** Disables or enables the keys on the receiver itself. */
   setKeyDisable(on: boolean) {
     setOptimistically(this, this.state, 'keyDisable', on, () => this.commonSingleMessage('key', Number(on)));
   }
 
+  /** Turns notices by WeChat on or off. */
   setWeiXinNotice(on: boolean) {
     setOptimistically(this, this.state, 'weixinNotice', on, () => this.commonSingleMessage('wechat', Number(on)));
   }
@@ -210,7 +212,7 @@ export class Receiver extends Screen<DeviceParams> {
     });
   }
 
-  /** "Firmware upgrade" of the Wi-Fi module. */
+  /** Upgrades the firmware of the Wi-Fi module. */
   guJianShengJi() {
     const formatCommand = (mac: string, url: string) =>
       `{"method":"update","MAC":"${mac}","param":"${escapeJson(url)}"}`;

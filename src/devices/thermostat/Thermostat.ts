@@ -1,4 +1,4 @@
-/** The screen of thermostats with one relay, which come in two families, and of liquid level controllers. */
+/** The screen of thermostats with one relay. Liquid level controllers use it too. */
 import type { RouteName } from '../../navigation/routes';
 import { type ScreenNavigation, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
@@ -22,7 +22,7 @@ export interface Family extends Dialect, ValueLimits, TimerOptions {
   settingsPage: RouteName;
   /** Whether the screen loads the number of accounts that the device is shared with. */
   loadsShareCount?: true;
-  /** Whether one of the products has its own label, which is shown above the chart. */
+  /** Whether the family includes the product that has its own label above the chart. */
   hasCustomLabel: boolean;
   /** The icon of the emergency stop button while the device isn't stopped. */
   runningIcon: IconName;
@@ -42,6 +42,7 @@ const base: Family = {
   runningIcon: 'check',
 };
 
+/** Two families of thermostats, whose messages have different formats, and the liquid level controllers. */
 const families = {
   base,
   second: {

@@ -176,7 +176,7 @@ describe('commands', () => {
     ]);
   });
 
-  test('sends a command once after a reconnect or never, and then exports each report once', async () => {
+  test('sends a command once after a reconnect, or never if that takes too long, and exports each report once', async () => {
     const screen = openReporting();
     Object.assign(broker, { isConnected: false, isReachable: false });
     screen.switches.setMode('A');
@@ -332,7 +332,7 @@ describe('subpages', () => {
     ]);
   });
 
-  test('the schedule opens only after the loops have been loaded, and only the emergency stop passes the product class', async () => {
+  test('the schedule opens only after the loop has been loaded, and only the emergency stop passes the product class', async () => {
     const { timers, navigation } = openReporting(SecondThermostat, { 24: 20481, 4: 'F' });
     timers.openTemperatureSchedule();
     expect(toasts.top?.text).toBe('Failed to get circular information ');

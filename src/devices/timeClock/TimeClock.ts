@@ -92,7 +92,10 @@ export class TimeClock extends Screen<TimeClockParams> {
     emit('refSheBeiFenLei');
   }
 
-  /** Whether the firmware supports the choice of a time zone and the automatic backlight. */
+  /**
+   * Whether the firmware supports the choice of a time zone and the automatic backlight. Compares the versions as text,
+   * so "V1.1.10" counts as older than "V1.1.4".
+   */
   get hasRecentFirmware(): boolean {
     return this.state.guJianVersion >= 'V1.1.4';
   }

@@ -35,11 +35,11 @@ export interface WebPageProps {
   nestedScrollEnabled?: boolean;
   onLoadStart?: (location: WebPageLocation) => void;
   /** Also runs after a failed load. */
-  onLoadEnd?: (place: WebPageLocation) => void;
+  onLoadEnd?: (location: WebPageLocation) => void;
   onError?: (error: WebPageError) => void;
   /** Runs when the page sends a text with `window.ReactNativeWebView.postMessage`. */
   onMessage?: (message: { data?: string }) => void;
-  onNavigationStateChange?: (place: WebPageLocation) => void;
+  onNavigationStateChange?: (location: WebPageLocation) => void;
   /** These two run when the page's process has crashed: the first one on Android, the second one on iOS. */
   onRenderProcessGone?: () => void;
   onContentProcessDidTerminate?: () => void;
@@ -108,7 +108,7 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
 
   injectJavaScript = (script: string) => {
     const page = this.frame?.contentDocument;
-    if (!page) throw new Error('The page takes no scripts');
+    if (!page) throw new Error('The page runs no scripts of the app');
     const element = page.createElement('script');
     element.textContent = script;
     page.documentElement.append(element);
@@ -132,6 +132,8 @@ class FramedPage extends Component<WebPageProps> implements WebPageHandle {
     page.addEventListener('renderprocessgone', () => this.props.onRenderProcessGone?.());
     // Forward all keys, so that the app's keyboard shortcuts also work while the page has the focus.
     page.addEventListener('keydown', event => dispatchEvent(new KeyboardEvent('keydown', event)));
+    // Open links with `goToVisitedUrl`, so that they don't become part of the browser's history. Leave forms, downloads
+    // and changes that the page itself makes to its history to the browser.
     page.navigation?.addEventListener('navigate', event => {
       const { url, sameDocument } = event.destination;
       if (event.navigationType !== 'push' || event.formData || event.downloadRequest !== null) return;

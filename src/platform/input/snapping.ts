@@ -35,6 +35,7 @@ export const snapping: Snapping = {
       const { deltaY, timeStamp } = event;
       const isNewMovement = timeStamp - lastWheelTime > minWheelPause && Math.abs(deltaY) >= minNotchDelta;
       lastWheelTime = timeStamp;
+      // A movement starts with a whole row, even if the wheel's notch is smaller.
       if (isNewMovement) partialRow = Math.sign(deltaY);
       else partialRow += Math.max(-1, Math.min(deltaY / rowHeight, 1));
       const rows = Math.trunc(partialRow);

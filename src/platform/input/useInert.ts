@@ -5,8 +5,8 @@ import type { HostInstance } from 'react-native';
 import { runAfter } from '../timers';
 
 /**
- * What is above the layer. A `waiting` only blocks the layer while a command runs. It leaves the focus in a text field,
- * because the number that the user has just typed may have caused the command.
+ * What is above the layer. `waiting` is the overlay that blocks the layer while a command runs. It leaves the focus in
+ * a text field, because the number that the user has just typed may have caused the command.
  */
 export type LayerAbove = 'nothing' | 'waiting' | 'dialog';
 /** Returns the ref for the layer's view. */
@@ -51,14 +51,14 @@ export const useInert: UseInert = layerAbove => {
     if (layerAbove === 'dialog') return updateInert();
     // Wait for one task: while the focus moves from one field to the next, no element has it.
     let cancelUpdate = runAfter(0, updateInert);
-    const onFocusOut = () => {
+    const scheduleUpdate = () => {
       cancelUpdate();
       cancelUpdate = runAfter(0, updateInert);
     };
-    element.addEventListener('focusout', onFocusOut);
+    element.addEventListener('focusout', scheduleUpdate);
     return () => {
       cancelUpdate();
-      element.removeEventListener('focusout', onFocusOut);
+      element.removeEventListener('focusout', scheduleUpdate);
     };
   }, [layerAbove]);
   return layerRef as unknown as Ref<HostInstance>;

@@ -7,7 +7,7 @@ import { runAfter } from '../timers';
 export const userInput = {
   isBeingHandled: false,
   /** Everything that the input causes is rendered before the next timer runs, even on a slow phone. */
-  handleInput(): void {
+  recordInput(): void {
     userInput.isBeingHandled = true;
     runAfter(0, () => (userInput.isBeingHandled = false));
   },

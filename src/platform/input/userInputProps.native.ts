@@ -2,4 +2,4 @@
 import { userInput } from './userInput';
 import type { userInputProps as inBrowser } from './userInputProps';
 
-export const userInputProps = { onTouchEndCapture: userInput.handleInput } satisfies typeof inBrowser;
+export const userInputProps = { onTouchEndCapture: userInput.recordInput } satisfies typeof inBrowser;

@@ -4,6 +4,6 @@
  */
 import { userInput } from './userInput';
 
-for (const event of ['pointerup', 'click', 'keydown']) document.addEventListener(event, userInput.handleInput, true);
+for (const event of ['pointerup', 'click', 'keydown']) document.addEventListener(event, userInput.recordInput, true);
 
 export const userInputProps: object = {};

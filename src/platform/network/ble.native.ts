@@ -31,14 +31,14 @@ const expandUuid = (uuid: string) =>
   (uuid.length === 4 ? `0000${uuid}-0000-1000-8000-00805f9b34fb` : uuid).toLowerCase();
 
 /** The library rejects with plain texts, and on an iPhone also with plain objects. Rejects with an `Error` instead. */
-const rejectWithError = <T>(answer: Promise<T>): Promise<T> =>
+const normalizeErrors = <T>(answer: Promise<T>): Promise<T> =>
   answer.catch((error: unknown) => {
     throw error instanceof Error ? error : new Error((error as { message?: string }).message ?? String(error));
   });
 
 let startPromise: Promise<void> | undefined;
 function startLibrary(): Promise<void> {
-  startPromise ??= rejectWithError(BleManager.start({ showAlert: false }));
+  startPromise ??= normalizeErrors(BleManager.start({ showAlert: false }));
   return startPromise;
 }
 
@@ -74,12 +74,12 @@ BleManager.onDisconnectPeripheral(({ peripheral }) => void connections.delete(pe
 
 const runIfConnected = <T>(id: string, operation: () => Promise<T>): Promise<T> =>
   connections.get(id) === 'connected'
-    ? rejectWithError(operation())
+    ? normalizeErrors(operation())
     : Promise.reject(new Error(`${id} is not connected`));
 
 async function disconnect(id: string): Promise<void> {
   if (connections.has(id)) connections.set(id, 'disconnecting');
-  await rejectWithError(BleManager.disconnect(id));
+  await normalizeErrors(BleManager.disconnect(id));
 }
 
 async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: number }): Promise<{ mtu: number }> {
@@ -95,7 +95,7 @@ async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: n
       reject(new Error(`${id} did not answer in time`));
     });
   });
-  await Promise.race([rejectWithError(BleManager.connect(id)), timedOut]).finally(stopTimeout);
+  await Promise.race([normalizeErrors(BleManager.connect(id)), timedOut]).finally(stopTimeout);
   connections.set(id, 'connected');
   if (Platform.OS === 'ios') {
     const maxValueLength = await runIfConnected(id, () => BleManager.getMaximumWriteValueLengthForWithoutResponse(id));
@@ -114,6 +114,7 @@ const parseCharacteristic = ({ service, characteristic, properties }: Characteri
   isNotifiable: Boolean(properties.Notify),
 });
 
+/** Android reports a `status`, and an iPhone a `domain` and a `code`. */
 const disconnectReason = ({ status, code, domain }: BleDisconnectPeripheralEvent): string | undefined =>
   status || code ? `${domain ?? 'status'} ${status ?? code}` : undefined;
 
@@ -149,11 +150,11 @@ export const ble = {
     const currentState = await getState();
     if (currentState !== 'PoweredOn') throw new Error(`Bluetooth: ${currentState}`);
     // In the library's default mode, Android scans only a tenth of the time.
-    await rejectWithError(
+    await normalizeErrors(
       BleManager.scan({ serviceUUIDs: [], allowDuplicates: true, scanMode: BleScanMode.LowLatency }),
     );
   },
-  stopScan: () => rejectWithError(BleManager.stopScan()),
+  stopScan: () => normalizeErrors(BleManager.stopScan()),
   connect,
   disconnect,
   isConnected: async id => connections.get(id) === 'connected',

@@ -20,6 +20,5 @@ export const files = {
     await PhoneDownloads?.save(name, type, file.uri);
     return file.uri;
   },
-  share: (address, { title, type }) =>
-    void shareAsync(address, { dialogTitle: title, mimeType: type }).catch(() => undefined),
+  share: (url, { title, type }) => void shareAsync(url, { dialogTitle: title, mimeType: type }).catch(() => undefined),
 } satisfies Files;

@@ -5,7 +5,7 @@ export interface Files {
   /** Writes UTF-8 text to the downloads folder and replaces a file of the same name. Resolves to the file's URL. */
   save(name: string, text: string, type: string): Promise<string>;
   /** Opens the share sheet. The app doesn't learn whether the user has shared the file. */
-  share(address: string, sheet: { title: string; type: string }): void;
+  share(url: string, sheet: { title: string; type: string }): void;
 }
 
 /**
@@ -35,5 +35,5 @@ export const files = {
     runAfter(60_000, () => URL.revokeObjectURL(href));
     return href;
   },
-  share: (_address, _sheet) => undefined,
+  share: (_url, _sheet) => undefined,
 } satisfies Files;

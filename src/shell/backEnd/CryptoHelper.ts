@@ -12,7 +12,7 @@ const encryptAes = (text: string) => AES.encrypt(Utf8.parse(text), aesKey, aesOp
 /** Throws if the text isn't Base64 or has an incomplete block. The encryption library accepts both without an error. */
 function checkCiphertext(text: string, blockSize: number): string {
   const isBase64 = /^[A-Za-z\d+/]*={0,2}$/.test(text) && text.length % 4 === 0;
-  if (!isBase64 || Base64.parse(text).sigBytes % blockSize) throw new Error('not an enciphered text');
+  if (!isBase64 || Base64.parse(text).sigBytes % blockSize) throw new Error('not an encrypted text');
   return text;
 }
 

@@ -19,7 +19,9 @@ export function asOptionalNumber(value: unknown): number | undefined {
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Returns an empty list if `list` isn't one, and leaves out entries that aren't records. Keeps fields without a parser. */
+/**
+ * Returns an empty list if `list` isn't one, and leaves out entries that aren't records. Keeps fields without a parser.
+ */
 export function parseRecords<T>(list: unknown, fields: FieldParsers<T>): T[] {
   const parsers = Object.entries<(value: unknown) => unknown>(fields);
   return (Array.isArray(list) ? list : []).filter(isRecord).map(record => {

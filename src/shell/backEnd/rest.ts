@@ -1,12 +1,14 @@
-/** Sends requests to the back end. Screens use the methods of `Screen`, such as `sendRequest`, which also handle errors. */
+/**
+ * Sends requests to the back end. Screens use the methods of `Screen`, such as `sendRequest`, which also handle errors.
+ */
 import { startTimeout } from '../../platform/timers';
 import { CryptoHelper } from './CryptoHelper';
 import { globals } from '../globals';
 
 /**
- * In ms. `read` is for requests that are `isRepeatable`. Other requests get more time, because the user must learn their
- * result. They still need a timeout: Android sends only five requests to a server at the same time, so five that never get a
- * response would block all others.
+ * In ms. `read` is for requests that are `isRepeatable`. Other requests get more time, because the user must learn
+ * their result. They still need a timeout: Android sends only five requests to a server at the same time, so five that
+ * never get a response would block all others.
  */
 const requestTimeouts = { read: 30_000, write: 120_000 };
 
@@ -29,8 +31,8 @@ export interface Endpoint {
   /** Names of the values that are sent in the URL, in this order. */
   query?: readonly string[];
   /**
-   * Names of the values that are sent encrypted in a form, in this order. An empty list sends "{}". Without `params` and `text`,
-   * the request has no form.
+   * Names of the values that are sent encrypted in a form, in this order. An empty list sends "{}". Without `params`
+   * and `text`, the request has no form.
    */
   params?: readonly string[];
   /** A fixed text for the form, instead of `params`. */
@@ -46,15 +48,18 @@ export interface Endpoint {
   /** Only for requests without a form: forms set their own content type. */
   contentType?: string;
   /**
-   * The field in which the back end says that the login has expired, "errorMsg" by default. "msgChinese" is the field `msg`, but
-   * only its Chinese text counts.
+   * The field of the response that says when the login has expired, "errorMsg" by default. "msgChinese" means the field
+   * `msg`, but only its Chinese text counts.
    */
   signInExpiryField?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
   /** Shows the error in an alert if there is no response. A text, such as an error code, is put in front of it. */
   alertOnFailure?: boolean | string;
   /** Sending the request twice does no harm, so it gets a short timeout and can be sent again. */
   isRepeatable?: true;
-  /** The user can't see whether the request succeeded. If there is no response, an alert says that the result is unknown. */
+  /**
+   * The user can't see whether the request succeeded. If there is no response, an alert says that the result is
+   * unknown.
+   */
   hasNoVisibleResult?: true;
 }
 
@@ -94,8 +99,8 @@ function buildForm(endpoint: Endpoint, values: Record<string, Value>): FormData 
 const parseTenantId = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id);
 
 /**
- * Sends a request and returns the JSON of the response, whatever its HTTP status. Rejects if there is no response, or one that
- * isn't JSON. Doesn't retry.
+ * Sends a request and returns the JSON of the response, whatever its HTTP status. Rejects if there is no response, or
+ * one that isn't JSON. Doesn't retry.
  */
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
   const abortController = new AbortController();
@@ -119,7 +124,10 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
   }
 }
 
-/** Removes everything but texts from the lists of messages, because screens show them directly. `null` becomes `{}`. */
+/**
+ * Removes everything but texts from the lists of messages, because screens show the messages directly. Returns `{}` for
+ * a response that is `null`.
+ */
 function removeInvalidMessages(answer: unknown): unknown {
   const fields = Object(answer) as Record<string, unknown>;
   for (const name of ['successMsg', 'errorMsg']) {

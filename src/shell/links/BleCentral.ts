@@ -29,20 +29,20 @@ class RadioSwitch {
     private readonly onFailure: (error: Error) => unknown,
   ) {}
 
-  setOn(on: boolean): void {
+  requestState(on: boolean): void {
     this.shouldBeOn = on;
     if (this.isSwitching) return;
     this.isSwitching = true;
-    void this.applyChanges();
+    void this.switchToRequestedState();
   }
 
   /** Switches the function on again if it is on. */
   restart(): void {
     this.isOn = false;
-    this.setOn(this.shouldBeOn);
+    this.requestState(this.shouldBeOn);
   }
 
-  private async applyChanges(): Promise<void> {
+  private async switchToRequestedState(): Promise<void> {
     await Promise.resolve();
     while (this.isOn !== this.shouldBeOn) {
       const to = this.shouldBeOn;
@@ -148,7 +148,7 @@ export class BleCentral {
   }
 
   private updateScan(): void {
-    this.scanSwitch.setOn(this.scanListener !== undefined && !appInBackground.value);
+    this.scanSwitch.requestState(this.scanListener !== undefined && !appInBackground.value);
   }
 
   async connect(id: string, options: { mtu?: number; timeout?: number }): Promise<Peripheral> {
@@ -221,10 +221,10 @@ export class BleCentral {
       }
     };
     monitor.listeners.add(safeListener);
-    monitor.notifySwitch.setOn(true);
+    monitor.notifySwitch.requestState(true);
     return {
       remove: () => {
-        if (monitor.listeners.delete(safeListener) && !monitor.listeners.size) monitor.notifySwitch.setOn(false);
+        if (monitor.listeners.delete(safeListener) && !monitor.listeners.size) monitor.notifySwitch.requestState(false);
       },
     };
   }

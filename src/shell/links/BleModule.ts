@@ -1,4 +1,4 @@
-/** The app's three Bluetooth transports, one for each GATT service that the devices offer. */
+/** The app's three Bluetooth clients, one for each GATT service that devices offer. */
 import { fromBase64, toBase64 } from '../../platform/base64';
 import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneProtocol';
 import { alert } from '../alerts';
@@ -38,6 +38,7 @@ const parseHex = (hex: string) => {
 export const bleTexts = {
   /** Queries the type of product. Only this message has its time in ms. */
   prdt: (time: number) => `{"method":"prdt","type":"get","time":${time}}`,
+  /** Sends the Wi-Fi settings to a new device. */
   wificfg: ({ name, pwd, utc, city }: WifiSettings) =>
     `{"method":"wificfg","param":{"ssid":${JSON.stringify(name)},"password":${JSON.stringify(pwd)},"utc":${utc},"city":${JSON.stringify(city)}},"time":1}`,
 };
@@ -153,6 +154,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return services;
   }
 
+  /** Empties the lists of services and characteristics. */
   initUUID(): void {
     for (const [, services, characteristics] of characteristicLists) {
       this[services] = [];
@@ -160,6 +162,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     }
   }
 
+  /** Fills the lists of services and characteristics. */
   getUUID(map: ServiceMap): void {
     this.initUUID();
     for (const service of Object.values(map))
@@ -330,7 +333,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return formatHex([sumHexBytes(bytes) >> 8]);
   }
 
-  /** The low byte of this sum. */
+  /** The low byte of the sum that `crcH` returns the high byte of. */
   crcL(bytes: string): string {
     return formatHex([sumHexBytes(bytes)]);
   }

@@ -14,11 +14,11 @@ const handshake = '\x01\x02\x03\x04\x05\x06\x07\x08\x09\x0a\x0b';
 const sent: string[] = [];
 /** The open sockets. */
 const sockets: { port: number; onDatagram: (bytes: Uint8Array, host: string) => void; onLost: () => void }[] = [];
-const broker = vi.hoisted(() => ({ isUp: true, waitingCallbacks: [] as (() => void)[] }));
+const broker = vi.hoisted(() => ({ isConnected: true, waitingCallbacks: [] as (() => void)[] }));
 
 vi.mock('./mqtt', () => ({
   mqttClient: {
-    isConnected: () => broker.isUp,
+    isConnected: () => broker.isConnected,
     publish: (topic: string, text: string, qos: number, retained: boolean) =>
       sent.push(`${topic} ${text} ${qos} ${retained}`),
   },
@@ -58,7 +58,7 @@ afterEach(() => {
   vi.restoreAllMocks();
   vi.useRealTimers();
   sent.length = 0;
-  broker.isUp = true;
+  broker.isConnected = true;
 });
 
 const familiesWithTransport = new Set<LanFamily>(['power', 'group', 'pwm']);
@@ -226,14 +226,14 @@ test('PWM screens close the socket while commands go over Bluetooth', async () =
 });
 
 test('sends the phone’s address once the broker is connected, unless the screen has closed', async () => {
-  broker.isUp = false;
+  broker.isConnected = false;
   await openLink('thermostat');
   const { link } = await openLink('motor');
   expect(sent).toEqual([]);
-  broker.isUp = true;
+  broker.isConnected = true;
   broker.waitingCallbacks.splice(0).forEach(connected => connected());
   expect(sent.splice(0)).toEqual([`appport${mac} {"IP": [10,0,0,7], "PORT": 59999} 1 false`, 'set-up']);
-  broker.isUp = false;
+  broker.isConnected = false;
   await link.udpOnMessage();
   link.close();
   broker.waitingCallbacks.splice(0).forEach(connected => connected());

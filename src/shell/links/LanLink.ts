@@ -61,10 +61,11 @@ interface Family {
 const handshakeDefaults = { returnPortQos: 0, followsSenderOf: 'any', includesMac: true } as const;
 const families = {
   thermostat: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.compact },
-  /** For the second base thermostat, the one that heats and cools, and the one with programs. */
+  /** For the screens `SecondThermostat`, `HeatCoolThermostat` and `ProgramThermostat`. */
   thermostatVariant: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.compact, iosChoosesPort: true },
   modeThermostat: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.spaced, iosChoosesPort: true },
   heatingPad: { ...handshakeDefaults, formatFindPortQuery: findPortQueries.spaced },
+  /** For ZDLK8 thermostats. */
   zdlk8: {
     ...handshakeDefaults,
     formatFindPortQuery: findPortQueries.compact,
@@ -293,6 +294,7 @@ export class LanLink {
   handleReturnPort({ IP, PORT }: Report): void {
     // Some devices write colons between the numbers.
     const address = typeof IP === 'string' ? IP.replaceAll(':', '.') : '';
+    // `Number` would also accept a list with one number.
     const port = typeof PORT === 'object' ? NaN : Number(PORT);
     if (!ipv4.test(address) || !(port > 0 && port < 65536))
       return console.warn(`dropped the address ${JSON.stringify(IP)} ${JSON.stringify(PORT)}`);
@@ -380,8 +382,8 @@ export class LanLink {
   }
 
   /**
-   * Whether a datagram may have arrived while the app was in the background. It doesn't prove that the device can be
-   * reached, because addresses may have changed since.
+   * Whether the datagram that is being handled may have arrived earlier, while the app was in the background. Such a
+   * datagram doesn't prove that the device can be reached now, because addresses may have changed since.
    */
   private get mayBeOutdated(): boolean {
     return appInBackground.value || this.timeSinceCheck() < backlogTime;
@@ -397,7 +399,7 @@ export class LanLink {
     }
   }
 
-  /** Sends the following datagrams to this address, beginning with a greeting. */
+  /** Sends all further datagrams to the address `sender`, beginning with a handshake or a keep-alive. */
   private followSender(sender: string): void {
     if (sender === this.remoteIP) return;
     this.realIp = sender;

@@ -43,7 +43,7 @@ function createConnection() {
       openedLinks.push(this);
     }
   }
-  return { client: new MqttConnection('ws://desk', RecordedLink as unknown as typeof MqttLink), openedLinks };
+  return { client: new MqttConnection('ws://broker', RecordedLink as unknown as typeof MqttLink), openedLinks };
 }
 
 test('makes one attempt at a time, and neither sends nor queues messages while disconnected', async () => {

@@ -36,7 +36,7 @@ export const isValidTopicPart = (name: unknown): name is string => typeof name =
 
 function validateTopic(topic: string): boolean {
   const isValid: boolean = isValidTopicPart(topic);
-  if (!isValid) console.warn(`left out the topic ${topic}`);
+  if (!isValid) console.warn(`ignored the invalid topic ${topic}`);
   return isValid;
 }
 

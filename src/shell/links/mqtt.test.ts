@@ -10,9 +10,9 @@ const tick = () => new Promise(resolve => setTimeout(resolve));
 test('mqttInit runs the waiting callbacks in order and then emits one event, but not after a failed attempt or if already connected', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const steps: string[] = [];
-  let isUp = false;
+  let isConnected = false;
   let settleConnect: { resolve(): void; reject(error: Error): void };
-  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => isUp);
+  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => isConnected);
   const connect = vi
     .spyOn(mqttClient, 'connect')
     .mockImplementation(() => new Promise((resolve, reject) => (settleConnect = { resolve, reject })));
@@ -29,7 +29,7 @@ test('mqttInit runs the waiting callbacks in order and then emits one event, but
     throw new Error('bad');
   });
   mqttInit();
-  isUp = true;
+  isConnected = true;
   settleConnect!.resolve();
   await tick();
   expect(steps).toEqual(['first', 'second', 'event']);

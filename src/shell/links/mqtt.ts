@@ -44,7 +44,7 @@ export function mqttInit(callback?: () => void, sender?: object): void {
       sender,
       rollBack,
       age: startStopwatch(),
-      stopWaiting: runAfter(maxWaitTime, () => dropCallbacks([entry])),
+      stopWaiting: runAfter(maxWaitTime, () => rollBackCallbacks([entry])),
     };
     waitingCallbacks.add(entry);
     rollBack?.onWaiting?.(true);
@@ -61,13 +61,13 @@ export function mqttInit(callback?: () => void, sender?: object): void {
  */
 export function resetBrokerConnection(isSignedIn: boolean): void {
   isSignedOut = !isSignedIn;
-  dropCallbacks([...waitingCallbacks]);
+  rollBackCallbacks([...waitingCallbacks]);
   if (isSignedIn && !mqttClient.hasSubscriptions) return;
   mqttClient.disconnect();
 }
 
 /** Rolls back the newest update first: the value that a rollback restores may itself be an optimistic one. */
-function dropCallbacks(entries: WaitingCallback[]): void {
+function rollBackCallbacks(entries: WaitingCallback[]): void {
   for (const entry of entries.toReversed()) {
     entry.stopWaiting();
     if (waitingCallbacks.delete(entry)) runSafely(entry.rollBack);
@@ -80,7 +80,7 @@ async function connectAndNotify(): Promise<void> {
     () => false,
   );
   isConnecting = false;
-  if (!isConnected) return dropCallbacks([...waitingCallbacks]);
+  if (!isConnected) return rollBackCallbacks([...waitingCallbacks]);
   runCallbacks([...waitingCallbacks]);
   emit('mqttChongLian');
   mqttClient.resubscribe();
@@ -92,7 +92,7 @@ export const runWaitingCommands = (sender: object): void =>
 
 function runCallbacks(entries: WaitingCallback[]): void {
   // Timers stop while the app is in the background, so some callbacks may have waited for too long.
-  dropCallbacks(entries.filter(({ age }) => age() > maxWaitTime));
+  rollBackCallbacks(entries.filter(({ age }) => age() > maxWaitTime));
   for (const entry of entries.filter(each => waitingCallbacks.has(each))) {
     entry.stopWaiting();
     waitingCallbacks.delete(entry);

@@ -25,7 +25,7 @@ function parseContent(bytes: Uint8Array, sender: string, allowsList: boolean): R
       throw new Error('no object');
     return content as Report | unknown[];
   } catch (error) {
-    console.warn(`dropped what ${sender} said: ${String(error)}`);
+    console.warn(`ignored an unreadable message from ${sender}: ${String(error)}`);
     return undefined;
   }
 }

@@ -22,6 +22,7 @@ const Outline = ({ size, color, strokeWidth, children }: Required<IconProps> & {
   </Svg>
 );
 
+/** Returns an icon component that draws the lines of an SVG path. */
 const createIcon =
   (path: string, defaults: IconProps = {}) =>
   ({
@@ -124,7 +125,7 @@ export const SpectrumIcon = ({
   color = defaultColor,
   bars = defaultBars,
 }: IconProps & { bars?: readonly number[] }) => (
-  // The view box starts at 1.5, because the fifth bar ends at 22.8.
+  // A view box that starts at 0 would cut off the fifth bar, which ends at 22.8.
   <Svg width={size} height={size} viewBox="1.5 0 22 22">
     {bars.map((height, n) => {
       const x = 2.2 + 4.5 * n;
@@ -170,7 +171,9 @@ export const SignalIcon = ({
   </Svg>
 );
 
-/** Parses a signal strength in dBm. A text must begin with the number, such as "-65 dBm"; otherwise the result is NaN. */
+/**
+ * Parses a signal strength in dBm. A text must begin with the number, such as "-65 dBm"; otherwise the result is NaN.
+ */
 export const parseRssi = (rssi: number | string | null | undefined): number =>
   typeof rssi === 'number' ? rssi : Number.parseFloat(rssi ?? '');
 

@@ -1,4 +1,7 @@
-/** The results of a Bluetooth search as a radar, on which each device is a button, and a signal strength meter for lists. */
+/**
+ * The results of a Bluetooth search as a radar, on which each device is a button, and a signal strength meter for
+ * lists.
+ */
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
 import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-native-svg';
@@ -6,7 +9,7 @@ import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-nativ
 import { supportsNativeDriver } from '../../platform/display/supportsNativeDriver';
 import { t } from '../../shell/i18n';
 import { BluetoothIcon, parseRssi, rssiLevel, SignalIcon } from './BleIcons';
-import { nameGap, nameHeight, nameMargins, radarLayout, type ScanDevice, spotSize, spotTop } from './radarLayout';
+import { nameGap, nameHeight, getNameMargins, radarLayout, type ScanDevice, spotSize, spotTop } from './radarLayout';
 import { usePageSize } from '../usePageSize';
 import { useRecentlyMoved } from '../useRecentlyMoved';
 import { TapGuardedRow } from '../TapGuardedRows';
@@ -42,7 +45,8 @@ export function RadarScan({
   const radarSize = Math.min(usePageSize().width - 2 * cardPadding, designSize);
   const { labelWidth, spots } = radarLayout(devices, radarSize);
   const disc = [styles.disc, { width: radarSize, height: radarSize }];
-  // A new device moves all the others, so the whole radar ignores taps for a moment.
+  // A new device moves all the others, so the whole radar ignores taps for a moment. It counts as one item, which
+  // "moves" whenever the number of devices changes.
   const recentlyMoved = useRecentlyMoved([{ id: 'all', top: 0, column: devices.length }], devices.length);
   return (
     <TapGuardedRow ignoresTaps={recentlyMoved.size > 0} style={styles.radar}>
@@ -96,6 +100,7 @@ function sectorPath(degrees: number) {
   return `M${center} ${center}L${x} ${y}A${center} ${center} 0 0 1 ${center} 0Z`;
 }
 
+/** The sector that rotates like the beam of a radar. */
 function Sweep({ radarSize }: { radarSize: number }) {
   const [rotation] = useState(() => new Animated.Value(0));
   useEffect(() => {
@@ -192,7 +197,7 @@ function DeviceSpot({ device, left, top, labelWidth, radarSize, connecting, disa
           {connecting ? <ActivityIndicator size="small" color={accent} /> : <BluetoothIcon size={20} color={accent} />}
         </View>
         {device.name ? (
-          <Text numberOfLines={2} style={[styles.name, nameMargins({ left, top }, labelWidth, radarSize)]}>
+          <Text numberOfLines={2} style={[styles.name, getNameMargins({ left, top }, labelWidth, radarSize)]}>
             {device.name}
           </Text>
         ) : null}

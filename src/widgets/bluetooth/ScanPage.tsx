@@ -1,4 +1,7 @@
-/** The layout of screens for a Bluetooth search: the found devices as a radar or a list, and a button that searches again. */
+/**
+ * The layout of screens for a Bluetooth search: the found devices as a radar or a list, and a button that searches
+ * again.
+ */
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 

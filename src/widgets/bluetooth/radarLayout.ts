@@ -1,4 +1,7 @@
-/** Calculates the positions of devices on the radar of a Bluetooth search: the stronger the signal, the closer to the center. */
+/**
+ * Calculates the positions of devices on the radar of a Bluetooth search: the stronger the signal, the closer to the
+ * center.
+ */
 import { clamp } from '../../shell/clamp';
 
 import type { Point } from '../charts/smoothCurve';
@@ -23,7 +26,7 @@ export const nameHeight = 28;
 export const spotTop = -(spotSize + nameGap + nameHeight) / 2;
 
 /** Makes a name near the edge of the round radar narrower, so that the edge doesn't cut it off. */
-export function nameMargins({ left, top }: { left: string; top: string }, labelWidth: number, radarSize: number) {
+export function getNameMargins({ left, top }: { left: string; top: string }, labelWidth: number, radarSize: number) {
   const distanceFromCenter = (position: string) => (Number.parseFloat(position) / 100 - 0.5) * radarSize;
   const x = distanceFromCenter(left);
   const y = distanceFromCenter(top);
@@ -42,8 +45,8 @@ export function nameMargins({ left, top }: { left: string; top: string }, labelW
 const squareOffsets = [[0, -1], [1, -1], [1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0], [-1, -1]] as const;
 
 /**
- * Returns the positions in the order of `devices`, in percent of the radar's width. The same devices always get the same
- * positions.
+ * Returns the positions in the order of `devices`, in percent of the radar's width. The same devices always get the
+ * same positions.
  */
 export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
   const count = devices.length;
@@ -58,8 +61,8 @@ export function radarLayout(devices: readonly ScanDevice[], radarSize: number) {
   const points = placeBySignal(devices, strongestFirst, ring);
   pushApart(points, labelWidth, ring);
 
-  // On a crowded radar, spots may still overlap now. Then they are spread evenly on a circle, and if they overlap there too,
-  // in a square.
+  // On a crowded radar, spots may still overlap now. Then they are spread evenly on a circle, and if they overlap there
+  // too, in a square.
   const rearrangeIfOverlapping = (getOffset: (rank: number) => readonly [x: number, y: number]) => {
     if (!points.some((a, i) => points.slice(i + 1).some(b => areOverlapping(a, b, labelWidth)))) return;
     for (const [rank, device] of strongestFirst.entries()) {

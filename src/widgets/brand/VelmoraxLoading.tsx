@@ -1,4 +1,7 @@
-/** The loading animation: the brand name as a wave of letters. It is shown while the app starts, so it imports very little. */
+/**
+ * The loading animation: the brand name as a wave of letters. It is shown while the app starts, so it imports very
+ * little.
+ */
 import { useEffect, useState } from 'react';
 import { Animated, Easing, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 
@@ -109,7 +112,10 @@ export function VelmoraxLoading({
   return fullscreen ? <View style={[styles.fullscreen, { backgroundColor }]}>{loadingWord}</View> : loadingWord;
 }
 
-/** Returns the keyframes of one letter: it moves to its peak and back during its own part of the wave, and rests otherwise. */
+/**
+ * Returns the keyframes of one letter: it moves to its peak and back during its own part of the wave, and rests
+ * otherwise.
+ */
 export function letterKeyframes(letter: number, count: number, restValue: number, peakValue: number) {
   const inputRange = [0];
   const outputRange = [restValue];

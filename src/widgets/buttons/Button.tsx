@@ -13,8 +13,8 @@ export interface ButtonProps {
   /** If it returns a promise, the button ignores taps until the promise settles. */
   onPress: () => unknown;
   /**
-   * "main" is for the most important action of a page and "quiet" for the others. "danger" is for an action that stops or deletes
-   * something at once, and "delete" for one that asks the user to confirm first.
+   * "main" is for the most important action of a page and "quiet" for the others. "danger" is for an action that stops
+   * or deletes something at once, and "delete" for one that asks the user to confirm first.
    */
   tone?: 'main' | 'quiet' | 'danger' | 'delete';
   disabled?: boolean;

@@ -1,6 +1,6 @@
 /**
- * A round button that floats above a page and can be dragged out of the way. Place it as the last child of the page's outermost
- * view.
+ * A round button that floats above a page and can be dragged out of the way. Place it as the last child of the page's
+ * outermost view.
  */
 import { useEffect, useState } from 'react';
 import {
@@ -23,8 +23,8 @@ import { colors } from '../theme';
 import { dismissKeyboardBeforePress } from '../Touch';
 
 /**
- * Relative to the upper left or the upper right corner of the page, depending on the button's `Edge`. So the button stays at its
- * edge when the page becomes wider.
+ * Relative to the upper left or the upper right corner of the page, depending on the button's `Edge`. So the button
+ * stays at its edge when the page becomes wider.
  */
 interface Point {
   x: number;
@@ -76,7 +76,7 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
   function setRestPosition(newPosition: Point) {
     restPosition = area ? clampToArea(newPosition, area, size, edge) : newPosition;
   }
-  function playTapAnimation() {
+  function animateAndNotifyTap() {
     if (isDragged) return;
     Animated.sequence(
       [0.9, 1].map(toValue =>
@@ -91,10 +91,12 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
     if (!isDragged) return;
     setRestPosition({ x: restPosition.x + dx, y: restPosition.y + dy });
     Animated.spring(position, { toValue: restPosition, useNativeDriver: supportsNativeDriver }).start();
-    // Browsers send a click at the end of a drag. `isDragged` is reset after that, so that the click doesn't count as a tap.
+    // Browsers send a click at the end of a drag. Reset `isDragged` only after that click, so that it doesn't count as
+    // a tap.
     runAfter(0, () => (isDragged = false));
   }
-  // The button takes over the touch from the start, because a fast pointer has left the button by its first move event.
+  // The button takes over the touch from the start, because a fast pointer may have left the button before its first
+  // move event.
   const { panHandlers } = PanResponder.create({
     onStartShouldSetPanResponderCapture: () => true,
     onPanResponderTerminationRequest: () => false,
@@ -106,12 +108,14 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
       position.setValue({ x: restPosition.x + dx, y: restPosition.y + dy });
     },
     onPanResponderRelease(event, gesture) {
-      playTapAnimation();
+      animateAndNotifyTap();
       endDrag(event, gesture);
     },
     onPanResponderTerminate: endDrag,
   });
-  /** Moves the button back into the page when the page has a new size. A hidden page reports no size, which is ignored. */
+  /**
+   * Moves the button back into the page when the page has a new size. A hidden page reports no size, which is ignored.
+   */
   function setArea(newArea: Area) {
     if (!newArea.width || !newArea.height) return;
     area = newArea;
@@ -122,7 +126,7 @@ function createDraggable(startPosition: Point, size: number, edge: Edge) {
     tapListener = listener;
     return () => (tapListener = undefined);
   }
-  return { position, scale, opacity, panHandlers, playTapAnimation, setTapListener, setArea };
+  return { position, scale, opacity, panHandlers, playTapAnimation: animateAndNotifyTap, setTapListener, setArea };
 }
 
 const isImageUri = (icon: string): icon is ImageUri => icon.includes(':');

@@ -19,9 +19,9 @@ const boxHeight = 44;
 export const sliderMargin = 7;
 
 export interface ChartRangeSliderProps extends Partial<RangeScale> {
-  /** The selected range. The owner updates it in `onValuesChange`. */
+  /** The selected range. The parent must update it in `onValuesChange`. */
   values?: IndexRange;
-  /** The values of the sparkline. Without them the track is plain. */
+  /** The values of the sparkline. Without them, the track is empty. */
   data?: readonly number[];
   sliderLength?: number;
   lineColor?: string;

@@ -12,7 +12,7 @@ export interface ChartWebViewProps {
   /** Whenever this is a new object, it is merged into the current chart. */
   option?: ChartOption;
   height?: number;
-  /** Without it the chart is as wide as its parent. */
+  /** Without it, the chart is as wide as its parent view. */
   width?: number;
   backgroundColor?: string;
   nestedScrollEnabled?: boolean;

@@ -7,11 +7,11 @@ import { colors } from '../theme';
 export interface FadingCurveProps {
   /** An SVG path, like `area`. `smoothCurve` creates both. */
   curve: string;
-  /** Without it only the curve is drawn. */
+  /** Without it, only the curve is drawn. */
   area?: string;
   width: number;
   color?: string;
-  /** Of the area. */
+  /** The opacity of the area at its top and its bottom. */
   opacity: readonly [top: number, bottom: number];
 }
 

@@ -27,7 +27,7 @@ const dashPattern = [4, 3];
 
 export interface LineChartProps extends Partial<LineSizes> {
   series?: Series;
-  /** Without it the chart is as wide as the page. */
+  /** Without it, the chart is as wide as the page. */
   width?: number;
   lineColor?: string;
   backgroundColor?: string;
@@ -179,6 +179,7 @@ interface ChipProps {
   tint?: string;
 }
 
+/** A small box with the value of a sample, and sometimes its time. */
 function Chip({ layout, label: { time, timeX, value, valX, valueWidth }, top, color, background, tint }: ChipProps) {
   const { markerFontSize, valueFontSize } = layout;
   const left = (time === undefined ? valX : timeX) - chipPad;
@@ -230,6 +231,7 @@ interface ProbeProps extends Pick<ChipProps, 'layout' | 'color' | 'background'> 
   lineColor?: string;
 }
 
+/** The sample under the finger: a vertical line with the time and the value of the sample. */
 function Probe({ layout, sampleIndex, lineColor, color, background }: ProbeProps) {
   const { plotTop, plotHeight, baseline, markerFontSize, layoutProbeLabel } = layout;
   const stroke = lineColor ?? colors.quiet;

@@ -19,7 +19,7 @@ const padRight = 12;
 const textGap = 2;
 
 const getValueFontSize = (markerFontSize: number) => markerFontSize + 4;
-/** Also the height of the row above the plot that contains the chips of both extremes. */
+/** Returns the height of a chip, and of the row above the plot that contains the chips of both extremes. */
 export const getChipHeight = (markerFontSize: number) => getValueFontSize(markerFontSize) + 10;
 
 /** Rounds halves up, and returns 0 instead of −0. */
@@ -35,15 +35,17 @@ interface Label {
   valueWidth: number;
   /** The width of the time and the value together. */
   labelWidth: number;
+  /** The left edge of the time. */
   timeX: number;
+  /** The left edge of the value. */
   valX: number;
 }
 export interface Marker extends Label {
-  /** The position of the value while the time is hidden. */
+  /** The left edge of the value while the time is hidden. */
   valXOnly: number;
 }
 
-/** The area of the curve. */
+/** The rectangle in which the curve is drawn, without labels and margins. */
 interface Plot {
   plotTop: number;
   plotHeight: number;
@@ -52,8 +54,8 @@ interface Plot {
 }
 
 /**
- * Places the average's text above or below the average line, which is at `y`: at the right, the left or in the middle,
- * wherever the curve leaves room first.
+ * Places the average's text above or below the average line, which is at `y`: at the right, at the left or in
+ * the middle. Chooses the first of these places that the curve doesn't cross.
  */
 function placeAverageLabel(
   y: number,
@@ -116,6 +118,7 @@ export function layoutLineChart({ labels, values }: Series, width: number, sizes
   const extremes = findExtremes(values);
   if (!count || !extremes) return undefined;
 
+  // If all values are equal, the scale still needs a range.
   const flatMargin = extremes.min === extremes.max ? 1 : 0;
   const min = extremes.min - flatMargin;
   const max = extremes.max + flatMargin;
@@ -204,7 +207,7 @@ export function layoutLineChart({ labels, values }: Series, width: number, sizes
       return { ...label, timeX, valX: timeX + label.labelWidth - label.valueWidth };
     },
 
-    /** Whether a position is on the value of a marker. Checks both its place with the time and the one without. */
+    /** Whether a position is on the value of a marker, which may be at `valX` or at `valXOnly`. */
     isOnMarker: (x: number, y: number) =>
       y >= 0 &&
       y <= 2 * valueFontSize + 8 &&

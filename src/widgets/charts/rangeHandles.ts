@@ -11,13 +11,15 @@ export interface RangeScale {
   step: number;
 }
 
-/** At least 1, because a series with a single sample has a track too. */
+/** Returns at least 1, because a series with a single sample also has a track. */
 const rangeLength = ({ min, max }: RangeScale) => Math.max(max - min, 1);
 
 export const valueToRatio = (value: number, scale: RangeScale): number =>
   (clamp(value, scale.min, scale.max) - scale.min) / rangeLength(scale);
 
-/** Returns the handle that a touch moves. If both are at the same position, returns the one that can move there. */
+/**
+ * Returns the handle that is nearest to a touch. If both are at the same position, returns the one that can move there.
+ */
 export function findNearestHandle(ratio: number, [left, right]: IndexRange, scale: RangeScale): Handle {
   const [leftRatio, rightRatio] = [valueToRatio(left, scale), valueToRatio(right, scale)];
   const distanceDifference = Math.abs(ratio - rightRatio) - Math.abs(ratio - leftRatio);

@@ -71,7 +71,7 @@ export function findExtremes(values: readonly number[]): Extremes | undefined {
 export function downsample(series: Series, columns: number): Series {
   const { labels, values, pieces } = series;
   if (values.length <= 2 * columns) return series;
-  const keptIndexes = selectExtremes(values, columns);
+  const keptIndexes = selectIndexes(values, columns);
   return {
     labels: keptIndexes.map(index => labels[index]!),
     values: keptIndexes.map(index => values[index]!),
@@ -80,7 +80,7 @@ export function downsample(series: Series, columns: number): Series {
 }
 
 /** Returns the indexes of the samples that `downsample` keeps. */
-function selectExtremes(values: readonly number[], columns: number): number[] {
+function selectIndexes(values: readonly number[], columns: number): number[] {
   const columnStart = (column: number) => Math.floor((column * values.length) / columns);
   const keptIndexes = [0];
   for (let column = 0; column < columns; column++) {

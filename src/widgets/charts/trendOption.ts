@@ -4,10 +4,10 @@ import type { ChartOption } from './ChartWebView';
 import { type ChartColourPiece, type Extremes, findExtremes, type Series } from './series';
 
 export interface TrendOptions {
-  /** The average of all samples, for a downsampled series. Without it the average of the series is drawn. */
+  /** The average of all samples, for a downsampled series. Without it, the average of the series is drawn. */
   mean?: number;
   pieces?: readonly ChartColourPiece[];
-  /** Returns the ends of the value axis for the smallest and the largest value. Not called for an empty history. */
+  /** Returns the ends of the value axis for a history with these extremes. Not called for an empty history. */
   bounds?: (min: number, max: number) => readonly [min: number, max: number];
 }
 
@@ -32,6 +32,7 @@ export const timeLabelOptions = (count: number) => ({
 /** Removes floating-point errors, which would appear in the labels of the axis. */
 const roundToHundredths = (value: number) => Math.round(value * 100) / 100;
 
+/** Returns the ends of the value axis, or an empty array to let ECharts choose them. */
 function findAxisBounds(extremes: Extremes | undefined, bounds: TrendOptions['bounds']): readonly number[] {
   if (extremes) return (bounds ?? paddedBounds)(extremes.min, extremes.max).map(roundToHundredths);
   return bounds ? [] : paddedBounds(0, 10);
@@ -42,7 +43,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
   const [min, max] = findAxisBounds(extremes, bounds);
   // Long numbers need a larger pin: their white text can't be read outside of the pin.
   const pinSize = extremes && Math.max(`${extremes.min}`.length, `${extremes.max}`.length) > 4 ? 56 : 40;
-  // The average is written to the right of the plot, at a distance from the pin that the last sample may have.
+  // The average is written at the right of the plot. The distance keeps it clear of a pin at the last sample.
   const pinClearance = Math.ceil(0.3 * pinSize) + 1;
   return {
     animation: false,

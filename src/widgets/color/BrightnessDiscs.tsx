@@ -1,4 +1,4 @@
-/** A choice of discs that show one color with different brightness. */
+/** Round buttons that show one color with different brightness. A tap selects the brightness. */
 import { useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 
@@ -11,7 +11,7 @@ import { type Hsv, hsv2Hex, discBrightness } from './colors';
 interface BrightnessDiscsProps {
   color: Hsv;
   count: number;
-  /** Set if the parts of the color picker are in a row. The discs then form a column. */
+  /** Whether the parts of the color picker are side by side. The discs then form a column. */
   row?: boolean;
   hitSlop?: number;
   onChoice: (value: number) => void;

@@ -65,7 +65,7 @@ const hueGradient: Gradient = [0, 60, 120, 180, 240, 300, 360].map(h => [hsv2Hex
 interface ColorBarProps extends SliderProps {
   barProps: BarProps['barProps'];
   icon: IconName;
-  /** Drawn over `tint`, the background color of the track. */
+  /** Drawn over `tint`, which is the background color of the track. */
   gradient: Gradient;
   tint?: string;
 }
@@ -76,7 +76,8 @@ function ColorBar({ barProps, icon, gradient, tint, ...props }: ColorBarProps) {
   const sliderProps = { ...props, thumbOnly: true, step: 1, onSlidingStart: () => barProps.onInteractionStart?.() };
   const barStyle = [styles.bar, { borderRadius: sliderSize / 2, backgroundColor: tint }];
   const barIcon = <Icon name={icon} size={30} color={colors.accent} />;
-  // The keys differ so that a change of direction creates new views: browsers don't report the height of an existing one.
+  // The keys differ, so that React creates new views when `row` changes: browsers don't report the height of an
+  // existing view.
   return row ? (
     <View key="upright" style={styles.column}>
       {barIcon}

@@ -24,8 +24,8 @@ export interface ColorPickerProps extends PickedColorProps, PickerStyleProps {
   discreteLength?: number;
   sliderHidden?: boolean;
   /**
-   * Without it, a finger that is lifted near the center of the wheel selects white, and one that is lifted near the rim selects
-   * full saturation.
+   * Selects exactly the color under the finger. By default, the saturation becomes 0 near the center of the wheel and
+   * 100 near its rim.
    */
   noSnap?: boolean;
   /** A touch on the wheel sets the brightness to 100 %. */
@@ -80,7 +80,7 @@ export function ColorPicker({
 }
 
 interface WheelProps {
-  /** Every color that is picked on the wheel gets the brightness (`v`) of this color. */
+  /** The current color. A color that is picked on the wheel gets the same brightness (`v`). */
   color: Hsv;
   margin: number;
   onStart?: () => void;
@@ -135,7 +135,10 @@ function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelP
 const pointOnRim = (hue: number) =>
   `${100 * Math.cos((hue * Math.PI) / 180)} ${-100 * Math.sin((hue * Math.PI) / 180)}`;
 
-/** The colored wheel. Its wedges overlap a little to hide the seams, and a white layer over them fades out toward the rim. */
+/**
+ * The colored wheel. Its wedges overlap a little to hide the seams, and a white layer over them fades out toward the
+ * rim.
+ */
 const HueDisc = memo(({ size }: { size: number }) => (
   <View style={styles.disc}>
     <Svg width={size} height={size} viewBox="-100 -100 200 200">

@@ -14,7 +14,8 @@ export function hsv2Hex({ h, s, v }: Hsv): string {
   const hue = ((h % 360) + 360) % 360;
   const saturation = percentToFraction(s);
   const brightest = percentToFraction(v);
-  // The color circle has six sectors. In each, one channel is the brightest, one is the darkest, and one rises or falls.
+  // The color circle has six sectors. In each, one channel is the brightest, one is the darkest, and one rises or
+  // falls.
   const sectorPosition = (hue / 360) * 6;
   const sector = Math.floor(sectorPosition);
   const fraction = sectorPosition - sector;
@@ -38,22 +39,22 @@ export function hex2Hsv(text: string): Hsv | undefined {
   const [red = 0, green = 0, blue = 0] = bytes.slice(1).map(byte => parseInt(byte, 16) / 255);
   const max = Math.max(red, green, blue);
   const chroma = max - Math.min(red, green, blue);
-  /** The hue in sixths of the color circle. */
-  const findSixths = () => {
+  /** Returns the hue in sixths of the color circle. */
+  const hueInSixths = () => {
     if (max === red) return (green - blue) / chroma + (green < blue ? 6 : 0);
     if (max === green) return (blue - red) / chroma + 2;
     return (red - green) / chroma + 4;
   };
   return {
-    h: chroma ? Math.round((findSixths() / 6) * 360) : 0,
+    h: chroma ? Math.round((hueInSixths() / 6) * 360) : 0,
     s: max ? Math.round((chroma / max) * 100) : 0,
     v: Math.round(max * 100),
   };
 }
 
 /**
- * Returns the hue and saturation at a point of the color wheel, or `undefined` outside the wheel. Red is at 3 o'clock. The hue
- * increases counterclockwise, and is between -180 and 180.
+ * Returns the hue and saturation at a point of the color wheel, or `undefined` outside the wheel. Red is at 3 o'clock.
+ * The hue increases counterclockwise, and is between -180 and 180.
  */
 export function colorAtWheelPoint({ x, y }: { x: number; y: number }, size: number): Omit<Hsv, 'v'> | undefined {
   const wheelRadius = size / 2;
@@ -66,8 +67,8 @@ export function colorAtWheelPoint({ x, y }: { x: number; y: number }, size: numb
 }
 
 /**
- * Removes the saturation of a color near the center of the wheel, and sets full saturation near the rim, because a finger rarely
- * hits the center or the rim exactly.
+ * Removes the saturation of a color near the center of the wheel, and sets full saturation near the rim, because a
+ * finger rarely hits the center or the rim exactly.
  */
 export function snapToCenterOrRim(color: Hsv): Hsv {
   if (color.s <= 10) return { ...color, h: 0, s: 0 };
@@ -79,8 +80,8 @@ export function snapToCenterOrRim(color: Hsv): Hsv {
 export type ColorPart = 'hs' | 'v';
 
 /**
- * Returns `newColor`, or, if `part` is given, `color` with only that part taken from `newColor`. `full` replaces the saturation
- * (for "hs") or the value (for "v") by 100 if it is true, and by 0 if it is false.
+ * Returns `newColor`, or, if `part` is given, `color` with only that part taken from `newColor`. `full` replaces the
+ * saturation (for "hs") or the value (for "v") by 100 if it is true, and by 0 if it is false.
  */
 export function replaceColorPart(color: Hsv, newColor: Hsv, part?: ColorPart, full?: boolean): Hsv {
   const replaceByExtreme = (value: number) => {

@@ -1,4 +1,4 @@
-/** The state of a color picker: the color in its `color` prop until the user picks another one or the prop changes. */
+/** The state of a color picker. It shows the color of its `color` prop until the user picks another color. */
 import { type Ref, useImperativeHandle, useState } from 'react';
 
 import { type ColorPart, hex2Hsv, type Hsv, replaceColorPart } from './colors';
@@ -7,8 +7,8 @@ const white: Hsv = { h: 0, s: 0, v: 100 };
 
 export interface ColorPickerHandle {
   /**
-   * Sets the color and passes it to `onColorChange` and `onColorChangeComplete`. With `part`, only that part of the current color
-   * is replaced, and the picker itself keeps its old color unless `isCurrent` is true.
+   * Calls `onColorChange` and `onColorChangeComplete` with a new color, and shows it in the picker. With `part`, the new
+   * color is the present one with only that part replaced, and the picker shows it only if `isCurrent` is true.
    */
   animate: (color: string | Hsv, part?: ColorPart, full?: boolean, isCurrent?: boolean) => void;
   /** Like `animate`, but sets white if the text is not a hex color, where `animate` throws an error. */
@@ -18,7 +18,7 @@ export interface ColorPickerHandle {
 }
 
 export interface PickedColorProps {
-  /** White by default. When this changes, the picker shows the new color. */
+  /** The color that the picker shows at first and whenever this prop changes. White by default. */
   color?: string | Hsv;
   /** Runs for every new color while the user drags. */
   onColorChange?: (color: Hsv) => void;
@@ -37,17 +37,17 @@ function toHsv(color: string | Hsv): Hsv {
 }
 
 export function usePickedColor({
-  color: ownerColorProp = white,
+  color: colorProp = white,
   onColorChange,
   onColorChangeComplete,
   ref,
 }: PickedColorProps) {
-  const ownerColor = typeof ownerColorProp === 'string' ? (hex2Hsv(ownerColorProp) ?? white) : ownerColorProp;
-  const [state, setState] = useState({ color: ownerColor, ownerColor });
-  if (!isSameColor(state.ownerColor, ownerColor)) setState({ color: ownerColor, ownerColor });
+  const colorFromProp = typeof colorProp === 'string' ? (hex2Hsv(colorProp) ?? white) : colorProp;
+  const [state, setState] = useState({ color: colorFromProp, colorFromProp });
+  if (!isSameColor(state.colorFromProp, colorFromProp)) setState({ color: colorFromProp, colorFromProp });
   const { color } = state;
 
-  const setColor = (newColor: Hsv) => setState({ color: newColor, ownerColor });
+  const setColor = (newColor: Hsv) => setState({ color: newColor, colorFromProp });
   const changeColor = (newColor: Hsv) => {
     setColor(newColor);
     onColorChange?.(newColor);
@@ -65,7 +65,7 @@ export function usePickedColor({
   useImperativeHandle(ref, () => ({
     animate,
     update: (newColor, ...options) => animate(hex2Hsv(newColor) ?? white, ...options),
-    revert: () => animate(ownerColor),
+    revert: () => animate(colorFromProp),
   }));
   return { color, changeColor, completeColorChange };
 }

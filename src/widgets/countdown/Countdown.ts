@@ -1,4 +1,4 @@
-/** Counts down a device's remaining time on the phone between two reports of the device. */
+/** Counts down the remaining time of a device, so that the time also changes between two reports. */
 import { observable } from 'mobx';
 
 import { runAfter } from '../../platform/timers';
@@ -8,7 +8,7 @@ import { formatBase60, twoDigits } from '../../shell/dates';
 const formatTime = (seconds: number): string =>
   `${formatBase60(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`;
 
-/** A screen that starts a countdown must stop it when the screen closes. */
+/** A screen that starts a countdown must stop it when it closes. */
 export class Countdown {
   private readonly secondsLeft = observable.box<number | undefined>(undefined);
   private stopTimer: (() => void) | undefined;
@@ -28,8 +28,8 @@ export class Countdown {
   }
 
   /**
-   * Counts down from the current time, unless the countdown is running already. The remaining time is calculated from the
-   * phone's clock, because timers and `performance.now` stand still while the phone sleeps.
+   * Counts down from the current time, unless the countdown is running already. The remaining time is calculated from
+   * the phone's clock, because timers and `performance.now` stand still while the phone sleeps.
    */
   start(): void {
     const seconds = this.secondsLeft.get();

@@ -6,7 +6,7 @@ import { Text } from '../Text';
 import type { Countdown } from './Countdown';
 import { font } from '../theme';
 
-/** `idleText` is shown while the countdown has no time. */
+/** `idleText` is shown until `countdown.setSeconds` is called with a number. */
 export const TimeCountdown = observer(({ countdown, idleText }: { countdown: Countdown; idleText: string }) => (
   <Text role="timer" numberOfLines={1} style={styles.time}>
     {countdown.text ?? idleText}

@@ -12,7 +12,9 @@ export interface FieldProps extends TextInputProps {
   /** Read by screen readers, and shown above the field unless `hideLabel` or `inCard` is set. */
   label: string;
   hideLabel?: boolean;
-  /** Draws the field as a row of a card: with a line below instead of a frame, and with the label as the placeholder. */
+  /**
+   * Draws the field as a row of a card: with a line below instead of a frame, and with the label as the placeholder.
+   */
   inCard?: boolean;
   /** The last row of a card has no line below it. */
   last?: boolean;
@@ -25,7 +27,7 @@ export interface FieldProps extends TextInputProps {
   suffix?: ReactNode;
 }
 
-/** In characters. */
+/** In characters. A longer placeholder is drawn in two lines. */
 const maxOneLineHint = 20;
 /** The style of an input while it is empty and shows its placeholder. */
 export const placeholderStyle = { fontSize: font.small };
@@ -34,8 +36,8 @@ export function Field({ label, hideLabel, inCard, last, secret, icon, prefix, su
   const [isFocused, focusListeners] = useFocus(rest);
   const [isRevealed, setIsRevealed] = useState(false);
   const hint = rest.placeholder ?? (inCard ? label : undefined);
-  // A native placeholder has only one line, which is too short for a sentence on a narrow phone. A longer placeholder is drawn
-  // by a separate text with two lines.
+  // A native placeholder has only one line, which is too short for a sentence on a narrow phone. A longer placeholder
+  // is drawn by a separate text with two lines.
   const wrapsHint = hint !== undefined && hint.length > maxOneLineHint;
   return (
     <View>

@@ -4,7 +4,10 @@ import { expect, test } from 'vitest';
 
 import { NumberField } from './NumberField';
 
-/** Accepts whole numbers from 2 to 247. A smaller number becomes 2. A larger one is refused, and the field shows 8 again. */
+/**
+ * Accepts whole numbers from 2 to 247. A smaller number becomes 2. A larger one is refused, and the field shows 8
+ * again.
+ */
 function Address() {
   const [address, setAddress] = useState('8');
   const handleText = (text: string) => {

@@ -1,4 +1,7 @@
-/** Two boxes that look alike and show a number with its unit: the user taps a `ValueBox`, and types into a `NumberField`. */
+/**
+ * Two boxes that look alike and show a number with its unit. The user taps a `ValueBox`, and types into a
+ * `NumberField`.
+ */
 import { useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -47,30 +50,35 @@ export type NumberFieldProps = NumberBoxProps &
   };
 
 /**
- * Returns the point or minus that the user has typed but `onChangeText` has not accepted, or an empty text. The field keeps
- * showing this character. Otherwise, somebody who types 75.5 into a field for whole numbers would get 755.
+ * Returns the point or minus that the user has typed but `onChangeText` has not accepted, or an empty text. The field
+ * keeps showing this character. Otherwise, somebody who types 75.5 into a field for whole numbers would get 755.
  */
 function findRefusedCharacter(typedText: string, currentText: string): string {
   const nextCharacter = typedText.startsWith(currentText) ? typedText.charAt(currentText.length) : '';
   return /[.-]/.test(nextCharacter) && !currentText.endsWith(nextCharacter) ? nextCharacter : '';
 }
 
-/** Whether `onChangeText` has replaced the typed number by a larger one, the smallest that it accepts. */
+/**
+ * Whether the typed number was too small, and `onChangeText` has replaced it by the smallest number that it accepts.
+ */
 const wasRaisedToMin = (typedText: string, currentText: string) =>
   Math.abs(Number(currentText)) > Math.abs(Number(typedText));
 
-/** By default, the field opens a keyboard with minus and point, because the number pads of some phones don't have them. */
+/**
+ * By default, the field opens a keyboard with minus and point, because the number pads of some phones don't have them.
+ */
 export function NumberField({ label, unit, style, onChangeText, value, ...inputProps }: NumberFieldProps) {
   const [isFocused, focusListeners] = useFocus(inputProps);
   const inputRef = useRef<TextInput>(null);
   const isReplacedByNextKey = useRef(false);
   /**
-   * What the user has typed since the field got the focus. It is an object, so that the effect below also runs when the same text
-   * is refused twice.
+   * What the user has typed since the field got the focus. It is an object, so that the effect below also runs when the
+   * same text is refused twice.
    */
   const [lastTyped, setLastTyped] = useState<{ text: string }>();
-  // Selects the text, so that the next key replaces it. `selectTextOnFocus` isn't enough, because the text can change while the
-  // field has the focus: the device reports a new value, or `onChangeText` refuses or corrects what was typed.
+  // Selects the text, so that the next key replaces it. `selectTextOnFocus` isn't enough, because the text can change
+  // while the field has the focus: the device reports a new value, or `onChangeText` refuses or corrects what was
+  // typed.
   useEffect(() => {
     if (!value) return;
     const wasCorrected = lastTyped !== undefined && wasRaisedToMin(lastTyped.text, value);

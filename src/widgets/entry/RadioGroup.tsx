@@ -50,7 +50,7 @@ export function Radio({
     setUncontrolledChecked(true);
     onSelect?.();
   };
-  /** Returns the style of the circle, or with a smaller scale that of the dot inside. */
+  /** Returns the style of the circle for a `scale` of 1, and of the dot inside for a smaller one. */
   const circleStyle = (scale: number) => {
     const diameter = Math.round((size || 20) * scale);
     return { width: diameter, height: diameter, borderRadius: diameter / 2 };

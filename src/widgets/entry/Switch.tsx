@@ -8,7 +8,9 @@ import { colors } from '../theme';
 import { dismissKeyboardBeforePress } from '../Touch';
 
 export interface SwitchProps {
-  /** The shown state: a tap alone doesn't change it. `undefined` while the state is unknown: the switch is then pale. */
+  /**
+   * The shown state: a tap alone doesn't change it. `undefined` while the state is unknown: the switch is then pale.
+   */
   on: boolean | undefined;
   label: string;
   onPress: () => void;

@@ -1,6 +1,6 @@
 /**
- * Converts a typed number to ordinary digits, point and minus. Depending on the language, keyboards type a comma or a Chinese full
- * stop instead of the point, a dash instead of the minus, or full-width characters.
+ * Converts a typed number to ordinary digits, point and minus. Depending on the language, keyboards type a comma or a
+ * Chinese full stop instead of the point, a dash instead of the minus, or full-width characters.
  */
 export const normalizeNumberText = (text: string): string =>
   text

@@ -13,7 +13,7 @@ const keypad = (options?: KeypadOptions) => (
   <OverlayHost>{options ? <WenDuKeyboard {...options} {...{ onConfirm, onClose }} /> : null}</OverlayHost>
 );
 
-test('an entry that was not confirmed is forgotten when the keypad closes', () => {
+test('discards an entry that was not confirmed when the keypad closes', () => {
   setLanguage('en');
   const energyOptions: KeypadOptions = { title: 'Energy', value: '5', unit: 'KWh', units: ['KWh', 'Wh'] };
   const { rerender } = render(keypad(energyOptions));

@@ -1,4 +1,4 @@
-/** The app's own keypad, in which the user types one number for a device. An entry that isn't confirmed is forgotten. */
+/** The app's own keypad, in which the user types one number for a device. Discards an entry that isn't confirmed. */
 import { use, useState } from 'react';
 import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
@@ -25,11 +25,13 @@ export interface KeypadOptions extends KeypadLimits {
 }
 
 export interface WenDuKeyboardProps extends KeypadOptions {
-  /** The text is as it was typed: it may be empty, only "-" or end with a point. This callback must close the keypad. */
+  /**
+   * The text is as it was typed: it may be empty, only "-" or end with a point. This callback must close the keypad.
+   */
   onConfirm: (input: string, unit: string) => void;
   /**
-   * Runs on a tap outside the keypad, with the arguments that `onConfirm` would get, and on the phone's back key, without
-   * arguments.
+   * Runs on a tap outside the keypad, with the arguments that `onConfirm` would get, and on the phone's back key,
+   * without arguments.
    */
   onClose: (input?: string, unit?: string) => void;
 }
@@ -74,7 +76,7 @@ function Keypad(props: WenDuKeyboardProps) {
     else return false;
     return true;
   });
-  /** Returns the colors of a key: pale if the key would do nothing. */
+  /** Returns the colors of a key ("an jian yan se"): pale if the key would do nothing. */
   const anJianYanSe = (key: string) =>
     isSameEntry(entryAfterKey(entry, key), entry)
       ? { color: colors.page, textStyle: { color: colors.faint } }

@@ -15,12 +15,15 @@ const allowedTexts: Record<FreqMode, RegExp> = {
 
 export const handleFreqKeyPress = (entry: KeypadEntry, key: string, mode: FreqMode): KeypadEntry =>
   applyKey(entry, key, ({ input, hasEdited }) => {
-    // A point is added to the initial value, but a digit replaces it.
+    // A point is added to the initial value, but a digit replaces that value. A digit also replaces a single 0.
     const isAdded = key === '.' || (hasEdited && input !== '0');
     const text = isAdded ? input + key : key;
     return allowedTexts[mode].test(text) ? text : undefined;
   });
 
-/** Gives a number with a point exactly three digits: the device has steps of 0.01 kHz below 10 kHz, and of 0.1 kHz above. */
+/**
+ * Formats a number that contains a point with exactly three digits, because the device has steps of 0.01 kHz below 10
+ * kHz and of 0.1 kHz above.
+ */
 export const normalizeKHzInput = (input: string): string =>
   /^\d\d?\./.test(input) ? input.padEnd(4, '0').slice(0, 4) : input;

@@ -19,7 +19,7 @@ export interface KeypadLimits {
   frequency?: boolean;
 }
 
-/** The number 0 gives an empty entry, like a missing value. */
+/** Creates the entry with which the keypad opens. It is empty if the value is missing or the number 0. */
 export const createEntry = (value?: string | number | null): KeypadEntry => ({
   input: value ? String(value) : '',
   hasEdited: false,
@@ -32,8 +32,9 @@ function isRepeatedKey(input: string, key: string): boolean {
 }
 
 /**
- * Returns the entry after one key. After a refused key, all other keys are refused until the next backspace. Otherwise, somebody
- * who types 75.5 where no decimals are allowed would get 755. The only exception is a digit after refused leading zeros.
+ * Returns the entry after one key. After a refused key, all other keys are refused until the next backspace. Otherwise,
+ * somebody who types 75.5 where no decimals are allowed would get 755. The only exception is a digit after refused
+ * leading zeros.
  */
 export function applyKey(
   entry: KeypadEntry,
@@ -43,7 +44,7 @@ export function applyKey(
 ): KeypadEntry {
   const { input, hasEdited, refusedKeys = '' } = entry;
   if (key === 'backspace') {
-    // If all keys were refused so far, the text is still the initial value, and stays.
+    // All keys were refused, so the text is still the initial value. Forget the keys, and keep the text.
     if (refusedKeys && !hasEdited) return createEntry(input);
     return { input: input.slice(0, -1), hasEdited: true };
   }
@@ -54,7 +55,7 @@ export function applyKey(
   return isRepeatedKey(input, key) ? entry : { ...entry, refusedKeys: refusedKeys + key };
 }
 
-/** Whether a key that has changed one entry to the other had no visible effect. */
+/** Whether two entries look the same. Ignores refused keys, because the keypad doesn't show them. */
 export const isSameEntry = (one: KeypadEntry, other: KeypadEntry): boolean =>
   one.input === other.input && one.hasEdited === other.hasEdited;
 
@@ -66,7 +67,7 @@ const isIntegerPartValid = (text: string, maxIntegerDigits?: number): boolean =>
 export const handleKeyPress = (entry: KeypadEntry, key: string, limits: KeypadLimits): KeypadEntry =>
   applyKey(entry, key, currentEntry => textAfterKey(currentEntry, key, limits));
 
-/** Returns the new text, or `undefined` if the key is refused. */
+/** Returns the text after a key, or `undefined` if the key is refused. */
 function textAfterKey(entry: KeypadEntry, key: string, limits: KeypadLimits): string | undefined {
   if (key === '-') return textAfterMinus(entry, limits);
   if (key === '.') return textAfterPoint(entry, limits);

@@ -13,7 +13,7 @@ export interface ChoiceDialogProps<T> {
   visible: boolean;
   title: string;
   choices: readonly Choice<T>[];
-  /** Is shown with a check mark. */
+  /** The value of the choice that has a check mark. */
   selected?: T;
   onChoice: (value: T) => void;
   /** Runs for a tap outside the dialog, or on its close button. */

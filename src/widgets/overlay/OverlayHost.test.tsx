@@ -63,7 +63,7 @@ test('each toast is shown for its own time, and hidden while another screen cove
   expect(container.textContent).toBe('');
 });
 
-test('an error in a toast, an alert or a dialog removes only that one', () => {
+test('a toast, an alert or a dialog that throws an error disappears, and everything else stays', () => {
   const brokenText = { code: 1 } as never;
   const onBack = vi.fn();
   const host = (dialog?: string) => (
@@ -143,7 +143,7 @@ test('ignores the second tap of a double tap that closed a dialog, and all taps 
   showLayer();
   tryTap(650, 100);
 
-  // A switch calls `swallowQuickSecondTap` when it handles a tap. On a busy phone that happens some time after the tap.
+  // A switch calls `ignoreQuickSecondTap` when it handles a tap. On a busy phone that happens some time after the tap.
   for (const [delayBefore, delayAfter, isCounted] of [
     [0, 150, false],
     [150, 0, false],

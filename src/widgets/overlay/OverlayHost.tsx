@@ -11,7 +11,7 @@ import { userInput } from '../../platform/input/userInput';
 import { type LayerAbove, useInert } from '../../platform/input/useInert';
 import { userInputProps } from '../../platform/input/userInputProps';
 import { type Alert, alerts, answerAlert } from '../../shell/alerts';
-import { DialogBody, DialogButtons } from './dialogs';
+import { DialogContent, DialogButtons } from './dialogs';
 import {
   fadeTime,
   isScreenCovered,
@@ -26,7 +26,7 @@ import { ErrorBoundary } from '../ErrorBoundary';
 import { Text } from '../Text';
 import { colors, font, radius, backdropStyle } from '../theme';
 
-/** Keys of overlays that threw an error while rendering. They stay hidden until their owner closes and reopens them. */
+/** Keys of overlays that threw an error while rendering. They stay hidden until they are closed and opened again. */
 const brokenOverlays = observable.set<string>();
 observe(openOverlays, change => {
   if (change.type === 'delete') brokenOverlays.delete(change.name);
@@ -34,7 +34,7 @@ observe(openOverlays, change => {
 
 function hideBrokenOverlay(key: string): void {
   runInAction(() => brokenOverlays.add(key));
-  // Let the owner close the overlay, which it still considers open.
+  // The component that has opened the overlay still considers it open, and closes it here.
   openOverlays.get(key)?.onBack?.();
 }
 
@@ -49,14 +49,14 @@ function getVisibleOverlays(): [string, OverlayEntry][] {
   return overlays.sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
 }
 
-/** Returns `waiting` only if all overlays above are of that kind. */
+/** Expects the overlays above a layer. Returns `waiting` only if all of them are of that kind. */
 function getLayerAbove(above: [string, OverlayEntry][]): LayerAbove {
   if (!above.length) return 'nothing';
   return above.every(([, { layer }]) => layer === 'waiting') ? 'waiting' : 'dialog';
 }
 
 function handleBackKey(): boolean {
-  userInput.handleInput();
+  userInput.recordInput();
   const topEntry = getVisibleOverlays().at(-1);
   if (!topEntry) return false;
   const [, overlay] = topEntry;
@@ -67,8 +67,8 @@ function handleBackKey(): boolean {
 export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   const overlays = getVisibleOverlays();
   const isBlocked = overlays.length > 0;
-  // The newest handler of the back key is called first. So register this one again whenever a first overlay opens:
-  // screens that were opened since the last time have added newer handlers.
+  // The newest handler of the back key is called first. Since the last overlay was closed, screens may have added newer
+  // handlers. So register this one again whenever the first overlay opens.
   useEffect(() => (isBlocked ? onBackKey(handleBackKey) : undefined), [isBlocked]);
   useShieldOnOverlayChange(overlays);
   return (
@@ -100,10 +100,10 @@ function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
   return (
     <View style={backdropStyle}>
       <View role="alertdialog" aria-label={title} style={styles.alert} testID="alert">
-        <DialogBody hideTopBorder style={styles.alertText}>
+        <DialogContent hideTopBorder style={styles.alertText}>
           {title ? <Text style={styles.alertTitle}>{title}</Text> : null}
           {message ? <Text style={styles.alertMessage}>{message}</Text> : null}
-        </DialogBody>
+        </DialogContent>
         {buttons.slice(0, -2).map(button => (
           <DialogButtons key={button.text} cancel={button.text} onCancel={() => answerAlert(button)} />
         ))}

@@ -1,4 +1,6 @@
-/** The dialogs that many screens share. Only `WaitModal` closes itself. For the others, the owner changes `visible`. */
+/**
+ * The dialogs that many screens share. Only `WaitModal` closes itself. The others stay open until `visible` changes.
+ */
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
@@ -36,11 +38,11 @@ interface DialogFrameProps {
   title: string;
   /** Runs for a tap outside the dialog, or on its close button. */
   onPressOutside?: () => void;
-  /** If this is true, the dialog gets no close button. */
+  /** Whether the children contain a cancel button. Then the dialog needs no close button in its corner. */
   hasCancelButton?: boolean;
   /** A tap on the title also runs `onPressOutside`. */
   closeOnTitlePress?: boolean;
-  /** Without it the back key does nothing. */
+  /** Runs for the back key. Without it, the back key does nothing. */
   onBack?: () => void;
   children: ReactNode;
 }
@@ -84,7 +86,9 @@ export const CustomModal = ({
   ...frameProps
 }: CustomModalProps) => (
   <DialogFrame {...frameProps} visible={visible} title={title} hasCancelButton={!buttonAlone}>
-    <DialogBody>{typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}</DialogBody>
+    <DialogContent>
+      {typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}
+    </DialogContent>
     <DialogButtons
       cancel={buttonAlone ? undefined : button1}
       confirm={buttonAlone || button2}
@@ -96,15 +100,15 @@ export const CustomModal = ({
   </DialogFrame>
 );
 
-interface DialogBodyProps {
-  /** For a dialog without a title above the body. */
+interface DialogContentProps {
+  /** Hides the line above the body, for a dialog without a title. */
   hideTopBorder?: boolean;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
 
-/** The content of a dialog. If the window is too low for it, it scrolls, and the buttons below stay visible. */
-export const DialogBody = ({ hideTopBorder, style, children }: DialogBodyProps) => (
+/** The content of a dialog. It scrolls if the window is too low, and the buttons below stay visible. */
+export const DialogContent = ({ hideTopBorder, style, children }: DialogContentProps) => (
   <AppScrollView
     alwaysBounceVertical={false}
     style={[styles.scroll, hideTopBorder && { borderTopWidth: 0 }]}
@@ -160,7 +164,7 @@ interface WaitingOverlayProps {
   visible: boolean;
   /** Runs for the close button and the back key. */
   onClose?: () => void;
-  /** The seconds left, shown if there are any. */
+  /** The remaining time. Not shown if it is 0. */
   seconds?: number;
 }
 
@@ -185,19 +189,19 @@ export interface WaitModalHandle {
 }
 
 /**
- * A `WaitingOverlay` that can count down the seconds, and then hides itself. It is always hidden at first, and follows
- * `modalShow` from the owner's next render on. To wait for the back end, use `runWithOverlay` of `Screen` instead.
+ * A `WaitingOverlay` that can count down some seconds and then hide itself. It is always hidden at first. `modalShow`
+ * shows and hides it from the second render on. To wait for the back end, use `runWithOverlay` of `Screen` instead.
  */
 export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref?: Ref<WaitModalHandle> }) {
   const [isVisible, setIsVisible] = useState(false);
   const [countdown, setCountdown] = useState(0);
   const stopTimer = useRef<() => void>(undefined);
-  const isCreated = useRef(false);
+  const hasRendered = useRef(false);
   const latestProps = useRef(props);
   useEffect(() => {
     latestProps.current = props;
-    if (isCreated.current) setIsVisible(props.modalShow === true);
-    isCreated.current = true;
+    if (hasRendered.current) setIsVisible(props.modalShow === true);
+    hasRendered.current = true;
   }, [props]);
   useEffect(() => () => stopTimer.current?.(), []);
 

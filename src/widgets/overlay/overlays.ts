@@ -7,7 +7,7 @@ import { observable, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
 import { runAfter } from '../../platform/timers';
 
-/** From the lowest to the highest. A `waiting` only blocks the screen while the user waits for something. */
+/** From the lowest to the highest. A `waiting` overlay only blocks the screen while the user waits. */
 export const layers = ['waiting', 'dialog', 'alert', 'keypad'] as const;
 export type Layer = (typeof layers)[number];
 
@@ -21,7 +21,7 @@ export interface OverlayEntry {
 
 export const openOverlays = observable.map<string, OverlayEntry>([], { deep: false });
 
-/** The navigation keys of the screen in front and of all open screens. The navigation tree updates them. */
+/** The navigation keys of the screen in front and of all open screens. `Navigation` updates them. */
 export const openScreens = observable<{ front: string | undefined; open: ReadonlySet<string> }>(
   { front: undefined, open: new Set() },
   undefined,
@@ -33,13 +33,13 @@ export const isScreenCovered = (screenKey: string | undefined): boolean =>
   screenKey !== undefined && screenKey !== openScreens.front && openScreens.open.has(screenKey);
 
 export type ToastPosition = 'middle' | 'top';
-export interface ToastText {
+export interface Toast {
   text: string;
   screenKey?: string;
   isFadingOut: boolean;
 }
 
-export const toasts = observable<Record<ToastPosition, ToastText | undefined>>(
+export const toasts = observable<Record<ToastPosition, Toast | undefined>>(
   { middle: undefined, top: undefined },
   undefined,
   { deep: false },

@@ -1,7 +1,7 @@
 /**
- * Ignores taps that would hit something else than the user meant:
+ * Ignores taps that would hit something other than what the user has aimed at:
  * - The second tap of a double tap, when the first one opened or closed a dialog. Taps at another place count.
- * - All taps right after a dialog opens or closes without the user's doing, for example because of a report.
+ * - All taps right after a dialog has opened or closed unexpectedly, for example because of a report.
  * - All taps while one screen slides over another.
  */
 import { observable, runInAction } from 'mobx';
@@ -17,7 +17,10 @@ import type { OverlayEntry } from './overlays';
 
 /** In ms. The longest time between the two taps of a double tap. */
 export const doubleTapTime = 300;
-/** In ms. Like `doubleTapTime`, but for taps that confirm or close a dialog: users don't repeat these so soon. */
+/**
+ * In ms. Like `doubleTapTime`, but for taps that confirm or close a dialog. Users don't repeat these on purpose so
+ * soon.
+ */
 export const slowDoubleTapTime = 600;
 /** In ms. Users need at least this time to notice an unexpected change and react to it. */
 export const reactionTime = 400;
@@ -38,15 +41,16 @@ interface TouchStart extends Position {
 let lastTouch: TouchStart | undefined;
 
 type ShieldReason = 'change' | 'slide';
-/** While a shield is active, taps are ignored. */
+/** A period in which taps are ignored. */
 interface ActiveShield {
+  /** When the shield ends, by `performance.now()`. */
   until: number;
   stopTimer: () => void;
   /** Only taps near this position are ignored. Without it, all taps are. */
   center?: Position;
 }
 export const activeShields = observable.map<ShieldReason, ActiveShield>([], { deep: false });
-/** When each shield was lowered last, and the position that it protected. */
+/** When each shield has ended last, by `performance.now()`, and its `center`. */
 const loweredShields = new Map<ShieldReason, { loweredAt: number; center?: Position }>();
 
 /**
@@ -72,28 +76,28 @@ export function lowerShield(reason: ShieldReason): void {
   runInAction(() => activeShields.delete(reason));
 }
 
-/** Ignores taps near the last one for `ms` from now. */
+/** Ignores taps near the last tap, for `ms` from now. */
 export function ignoreSecondTap(ms = doubleTapTime): void {
   if (lastTouch) raiseShield('change', ms, lastTouch);
 }
 
 /**
- * Ignores the next tap if it is near the last one and less than `ms` after it. Unlike `swallowSecondTap`, this compares
+ * Ignores the next tap if it is near the last one and less than `ms` after it. Unlike `ignoreSecondTap`, this compares
  * the times of the two touches, so that a busy phone doesn't ignore a deliberate second tap. For taps that open or
  * close nothing.
  */
 export function ignoreQuickSecondTap(ms: number): void {
+  // `captureTouchIfShielded` ignores touches that began before `loweredAt`, even if no shield was active.
   if (lastTouch) loweredShields.set('change', { loweredAt: lastTouch.receivedAt + ms, center: lastTouch });
 }
 
-/** In ms. A busy phone delivers a touch at most this late. */
+/** In ms. A busy phone may deliver a touch late, but never later than this. */
 const maxTouchDelay = 1000;
 
 /**
  * Runs for every touch. Returns true if the touch must be ignored, and otherwise remembers it as the last one. This is
- * needed in addition to the `Shield` view, because a slow phone may not have drawn that view yet, or may deliver the
- * touch only after the shield was lowered. In the second case, the time between this touch and the last one tells
- * whether the shield was still active.
+ * needed in addition to the `Shield` view: a slow phone may not have drawn that view yet, or it may deliver the touch
+ * only after the shield has ended. So this also compares the time of the touch with the end of the shield.
  */
 export function captureTouchIfShielded({
   nativeEvent: { pageX: x, pageY: y, timestamp },
@@ -108,15 +112,16 @@ export function captureTouchIfShielded({
     suppressNextClick();
     return true;
   }
-  // The user has tapped somewhere else since, so a second tap there is deliberate.
+  // The user has now tapped somewhere else, so another tap at the old place is deliberate.
   lowerShield('change');
   lastTouch = { x, y, timestamp, receivedAt: performance.now() };
   return false;
 }
 
 /**
- * Converts the time of a touch to `performance.now()`, by the time since the last touch. Returns `Infinity` if the last
- * touch was too long ago.
+ * Returns when a touch began, by `performance.now()`. `timestamp` may have another clock, so this adds the time since
+ * the last touch to `receivedAt` of that touch. Returns `Infinity` if the last touch was longer than `maxTouchDelay`
+ * ago.
  */
 function estimateTouchTime(timestamp: number): number {
   if (!lastTouch) return Infinity;

@@ -1,4 +1,4 @@
-/** Dialogs that ask for one value, with a slider or a text field. The owner holds the value, and closes the dialog. */
+/** Dialogs that ask for one value, with a slider or a text field. The parent stores the value and closes the dialog. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 

@@ -1,4 +1,4 @@
-/** A horizontal slider that can be dragged, but not tapped. After the release it shows its owner's value again. */
+/** A horizontal slider that can be dragged, but not tapped. After the release, it shows its `value` prop again. */
 import { useRef } from 'react';
 
 import { TouchArea } from '../TouchArea';

@@ -1,6 +1,7 @@
 /**
- * A horizontal slider that jumps to the finger. The owner stores every value it gets in `onValueChange`. If the command
- * that the owner sends in `onSlidingComplete` is lost, `onValueChange` runs again with the value from before the touch.
+ * A horizontal slider whose thumb jumps to the finger. The parent must store every value that it gets in
+ * `onValueChange`. If the command that it sends in `onSlidingComplete` is lost, `onValueChange` runs again with the
+ * value from before the touch.
  */
 import { useLayoutEffect, useRef } from 'react';
 
@@ -18,15 +19,15 @@ export interface SliderProps extends SliderValueProps, SliderStyleProps {
 export function Slider({ step = 1, ...props }: SliderProps) {
   const { value, thumbWidth = thumbSize } = props;
   const valueBeforeTouch = useRef(0);
-  /** The value that the owner has now. A report can change it during a touch. */
-  const ownerValue = useRef(0);
+  /** The value that the parent has now. A report can change it during a touch. */
+  const parentValue = useRef(0);
   useLayoutEffect(() => {
-    ownerValue.current = value ?? ownerValue.current;
+    parentValue.current = value ?? parentValue.current;
   }, [value]);
   const width = useRef(0);
   const changeValue = (newValue: number) => {
-    if (newValue === ownerValue.current || !props.onValueChange) return;
-    ownerValue.current = newValue;
+    if (newValue === parentValue.current || !props.onValueChange) return;
+    parentValue.current = newValue;
     props.onValueChange(newValue);
   };
   const { scale, fraction, startSliding, isHeld, moveTo, touchAreaProps } = useSliderValue({
@@ -34,7 +35,7 @@ export function Slider({ step = 1, ...props }: SliderProps) {
     step,
     onSlidingStart(initialValue) {
       valueBeforeTouch.current = initialValue;
-      ownerValue.current = initialValue;
+      parentValue.current = initialValue;
       props.onSlidingStart?.(initialValue);
     },
     onValueChange: changeValue,

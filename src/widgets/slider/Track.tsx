@@ -6,7 +6,7 @@ import { colors } from '../theme';
 import { thumbSize } from './sliderScale';
 
 export interface SliderStyleProps {
-  /** Draws only a white thumb, for an owner that draws its own track. */
+  /** Draws only a white thumb, for a parent that draws its own track. */
   thumbOnly?: boolean;
   disabled?: boolean;
   /** The color of the track between its start and the thumb. */

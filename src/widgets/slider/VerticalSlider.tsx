@@ -12,7 +12,7 @@ const thumbDiameter = 20;
 
 export interface VerticalSliderProps extends SliderValueProps {
   height: number;
-  /** Draws only a white thumb, for an owner that draws its own track. */
+  /** Draws only a white thumb, for a parent that draws its own track. */
   thumbOnly?: boolean;
 }
 

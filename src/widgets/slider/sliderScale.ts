@@ -8,7 +8,7 @@ export interface SliderScale {
   step: number;
 }
 
-/** The default size of the thumb of a horizontal slider. */
+/** In points. The default size of the thumb of a horizontal slider. */
 export const thumbSize = 26;
 
 /** Returns the nearest value that can be selected. */
@@ -18,7 +18,7 @@ export function snapToStep(value: number, { minimumValue, maximumValue, step }: 
   return clamp(rounded, minimumValue, maximumValue);
 }
 
-/** Returns the value for which the left edge of the thumb is at `x`. */
+/** Returns the value of a horizontal slider when the left edge of its thumb is at `x`. */
 export function valueAtPosition(x: number, width: number, scale: SliderScale, thumbWidth = thumbSize): number {
   const travel = width - thumbWidth;
   const fraction = travel > 0 ? clamp(x, 0, travel) / travel : 0;

@@ -53,7 +53,7 @@ function recordCalls() {
   };
 }
 
-test('a `DragSlider` ignores a tap, follows a drag or an arrow key, and then shows its owner’s value again', () => {
+test('a `DragSlider` ignores a tap, follows a drag or an arrow key, and then shows its `value` again', () => {
   const { calls, handlers } = recordCalls();
   const slider = (value: number) => <DragSlider label="Duty" value={value} maximumValue={100} step={1} {...handlers} />;
   const { rerender, unmount } = render(slider(20));
@@ -92,7 +92,7 @@ test('a `DragSlider` ignores a tap, follows a drag or an arrow key, and then sho
   expect(calls).toEqual(['start 70', 'move 30', 'move 70']);
 });
 
-test('a `Slider` jumps to the finger, then shows its owner’s value again, and does nothing when disabled or removed', () => {
+test('a `Slider` jumps to the finger, then shows its `value` again, and does nothing when disabled or removed', () => {
   const { calls, handlers } = recordCalls();
   const slider = (value: number, disabled = false) => (
     <Slider label="Duty" maximumValue={100} {...{ value, disabled }} {...handlers} />
@@ -105,7 +105,7 @@ test('a `Slider` jumps to the finger, then shows its owner’s value again, and 
   expect(calls).toEqual([]);
   fireMouse('mouseup', pageXForValue(60.2));
   expect([...calls.splice(0), shownValue()]).toEqual(['start 20', 'move 60', 'end 60', '20']);
-  // A report during the touch changes the owner's value. The release sets the selected value again.
+  // A report changes `value` during the touch. The release sets the selected value again.
   fireMouse('mousedown', pageXForValue(30));
   fireMouse('mousemove', pageXForValue(60));
   rerender(slider(60));
@@ -167,7 +167,7 @@ test.each([
   }
 });
 
-test('a slider goes back to the old value when its command is lost, and reports that value to its owner', () => {
+test('a slider goes back to the old value when its command is lost, and passes that value to `onValueChange`', () => {
   const { calls, handlers } = recordCalls();
   const loseCommand = () => currentRollback()?.();
   render(<Slider label="Duty" value={20} maximumValue={100} {...handlers} onSlidingComplete={loseCommand} />);

@@ -1,4 +1,4 @@
-/** Formats the value of a slider while the user moves it. */
+/** The text that shows the value of a slider while the user moves the slider. */
 import { useEffect, useRef, useState } from 'react';
 
 import { runAfter } from '../../platform/timers';
@@ -16,10 +16,15 @@ export interface SliderLabelOptions extends SlidingHandlers {
 }
 
 /**
- * Returns the text, or `undefined` while the owner should show its own value. Pass the returned `handlers` to the
- * slider: they also call the handlers in the options.
+ * Returns the text, or `undefined` while the reported value should be shown instead. Pass the returned `handlers` to
+ * the slider. They also call the handlers in the options.
  */
-export function useSliderLabel({ formatValue, hideOnRelease, onSlidingCancel, ...ownerHandlers }: SliderLabelOptions) {
+export function useSliderLabel({
+  formatValue,
+  hideOnRelease,
+  onSlidingCancel,
+  ...optionalHandlers
+}: SliderLabelOptions) {
   const [text, setText] = useState<string>();
   const stopTimer = useRef<() => void>(undefined);
   useEffect(() => () => stopTimer.current?.(), []);
@@ -27,14 +32,14 @@ export function useSliderLabel({ formatValue, hideOnRelease, onSlidingCancel, ..
     onSlidingStart(value) {
       stopTimer.current?.();
       setText(formatValue(value));
-      ownerHandlers.onSlidingStart?.(value);
+      optionalHandlers.onSlidingStart?.(value);
     },
     onValueChange(value) {
       setText(formatValue(value));
-      ownerHandlers.onValueChange?.(value);
+      optionalHandlers.onValueChange?.(value);
     },
     onSlidingComplete(value) {
-      ownerHandlers.onSlidingComplete?.(value);
+      optionalHandlers.onSlidingComplete?.(value);
       if (hideOnRelease) setText(undefined);
       else stopTimer.current = runAfter(600, () => setText(undefined));
     },

@@ -1,4 +1,4 @@
-/** The value that a slider shows: during a touch the one under the finger, otherwise its owner's. */
+/** The value that a slider shows: during a touch the value under the finger, and otherwise the `value` prop. */
 import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 
 import { stepProps } from '../../platform/input/stepProps';
@@ -8,7 +8,7 @@ import { snapToStep, type SliderScale, fractionOfRange } from './sliderScale';
 export interface SliderValueProps extends Partial<SliderScale> {
   /** The name of the slider for screen readers. */
   label: string;
-  /** Without it the slider stores the value itself, beginning with `defaultValue`. */
+  /** Without it, the slider stores the value itself, beginning with `defaultValue`. */
   value?: number;
   defaultValue?: number;
   disabled?: boolean;
@@ -26,12 +26,12 @@ export interface SliderValueProps extends Partial<SliderScale> {
   testID?: string;
 }
 
-/** A movement of the slider from the touch to the release. */
+/** The state of a movement, from the touch to the release. */
 interface SlideState {
   valueBefore: number;
   currentValue: number;
   hasMoved?: boolean;
-  /** The user moves the slider with a key, not with a finger. */
+  /** Whether the user moves the slider with a key, not with a finger. */
   isByKey?: boolean;
 }
 
@@ -68,7 +68,7 @@ export function useSliderValue({
     setHeldValue(value);
     callbacks.onSlidingStart?.(value);
   };
-  /** Without a value, the slider stays where it is. */
+  /** Moves the slider to a value. Without a value, the slider stays where it is. */
   const moveTo = (newValue: number | undefined) => {
     if (!slide.current) return;
     const nextValue = newValue ?? slide.current.currentValue;
@@ -78,8 +78,8 @@ export function useSliderValue({
     callbacks.onValueChange?.(nextValue);
   };
   /**
-   * Goes back to the value from before the touch, if the owner has stored the last move. Otherwise the owner still has
-   * its old value or a newer report, so the slider goes back to that.
+   * Moves the slider back after a canceled touch. If the parent has stored the last move in `value`, the slider goes
+   * back to the value from before the touch. Otherwise, `value` is still the old value or a newer one from a report.
    */
   const restoreValue = ({ valueBefore, currentValue }: SlideState) => {
     const restoredValue = Object.is(value, currentValue) ? valueBefore : value;

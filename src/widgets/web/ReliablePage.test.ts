@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { ReliablePage } from './ReliablePage';
 
-const location = { url: 'https://maker/notice', canGoBack: false };
+const location = { url: 'https://example.com/notice', canGoBack: false };
 let page: ReliablePage;
 let respondsToProbe: boolean;
 const callbacks = { onLoadStart: vi.fn(), onLoadEnd: vi.fn(), onError: vi.fn(), onMessage: vi.fn() };
@@ -90,7 +90,7 @@ test.each<[string, number, boolean, object, string]>([
   ['doesn’t check the page after a short time', 17_000, false, {}, '0 shown'],
   ['keeps a page that responds', 25_000, true, {}, '0 shown'],
   ['replaces a page that doesn’t respond', 25_000, false, {}, '1 loading'],
-  ['doesn’t check the page if the owner has disabled that', 25_000, false, { checkOnForeground: false }, '0 shown'],
+  ['doesn’t check the page if `checkOnForeground` is false', 25_000, false, { checkOnForeground: false }, '0 shown'],
   ['doesn’t check a page without scripts', 25_000, false, { javaScriptEnabled: false }, '0 shown'],
 ])('when the app is in the foreground again: %s', async (_, ms, isAlive, settings, expected) => {
   page.handleLoadEnd(location);
@@ -114,7 +114,7 @@ test('when the app is in the foreground again, replaces a failed page, but not o
   expect(describeState()).toBe('1 loading');
 });
 
-test('passes all messages of the page to the owner, except the answers to the probe', () => {
+test('passes all messages of the page to `onMessage`, except the answers to the probe', () => {
   page.handleMessage({ data: '__reliableWebViewAlive__1700000000000' });
   page.handleMessage({ data: 'hello' });
   expect(callbacks.onMessage.mock.calls).toEqual([[{ data: 'hello' }]]);

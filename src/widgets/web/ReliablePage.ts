@@ -7,9 +7,12 @@ import { makeAutoObservable } from 'mobx';
 import type { WebPageError, WebPageHandle, WebPageLocation } from '../../platform/display/WebPage';
 import { startTimeout } from '../../platform/timers';
 
-/** The page answers the probe with a message that starts with this text. */
+/**
+ * To check whether a page still runs scripts, the app sends it `probeScript`. The page answers with a message that
+ * starts with this text.
+ */
 const probeMarker = '__reliableWebViewAlive__';
-/** In ms, like all times here. */
+/** In ms, like the times below. */
 const probeTimeout = 2500;
 /** After a shorter time in the background, the page isn't checked. */
 const minTimeInBackground = 20_000;
@@ -40,7 +43,7 @@ export class ReliablePage {
   callbacks: PageCallbacks = {};
   /** By `Date.now()`, because `performance.now()` stops while a phone sleeps. 0 while the app is in the foreground. */
   backgroundedAt = 0;
-  /** The operating system ended the page's process while the app was in the background. */
+  /** Whether the operating system has ended the page's process while the app was in the background. */
   needsRecreate = false;
   recreateTimes: number[] = [];
   pendingProbe: ((isAlive: boolean) => void) | undefined;
@@ -82,7 +85,7 @@ export class ReliablePage {
     this.startLoading();
   }
 
-  /** Resolves to whether the page still runs scripts. */
+  /** Asks the page for a message, and resolves to whether it has answered in time. */
   async probeAlive(): Promise<boolean> {
     const { webView } = this;
     if (!webView) return false;

@@ -25,13 +25,16 @@ export function NoticePage() {
 
 export interface ManualPageProps {
   navigation: {
-    /** `showBack` shows a back arrow in the header, and `navigateCaoZuoPress` runs when the user taps on it. */
+    /**
+     * `showBack` shows a back arrow in the header. `navigateCaoZuoPress` runs when the user taps on it ("cao zuo" means
+     * operation).
+     */
     setParams(params: { showBack: boolean; navigateCaoZuoPress?: () => void }): void;
     isFocused(): boolean;
   };
 }
 
-/** Also removes the query. */
+/** Removes the query and the slashes at the end of the path. */
 const stripTrailingSlash = (address: string) => address.split('?')[0]!.replace(/\/+$/, '');
 
 export function ManualPage({ navigation }: ManualPageProps) {

@@ -19,7 +19,7 @@ export interface DateTimePickerHandle {
 
 export interface DateTimePickerProps {
   /**
-   * Whether the dialog is visible. The owner must also hide it after a choice. Without this prop, `openPicker` shows
+   * Whether the dialog is visible. The parent must also hide it after a choice. Without this prop, `openPicker` shows
    * the dialog, and it closes itself.
    */
   show?: boolean;
@@ -32,7 +32,7 @@ export interface DateTimePickerProps {
   value?: Date;
   /** Adds a wheel for the seconds to those for hour and minute. */
   showSecond?: boolean;
-  /** If it contains "en", the title is in English, whatever the language of the app is. */
+  /** If this contains "en", the title is in English. Otherwise, it is in the language of the app. */
   locale?: string;
   /** The texts of the two buttons. Without them, the texts are in the language of the app. */
   buttonTexts?: { cancel: string; confirm: string };
@@ -78,12 +78,14 @@ function buildDate(mode: 'date' | 'time', initialDate: Date, { year, month, day,
   }
   if (hour === undefined || minute === undefined || second === undefined) return undefined;
   const dateToMinute = withTimeOf(initialDate, new Date(2000, 0, 1, hour, minute));
+  // Not `setSeconds`: when summer time ends, it would move a time in the repeated hour back by one hour.
   return new Date(dateToMinute.getTime() + (second - dateToMinute.getSeconds()) * 1000);
 }
 
 function PickerDialog(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
   const { mode, value, showSecond, locale, buttonTexts, onChange, closeEvent } = props;
   const [initialDate] = useState(() => value ?? new Date());
+  /** Whether the user may confirm: there was a `value`, or a wheel has been moved. */
   const [isUserSelect, setUserSelect] = useState(value !== undefined);
   const screenKey = use(ScreenKeyContext);
   const [selection, setSelection] = useState<Selection>({

@@ -14,7 +14,10 @@ import { ScrollView, type ScrollViewInstance, View } from 'react-native';
 import { snapping } from '../../platform/input/snapping';
 
 export interface SnapRowsHandle {
-  /** Runs `onTopRowChange` immediately, because the user may tap a button before the list has stopped scrolling. */
+  /**
+   * Scrolls smoothly until this row is at the top. Runs `onTopRowChange` immediately, because the user may tap a button
+   * before the list has stopped scrolling.
+   */
   scrollToRow(topRow: number): void;
 }
 
@@ -24,7 +27,7 @@ export interface SnapRowsProps {
   rows: number;
   /** The number of all rows. */
   rowCount: number;
-  /** The index of the row at the top when the list opens, and again whenever `rowCount` changes. */
+  /** The index of the row that is at the top when the list opens and whenever `rowCount` changes. */
   topRow: number;
   /** Runs whenever the user scrolls, with the index of the row nearest to the top. */
   onTopRowChange?: (topRow: number) => void;
@@ -40,8 +43,12 @@ export function SnapRows({ rowHeight, rows, rowCount, topRow, onTopRowChange, ch
   const offset = limitTopRow(topRow) * rowHeight;
   const [snapProps] = useState(() => snapping.listProps(rowHeight, offset));
   const scrollView = useRef<ScrollViewInstance>(null);
-  /** The offset for `topRow`, until the user scrolls. Tells scroll events of this component from those of the user. */
+  /**
+   * The offset for `topRow`, until the user scrolls. A scroll event with this offset comes from the component itself,
+   * not from the user.
+   */
   const presetOffset = useRef<number>(undefined);
+  /** The `rowCount` for which the list was scrolled to `topRow` last. */
   const positionedRowCount = useRef<number>(undefined);
   const currentOffset = useRef(offset);
   /** The offset to which `scrollToRow` is scrolling. The rows on the way there aren't reported. */

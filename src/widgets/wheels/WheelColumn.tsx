@@ -31,7 +31,7 @@ export function WheelColumn(props: WheelColumnProps) {
   const rowsEachSide = (rows - 1) / 2;
   /** The number in the middle row while the wheel is scrolled to its start. */
   const topNumber = onBlank ? first - 1 : first;
-  /** Before the first number, and as many after the last one. */
+  /** The number of rows without a number, at each end of the wheel. */
   const emptyRows = onBlank ? rowsEachSide + 1 : rowsEachSide;
   const rowCount = last - first + 1 + 2 * emptyRows;
   const isInRange = (number: number) => number >= first && number <= last;
@@ -81,26 +81,33 @@ export function WheelColumn(props: WheelColumnProps) {
   );
 }
 
+interface WheelItemProps {
+  /** `undefined` for an empty row. */
+  number?: number;
+  /** 0 for the selected row, 1 for its neighbors, and 2 for all others. */
+  distance: number;
+  height: number;
+  onPress: (number: number) => void;
+}
+
 /** Memoized, so that scrolling redraws only the few rows around the middle. */
-const WheelItem = memo(
-  (props: { number?: number; distance: number; height: number; onPress: (number: number) => void }) => {
-    const { number, distance, height, onPress } = props;
-    return (
-      <Text
-        suppressHighlighting
-        onPress={number === undefined ? undefined : () => onPress(number)}
-        style={[
-          styles.item,
-          snapRowStyle,
-          { height, lineHeight: height },
-          [styles.selected, styles.near, styles.far][distance],
-        ]}
-      >
-        {number === undefined ? '' : twoDigits(number)}
-      </Text>
-    );
-  },
-);
+const WheelItem = memo((props: WheelItemProps) => {
+  const { number, distance, height, onPress } = props;
+  return (
+    <Text
+      suppressHighlighting
+      onPress={number === undefined ? undefined : () => onPress(number)}
+      style={[
+        styles.item,
+        snapRowStyle,
+        { height, lineHeight: height },
+        [styles.selected, styles.near, styles.far][distance],
+      ]}
+    >
+      {number === undefined ? '' : twoDigits(number)}
+    </Text>
+  );
+});
 
 const styles = StyleSheet.create({
   column: { flex: 1 },

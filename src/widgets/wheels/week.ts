@@ -17,12 +17,12 @@ const longNameKeys = [
   'WEATHER100017',
 ] as const;
 
-/** Returns the short name of a day: "SUN" or "日". */
+/** Returns the short name of a weekday ("xing qi ji"): "SUN" or "日". */
 export const isXingQiJi = (day: number): string => t(shortNameKeys[day]!);
-/** Returns the name of a day: "SUN" or "周日". */
+/** Returns the name of a weekday: "SUN" or "周日". */
 export const weekdayName = (day: number): string => t(longNameKeys[day]!);
 
-/** Returns the days on which something repeats, as the text after "Every". */
+/** Returns the days on which an alarm or a timer repeats ("chong fu"), as the text after "Every". */
 export const getChongFuStr = (days: readonly number[], everyDay = days.length === 7): string =>
   everyDay ? t('SC100032') : joinTexts(...days.map(day => `${t('SC100033')}${isXingQiJi(day)} `));
 

@@ -15,10 +15,10 @@ import { AlarmList } from './AlarmList';
 
 const AlarmListView = ({ screen }: { screen: AlarmList }) => (
   <Page>
-    {[...screen.state.rows.entries()].map(([slot, alarm]) => (
-      <Card key={slot}>
+    {[...screen.state.rows.entries()].map(([index, alarm]) => (
+      <Card key={index}>
         {alarm ? (
-          <AlarmRow screen={screen} slot={slot} alarm={alarm} />
+          <AlarmRow screen={screen} index={index} alarm={alarm} />
         ) : (
           <Text style={[styles.texts, styles.time, styles.off]}>--:--</Text>
         )}
@@ -28,18 +28,18 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
   </Page>
 );
 
-function AlarmRow({ screen, slot, alarm }: { screen: AlarmList; slot: number; alarm: Alarm }) {
+function AlarmRow({ screen, index, alarm }: { screen: AlarmList; index: number; alarm: Alarm }) {
   const isEnabled = alarm.enabled === 1;
   const time = `${twoDigits(alarm.hour)}:${twoDigits(alarm.minute)}`;
   return (
     <View style={styles.row} testID="alarm">
-      <Touch onPress={() => screen.openEditor(slot)} style={[styles.texts, styles.fill]}>
+      <Touch onPress={() => screen.openEditor(index)} style={[styles.texts, styles.fill]}>
         <Text style={[styles.time, !isEnabled && styles.off]}>{time}</Text>
         <Text style={[styles.details, !isEnabled && styles.off]}>
           {alarm.weekMask ? joinTexts(alarmLabel(alarm), ' ,', getChongFuStr(alarm.weekMask)) : alarmLabel(alarm)}
         </Text>
       </Touch>
-      <Switch on={isEnabled} label={time} onPress={() => screen.changeAlarm(slot, { enabled: isEnabled ? 0 : 1 })} />
+      <Switch on={isEnabled} label={time} onPress={() => screen.changeAlarm(index, { enabled: isEnabled ? 0 : 1 })} />
     </View>
   );
 }

@@ -14,12 +14,13 @@ import { ClockLink, getTimeStamp } from '../ClockLink';
 import { type ChatEntry, ChatHistory } from './ChatHistory';
 
 /**
- * Effects that the user can play on the partner's clock. They are method names, and "roboot" stands for the robot eyes.
+ * Effects that the user can play on the partner's clock. These are also the method names of the messages. "roboot",
+ * which is misspelled in the protocol, shows robot eyes.
  */
 export type Effect = 'sound' | 'roboot' | 'light';
 type Panel = 'quick' | 'emoji';
 
-/** In ms. See `sendInput`. */
+/** In ms. An empty message that follows another message this soon is ignored. */
 const doubleSendWindow = 600;
 
 export class Chat {
@@ -33,7 +34,7 @@ export class Chat {
     quickList: ['hello', 'thank u', '', '', '1'],
   });
   readonly link: ClockLink;
-  /** Set while `doubleSendWindow` is running. Stops its timer. */
+  /** Stops the timer that ends the double send window. `undefined` while that timer isn't running. */
   private endDoubleSendWindow?: () => void;
   /** Position of the quick reply that the user is editing. */
   private editedIndex?: number;
@@ -111,7 +112,10 @@ export class Chat {
     if (!isAccidental) this.sendText(this.state.input);
   }
 
-  /** If the message is lost, its text returns to the input field, unless the user has typed something else. */
+  /**
+   * Sends a text and clears the input field. If the message is lost, its text returns to the field, unless the user has
+   * typed something else.
+   */
   sendText(message: string): void {
     this.state.input = '';
     this.sendAndShowMessage('text', { message }, () => (this.state.input ||= message));

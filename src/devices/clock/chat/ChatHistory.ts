@@ -48,7 +48,7 @@ function parseReceivedMessage({ method, content, time }: Report): ChatEntry[] {
   return [];
 }
 
-/** Doesn't compare the texts of read receipts, because the app adds them in its current language. */
+/** Doesn't compare the texts of read receipts: the app adds them, and its language may have changed since. */
 const isSameMessage = (a: ChatEntry, b: ChatEntry | undefined) =>
   a.method === b?.method && a.time === b?.time && (a.method === 'reply' || a.message === b?.message);
 
@@ -61,7 +61,7 @@ export class ChatHistory {
   private businessId = '';
   /** Whether the stored messages were loaded. Nothing is saved before that, because it would overwrite them. */
   private isLoaded = false;
-  /** Messages that were sent or received before the stored ones were loaded. They are appended afterwards. */
+  /** For each message that was sent or received before the stored ones were loaded: creates its entries. */
   private pendingAdditions: CreateEntries[] = [];
 
   /**

@@ -23,6 +23,7 @@ const endpoints = {
   cancel: createRelevanceEndpoint('cancelDeviceRelevance'),
 };
 
+/** A pairing of two clocks, which the back end calls "relevance". */
 interface RelevanceRecord {
   /** "0": requested, "1": accepted, "2": refused. */
   releStatus?: string;
@@ -46,11 +47,11 @@ const parsePairing = (result: unknown) =>
 
 export type Step = 'unknown' | 'apply' | 'wait' | 'accept' | 'chat' | 'reject';
 
-/** The step for each `releStatus`: `applied` if this account has sent the request, `asked` if the other account has. */
-const stepsByStatus = new Map<string | undefined, { applied: Step; asked: Step }>([
-  ['0', { applied: 'wait', asked: 'accept' }],
-  ['1', { applied: 'chat', asked: 'chat' }],
-  ['2', { applied: 'reject', asked: 'apply' }],
+/** The step for each `releStatus`. It depends on whether this account has sent or received the pairing request. */
+const stepsByStatus = new Map<string | undefined, { ifSent: Step; ifReceived: Step }>([
+  ['0', { ifSent: 'wait', ifReceived: 'accept' }],
+  ['1', { ifSent: 'chat', ifReceived: 'chat' }],
+  ['2', { ifSent: 'reject', ifReceived: 'apply' }],
 ]);
 
 export class Interaction extends Screen<DeviceParams> {
@@ -100,7 +101,7 @@ export class Interaction extends Screen<DeviceParams> {
     }
     this.state.linkData = record;
     const steps = stepsByStatus.get(record.releStatus);
-    if (steps) this.state.step = record.releType === '1' ? steps.asked : steps.applied;
+    if (steps) this.state.step = record.releType === '1' ? steps.ifReceived : steps.ifSent;
     this.chat.history.loadMessage(record.businessId);
   }
 

@@ -1,4 +1,7 @@
-/** The list of the focus timer's plans. The user can edit and start them. */
+/**
+ * The list of the focus timer's plans. The user can edit and start them. "Tomato" is the clock's word for the Pomodoro
+ * technique: periods of work with a rest after each of them.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { joinTexts, t } from '../../../shell/i18n';

@@ -89,6 +89,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
     });
   }
 
+  /** Calculates the remaining time and the progress for the present moment. */
   private updateDisplay() {
     Object.assign(this.state, calculateTimerDisplay(this.state.data, Date.now()));
   }

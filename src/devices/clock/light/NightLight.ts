@@ -31,8 +31,8 @@ export class NightLight extends Screen<NightLightParams> {
     color: this.initialLight?.color ?? { h: 0, s: 0, v: 100 },
   });
   /**
-   * The last color that the clock has reported or the user has selected, in whole numbers. `undefined` until the clock
-   * reports its color.
+   * "Color in whole numbers": the last color that the clock has reported or the user has selected. `undefined` until
+   * the clock reports its color.
    */
   private colorZheng = this.initialLight?.color;
   /** Whether a color was sent within the last `minSendInterval`. */

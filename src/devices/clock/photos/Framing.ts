@@ -45,7 +45,7 @@ export class Framing {
   }
 
   /** Whether the size of the stage is known, so that the photo can be shown. */
-  get ready(): boolean {
+  get isReady(): boolean {
     return this.state.stage !== undefined && this.scale > 0;
   }
 

@@ -45,8 +45,8 @@ export const ImageCropper = observer(({ photo, output, loading, onCrop, onCancel
         onResponderTerminate={() => framing.endGesture()}
         testID="crop-stage"
       >
-        {framing.ready ? <FramedPhoto framing={framing} uri={photo.uri} /> : null}
-        {loading || !framing.ready ? (
+        {framing.isReady ? <FramedPhoto framing={framing} uri={photo.uri} /> : null}
+        {loading || !framing.isReady ? (
           <View style={[styles.layer, styles.waiting]}>
             <ActivityIndicator size="large" color={colors.card} />
           </View>
@@ -56,7 +56,7 @@ export const ImageCropper = observer(({ photo, output, loading, onCrop, onCancel
         <Button text={t('取消')} tone="quiet" onPress={onCancel} style={styles.fill} />
         <Button
           text={t('裁剪')}
-          disabled={!framing.ready}
+          disabled={!framing.isReady}
           onPress={() => onCrop(framing.framedArea)}
           style={styles.fill}
         />

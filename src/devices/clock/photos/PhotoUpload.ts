@@ -53,7 +53,9 @@ export class PhotoUpload extends Screen<PhotoParams> {
   protected override onOpen() {
     this.navigation.setParams({ handleCustomButtonPress: () => void this.uploadCroppedImage() });
     if (this.ip)
-      this.loadPreview().catch((error: unknown) => console.log('no photo of the slot', formatFailureReason(error)));
+      this.loadPreview().catch((error: unknown) =>
+        console.log('could not load the photo of the slot', formatFailureReason(error)),
+      );
   }
 
   protected override onClose() {
@@ -95,7 +97,7 @@ export class PhotoUpload extends Screen<PhotoParams> {
     const { state, size } = this;
     const photo = state.photoToCrop;
     if (!photo || state.isCropping) return;
-    if (area.width <= 0 || area.height <= 0) return console.log('the frame holds nothing');
+    if (area.width <= 0 || area.height <= 0) return console.log('the crop area is empty');
     state.isCropping = true;
     try {
       const isTooLarge = area.width > size.width || area.height > size.height;

@@ -26,8 +26,9 @@ export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
 }
 
 /**
- * Encodes an image in the clock's raw format: a header with the size, then the pixels in RGB565. The header is
- * little-endian, but the pixels are big-endian.
+ * Encodes an image in the clock's raw format: a header of four bytes, then the pixels in RGB565. The header has the
+ * height in bits 21 to 31, the width in bits 10 to 20, and always the value 4 below. It is little-endian, but the
+ * pixels are big-endian.
  */
 export function encodeBin({ width, height, data }: Pixels): Uint8Array {
   const file = new DataView(new ArrayBuffer(4 + 2 * width * height));

@@ -9,9 +9,9 @@ import { encodeRgb565ToPng } from './png';
 
 const size = (width: number, height: number) => ({ width, height });
 const toHex = (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
-const createPixels = (width: number, height: number, ...colour: number[]) => ({
+const createPixels = (width: number, height: number, ...color: number[]) => ({
   ...size(width, height),
-  data: Uint8Array.from({ length: 4 * width * height }, (_, at) => colour[at % 4] ?? 255),
+  data: Uint8Array.from({ length: 4 * width * height }, (_, index) => color[index % 4] ?? 255),
 });
 
 test.each([
@@ -19,8 +19,8 @@ test.each([
   [320, 240, [0, 255, 0], '0400051e07e0'],
   [240, 320, [128, 128, 128], '04c003288410'],
   [1, 2047, [7, 3, 255], '0404e0ff001f'],
-])('the raw format of %i × %i pixels in %j starts with %s', (width, height, colour, start) => {
-  const file = encodeBin(createPixels(width, height, ...colour));
+])('the raw format of %i × %i pixels in %j starts with %s', (width, height, color, start) => {
+  const file = encodeBin(createPixels(width, height, ...color));
   expect([toHex(file.subarray(0, 6)), file.length]).toEqual([start, 4 + 2 * width * height]);
 });
 

@@ -28,10 +28,14 @@ import { numberAt } from '../listItems';
 const parseSysInfo = (param: unknown) => ({
   langue: numberAt(param, 0),
   sw_24h: numberAt(param, 1),
+  /** Unit of temperatures. */
   tm_unit: numberAt(param, 2),
   sw_sound: numberAt(param, 3),
+  /** Level of the backlight. */
   bl: numberAt(param, 4),
+  /** The app that the clock opens when it starts, as a position in `startupAppList`. */
   app: numberAt(param, 5),
+  /** Whether the clock turns its screen off between `start_sleep` and `stop_sleep`. */
   sw_sleep: numberAt(itemAt(param, 6), 0),
   start_sleep: numberAt(itemAt(param, 6), 1),
   stop_sleep: numberAt(itemAt(param, 6), 2),
@@ -115,8 +119,8 @@ export class ClockSettings extends Screen<DeviceParams> {
   }
 
   /**
-   * A clock reports 0 for success, and any other number is an error code. This page is also used for power supplies
-   * with a clock display. Their Wi-Fi module reports success as 2.
+   * A clock reports 0 for success, and any other number is an error code. Power supplies with a clock display also use
+   * this page. Their Wi-Fi module reports 2 for success, as `applyResultCode` expects.
    */
   private onUpgradeResult(update: unknown) {
     const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';

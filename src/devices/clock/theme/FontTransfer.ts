@@ -47,12 +47,15 @@ export interface FontPack {
 
 const fontFolderUrl = `${settings.manufacturerSite}/morvilentafont/`;
 
-/** A new object for each transfer. After each step, a transfer checks whether it is still the current one. */
+/**
+ * A transfer of a font pack. After each step, the app compares it with `state.transfer`: if they differ, the user has
+ * cancelled this transfer, and may have started another one.
+ */
 interface Transfer {
   pack: FontPack;
   /** Number of the broker connection at the start. After a reconnect, the clock's reports may have been lost. */
   connection: number;
-  /** The clock has finished the sixth file and hasn't reported a seventh one yet. */
+  /** Whether the clock has finished the sixth file and hasn't reported anything about the seventh yet. */
   mayBeFinished?: boolean;
 }
 
@@ -82,7 +85,7 @@ export class FontTransfer {
 
   open(): void {
     this.screen.addCleanup(() => this.endTransfer());
-    this.loadFontPacks().catch(() => console.log('no list of font packs'));
+    this.loadFontPacks().catch(() => console.log('could not load the list of font packs'));
   }
 
   private async loadFontPacks(): Promise<void> {
@@ -109,6 +112,7 @@ export class FontTransfer {
     this.screen.toast(toast);
   }
 
+  /** Transfers the files over HTTP if the phone can reach the clock. Otherwise, tells the clock to download them. */
   private async startFontTask(pack: FontPack): Promise<void> {
     const transfer: Transfer = { pack, connection: mqttClient.connectionCount };
     Object.assign(this.state, {

@@ -124,6 +124,7 @@ export class Theme extends Screen<ClockSubpageParams> {
     this.link.commonSingleMessage('play_mode', effect);
   }
 
+  /** Selects an animation. For an empty slot, also opens the editor, where the user can upload one. */
   setAnimation(slot: number) {
     this.state.openChoice = undefined;
     this.link.commonSingleMessage('gif_switch', slot);
@@ -144,6 +145,6 @@ export class Theme extends Screen<ClockSubpageParams> {
 
   /** Opens a link from the editor's web page. Only web links are allowed, so that the page can't start other apps. */
   onEditorMessage(link = '') {
-    if (/^https?:\/\//i.test(link)) phone.openUrl(link).catch(() => console.log('nothing opens the link'));
+    if (/^https?:\/\//i.test(link)) phone.openUrl(link).catch(() => console.log('could not open the link'));
   }
 }

@@ -75,7 +75,7 @@ const AnimationEditor = observer(({ screen }: Props) => {
     try {
       page.current?.injectJavaScript(screen.createEditorScript());
     } catch {
-      console.log('the picture editor takes no scripts');
+      console.log('could not run the script in the animation editor');
     }
   };
   return (

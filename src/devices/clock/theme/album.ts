@@ -25,6 +25,7 @@ const maxSlots = 256;
 export function parseAlbum(param: unknown): Album | undefined {
   const mask = parseIntegerUpTo(Number.MAX_SAFE_INTEGER, numberAt(param, 0));
   if (mask === undefined) return undefined;
+  // The last digit belongs to the first slot.
   const slotBits = mask.toString(2).padStart(12, '0');
   const capacity = parseIntegerUpTo(maxSlots, numberAt(param, 5));
   return {

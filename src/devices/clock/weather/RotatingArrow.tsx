@@ -1,4 +1,4 @@
-/** An arrow that turns to a given angle, for example to show the wind direction. */
+/** An arrow that turns to a given angle, for example to show the wind direction. No screen uses it yet. */
 import { useEffect, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { Path, Svg } from 'react-native-svg';

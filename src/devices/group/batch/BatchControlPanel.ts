@@ -76,6 +76,10 @@ export class BatchControlPanel {
     this.state.visible = false;
   }
 
+  /**
+   * Sends a command to the chosen slaves, and then shows a toast. `getValue` returns the value in the units of a slave.
+   * `registerNames` are the registers that the value is for.
+   */
   private handleBatchConfirm(method: string, getValue: (units: Units) => number, registerNames?: RegisterName[]): void {
     const recipients = this.choice.getRecipients(registerNames);
     if (!recipients.length) {
@@ -93,6 +97,7 @@ export class BatchControlPanel {
     return this.state.segStates[group] === value;
   }
 
+  /** Sends the button's command, and highlights the button. A second tap sends it again and removes the highlight. */
   toggleSeg(button: BatchButton): void {
     const { group, method, value } = button;
     const newValue = this.isHighlighted(button) ? undefined : value;
@@ -158,6 +163,7 @@ export class BatchControlPanel {
     });
   }
 
+  /** Sends the number that the user has entered, and shows it. */
   private handleConfirm(row: NumberRow, entry: Entry): void {
     showOptimistically(this.state.afterUpdateValues, { [row.key]: entry }, () =>
       this.handleBatchConfirm(row.method, units => toRawValue(units, row, entry), [row.register]),

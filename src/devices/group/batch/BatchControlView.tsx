@@ -107,15 +107,15 @@ function renderControl(panel: BatchControlPanel, row: Exclude<BatchRow, { kind: 
   );
 }
 
-const filledStyle = (color: string) => ({
+const createFilledStyle = (color: string) => ({
   buttonStyle: { backgroundColor: color, borderColor: color },
   textColor: colors.card,
 });
 const highlightStyles: Record<HighlightStyle, { buttonStyle: object; textColor: string }> = {
-  on: filledStyle(colors.accentBackground),
+  on: createFilledStyle(colors.accentBackground),
   off: { buttonStyle: { backgroundColor: colors.line, borderColor: colors.faint }, textColor: colors.text },
-  green: filledStyle(colors.good),
-  red: filledStyle(colors.bad),
+  green: createFilledStyle(colors.good),
+  red: createFilledStyle(colors.bad),
 };
 
 const SegButton = observer(({ panel, button, narrow }: Props & { button: BatchButton; narrow: boolean }) => {

@@ -6,7 +6,7 @@ import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Badge } from '../../../widgets/indicators/Badge';
 import { Field } from '../../../widgets/entry/Field';
-import { DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
+import { DialogContent, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Icon } from '../../../widgets/Icon';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding, tones } from '../../../widgets/theme';
@@ -93,7 +93,7 @@ interface DialogBoxProps {
 
 const DialogBox = ({ title, onClose, onBack, buttons, children }: DialogBoxProps) => (
   <DialogFrame visible title={title} onPressOutside={onClose} onBack={onBack ?? onClose}>
-    <DialogBody style={styles.body}>{children}</DialogBody>
+    <DialogContent style={styles.body}>{children}</DialogContent>
     {buttons ? <DialogButtons {...buttons} cancel={t('取消')} onCancel={onBack ?? onClose} /> : null}
     {onBack ? (
       <Touch label={t('返回')} onPress={onBack} style={styles.back}>

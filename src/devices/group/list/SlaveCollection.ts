@@ -40,7 +40,7 @@ export class Slave {
     this.state.collapsed = !this.state.collapsed;
   }
 
-  /** What a collapsed card shows. */
+  /** The texts and states that a collapsed card shows. */
   readonly summary = computed(
     () => {
       const { record, turnOn, isHomeDev } = this.state;

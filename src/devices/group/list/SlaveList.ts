@@ -43,7 +43,7 @@ export class SlaveList extends Screen<DeviceParams> {
     connectQjMqtt: () => this.connectMqtt(),
     onReport: (report, transport) => this.applyReport(report, transport),
     onTransportChange: (to, from) => {
-      if (to === 1) this.onBrokerFallback(from);
+      if (to === 1) this.queryListAfterFallback(from);
     },
   });
   /** Whether the next `connectMqtt` begins with a query for the list of slaves. */
@@ -79,15 +79,21 @@ export class SlaveList extends Screen<DeviceParams> {
     this.runAfter(500, () => this.getDeviceList());
   }
 
-  /** Queries the list of slaves over the broker. Over Bluetooth and the LAN, the master sends the list regularly. */
+  /**
+   * Queries the list of slaves over the broker, and returns whether the query was sent. Over Bluetooth and the LAN, the
+   * master sends the list regularly.
+   */
   private getDeviceList(): boolean {
     return this.link.broker.publish(`APPWT${this.mac}`, formatGroupCommand('devlist', [0]));
   }
 
-  private onBrokerFallback(from: ConnType): void {
-    // Don't query while a slave's screen is open. That screen has taken over the LAN socket, which is why this one
-    // falls back to the broker, and after a query for the list the master would stop reporting the slave.
+  /** Runs when commands go over the broker again, after Bluetooth or the LAN was in use. */
+  private queryListAfterFallback(from: ConnType): void {
+    // Don't query while a slave's screen is open, because the master would then stop reporting that slave. This screen
+    // only uses the broker because the slave's screen has taken over the LAN socket.
     if (this.transportBeforeSlave !== undefined) return;
+    // An unreadable datagram also makes commands go over the broker. If the LAN is still connected, the master goes on
+    // sending its list there, so no query is needed.
     if (from === 2 || !this.link.lan.udpIsConnect) this.getDeviceList();
   }
 
@@ -106,7 +112,7 @@ export class SlaveList extends Screen<DeviceParams> {
   private applyReport(report: Report, transport: ConnType): void {
     const records = parseDevList(report);
     if (!records) return;
-    // Reports from the broker are ignored as long as `udpIsConnect` is set.
+    // As long as this flag is set, reports from the broker are ignored.
     if (transport === 2) this.link.lan.udpIsConnect = false;
     this.slaves.applyList(records, parseNumber(report['home_addr']));
     this.batch.choice.updateSlaves(records);
@@ -131,7 +137,7 @@ export class SlaveList extends Screen<DeviceParams> {
     setOptimistically(this, state, 'turnOn', newValue, () => this.sendGroupCommand('listsw', [id, newValue]));
   }
 
-  /** "Clear alarm code". */
+  /** "Clear alarm code": clears the alarm after the user has confirmed the dialog. */
   qingChuBaoJingMa(): void {
     const { state } = this.slaves;
     const { slaveToClear } = state;
@@ -139,6 +145,7 @@ export class SlaveList extends Screen<DeviceParams> {
     if (slaveToClear) this.sendGroupCommand('listclear', [slaveToClear.id, 1]);
   }
 
+  /** Opens the panel or the screen that belongs to a tab, unless all slaves are offline. */
   setActiveTab(tab: Tab): void {
     const devices = this.slaves.records.filter(({ on }) => on !== 0);
     const firstOnline = devices.find(({ on }) => on === 1);
@@ -159,8 +166,7 @@ export class SlaveList extends Screen<DeviceParams> {
   }
 
   openSlave(id: number): void {
-    // Without an address, the slave's screen would send its commands to the master, and this screen would not notice
-    // when it closes.
+    // The slave's screen sends its commands to this address. Without one, the commands would go to the master.
     if (!id) return this.toastAtTop(t('请输入有效的从机地址'));
     this.transportBeforeSlave = this.link.connType;
     this.navigation.navigate('SheBeiCaoZuoIndexDianYuan02Screen', {

@@ -81,7 +81,7 @@ test.each([
   },
 );
 
-test('keeps the newest name when the answer to an earlier rename arrives last', async () => {
+test('keeps the newest name when the response to an earlier rename arrives last', async () => {
   const answers: ((answer: object) => void)[] = [];
   const { binding } = openPage({ [renamePath]: () => new Promise<object>(answer => answers.push(answer)) });
   for (const name of ['Lmap', 'Lamp 2']) {
@@ -95,7 +95,7 @@ test('keeps the newest name when the answer to an earlier rename arrives last', 
   expect(binding.nickName).toBe('Lamp 2');
 });
 
-test('updates the screens below after a rename and a deletion, even if the screen closes before the answers', async () => {
+test('updates the screens below after a rename and a deletion, even if the screen closes before the responses', async () => {
   const answers = { [renamePath]: {}, [deletePath]: {} };
   const { binding } = openPage(answers);
   const screenBelow = openScreen(Page, {});

@@ -26,7 +26,7 @@ export class DeviceBinding {
     /** From `deviceFromParams` or `followDeviceRenames`, so that its name stays up to date. */
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
     private readonly options: {
-      /** Whether to show an alert if there is no answer to a rename, or to the request for the shares. */
+      /** Whether to show an alert if the back end doesn't respond to a rename, or to the request for the shares. */
       alertsOnFailure?: { rename?: boolean; shares?: boolean };
       /** Runs after the device was deleted and its screen has closed. */
       onRemoved?: () => void;
@@ -49,6 +49,7 @@ export class DeviceBinding {
     return this.device.share === true;
   }
 
+  /** Call this when the screen opens. Loads the number of shares, now and whenever the user has changed them. */
   open(): void {
     if (this.isShare) return;
     void this.getSheBeiFenXiangToRen();

@@ -17,7 +17,7 @@ test('clears the typed name once it is saved, unless the user has already typed 
     () => new Promise(resolve => (answer = resolve)),
   );
   const { state } = category;
-  const add = async (result: ApiResult | undefined, meanwhile = () => {}) => {
+  const addCategory = async (result: ApiResult | undefined, meanwhile = () => {}) => {
     state.xinJianSheBeiMingCheng = 'Attic';
     const adding = category.tianJiaXinFenLei();
     meanwhile();
@@ -26,12 +26,12 @@ test('clears the typed name once it is saved, unless the user has already typed 
     await new Promise(resolve => setTimeout(resolve));
     return state.xinJianSheBeiMingCheng;
   };
-  expect(await add(undefined)).toBe('Attic');
-  expect(await add({ success: true })).toBe('');
+  expect(await addCategory(undefined)).toBe('Attic');
+  expect(await addCategory({ success: true })).toBe('');
   const typeNextName = () => {
     page.waitingOverlay.hide!();
     state.xinJianSheBeiMingCheng = 'Cell';
   };
-  expect(await add({ success: true }, typeNextName)).toBe('Cell');
+  expect(await addCategory({ success: true }, typeNextName)).toBe('Cell');
   expect(createdWhileWaiting).toEqual([true, false]);
 });

@@ -26,7 +26,10 @@ export const NameDialog = ({ label = t('SC1000341'), name, onChange, ...dialog }
   </CustomModal>
 );
 
-/** Can't be typed. Each change removes only the first one, so pasted text may keep some. */
+/**
+ * Characters that the user can't type in a device's name. Only the first one is removed after each change, so pasted text can
+ * still contain some.
+ */
 const forbiddenCharacters = /[(){}']/;
 
 /** On a settings page (`inSettings`), names may contain any character. */

@@ -23,8 +23,8 @@ export const deviceEndpoints = {
 const reloadDeviceList = () => emit('refSheBeiFenLei');
 
 /**
- * When the rename that gave each device its current name was requested, by `businessId`. An answer to an older request may
- * arrive later, and is then ignored.
+ * For each `businessId`, the time at which the app requested the device's current name. The response to an older request can
+ * arrive later, and must not bring the old name back.
  */
 const acceptedRenameTimes = new Map<string, number>();
 

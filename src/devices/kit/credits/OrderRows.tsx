@@ -11,7 +11,7 @@ import type { Order } from './orders';
 
 /** Narrow phones have no space for columns: there, each order takes two lines and the table has no header. */
 const columns: Column[] = [
-  // Fits a date with its time.
+  // Wide enough for a date with its time.
   { width: 118, align: 'left' },
   { flex: 1, align: 'left' },
   { width: 40, align: 'right' },

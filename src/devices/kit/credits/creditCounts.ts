@@ -35,8 +35,8 @@ const buildCreditQuery = (type: number, { sheBeiBusinessId, productBusinessId }:
 });
 
 /**
- * Loads the remaining log credits of one device, or without `device` those of the whole account. The request for one device
- * is repeated until the back end answers. The other one is sent once, and resolves to `undefined` without an answer.
+ * Loads the number of remaining log credits: of one device, or of the whole account if there is no `device`. Only the request
+ * for a device is repeated until the back end responds. For the account, the result is `undefined` if there is no response.
  */
 export async function getCurUserLogSurplusCount(
   screen: Screen,

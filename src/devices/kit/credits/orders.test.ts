@@ -29,7 +29,7 @@ test.each([
   }
 });
 
-test('shows time, amount and state, and does not take a response without records for an empty list', async () => {
+test('shows time, amount and state, and does not treat a response without records as an empty list', async () => {
   const creatTimeStemp = new Date(2025, 2, 5, 14, 7, 9).getTime();
   const records = [990, 1000, 5].map((amount, state) => ({ creatTimeStemp, amount, state }));
   expect((await loadOrders({ records })).list.map(({ time, amount, isPaid }) => [time, amount, isPaid])).toEqual([

@@ -7,8 +7,11 @@ import type { Endpoint } from '../../../shell/backEnd/rest';
 import { PagedList } from '../lists/PagedList';
 import { shiftDecimalPoint } from '../readings/decimals';
 
+/** An order as the back end sends it. */
 interface WxpayUniOrder {
+  /** When the order was created, in ms. */
   creatTimeStemp?: number;
+  /** Contains the name of the product. See `parseProductName`. */
   businessDesc: string;
   /** In fen (0.01 yuan). */
   amount?: number;

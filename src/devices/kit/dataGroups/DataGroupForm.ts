@@ -1,6 +1,6 @@
 /**
- * The form that reads a data group from a supply, lets the user change it and writes it back, always over the broker. The
- * screen provides the texts of the queries and commands.
+ * The form for a data group, one of the ten presets that a power supply stores. It reads the group from the supply, lets the
+ * user change it, and writes it back. All messages go over the broker. The screen provides their texts.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
@@ -26,8 +26,8 @@ import {
 } from './groupRecord';
 
 /**
- * A classic supply reports a `status` of 0 when it refuses a write. Its form has no row for the probe's temperature limit
- * (S-ETP), which is written back unchanged.
+ * The two generations of power supplies. Only a classic supply reports when it refuses a write: `status` is 0 then. Its form
+ * has no row for the temperature limit of the probe (S-ETP), which is written back unchanged.
  */
 export const supplyGenerations = {
   classic: { isClassic: true, topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' } },
@@ -36,11 +36,11 @@ export const supplyGenerations = {
 export type SupplyGeneration = (typeof supplyGenerations)['classic'];
 
 interface DataGroupFormOptions extends SupplyGeneration {
-  /** The `model` and "F-C" of the supply that is read. `undefined` while they are unknown. */
+  /** Returns the supply's model and temperature unit ("F-C"), or `undefined` while they are unknown. */
   getUnits(): SupplyValues | undefined;
-  /** The query for a data group. */
+  /** Returns the query for a data group. */
   formatQuery(group: number): string;
-  /** The commands that write a data group. Empty if it can't be written at the moment. */
+  /** Returns the commands that write a data group. Empty if it can't be written at the moment. */
   formatCommands(group: number, record: GroupRecord): string[];
   /**
    * Whether Submit fails if the supply's values differ from those that the user saw, so that the user can check the new
@@ -52,8 +52,11 @@ interface DataGroupFormOptions extends SupplyGeneration {
 }
 
 interface Submission {
+  /** The values to write. */
   record: GroupRecord;
+  /** The values that the supply had before. */
   previousRecord: GroupRecord;
+  /** Set once the commands were sent. */
   isSent?: true;
 }
 
@@ -65,14 +68,11 @@ export class DataGroupForm {
     draft: new Draft<Readonly<Record<number, number>>>([]),
   });
   readonly keypad: Keypad;
-  /** Covers the screen from Submit until the supply has stored or refused the data group. */
+  /** The overlay that blocks the screen from Submit until the supply has stored or refused the data group. */
   readonly busy: BusyOverlay;
   private readonly link: SubpageLink;
   private readonly replies: ReplyMatcher;
-  /**
-   * The last Submit: `record` replaces `previousRecord`. `isSent` is set once the commands were sent. `busy` shows whether the
-   * submission is still in progress.
-   */
+  /** The last submission. It is in progress while `busy` shows the overlay. */
   private submission: Submission = { record: [], previousRecord: [] };
   private cancelPendingWrite?: () => void;
 
@@ -83,9 +83,9 @@ export class DataGroupForm {
     const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
     this.busy = new BusyOverlay(screen, { singleTimeout: 'restart', toastOnTimeout: true });
-    // Uses the group that is selected when the query is sent, which may be after a reconnect.
+    // The query may have to wait for a reconnect. It then asks for the group that is selected by that time.
     this.replies = new ReplyMatcher(screen, () =>
-      this.link.sendCommand(() => this.publish('read', options.formatQuery(this.state.dangQianShuJuZu))),
+      this.link.sendCommand(() => this.publishToDevice('read', options.formatQuery(this.state.dangQianShuJuZu))),
     );
     this.link = new SubpageLink(screen, 'dataGroups', {
       tag: 'shujuzumonitor',
@@ -106,14 +106,14 @@ export class DataGroupForm {
     });
   }
 
-  private publish(topic: 'read' | 'write', text: string): void {
+  private publishToDevice(topic: 'read' | 'write', text: string): void {
     this.replies.sendExpectingReply(() => {
       this.link.selectSupply();
       this.link.broker.publish(this.options.topics[topic] + this.screen.params.macAddress, text);
     });
   }
 
-  /** The values that the form shows. A missing one is shown as "--" and can't be edited. */
+  /** The values that the form shows. Missing values are shown as "--" and can't be edited. */
   get group(): SupplyValues {
     return parseGroup(Object.values(this.state.draft.values), this.options.getUnits());
   }
@@ -163,27 +163,28 @@ export class DataGroupForm {
     else this.finishSubmit(false);
   }
 
+  /** Handles a reply with a data group, and continues the submission. The reply may belong to another phone's query. */
   applyReply({ param, status }: Report, transport: ConnType): void {
     if (!Array.isArray(param)) return;
     const { submission, options } = this;
     const record = param.map(parseNumber);
-    const isOwnAnswer = this.replies.acceptReply(record.join(), transport);
-    if (isOwnAnswer) this.state.draft.applyReport(record);
+    const isOwnReply = this.replies.acceptReply(record.join(), transport);
+    if (isOwnReply) this.state.draft.applyReport(record);
     if (!this.busy.isUserWaiting) return;
     if (!submission.isSent) {
-      if (isOwnAnswer) this.writeGroupUnlessChanged(record);
+      if (isOwnReply) this.writeGroupUnlessChanged(record);
       return;
     }
     const isRefused = options.isClassic && equalsCode(status, 0);
     const isStoredNow = !isRefused && isGroupStored(submission, record);
-    if (isOwnAnswer || isRefused || isStoredNow) this.finishSubmit(isStoredNow);
+    if (isOwnReply || isRefused || isStoredNow) this.finishSubmit(isStoredNow);
   }
 
   private writeGroupUnlessChanged(reported: GroupRecord): void {
     const hasChanged = reported.join() !== this.submission.previousRecord.join();
     this.cancelPendingWrite?.();
-    // Changed values may belong to another group that another phone has queried. So wait for further replies, then read the
-    // group again, and write it only if the same values arrive a second time.
+    // If the values have changed, the reply may contain another group, which another phone has queried. So wait for further
+    // replies, then read the group again, and write it only if the same values arrive a second time.
     this.cancelPendingWrite = this.screen.delayCommand(hasChanged ? 3000 : 0, () => {
       if (!this.isLoaded || !this.busy.isUserWaiting) return;
       if (!hasChanged) return this.writeGroup();
@@ -202,10 +203,10 @@ export class DataGroupForm {
     if (!isComplete || !options.formatCommands(group, record).length) return this.finishSubmit(false);
     const sentSubmission: Submission = { record, previousRecord: Object.values(draft.reported), isSent: true };
     this.submission = sentSubmission;
-    this.replies.expectReply(sentSubmission, answer => isGroupStored(sentSubmission, answer.split(',').map(Number)));
+    this.replies.expectReply(sentSubmission, reply => isGroupStored(sentSubmission, reply.split(',').map(Number)));
     const sendCommands = () => {
-      for (const command of options.formatCommands(group, record)) this.publish('write', command);
-      this.publish('read', options.formatQuery(group));
+      for (const command of options.formatCommands(group, record)) this.publishToDevice('write', command);
+      this.publishToDevice('read', options.formatQuery(group));
     };
     alertIfLost(() => draft.sendChanges(() => this.busy.showThenSendCommand(this.link, sendCommands)));
   }

@@ -1,4 +1,4 @@
-/** A data group, one of the ten presets of a supply. It contains thirteen registers in an order of its own. */
+/** The values of a data group, one of the ten presets that a power supply stores. */
 import type { KeypadRequest } from '../entry/Keypad';
 import { formatVoltage } from '../readings/formats';
 import {
@@ -12,7 +12,7 @@ import {
   getRegisterUnit,
 } from '../readings/registers';
 
-/** The fields by their position in the record. Supplies call the last one "S-OOTP" here. */
+/** The registers that a data group contains, in the order of its record. */
 // prettier-ignore
 export const groupFields = [
   'V-SET', 'I-SET', 'S-LVP', 'S-OVP', 'S-OCP', 'S-OPP', 'S-OHP_H', 'S-OHP_M', 'S-OAH', 'S-OWH', 'S-OTP', 'S-INI', 'S-ETP',
@@ -23,7 +23,8 @@ export type EditableField = Exclude<GroupField, 'S-INI'>;
 /** The raw values that the supply has sent, possibly too few. `NaN` if a value wasn't a number. */
 export type GroupRecord = readonly number[];
 
-const dependsOnModel = (field: GroupField): boolean =>
+/** Whether big models report this field with another number of decimals than small models. */
+const scaleDependsOnModel = (field: GroupField): boolean =>
   getRegisterDecimals({}, field) !== getRegisterDecimals({ model: 0x6001 }, field);
 
 /**
@@ -33,7 +34,7 @@ const dependsOnModel = (field: GroupField): boolean =>
 export function parseGroup(record: GroupRecord, units: SupplyValues | undefined): SupplyValues {
   const knownFields = groupFields
     .map((field, position) => [field, record[position] ?? NaN] as const)
-    .filter(([field, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER && (units || !dependsOnModel(field)));
+    .filter(([field, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER && (units || !scaleDependsOnModel(field)));
   return { model: units?.model, 'F-C': units?.['F-C'], ...Object.fromEntries(knownFields) };
 }
 

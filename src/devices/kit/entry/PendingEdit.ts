@@ -3,7 +3,7 @@ import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { alertIfLost } from '../link/alertIfLost';
 
-/** The filter has refused an input. The field shows `restoredText` instead, which is not sent. */
+/** The filter's result if it refuses the typed text. The field shows `restoredText` instead, which is not sent. */
 export interface RejectedText {
   restoredText: string;
 }
@@ -31,6 +31,7 @@ export class PendingEdit<Key extends string = string> {
     },
   ) {}
 
+  /** Call this when the screen opens. */
   open(): void {
     this.screen.addCleanup(keyboard.onHidden(() => this.keyboardDidHideHandler()));
     this.screen.beforeClose(() => this.commit());
@@ -41,7 +42,7 @@ export class PendingEdit<Key extends string = string> {
     return this.state.dangQianBianJiXiang === key ? this.state.dangQianBianJiXiangValue : (reported ?? '--');
   }
 
-  /** Sends the text of the previous field, then starts with the reported value, or empty if that is unknown. */
+  /** Starts to edit a field, with the reported value as its text. Before that, sends the text of the previous field. */
   startEditing(key: Key, reported: string | undefined): void {
     // A field gets the focus again when the user cancels a swipe back, and keeps its text.
     if (this.state.dangQianBianJiXiang === key) return;
@@ -75,8 +76,8 @@ export class PendingEdit<Key extends string = string> {
   }
 
   /**
-   * Sends the text, unless the keyboard has closed because the screen is closing. The user may still cancel that swipe and go
-   * on typing. If the screen does close, `beforeClose` sends the text.
+   * Sends the text when the keyboard closes. A swipe back also closes the keyboard, but the user may cancel the swipe and go on
+   * typing. So nothing is sent during a swipe, and the `beforeClose` callback sends the text if the screen really closes.
    */
   private keyboardDidHideHandler(): void {
     if (!this.screen.navigation.isLeaving()) this.commit();

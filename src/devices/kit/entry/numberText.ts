@@ -32,7 +32,7 @@ export function clampNumberText(text: string, min: number, max: number): string 
   return text;
 }
 
-/** Like `clampNumberText`, but every text that equals `min` is replaced by it: "00" becomes "0". */
+/** Like `clampNumberText`, but also replaces other spellings of `min`: if `min` is "0", "00" becomes "0". */
 export function clampIntegerText(text: string, min: string, max: string): string {
   const number = parseNumber(text);
   if (number > Number(max)) return max;
@@ -40,7 +40,7 @@ export function clampIntegerText(text: string, min: string, max: string): string
   return text;
 }
 
-/** The number at the start of a text, with exactly `decimals` decimals. `undefined` without a number. */
+/** Returns the number at the start of a text, cut to exactly `decimals` decimals. `undefined` if there is no number. */
 export function truncateLeadingNumber(text: string, decimals: number): string | undefined {
   const leadingNumber = /^\s*[+-]?\d*\.?\d*/.exec(text)?.[0];
   return truncateDecimal(leadingNumber, decimals);

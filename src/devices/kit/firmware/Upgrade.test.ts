@@ -152,7 +152,7 @@ test('sends no second command during an upgrade, and a lost command starts no up
   ]);
 });
 
-test('stays under way while the module restarts, and the end of the restart does not end a new upgrade', () => {
+test('stays in progress while the module restarts, and the end of the restart does not end a new upgrade', () => {
   const { upgrade } = startUpgrade('V1.1.0');
   upgrade.applyResultCode(2);
   passSeconds(20);

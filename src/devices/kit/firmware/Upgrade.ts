@@ -1,6 +1,6 @@
 /**
- * A firmware upgrade, from the command to its end. Either the device reports the result, or its reported version changes from
- * an older one to the latest one, which counts as success. Most screens show an overlay meanwhile.
+ * Runs a firmware upgrade and finds out how it ends. Some devices report the result. Otherwise, the upgrade is complete when the
+ * reported version changes from an older one to the latest one. Most screens show an overlay meanwhile.
  */
 import { reaction } from 'mobx';
 
@@ -59,7 +59,7 @@ const minUpgradeTime = 3000;
  */
 const minTimeoutAfterReconnect = 10_000;
 const maxTimeoutAfterReconnect = 60_000;
-/** In ms: how long a module needs to restart after an upgrade. It would miss a command during that time. */
+/** In ms: how long a module needs to restart after an upgrade. Commands that are sent during that time are lost. */
 const restartTime = 30_000;
 
 const isKnownVersion = (version: string | undefined): version is string => Boolean(version) && version !== '--';
@@ -76,7 +76,7 @@ export type UpgradeOutcome = 'done' | 'failed' | 'silent' | 'lost';
 export interface WifiUpgradeOptions {
   /** Returns the command. `wifiUpgradeCommand` by default. */
   formatCommand?: (mac: string, url: string) => string;
-  /** Shows an overlay during the upgrade. A text is shown on it from the start, above the stages that the device reports. */
+  /** Whether an overlay is shown during the upgrade. If this is a text, the overlay shows the text from the start. */
   overlay?: boolean | string;
   /** Runs just before the command is sent. */
   onSend?: () => void;
@@ -97,11 +97,12 @@ export class Upgrade {
   });
   /** The reported version when the upgrade started. */
   private versionAtStart: string | undefined;
-  /** Stopwatches in ms, started at the beginning of the upgrade and at the last report about it. */
+  /** Returns the time since the upgrade started, in ms. */
   private timeSinceStart = startStopwatch();
+  /** Returns the time since the device last reported progress, in ms. */
   private timeSinceLastReport = this.timeSinceStart;
   private trackingCleanups: (() => void)[] = [];
-  /** Cancels the timeout for the next report, or the one for the restart of the module. */
+  /** Cancels the timeout that is running: for the device's next report, or for the restart of the module. */
   private cancelTimeout?: () => void;
   private readonly dismissOverlay = () => (this.state.isShengJiVisable = false);
 
@@ -233,8 +234,9 @@ export class Upgrade {
   }
 
   /**
-   * Call this for messages from a module that sends none during an upgrade: the upgrade has ended. If the module reports its
-   * version, that decides about the success. Otherwise, the upgrade counts as successful.
+   * Call this for each message from a module that sends none during an upgrade. A message then means that the upgrade has
+   * ended. If the module reports its version, the upgrade is only successful once that is the latest one. Otherwise, it counts
+   * as successful.
    */
   onModuleMessage(): void {
     if (!this.state.isInProgress || this.hasJustStarted) return;

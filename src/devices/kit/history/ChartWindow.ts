@@ -8,7 +8,7 @@ import { emptySeries, type IndexRange, sliceSeries, type Series } from '../../..
 export const maxSliderValue = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
 
 export interface ChartWindowOptions {
-  /** The sample under the right handle isn't part of the selection. */
+  /** Set if the sample under the slider's right handle isn't part of the selection. */
   excludesRightEnd?: true;
 }
 
@@ -41,6 +41,7 @@ export class ChartWindow {
     this.resetSlider(series);
   }
 
+  /** Sets the series that the chart draws. */
   setChartOption(series: Series): void {
     this.state.chart = series;
   }

@@ -1,4 +1,4 @@
-/** A card with a history chart and a range slider, between a button that crops to the selection and one that undoes it. */
+/** A card with a history chart. Below it are a range slider, a button that crops to the selection, and an undo button. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';

@@ -27,7 +27,7 @@ export class SqliteChartHistory {
   readonly window = new ChartWindow();
   /** All samples of the chart, thinned by `doSample`. */
   thinnedRows: readonly SampleRow[] = [];
-  /** In ms. Later samples are loaded when the screen opens the next time. */
+  /** When the screen was opened, in ms. Newer samples are only loaded when it opens the next time. */
   private readonly endTime: number;
   private runCount = 0;
 
@@ -46,11 +46,11 @@ export class SqliteChartHistory {
   }
 
   /**
-   * Loads and draws the samples, first from the phone, then page by page from the cloud. If the
-   * phone's database fails, the chart shows the samples from the cloud alone.
+   * Loads and draws the samples, first from the phone, then page by page from the cloud. If the phone's database fails, the
+   * chart shows the samples from the cloud alone.
    *
-   * No further pages are loaded while another screen covers this one. With `keepsLastPage`, the samples that have arrived by
-   * then are still stored and drawn. Resolves to `false` if a newer call or the closing of the screen ended this one.
+   * Loading stops when the user opens another screen. With `keepsLastPage`, the samples that have already arrived are still
+   * stored and drawn. Resolves to `false` if the screen was closed or this method was called again meanwhile.
    */
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', { keepsLastPage = false } = {}): Promise<boolean> {
     const { screen, window, dependencies } = this;

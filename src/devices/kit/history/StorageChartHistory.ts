@@ -31,9 +31,9 @@ export interface StorageChartHistoryOptions extends ChartWindowOptions {
 
 export class StorageChartHistory {
   readonly window: ChartWindow;
-  /** Unix seconds. */
+  /** Where the chart starts, in Unix seconds. */
   readonly startTime: number;
-  /** Unix seconds. Later samples are loaded when the screen opens the next time. */
+  /** When the screen was opened, in Unix seconds. Newer samples are only loaded when it opens the next time. */
   private readonly endTime: number;
   private entries?: readonly ChartCacheEntry[];
 
@@ -48,9 +48,7 @@ export class StorageChartHistory {
     this.endTime = Math.floor(now.getTime() / 1000);
   }
 
-  /**
-   * Loads the samples, draws them and updates the cache. If the screen closes meanwhile, the cache is still updated.
-   */
+  /** Loads the samples, draws them and updates the cache. If the screen closes meanwhile, the cache is still updated. */
   async chaXunShuJu(): Promise<void> {
     const { screen, options, startTime } = this;
     const { state } = this.window;

@@ -20,7 +20,7 @@ beforeEach(async () => {
 function openHistory(pages: unknown[], options: Partial<StorageChartHistoryOptions> = {}) {
   const queries: string[] = [];
   vi.stubGlobal('fetch', async (address: string) => {
-    const query = new URL(address, 'http://desk').searchParams;
+    const query = new URL(address, 'http://localhost').searchParams;
     queries.push(['from', 'to', 'offset', 'reverse'].map(key => query.get(key)).join(' '));
     const page = pages.shift() ?? [];
     if (page instanceof Error) throw page;

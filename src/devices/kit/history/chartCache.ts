@@ -15,7 +15,7 @@ export interface ChartCacheEntry {
   status?: 0 | 1;
 }
 
-/** Local midnight, this many calendar days before the date. In Unix seconds. */
+/** Returns the local midnight `days` calendar days before a date, in Unix seconds. */
 export const midnightDaysBefore = (date: Date, days: number): number =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() - days).getTime() / 1000;
 

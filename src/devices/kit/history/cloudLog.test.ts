@@ -25,7 +25,7 @@ test('signs the plain query, but sends it percent-encoded', async () => {
   expect(headers).toMatchObject({ Authorization: 'LOG sandbox-access-key-id-00:eDoPgnUsFqQSczJTzCa7uczuzF0=' });
 });
 
-test.each<[string, (page: number) => object, asked: number, taken: number]>([
+test.each<[string, (page: number) => object, expectedRequests: number, expectedPages: number]>([
   ['sends the same page again and again', () => [{ wd: 1 }], 2, 1],
   ['alternates two pages', page => [{ wd: page % 2 }], 3, 2],
   ['sends more than the range can hold', page => [{ wd: page }], 7, 6],
@@ -60,12 +60,12 @@ test.each<[last: string, body: string | undefined, kind: string]>([
     if (body) return Promise.resolve({ json: async (): Promise<unknown> => JSON.parse(body) });
     return new Promise((_resolve, reject) => signal!.addEventListener('abort', reject));
   });
-  const takenRecords: unknown[] = [];
+  const loadedRecords: unknown[] = [];
   const run = getAllLogPages(
     query,
-    records => takenRecords.push(...records),
-    () => kind !== 'stopped' || takenRecords.length < 2,
+    records => loadedRecords.push(...records),
+    () => kind !== 'stopped' || loadedRecords.length < 2,
   );
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([(await run).kind, takenRecords]).toEqual([kind, [{ wd: '1' }, { wd: '2' }]]);
+  expect([(await run).kind, loadedRecords]).toEqual([kind, [{ wd: '1' }, { wd: '2' }]]);
 });

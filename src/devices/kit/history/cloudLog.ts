@@ -22,16 +22,16 @@ export interface LogQuery {
   line: number;
   /** Whether the newest record comes first. */
   reverse: boolean;
-  /** The date header, to send the same one with all pages. Without it each request has the current date. */
+  /** The "Date" header. Pass it to use the same date for all pages. Without it, each request has the current date. */
   date?: string;
 }
 
-/** `__time__` (Unix seconds) and the fields of the topic. The values are unchecked. */
+/** `__time__` is in Unix seconds. The other fields depend on the topic. The values are unchecked. */
 export type LogRecord = Record<string, unknown>;
 
 /**
- * Why a page has no records. "end": the range has no more. "refused": the log service refused the request. "failed": no
- * readable answer arrived.
+ * Why a page has no records. "end": the time range has no more records. "refused": the log service refused the request.
+ * "failed": there was no valid response.
  */
 export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
 export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
@@ -61,7 +61,10 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
   }
 }
 
-/** Devices log at most once per second, but a report that was delivered twice is also logged twice. */
+/**
+ * The highest possible number of pages. Devices log at most once per second, but a report that was delivered twice is also logged
+ * twice.
+ */
 const maxPageCount = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
 
 /**

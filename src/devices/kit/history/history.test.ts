@@ -38,7 +38,7 @@ function setUp(stored: SampleRow[] = []) {
         return { kind: 'stopped' };
       },
       store: {
-        queryTemperatureByRange: async (_device, _topic, from) => stored.filter(held => held.time_stemp >= from),
+        queryTemperatureByRange: async (_device, _topic, from) => stored.filter(sample => sample.time_stemp >= from),
         async batchInsertTemperature(_device, _topic, samples: readonly Sample[]) {
           if (screen.isStorageFull) throw new Error('full');
           stored.push(...samples.map(sample => row(sample.timeStemp, sample.dataValue)));
@@ -63,7 +63,8 @@ function setUp(stored: SampleRow[] = []) {
       return waitForRun();
     },
     /** The values in the chart, under the slider and in the phone's database. */
-    shownValues: () => [state.chart.values, state.riZhiData.values, stored.map(held => held.data_value)].map(String),
+    shownValues: () =>
+      [state.chart.values, state.riZhiData.values, stored.map(sample => sample.data_value)].map(String),
   };
 }
 

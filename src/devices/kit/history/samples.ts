@@ -47,6 +47,7 @@ export function doSample(rows: readonly SampleRow[]): SampleRow[] {
 /** Converts °C and rounds, halves away from zero. */
 export function toWholeFahrenheit(celsius: number): number {
   const fahrenheit = toFahrenheit(celsius);
+  // `|| 0` turns -0 into 0.
   return Math.sign(fahrenheit) * Math.round(Math.abs(fahrenheit)) || 0;
 }
 

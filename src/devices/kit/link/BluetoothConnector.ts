@@ -15,8 +15,8 @@ export type ConnStat = 1 | 2 | 3;
 export interface BluetoothConnectorOptions {
   macAddress: string;
   /**
-   * The message to write after each discovery of services. Without it, the screen doesn't check the services, and
-   * subscribes to the notifications at once.
+   * A message that is written to the module after each connection. The module is disconnected if it doesn't report
+   * anything afterwards. Without this message, the screen subscribes to notifications at once and trusts any module.
    */
   firstWrite?: string;
   /**
@@ -81,6 +81,7 @@ export class BluetoothConnector {
     const isConnected = await BleModuleDianYuan.manager.isConnected(id).catch(() => undefined);
     if (!this.screen.isOpen || this.link.isConnecting) return;
     if (isConnected) return this.adoptConnection(id);
+    // `undefined` if the phone couldn't check the connection.
     if (isConnected === false) this.options.onDisconnected();
     await this.connect(id);
   }
@@ -119,7 +120,9 @@ export class BluetoothConnector {
       if (this.options.firstWrite !== undefined) this.monitorAfter();
     }
     // The connection may have been lost while the page was opening.
-    const isConnected = await this.link.whileConnected(BleModuleDianYuan.manager.isConnected(id).catch(() => false));
+    const isConnected = await this.link.resolveIfStillConnected(
+      BleModuleDianYuan.manager.isConnected(id).catch(() => false),
+    );
     if (isConnected) {
       this.state.connStat = 3;
     } else {
@@ -150,7 +153,7 @@ export class BluetoothConnector {
     this.isUnverified = true;
     if (this.options.firstWrite === undefined) return this.monitorAfter();
     this.link.startTimeout(firstReportTimeout, () => {
-      if (this.isUnverified) this.rejectModule(id, 'says nothing');
+      if (this.isUnverified) this.rejectModule(id, 'sent no report');
     });
     void this.monitor(id);
   }
@@ -167,7 +170,7 @@ export class BluetoothConnector {
     this.options.onDisconnected();
   }
 
-  /** Makes the next attempt scan for the module's name again. */
+  /** Runs when the connection has ended. The next attempt scans for the module's name again. */
   private forgetModule(): void {
     BleModuleDianYuan.deviceMap.delete(this.bluetoothName);
     this.onNotConnected();
@@ -186,9 +189,9 @@ export class BluetoothConnector {
     if (id === undefined) return;
     const { link } = this;
     const characteristics = await link
-      .whileConnected(BleModuleDianYuan.manager.discoverCharacteristics(id))
+      .resolveIfStillConnected(BleModuleDianYuan.manager.discoverCharacteristics(id))
       .catch(() => undefined);
-    // Without a discovery, the module would accept commands but never send a report.
+    // If the discovery has failed, the screen can't subscribe, so it could send commands but would get no reports.
     if (!characteristics) return this.disconnect();
     if (this.options.firstWrite !== undefined) void link.write(this.options.firstWrite);
     const { service, characteristic, notify } = BleModuleDianYuan.variant;

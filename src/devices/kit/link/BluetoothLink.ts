@@ -126,7 +126,7 @@ export class BluetoothLink {
    * Waits for a read, a write or a discovery. If the connection ends meanwhile, this never resolves, so the code after
    * `await` doesn't run.
    */
-  async whileConnected<T>(operation: Promise<T>): Promise<T> {
+  async resolveIfStillConnected<T>(operation: Promise<T>): Promise<T> {
     const { session } = this;
     await operation.catch(() => undefined);
     const isStillConnected = session && session === this.session;
@@ -171,7 +171,7 @@ export class BluetoothLink {
   writeBase64(value: string): Promise<void> {
     if (!this.id) return waitForever();
     const { service, characteristic } = this.module.variant;
-    return this.whileConnected(this.module.manager.write(this.id, service, characteristic, value));
+    return this.resolveIfStillConnected(this.module.manager.write(this.id, service, characteristic, value));
   }
 
   /**
@@ -181,7 +181,7 @@ export class BluetoothLink {
   read(): Promise<string | undefined> {
     const { session } = this;
     if (!this.id) return waitForever();
-    return this.whileConnected(this.module.read(() => this.session === session).catch(() => undefined));
+    return this.resolveIfStillConnected(this.module.read(() => this.session === session).catch(() => undefined));
   }
 
   /** Ends everything that was started for the connection, but leaves the connection itself to the screen below. */

@@ -18,7 +18,7 @@ const openPage = () => {
 };
 
 /** The second command is sent at second 8. `hiddenAt` is the second at which its overlay disappears without a reply. */
-test.each<[string, BusyOverlayOptions, answered: boolean, until: number, toast?: string]>([
+test.each<[string, BusyOverlayOptions, isAnswered: boolean, hiddenAt: number, toast?: string]>([
   ['the timeout of the first command also hides it', {}, true, 10],
   ['a reply to the first command cancels that timeout', { singleTimeout: true }, true, 18],
   [

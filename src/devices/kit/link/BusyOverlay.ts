@@ -65,6 +65,7 @@ export class BusyOverlay {
     this.isUpgrade = operation === 'upgrade';
     if (this.options.singleTimeout === 'restart') this.cancelTimeout?.();
     this.cancelTimeout = this.screen.startTimeout(replyTimeout, () => {
+      // If the overlay is already hidden, `hide` only cancels the latest timeout, and only with `singleTimeout`.
       if (!this.state.kaiGuanZheZhao) return this.hide();
       if (this.options.toastOnTimeout && !this.isUpgrade) this.screen.toast(t('SC1000168'));
       this.stopWaiting();

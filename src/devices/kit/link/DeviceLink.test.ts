@@ -22,7 +22,7 @@ function openLink(options: Partial<DeviceLinkOptions> = {}) {
   return { broker, page, link };
 }
 
-test.each<[topic: string, text: string, taken: string[]]>([
+test.each<[topic: string, text: string, expectedCalls: string[]]>([
   ['plain', '{method:"front"}', ['readable', 'plain']],
   ['methods', '{method:"front",param:[1]}', ['readable', 'front 1 retained']],
   ['methods', '{method:"constructor"}', ['readable']],
@@ -31,7 +31,7 @@ test.each<[topic: string, text: string, taken: string[]]>([
   ['plain', 'null', ['readable']],
   ['plain', '{param:[1,', ['unreadable']],
   ['toString', '{}', ['readable']],
-])('on the topic %s, %s runs the right handlers', (topic, text, expected) => {
+])('on the topic %s, %s runs the right handlers', (topic, text, expectedCalls) => {
   const calls: string[] = [];
   const consoleError = vi.spyOn(console, 'error');
   const { broker } = openLink({
@@ -45,7 +45,7 @@ test.each<[topic: string, text: string, taken: string[]]>([
     listHandlers: { methods: list => calls.push(`list ${list.join()}`) },
   });
   broker.deliver(topic, text, true);
-  expect(calls).toEqual(expected);
+  expect(calls).toEqual(expectedCalls);
   expect(consoleError).not.toHaveBeenCalled();
 });
 
@@ -101,7 +101,7 @@ test('without a connection, a tap shows one alert, and the overlay disappears', 
     return [busy.state.kaiGuanZheZhao, ...alerts.splice(0).map(({ message }) => message)];
   };
   expect(await sendTwoCommands()).toEqual([false]);
-  userInput.handleInput();
+  userInput.recordInput();
   expect(await sendTwoCommands()).toEqual([false, 'Failed to send command, please check network connection']);
 });
 

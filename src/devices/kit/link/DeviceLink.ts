@@ -19,7 +19,10 @@ interface InitialQuery {
   query: () => void;
   /** The query goes over Bluetooth or the LAN, so it doesn't wait for the broker. */
   overOtherTransport?: boolean;
-  /** Whether the reply is still missing. Without this function, the query is repeated after each reconnect. */
+  /**
+   * Whether the reply is still missing. The query is only repeated if this returns true. Without this function, it is
+   * repeated after each reconnect.
+   */
   needsData?: () => boolean;
 }
 

@@ -101,7 +101,7 @@ test.each([
   ['group', ['1 by 1'], '10.0.0.50'],
   ['pwm', ['1 by 1'], '10.0.0.50'],
 ] as const)(
-  '%s: which reports of the broker are used while Bluetooth is in use',
+  'while Bluetooth is in use, a "%s" link uses these reports and this LAN address from the broker: %j, "%s"',
   async (family, expectedReports, remoteIP) => {
     const { link, reports } = openLink(family);
     await connectBluetooth();

@@ -13,6 +13,7 @@ interface Family {
   acceptsBrokerReports: (link: MultiTransportLink) => boolean;
   /** Also ignores the device's LAN address while reports from the broker aren't used. */
   filtersLanAddress?: true;
+  /** See `BluetoothConnectorOptions`. */
   firstWrite: string;
 }
 
@@ -152,7 +153,7 @@ export class MultiTransportLink {
   open(): void {
     this.screen.addCleanup(() => this.close());
     const { inheritedLink } = this.options;
-    if (inheritedLink) this.takeOverLink(inheritedLink);
+    if (inheritedLink) this.restoreLinkState(inheritedLink);
     // If Bluetooth is in use, continue with that connection. Commands can use it at once, and a new attempt would
     // interrupt it.
     if (this.connType === 2) void this.bluetooth.shareConnection(true);
@@ -164,7 +165,7 @@ export class MultiTransportLink {
     this.lan.open();
   }
 
-  private takeOverLink({ connType = 1, connStat = 2, ...endpoint }: Partial<LinkRouteParams>): void {
+  private restoreLinkState({ connType = 1, connStat = 2, ...endpoint }: Partial<LinkRouteParams>): void {
     this.bluetooth.state.connStat = connStat;
     if (connType === 2) this.changeConnType(2);
     this.lan.takeOverAddresses(endpoint, connType === 3);

@@ -17,7 +17,7 @@ const ambiguityTimeout = 3000;
 /** In ms. If all messages were answered, but not with the right record, the query is repeated after this delay. */
 const lateReplyTimeout = 500;
 
-/** Returns up to twice the time, so that two phones don't keep sending their queries at the same moment. */
+/** Returns up to twice the time, so that two phones don't repeat their queries at the same moment again and again. */
 const extendRandomly = (ms: number): number => ms * (1 + Math.random());
 
 export class ReplyMatcher {

@@ -19,6 +19,7 @@ export function showCommandLostAlert(): void {
  */
 const maxAlertAge = 20_000;
 
+/** Runs `send`, and shows an alert if a command that it sends is lost. */
 export function alertIfLost(send: () => void): void {
   const age = startStopwatch();
   const onLost = () => {

@@ -93,7 +93,7 @@ test('keeps a value while its command waits for the broker, and ignores a tap ju
   expect(state.saw).toBe(0);
 
   const tapByUser = () => {
-    userInput.handleInput();
+    userInput.recordInput();
     return tap();
   };
   applyReport(state, { saw: 1 });

@@ -28,7 +28,7 @@ export function ListPlaceholder({
   icon = 'warning',
   emptyTexts,
 }: ListPlaceholderProps) {
-  // Also shown above an older version of the list, which may be outdated.
+  // Shown even if the list was loaded before: the old rows stay below this message, but may be outdated.
   if (hasLoadingFailed)
     return (
       <Touch onPress={onRetry} style={styles.retry} testID="list-retry">

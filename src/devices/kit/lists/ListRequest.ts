@@ -1,7 +1,8 @@
-/** Waits for a list that a device stores. If the device does not reply in time, the screen shows a way to try again. */
+/** Waits for a list that a device stores. If the device doesn't reply in time, the screen offers to try again. */
 import { type Screen, observableState } from '../../../navigation/Screen';
 
-const answerTimeout = 10_000;
+/** In ms. */
+const replyTimeout = 10_000;
 
 export class ListRequest {
   readonly state = observableState({
@@ -19,7 +20,7 @@ export class ListRequest {
   /** Starts the timeout. The caller sends the first query. */
   startWaiting(): void {
     this.stopWaiting();
-    this.cancelTimeout = this.screen.startTimeout(answerTimeout, () => (this.state.hasLoadingFailed = true));
+    this.cancelTimeout = this.screen.startTimeout(replyTimeout, () => (this.state.hasLoadingFailed = true));
   }
 
   /** Call this when the list has arrived. */

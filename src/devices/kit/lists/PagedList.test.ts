@@ -34,7 +34,7 @@ test('loads one more page at a time until a page is empty, and starts again afte
   expect([activeFlags(), pages()]).toEqual([['wuShuJu'], [1, 2, 3, 1]]);
 });
 
-test('shows a refusal and does not take it for an empty page; without an answer, the spinner stays', async () => {
+test('shows a refusal and does not treat it as an empty page; without a response, the spinner stays', async () => {
   const { list, answer, activeFlags } = setUp();
   const showError = vi.fn<() => void>();
   await answer({ showError });
@@ -44,7 +44,7 @@ test('shows a refusal and does not take it for an empty page; without an answer,
   expect([activeFlags(), list.state.page]).toEqual([['isRefreshing'], 2]);
 });
 
-test('ignores answers to requests from before a reload, and answers after the screen has closed', async () => {
+test('ignores responses to requests from before a reload, and responses after the screen has closed', async () => {
   const { screen, list, answer, activeFlags } = setUp();
   const showError = vi.fn<() => void>();
   list.reload();

@@ -3,7 +3,7 @@ import { runInAction } from 'mobx';
 
 import { observableState } from '../../../navigation/Screen';
 
-/** The entries of a page, or a function that tells the user why the request was refused. `undefined` without an answer. */
+/** The entries of a page, or a function that shows why the back end refused. `undefined` if there was no response. */
 export type PageResult<T> = readonly T[] | { showError: () => void } | undefined;
 
 const initialState = {
@@ -30,7 +30,7 @@ export class PagedList<T> {
     private readonly loadPage: (page: number, size: number) => Promise<PageResult<T>>,
   ) {}
 
-  /** Loads the page with the number `state.page`. Without an answer, the spinner stays until the next reload. */
+  /** Loads the page with the number `state.page`. Without a response, the spinner stays until the next reload. */
   async getLogs(): Promise<void> {
     const { state, reloadCount } = this;
     const { page } = state;
@@ -52,7 +52,7 @@ export class PagedList<T> {
     void this.getLogs();
   }
 
-  /** Starts again from the first page. Answers to earlier requests are ignored. */
+  /** Starts again from the first page. Responses to earlier requests are ignored. */
   reload(): void {
     this.reloadCount++;
     runInAction(() => Object.assign(this.state, initialState, { list: [], isRefreshing: true }));

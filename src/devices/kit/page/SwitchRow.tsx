@@ -35,7 +35,7 @@ export const SwitchRow = ({ label, stateText, on, onSwitch, last, testID }: Swit
   />
 );
 
-/** Turns a device's notices on and off. The last row of a card. Hidden if the device is shared with this user, who gets none. */
+/** The last row of a card. Turns a device's notices on and off. Hidden for recipients of a share, who get no notices. */
 export const NoticeSwitchRow = ({
   isShare,
   ...switchProps

@@ -45,7 +45,10 @@ export class PhoneSettingsPrompt {
     return false;
   }
 
-  /** Resolves to whether a Bluetooth search can start. If not, the user sees the reason. */
+  /**
+   * Resolves to whether a Bluetooth search can start. If not, the user sees the reason. `showProblem` shows problems that no
+   * setting of the phone can solve.
+   */
   async ensureBluetoothReady(
     bluetoothState: BleEvents['state'],
     permissionNames?: readonly PermissionName[],

@@ -8,7 +8,7 @@ import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { bleCentral } from '../../../shell/links/BleCentral';
 
-/** Asks for the permissions that are missing. Resolves to whether all of them are granted. */
+/** Asks for the permissions that are missing. Resolves to whether all are granted. For `explainFirst`, see `Permissions`. */
 export async function requestPermissions(
   permissionNames: readonly PermissionName[],
   explainFirst?: () => Promise<boolean>,
@@ -20,7 +20,7 @@ export async function requestPermissions(
 
 let pendingRequest: Promise<unknown> | undefined;
 
-/** Asks for the Bluetooth permission without waiting for the answer, for a search that runs in any case. */
+/** Asks for the Bluetooth permission, but doesn't wait for the user's answer. For a search that runs in any case. */
 export function promptForBluetoothPermission(): void {
   pendingRequest ??= permissions
     .request(['bluetooth'], explainBluetoothPermission)

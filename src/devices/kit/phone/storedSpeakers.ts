@@ -1,4 +1,4 @@
-/** The Bluetooth speakers that have completed a handshake with this phone. The back end does not know them. */
+/** The Bluetooth speakers that have completed a handshake with this phone. The back end doesn't know them. */
 import { asOptionalText, parseRecords, asText } from '../../../shell/backEnd/records';
 import { noExpiry, loadValue, loadStoredList, userBlueDevicesStorageDB } from '../../../shell/storage';
 import { type DeviceRecord, speakerProductId } from '../../record';

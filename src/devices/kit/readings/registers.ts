@@ -88,9 +88,8 @@ export type EditableRegister = {
 }[RegisterName];
 
 /**
- * Raw values by register name. Values that aren't numbers are missing. `model` decides the scale of the other values, and "F-C"
- * the temperature unit. So to format values that come without these two, such as a data group, copy them into an object that
- * has them.
+ * Raw values by register name. Values that aren't numbers are missing. Formatting also needs `model`, which decides the scale of
+ * some values, and "F-C", the temperature unit. A data group has neither, so `parseGroup` adds them.
  */
 export type SupplyValues = Readonly<Partial<Record<RegisterName, number>>>;
 

@@ -14,7 +14,10 @@ export interface DingShiRecord {
   [field: string]: unknown;
 }
 
-/** The last change of the loop of each device, by `businessId`. It may still be running when the user opens the loop again. */
+/**
+ * The requests that save a device's loop (see `getAllXunHuan`), by `businessId`. A request may still be running when the user
+ * opens the loop again.
+ */
 const pendingLoopChanges = new Map<string, Promise<void>>();
 
 /**
@@ -38,7 +41,7 @@ export class Schedules {
     yanShiGeShu: 0,
     /** The number of loops. Empty if there is none, or if it is switched off. */
     xunHuanGeShu: 0 as number | '',
-    /** The `businessId` of the loop. Empty until the back end has answered, and "0" if there is no loop. */
+    /** The `businessId` of the loop. Empty until the back end responds, and "0" if there is no loop. */
     xunHuanBusinessId: '',
     /** The loop. `undefined` if there is none. */
     xunHuanInfo: undefined as DingShiRecord | undefined,
@@ -53,6 +56,7 @@ export class Schedules {
     private readonly routeOptions: { passesChannelUnchanged?: boolean } = {},
   ) {}
 
+  /** Call this when the screen opens. Loads the timers, delays and loop, now and whenever another screen has changed them. */
   open(): void {
     void this.getAllDingShi();
     void this.getAllYanShi();

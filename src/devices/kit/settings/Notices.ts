@@ -23,7 +23,7 @@ const noticeEndpoints = {
 } satisfies Record<string, Endpoint>;
 
 export class Notices {
-  /** Whether each channel is on. Empty until the back end answers. */
+  /** Whether each channel is on. Empty until the back end responds. */
   readonly state = observableState<{ deviceInfo: Partial<Record<NoticeChannel['flag'], boolean>> }>({ deviceInfo: {} });
 
   constructor(private readonly screen: Screen<SettingsParams>) {}

@@ -9,7 +9,7 @@ const { mocks, open } = setUpThermostatSettingsTests();
 const renamePath = '/api/userDevice/updateUserDeviceName';
 const deletePath = '/api/userDevice/deleteUserDevice';
 
-test('requests no firmware for a model without a name, and shows an alert for requests without an answer', async () => {
+test('requests no firmware for a model without a name, and shows an alert for requests without a response', async () => {
   await open('page03', { chanPinXingHao: null });
   expect(mocks.backEnd.requests).toMatchObject([{ query: { configKey: 'GUJIANBANBEN--' }, text: '{}' }]);
   mockBackEnd();

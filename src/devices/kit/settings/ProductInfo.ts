@@ -25,7 +25,7 @@ export interface ProductInfoOptions {
   validFirmwareCodes: 'above100' | 'every';
   /** Shows the model's row when its name is known ("named"), when its code is known ("coded"), or always. */
   showModelWhen: 'named' | 'coded' | 'always';
-  /** Requests that raise no alert if they get no answer. */
+  /** Requests that show no alert if the back end doesn't respond. */
   silentRequests?: readonly RequestName[];
   /** Runs when the device has been deleted and the app returns to the device list. */
   onDeleted?: () => void;
@@ -69,7 +69,7 @@ export class ProductInfo {
       chanPinXingHaoStr: '',
       /** The firmware version of the product, such as "1.0.9". */
       chanPinGuJianVersion: '--',
-      /** The latest firmware version for the product. `undefined` until the back end answers, or if it knows none. */
+      /** The latest firmware version for the product. `undefined` until the back end responds, or if it knows none. */
       lastGuJianBanBen: undefined as string | undefined,
       /** The download URL of that version. */
       xiaZaiDiZhi: undefined as string | undefined,
@@ -104,7 +104,7 @@ export class ProductInfo {
     if (name) this.getXingHaoGuJianInfo(name);
   }
 
-  /** Loads the latest firmware version of a model and its download URL. Called directly by pages that already know the model's name. */
+  /** Loads the latest firmware version of a model and its download URL. Pages that know the model's name call this directly. */
   getXingHaoGuJianInfo(name: string): void {
     this.state.chanPinXingHaoStr = name;
     const loadInto = async (field: 'lastGuJianBanBen' | 'xiaZaiDiZhi', key: string) => {
@@ -114,7 +114,7 @@ export class ProductInfo {
     void loadInto('xiaZaiDiZhi', 'GJURL');
   }
 
-  /** Uses the answer's `result` even if its `success` is false. */
+  /** Loads a value from the back end's configuration. Uses the `result` of the response even if `success` is false. */
   private async loadSysConfig(request: RequestName, configKey: string): Promise<string | undefined> {
     const endpoint = { ...getSysConfig, alertOnFailure: this.alertsOnFailure(request) };
     const { result } = await this.screen.loadWithRetries(endpoint, { configKey });

@@ -77,6 +77,7 @@ export class SettingsLink {
     this.module = new WifiModule(screen, this.deviceLink, this.busy);
   }
 
+  /** Call this when the page opens. */
   open(): void {
     this.deviceLink.open();
   }

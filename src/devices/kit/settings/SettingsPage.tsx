@@ -15,7 +15,7 @@ import type { Upgrades } from './Upgrades';
 
 export interface SettingsPageProps {
   rows: SettingsRows;
-  /** What to draw at the right of each row of the kind "own", by row id. */
+  /** The elements at the right of the rows of the kind "custom", by row id. */
   customElements?: Record<string, ReactNode>;
   /** Adds the rename dialog and, with `deletable`, the delete button. */
   info?: ProductInfo;
@@ -56,7 +56,7 @@ export function SettingsPage({ rows, customElements, info, deletable, busy, upgr
               key={row.id}
               row={row}
               last={row === card.rows.at(-1)}
-              ownElement={customElements?.[row.id]}
+              customElement={customElements?.[row.id]}
             />
           ))}
         </Card>

@@ -19,7 +19,11 @@ interface Props<Kind> {
   last: boolean;
 }
 
-export function SettingsRowView({ row, last, ownElement }: Props<SettingsRow> & { ownElement?: ReactNode }): ReactNode {
+export function SettingsRowView({
+  row,
+  last,
+  customElement,
+}: Props<SettingsRow> & { customElement?: ReactNode }): ReactNode {
   switch (row.kind) {
     case 'section':
       return null;
@@ -30,7 +34,7 @@ export function SettingsRowView({ row, last, ownElement }: Props<SettingsRow> & 
         </Text>
       );
     case 'custom':
-      return <Row label={row.label} value={ownElement} last={last} />;
+      return <Row label={row.label} value={customElement} last={last} />;
     case 'value':
       return <ValueRowView row={row} last={last} />;
     case 'switch':

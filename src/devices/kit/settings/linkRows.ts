@@ -21,7 +21,7 @@ export function createUploadFrequencyRow({ params, navigation }: Page, route: Ro
   return createLinkRow('frequency', 'DIANYUAN上传频次', openFrequency);
 }
 
-/** `extraParams` are for this device family's records screen only, such as a thermostat's `wenDuDanWei`. */
+/** `extraParams` has what only this device family's records screen needs, such as a thermostat's unit, `wenDuDanWei`. */
 export function createCloudRecordsRow(
   { params, navigation, info }: Page,
   route: RouteName,

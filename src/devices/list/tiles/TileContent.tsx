@@ -16,7 +16,7 @@ const maxColumns = 3;
 const formatReading = ({ integer, fraction, symbol }: Reading) =>
   integer + (fraction === undefined ? '' : `.${fraction}`) + symbol;
 /** The texts that a screen reader reads after the device's name. */
-export const describeTile = ({ chips, readings, lines, state, channels }: Tile): string[] => [
+export const getSpokenTexts = ({ chips, readings, lines, state, channels }: Tile): string[] => [
   ...chips.flatMap(({ text }) => text ?? []),
   ...readings.map(formatReading),
   ...lines.map(({ text, endText = '' }) => `${text} ${endText}`),

@@ -78,7 +78,7 @@ test.each(statuses)('all tiles can be rendered if the status is %s', (_, status)
   const records = devices.map(([kind, product], n) => createRecord(n, kind, product));
   for (const { macAddress } of records) reportOnline(macAddress, true);
   liveDevices.redrawChanged();
-  render(records.map(one => <TileView key={one.businessId} record={one} screen={deviceList} />));
+  render(records.map(record => <TileView key={record.businessId} record={record} screen={deviceList} />));
   act(() => {
     for (const { macAddress } of records) reportStatus(macAddress, status);
     liveDevices.redrawChanged();
@@ -88,12 +88,12 @@ test.each(statuses)('all tiles can be rendered if the status is %s', (_, status)
   expect(consoleError).not.toHaveBeenCalled();
 });
 
-test('a tile that can not be rendered does not affect the others, and recovers with the next report', () => {
+test('a tile that cannot be rendered does not affect the others, and recovers with the next report', () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const brokenRecord = createRecord(1, products.thermostatClassId);
   render(
-    [brokenRecord, createRecord(2, products.relaySwitchClassId)].map(one => (
-      <TileView key={one.businessId} record={one} screen={deviceList} />
+    [brokenRecord, createRecord(2, products.relaySwitchClassId)].map(record => (
+      <TileView key={record.businessId} record={record} screen={deviceList} />
     )),
   );
   reportOnline('M1', true);
@@ -129,7 +129,7 @@ test('a report only updates the tile of its device, and a tapped control shows i
   const screen = Object.assign(openScreen(class extends Screen {}, {}), {
     sheBeiSet: sheBeiSet,
   }) as unknown as DeviceList;
-  render([generator, otherRecord].map(one => <TileView key={one.businessId} record={one} screen={screen} />));
+  render([generator, otherRecord].map(record => <TileView key={record.businessId} record={record} screen={screen} />));
   const report = (...status: number[]) => {
     reportOnline('M1', true);
     reportStatus('M1', status);

@@ -16,7 +16,7 @@ import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
 import { type DeviceState, liveDevices } from '../liveDevices';
 import { type Control, type Tile, createTile } from './tiles';
-import { ChipView, TileContent, OfflineIcon, describeTile } from './TileContent';
+import { ChipView, TileContent, OfflineIcon, getSpokenTexts } from './TileContent';
 import { TileControl } from './TileControl';
 
 export const tileHeight = 120;
@@ -68,14 +68,17 @@ class TileErrorBoundary extends Component<
 const LiveTile = observer(({ deviceState, record, screen }: TileProps & { deviceState: DeviceState }) => {
   const reportedTile = createTile(record, deviceState);
   const currentState = reportedTile?.control?.currentState;
-  const [displayed] = useState(() => observableState({ is: currentState }));
-  useLayoutEffect(() => applyReport(displayed, { is: currentState }), [displayed, currentState, deviceState]);
+  const [displayed] = useState(() => observableState({ controlState: currentState }));
+  useLayoutEffect(() => applyReport(displayed, { controlState: currentState }), [displayed, currentState, deviceState]);
   const tile =
-    displayed.is === currentState ? reportedTile : createTile(record, { ...deviceState, chosenState: displayed.is });
+    displayed.controlState === currentState
+      ? reportedTile
+      : createTile(record, { ...deviceState, chosenState: displayed.controlState });
   const pressControl = ({ nextState, onTap }: Control) => {
     const sendCommand = () => onTap(screen);
     if (nextState === undefined) sendCommand();
-    else if (!hasJustChanged(displayed, 'is')) setOptimistically(screen, displayed, 'is', nextState, sendCommand);
+    else if (!hasJustChanged(displayed, 'controlState'))
+      setOptimistically(screen, displayed, 'controlState', nextState, sendCommand);
   };
   return tile ? (
     <TileFrame tile={tile} record={record} screen={screen} onControlPress={pressControl} />
@@ -84,7 +87,7 @@ const LiveTile = observer(({ deviceState, record, screen }: TileProps & { device
   );
 });
 
-/** Fills an empty place in a row. */
+/** Fills the other half of a row with a single tile. */
 export const TilePlaceholder = () => <View style={styles.noTile} />;
 
 function TileFrame({
@@ -108,7 +111,7 @@ function TileFrame({
         tile.background && { backgroundColor: tones[tile.background].backgroundColor },
       ]}
     >
-      <Touch label={[name, ...describeTile(tile)].join(' ')} onPress={openDevice} style={styles.open}>
+      <Touch label={[name, ...getSpokenTexts(tile)].join(' ')} onPress={openDevice} style={styles.open}>
         <View style={styles.chips}>
           {chips.map((chip, n) => (
             <ChipView key={n} {...chip} />

@@ -363,12 +363,12 @@ test('wrong values in a status never break a tile or the filter, and are never d
   const statuses = wrongValues.flatMap(wrong => [
     wrong,
     { temp: wrong, rh: wrong, unit: wrong, ERR: wrong },
-    ...createStatus({}).flatMap((_, place) => [
-      createStatus({ [place]: wrong }),
+    ...createStatus({}).flatMap((_, position) => [
+      createStatus({ [position]: wrong }),
       createStatus({})
         .fill(1)
-        .fill(wrong, place, place + 1),
-      [createStatus({ [place]: wrong })],
+        .fill(wrong, position, position + 1),
+      [createStatus({ [position]: wrong })],
     ]),
   ]);
   const childDevices = [createDevice('relaySwitchClassId')];

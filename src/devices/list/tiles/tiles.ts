@@ -146,7 +146,7 @@ const createCommandAction = (mac: string, method: string, param: string | number
 
 // Shared by several classes
 
-/** For devices without a value to show, such as time clocks. Remote receivers and fans have the same class as these. */
+/** For devices without a value to show: time clocks, and the remote receivers and fans that share their device class. */
 const iconOnlyTile: ClassTile = { icon: 'chip' };
 
 const createReading = ({ integer, fraction }: SplitNumber, symbol: string): Reading => ({ integer, fraction, symbol });
@@ -208,6 +208,7 @@ function motorTile({ macAddress: mac }: DeviceRecord, { status, chosenState }: T
   };
 }
 
+/** Most sensors report an object. Those of one product report an array. */
 function parseSensorStatus(productBusinessId: string, status: unknown) {
   if (productBusinessId === products.sensorArrayProductId) {
     const { heater, dehumidifier, unit } = statusPositions.piano;
@@ -237,7 +238,7 @@ function sensorTile({ productBusinessId }: DeviceRecord, { status }: DeviceState
 /** Only the route of its screen distinguishes a level controller from a thermostat. */
 const isLevelController = ({ controllerURL }: DeviceRecord) => controllerURL === 'SheBeiCaoZuoYeWeiDingZhiScreen';
 
-function thermostatReading({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
+function createThermostatReading({ productBusinessId }: DeviceRecord, { status }: DeviceState): ClassTile {
   const positions = statusPositions.thermostat;
   const fault = itemAt(status, positions.fault);
   const reading = splitNumber(equalsCode(fault, 1) ? undefined : itemAt(status, positions.reading));
@@ -271,7 +272,7 @@ function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
   const { status } = state;
   const mode = itemAt(status, statusPositions.thermostat.mode);
   const hasMode = product === products.thermostatModeProductId || product === products.thermostatAutoProductId;
-  const createRightSide = (): ClassTile => {
+  const createControlOrState = (): ClassTile => {
     if (isEmergencyStopped(status)) return { control: createEmergencyStopControl(mac) };
     if (product === products.humidityProductId || (hasMode && mode === 'M'))
       return { control: createRelayControl(mac, state, openCloseParams) };
@@ -279,10 +280,10 @@ function thermostatTile(record: DeviceRecord, state: TileState): ClassTile {
     if (product === products.thermostatModeProductId) return { state: workStateFromRelay(status, record) };
     return { state: twoRelayWorkState(parseNumber(itemAt(status, statusPositions.thermostat.relay))) };
   };
-  return { ...thermostatReading(record, state), ...createRightSide() };
+  return { ...createThermostatReading(record, state), ...createControlOrState() };
 }
 
-/** Returns the text that says why a regulator doesn't accept a relay command now. `undefined` if it accepts one. */
+/** Returns the text that says why a regulator refuses relay commands now, or `undefined` if it accepts them. */
 function findRelayRefusal(status: unknown, isOff: boolean): TextKey | undefined {
   const { shutdown, fault } = statusPositions.regulator;
   if (isNonZero(itemAt(status, shutdown)) && isNonZero(itemAt(status, fault))) return 'INDEXWENDU01处于报警状态';
@@ -296,7 +297,7 @@ function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
   const positions = statusPositions.regulator;
   const mode = toShortText(itemAt(status, positions.mode));
   const isOff = equalsCode(itemAt(status, positions.power), 0);
-  const createRightSide = (): ClassTile => {
+  const createControlOrState = (): ClassTile => {
     if (product === products.thermostatPoffProductId && isOff)
       return {
         control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', onTap: createCommandAction(mac, 'e_stop', 1) },
@@ -310,7 +311,7 @@ function thermostatV2Tile(record: DeviceRecord, state: TileState): ClassTile {
     if (mode === 'M') return { control: createRelayControl(mac, state, openCloseParams) };
     return mode === 'A' ? { state: workStateFromRelay(status, record) } : {};
   };
-  return { ...thermostatReading(record, state), ...createRightSide() };
+  return { ...createThermostatReading(record, state), ...createControlOrState() };
 }
 
 function createChannelChip(fault: unknown): Chip | undefined {
@@ -346,13 +347,13 @@ function multiChannelTile({ childDevices }: DeviceRecord, { status }: DeviceStat
 
 // Power supplies and meters
 
-/** How the output button of a power supply looks, by the reported code of the output. */
+/** The output button of a power supply, by the reported code: 0 is off, 1 is on. */
 const outputStyles: Partial<Record<number, { text: string; tone: Tone }>> = {
   0: { text: 'OFF', tone: 'bad' },
   1: { text: 'ON', tone: 'good' },
 };
 
-/** Returns unknown codes unchanged. */
+/** The code that switches the output on or off. Returns unknown codes unchanged. */
 function oppositeOutput(output: number): number {
   if (output === 0) return 1;
   return output === 1 ? 0 : output;
@@ -479,7 +480,8 @@ function pwmGeneratorTile(
   };
   const firstLine = { ...formatChannel(channels[0]), tone: 'teal' } as const;
   return {
-    // Generators with one channel have the same class as those with two, but other values at the positions of the second.
+    // Generators with one or two channels have the same device class. Those with one channel report other values at the
+    // positions of the second.
     lines:
       controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen'
         ? [firstLine]

@@ -102,7 +102,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     return globals.isGuangGaoOpen && globals.curUserPhone.startsWith('+86');
   }
 
-  /** In the selected unit. */
+  /** The highest value of the slider, in the selected unit. */
   get maxValue(): number {
     return this.form.values.pinCiDanWei === 'M' ? this.dialect.maxMinutes : 60;
   }
@@ -137,7 +137,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     this.navigation.navigate('SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId, productBusinessId });
   }
 
-  watchVideo() {
+  openRewardedVideo() {
     this.navigation.navigate('JiLiShiPinScreen', { jiLiType: 'RZ', productBusinessId: this.params.productBusinessId });
   }
 }

@@ -25,7 +25,10 @@ interface Props {
   isFlat: boolean;
 }
 
-/** In px. In a lower window, the two cards scroll with the orders, because they would leave no space for them. */
+/**
+ * In px. If the window has less height, the two cards scroll together with the orders. Otherwise they would leave no
+ * space for the orders.
+ */
 const minStickyHeight = 780;
 
 const Section = ({ title, isFlat, children }: { title: string; isFlat: boolean; children: ReactNode }) => (
@@ -43,7 +46,7 @@ const RemainingCredits = observer(({ screen, isFlat }: Props) => (
     isOneLine={isFlat}
     buyText={t('ALISLSINDEX立即购买')}
     onBuy={() => screen.buyCredits()}
-    onWatchVideo={screen.offersVideo ? () => screen.watchVideo() : undefined}
+    onWatchVideo={screen.offersVideo ? () => screen.openRewardedVideo() : undefined}
   />
 ));
 

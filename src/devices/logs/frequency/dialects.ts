@@ -8,7 +8,7 @@ export interface Dialect {
   reportTopic: string;
   formatQuery: () => string;
   queryQos: 0 | 1;
-  /** The `method` of reports that contain the frequency. Without it, all reports do. */
+  /** If set, only reports with this `method` contain the frequency. */
   method?: string;
   /** The field of the report that contains the list of values. */
   listField: 'param' | 'ali';
@@ -18,7 +18,7 @@ export interface Dialect {
   formatCommand: (pair: string) => string;
   /** The longest interval between two uploads. */
   maxMinutes: number;
-  /** "flat" has no rounded cards and less space. */
+  /** With "flat", the cards have no rounded corners and fill the width of the screen. */
   layout: 'cards' | 'flat';
 }
 

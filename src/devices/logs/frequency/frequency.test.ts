@@ -34,58 +34,58 @@ const zeros = (n: number) => '0,'.repeat(n);
 test.each([
   {
     family: 'thermostat',
-    from: 'PROWT',
-    read: 'APPWT 1 {"method":"find","param":"", "time":1700000000}',
-    others: [
+    reportTopic: 'PROWT',
+    query: 'APPWT 1 {"method":"find","param":"", "time":1700000000}',
+    ignoredReports: [
       '{"param":[3,1]}',
       `{"param":[${zeros(16)}3,2]}`,
       `{"param":[${zeros(16)}3,""]}`,
       `{param:[${zeros(16)}3]}`,
     ],
     reply: `{param:[${zeros(16)}45,"0"]}`,
-    set: 'APPWT 1 {"method":"alilog","param":[5,1], "time":1700000000}',
+    command: 'APPWT 1 {"method":"alilog","param":[5,1], "time":1700000000}',
     minutes: 5,
   },
   {
     family: 'coldStore',
-    from: 'PROWT',
-    read: 'APPWT 1 {"method":"setting","param":"", "time":1700000000}',
-    others: ['{"param":[0,0,0,3,1]}', '{"method":"tm_return","param":[0,0,0,3,1]}'],
+    reportTopic: 'PROWT',
+    query: 'APPWT 1 {"method":"setting","param":"", "time":1700000000}',
+    ignoredReports: ['{"param":[0,0,0,3,1]}', '{"method":"tm_return","param":[0,0,0,3,1]}'],
     reply: '{"method":"setting","param":[1,1,1,45,0]}',
-    set: 'APPWT 1 {"method":"alilog","param":[5,1], "time":1700000000}',
+    command: 'APPWT 1 {"method":"alilog","param":[5,1], "time":1700000000}',
     minutes: 5,
   },
   {
     family: 'wifiModule',
-    from: 'wifimodulereturn',
-    read: 'wifimodulewrite 1 {"method":"rd"}',
-    others: ['{"param":[3,1]}', '{"ali":"31"}', '{"ali":'],
+    reportTopic: 'wifimodulereturn',
+    query: 'wifimodulewrite 1 {"method":"rd"}',
+    ignoredReports: ['{"param":[3,1]}', '{"ali":"31"}', '{"ali":'],
     reply: '{"BaudRate":9600,"ali":[45,0]}',
-    set: 'wifimodulewrite 1 {"method":"alilog","param":[5,1]}',
+    command: 'wifimodulewrite 1 {"method":"alilog","param":[5,1]}',
     minutes: 5,
   },
   {
     family: 'secondGeneration',
-    from: 'PROWT',
-    read: 'APPWT 0 {"method":"ralilog","param":0,"time":1700000000}',
-    others: ['{"method":"Alilog","param":[3,1]}', '{"method":"alilog","param":[3,null]}'],
+    reportTopic: 'PROWT',
+    query: 'APPWT 0 {"method":"ralilog","param":0,"time":1700000000}',
+    ignoredReports: ['{"method":"Alilog","param":[3,1]}', '{"method":"alilog","param":[3,null]}'],
     reply: '{"method":"alilog","param":["45",0]}',
-    set: 'APPWT 1 {"method":"walilog","param":[5,1]}',
+    command: 'APPWT 1 {"method":"walilog","param":[5,1]}',
     minutes: 60,
   },
 ] as const)(
   'queries, reads and changes the frequency of a device: $family',
-  ({ family, from, read, others, reply, set, minutes }) => {
+  ({ family, reportTopic, query, ignoredReports, reply, command, minutes }) => {
     openScreen(family);
-    expect(takeBrokerCalls(mac)).toEqual([`+${from} 0`, read]);
-    for (const text of others) broker.deliver(from + mac, text);
-    broker.deliver(`${from}A4:0C`, reply);
+    expect(takeBrokerCalls(mac)).toEqual([`+${reportTopic} 0`, query]);
+    for (const text of ignoredReports) broker.deliver(reportTopic + mac, text);
+    broker.deliver(`${reportTopic}A4:0C`, reply);
     expect(screen.form.reported.pinCiDanWei).toBeUndefined();
-    broker.deliver(from + mac, reply);
+    broker.deliver(reportTopic + mac, reply);
     expect([getShownInterval(), screen.maxValue]).toEqual(['45S', 60]);
     screen.chooseUnit('S');
     screen.chooseUnit('M');
-    expect([takeBrokerCalls(mac), getShownInterval(), screen.maxValue]).toEqual([[set], '45M', minutes]);
+    expect([takeBrokerCalls(mac), getShownInterval(), screen.maxValue]).toEqual([[command], '45M', minutes]);
   },
 );
 

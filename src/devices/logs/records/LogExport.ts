@@ -103,7 +103,8 @@ export class LogExport {
 
   /**
    * Writes the file and shows a toast. Two seconds later, opens the share sheet and deducts the credits. If the screen
-   * closes in these two seconds, the credits are deducted immediately, because the file exists.
+   * closes in these two seconds, the credits are deducted immediately, because the file exists. Returns "unwritten" if
+   * the file could not be written.
    */
   async saveAndShare(headerLines: string[], rows: string[][]): Promise<'unwritten' | 'deducted' | 'notDeducted'> {
     const { screen } = this;
@@ -112,6 +113,7 @@ export class LogExport {
     this.hideProgress();
     if (fileAddress === undefined) return screen.isOpen ? 'unwritten' : waitForever();
     const isDeducted = await new Promise<boolean>(resolve => {
+      // Runs when `deduct` is called below, or earlier if the screen closes.
       const deduct = screen.addCleanup(() => resolve(aliCount(macAddress, rows.length)));
       if (!screen.isOpen) return;
       screen.toast(t('WENDURIZHI导出成功') + rows.length, toastDuration);

@@ -5,7 +5,7 @@ import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { timeLabelOptions } from '../../../widgets/charts/trendOption';
 import { colors, font } from '../../../widgets/theme';
 
-/** `Sample` describes the fields. */
+/** The fields of a `Sample` that the charts show. */
 interface Point {
   label: string;
   wd: number | undefined;

@@ -29,6 +29,7 @@ export function createLogList<T>(
   createFilter: () => LogFilter,
   parseRecord: (record: LogRecord) => T,
 ): PagedList<T> {
+  /** The arguments for the latest page. If there is no response, `request` sends them again. */
   let query: Parameters<typeof getLogPage>;
   let request: RetriedRequest<AnsweredPage> | undefined;
   const getPage = async (): Promise<AnsweredPage | undefined> => {

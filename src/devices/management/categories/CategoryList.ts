@@ -16,7 +16,7 @@ interface Params {
   navigateCaoZuoPress: () => void;
 }
 
-/** Sorts the categories like the rows. Categories that have no row yet come last. */
+/** Sorts the categories in the order of the displayed rows. Categories without a row come last. */
 function sortLikeRows(categories: UserDeviceClassify[], rows: UserDeviceClassify[]): UserDeviceClassify[] {
   const sorted = rows.flatMap(row => categories.find(({ businessId }) => businessId === row.businessId) ?? []);
   return [...new Set([...sorted, ...categories])];

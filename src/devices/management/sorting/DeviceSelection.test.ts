@@ -25,7 +25,7 @@ test('loads the devices of a category once, and again if the back end has refuse
     await selection.getSheBeiByClassiftId('c1');
     expect(selection.state.sheBeiFenLeiData[0]).toMatchObject({ zhanKai, devices: devicesByCategory.c1 });
   }
-  expect(requests.filter(one => one.path === apiPath('getDevicesByClassifyId'))).toHaveLength(1);
+  expect(requests.filter(request => request.path === apiPath('getDevicesByClassifyId'))).toHaveLength(1);
 
   // Ignores devices that were requested before a reload, because they may have moved since.
   delayNextAnswer('getDevicesByClassifyId', 500);

@@ -70,16 +70,16 @@ export class DeviceSelection {
 
   /** Moves devices to a category. */
   yiDongSheBei(devices: SelectedDevices, { businessId }: UserDeviceClassify, onMoved?: () => void): Promise<void> {
-    return this.sendBatch(managementEndpoints.updateUserDeviceClassifyIdBatch, devices, businessId, onMoved);
+    return this.sendBatchRequest(managementEndpoints.updateUserDeviceClassifyIdBatch, devices, businessId, onMoved);
   }
 
   /** Deletes devices from the account. */
   shanChuSheBei(devices: SelectedDevices): Promise<void> {
-    return this.sendBatch(managementEndpoints.deleteUserDeviceBatch, devices);
+    return this.sendBatchRequest(managementEndpoints.deleteUserDeviceBatch, devices);
   }
 
-  /** If the back end refuses, the devices stay selected, so that the user can try again. */
-  private sendBatch(
+  /** Changes all devices with one request. If the back end refuses, they stay selected, so that the user can try again. */
+  private sendBatchRequest(
     endpoint: Endpoint,
     devices: SelectedDevices,
     userClassifyBusinessId?: string,

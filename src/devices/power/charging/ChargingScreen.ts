@@ -28,7 +28,7 @@ export interface Setting {
   title?: TextKey;
   label: TextKey;
   unit?: string;
-  /** "current" means as many decimals as the supply's current has. That depends on the model. */
+  /** "current" stands for the number of decimals in which the supply reports amperes. It depends on the model. */
   decimals: number | 'current';
   /** Replaces an entry that is empty or out of range. */
   fallback: string;
@@ -39,6 +39,7 @@ export interface Setting {
 }
 
 interface ChargingMode {
+  /** Names the Bluetooth subscription in console messages. */
   tag: string;
   methods: { read: string; reply: string; write: string };
   settings: Setting[];
@@ -145,7 +146,10 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
     this.form.applyReport(this.parseRecord(param));
   }
 
-  /** Parses the numbers and switches that the page shows. Values that aren't whole numbers become NaN. */
+  /**
+   * Parses the numbers and switches that the page shows. Values that aren't whole numbers become NaN. The rest of the
+   * record is kept only if the page writes it back.
+   */
   private parseRecord(record: readonly unknown[]): unknown[] {
     const { settings, writesWholeRecord } = this.mode;
     const shownCount = 2 * settings.length;
@@ -153,13 +157,14 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
       const raw = parseNumber(value);
       if (!Number.isSafeInteger(raw)) return NaN;
       const isSwitch = position % 2 === 1;
+      // Saved as 0 or 1, even if the supply has reported another number.
       if (isSwitch && !writesWholeRecord) return raw === 1 ? 1 : 0;
       return raw;
     });
     return writesWholeRecord ? [...shownValues, ...record.slice(shownCount)] : shownValues;
   }
 
-  /** Only the user's changes until the right reply is known. */
+  /** The values that the page shows. Until the right reply is known, these are only the user's changes. */
   private get shownValues() {
     return this.replyMatcher.state.isRecordKnown ? this.form.values : this.form.changes;
   }

@@ -117,7 +117,7 @@ test.each([
     for (const [reported, status, result] of [
       [sent, 1, success],
       [sent, 0, failureToast],
-      // The supply may report a rounding error. The last two have limited a value, and missed the write.
+      // The supply may report a rounding error. In the last two cases, it has limited a value, or the write was lost.
       [sent.with(0, 1199), 1, success],
       [sent.with(0, 1100), 1, failure],
       [stored, 1, failure],

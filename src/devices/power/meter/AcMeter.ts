@@ -120,6 +120,7 @@ export class AcMeter extends Screen<DeviceParams> {
     this.setSwitch('relay', word === 'open' ? 1 : 0, `"${word}"`);
   }
 
+  /** Shows the new state at once, and sends the command. Pass `param` if the command needs a word instead of 0 or 1. */
   setSwitch(name: SwitchName, value: 0 | 1, param: string | number = value): void {
     setOptimistically(this, this.switches, name, value, () => this.commonSingleMessage(name, param));
   }

@@ -36,11 +36,13 @@ const createAxisOptions = (color: string, points: readonly ChartPoint[]) => ({
 });
 
 /**
- * Puts the value in the middle of its axis while all points have the same one. Both ends are whole numbers, because
- * they are labeled. Otherwise returns `null` for both, which removes earlier ends: the chart merges each option into
- * the previous one.
+ * The ends of a value axis. While all points have the same value, that value is in the middle. The ends are whole
+ * numbers, because the axis shows them as labels.
+ *
+ * Otherwise, the chart chooses the ends. It merges each option into the previous one, so `null` removes the ends that
+ * were set before.
  */
-function getSingleValueBounds(points: readonly ChartPoint[]) {
+function getValueAxisBounds(points: readonly ChartPoint[]) {
   const differentValues = [...new Set(points.map(({ value }) => Number(value[1])))];
   const middle = Math.round(differentValues[0] ?? 0);
   const bounds = differentValues.length === 1 ? { min: middle - 1, max: middle + 1 } : { min: null, max: null };
@@ -49,15 +51,15 @@ function getSingleValueBounds(points: readonly ChartPoint[]) {
 
 const createValueAxis = (name: TextKey, color: string, points: readonly ChartPoint[]) => ({
   ...createAxisOptions(color, points),
-  ...getSingleValueBounds(points),
+  ...getValueAxisBounds(points),
   type: 'value' as const,
   name: t(name),
   nameGap: 10,
   nameTextStyle: { color, fontSize: font.tiny },
   boundaryGap: [0, 0.3] as [number, number],
-  // Otherwise, the axis would start at 0, and the mains voltage would be a flat line.
+  // Without this, the axis would start at 0, and the mains voltage would be a flat line.
   scale: true,
-  // Otherwise, there could be up to eight labels, which would overlap.
+  // Without this, there could be up to eight labels, which would overlap.
   splitNumber: 3,
 });
 
@@ -76,7 +78,7 @@ const createLineSeries = (points: readonly ChartPoint[], yAxisIndex: number, col
  */
 function getTimeAxisMax(points: readonly ChartPoint[]): number | 'dataMax' {
   const differentTimes = [...new Set(points.map(({ name }) => name))];
-  // "dataMax" is the default. It must be set to remove an earlier end.
+  // "dataMax" is the default. It must be set to remove the end that was set before.
   if (differentTimes.length !== 1) return 'dataMax';
   return Date.parse(differentTimes[0]!) + 1000;
 }

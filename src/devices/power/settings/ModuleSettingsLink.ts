@@ -1,6 +1,6 @@
 /**
- * Connects the settings page of a classic supply or an AC meter to the Wi-Fi module. Both firmware upgrades run on the
- * page itself.
+ * Connects the settings page of a classic supply or an AC meter to the Wi-Fi module. The firmware upgrades of the
+ * module and of the product run on the page itself, not on a separate screen.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keepChinese } from '../../../shell/i18n';
@@ -28,8 +28,8 @@ export interface ModuleLinkOptions {
   /** Also reads the module's firmware version from "returnisonline". */
   usesOnlineReport?: true;
   /**
-   * Gets each report on "ClientProducerToServer". Returns the progress of the product's firmware upgrade, or `false` if
-   * the report is about something else.
+   * Runs for each report on "ClientProducerToServer". Returns the progress of the product's firmware upgrade, or
+   * `false` if the report is about something else.
    */
   getProgressReport(report: Report): Report | false;
   /** The module sends no status during its firmware upgrade, so the next status means that the upgrade has ended. */

@@ -34,7 +34,7 @@ function createMeasurementsRow(page: Page) {
 
 // Second generation
 
-const createFirmwareScreenRow = ({ info, params, navigation }: Page) =>
+const createProductUpgradeRow = ({ info, params, navigation }: Page) =>
   info.createProductFirmwareRow(() => {
     const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi } = info.state;
     const { macAddress, chanPinXingHao } = params;
@@ -54,7 +54,7 @@ function createSecondGenerationRows(page: SupplySettings<SubpageSettingsLink>, h
     info.createNameRow(),
     info.createWifiFirmwareRow(() => info.openWifiUpgrade()),
     hasMeasurements && info.createModelRow(),
-    createFirmwareScreenRow(page),
+    createProductUpgradeRow(page),
     info.createIpRow(),
     createSection('DIANYUAN产品设置'),
     link.createTimezoneRow(),
@@ -99,7 +99,7 @@ const slave: PageDefinition<SubpageSettingsLink> = {
   createRows: page => [
     createSection('DIANYUAN产品信息'),
     page.info.createModelRow(),
-    createFirmwareScreenRow(page),
+    createProductUpgradeRow(page),
     createLogRowWithAddress(page),
   ],
 };

@@ -90,7 +90,7 @@ test.each<[Name, object | undefined, string, string]>([
     `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknownNotice}|${cloud}`],
   ['meter', undefined, moduleTopics(''),
     `${info}|Power model=--|# Product settings|Data export>|${unknownNotice}|Time zone=-->|${cloud}`],
-])('%s %j: opens while disconnected, and then sends its first queries and shows its rows', async (name, params, first, rows) => {
+])('%s %j: if it was opened while disconnected, sends its first queries after the reconnect and shows its rows', async (name, params, first, rows) => {
   Object.assign(broker, { isConnected: false, isReachable: false });
   const { lines } = await openPage(name, params);
   broker.isReachable = true;
@@ -122,7 +122,7 @@ test.each<[Name, string, string | number | undefined, string | undefined]>([
 
 // prettier-ignore
 test.each<[Name, string, object, string[], string?, string?]>([
-  // page, topic, report, rows then, toast, text that goes out
+  // page, topic, report, some rows after the report, toast, sent message
   ['second', 'PROWT', frontReport(defaultFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
   ['second', 'PROWT', frontReport(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
   ['second', 'PROWT', frontReport(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', unknownNotice]],

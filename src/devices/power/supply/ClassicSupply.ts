@@ -33,7 +33,7 @@ export class ClassicSupply extends SupplyScreen {
   protected readonly placeholderStatus = Array<string>(31).fill('--');
   /** Whether the supply is online. `undefined` until the broker delivers its online status. */
   readonly onlineState = observableState({ zaiXian: undefined as boolean | undefined });
-  /** The time of the last refresh by `shuaXin`. */
+  /** "Click frequency": the time of the last refresh by `shuaXin`, in ms. */
   private dianJiPinLv = -Infinity;
 
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
@@ -143,7 +143,8 @@ export class ClassicSupply extends SupplyScreen {
   }
 
   /**
-   * Like `shuaXinShuJu`, but with an overlay, and at most once in five seconds. Runs instead of it after a reconnect.
+   * "Refresh": like `shuaXinShuJu`, but with an overlay, and at most once in five seconds. `shuaXinShuJu` calls this if
+   * the broker had to be reconnected first.
    */
   private shuaXin(): void {
     this.busy.caoZuoZhongEnable();

@@ -43,8 +43,9 @@ export class OwnReportFilter {
   /**
    * Whether the supply may still be moving to its new address. Keep the overlay meanwhile, because a subpage would use
    * the old address.
-   * The first report after the change may only confirm the new baud rate. If a second one also comes from the old
-   * address, the master has refused the new one.
+   *
+   * The new baud rate is sent before the new address, so the first report may still come from the old address. If the
+   * second one does too, the master has refused the new address.
    */
   get isChangingAddress(): boolean {
     return (
@@ -77,6 +78,9 @@ export class OwnReportFilter {
     return false;
   }
 
+  /**
+   * Uses the new address as soon as a supply reports it. Any report with the supply's address confirms that address.
+   */
   private updateOwnAddress(reportedAddress: number | undefined): void {
     if (this.addr && reportedAddress && reportedAddress === this.newAddress) this.addr = reportedAddress;
     if (reportedAddress === this.addr) this.isAddressCertain = true;

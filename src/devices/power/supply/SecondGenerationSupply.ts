@@ -24,6 +24,7 @@ const getTimeStamp = DateUtils.getTimeStamp;
 const commandTexts = {
   command: (method: string, value: number, add: Address) =>
     `{"method":"${method}","param":${value},"add":${add},"time":${getTimeStamp()}}`,
+  /** Queries which program the supply is running. */
   AiStatus: (mac: string, add: Address) => `{"method":"AiStatus","MAC":"${mac}","add":${add},"time":${getTimeStamp()}}`,
 };
 
@@ -55,6 +56,7 @@ export class SecondGenerationSupply extends SupplyScreen {
       const { link } = this.link.bluetooth;
       link.runAfter(1000, () => {
         void link.write(formatFindQuery(this.addr));
+        // Makes the supply report its status regularly.
         void link.write(commandTexts.command('AutoRsp', 1, this.addr));
       });
     },

@@ -80,9 +80,9 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     /** The last reported status array, for the pages that open from here. `supply` has the parsed values. */
     powerReadParam: undefined as readonly unknown[] | undefined,
     supply: {} as SupplyValues,
-    /** See `BusSettings`. */
+    /** The baud rate of the Modbus interface. */
     boTeLv: undefined as number | undefined,
-    /** See `BusSettings`. */
+    /** The device address on the Modbus interface. */
     sheBeiDiZhi: undefined as number | undefined,
     /** Whether the dialog for the baud rate is open. */
     selectBoTeLvVisable: false,
@@ -104,7 +104,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   private modbusError = false;
 
   abstract readonly baudRates: readonly number[];
-  /** The status array for other pages before the first report. */
+  /** The status array that other pages get if the supply hasn't reported yet. */
   protected abstract readonly placeholderStatus: readonly unknown[];
   /** The small cells beside the output button. */
   abstract get statusCells(): Cell[];
@@ -138,7 +138,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   /**
    * Shows a reported status, and returns its values. Returns `undefined` if the report has none. While the LAN is
-   * connected, every report also arrives there, so only those are recorded.
+   * connected, every report also arrives there, so reports over other transports aren't recorded.
    */
   protected applyStatus({ param }: Report, transport: ConnType, isLanConnected: boolean): SupplyValues | undefined {
     if (!Array.isArray(param)) return undefined;
@@ -155,7 +155,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     return supply;
   }
 
-  /** Shows an alert for the first Modbus error after the screen was opened. Returns whether it was shown now. */
+  /** Shows an alert for the first Modbus error after the screen was opened. Returns whether this call has shown it. */
   protected alertFirstModbusError({ ERR }: Report): boolean {
     if (equalsCode(ERR, 0) || this.modbusError) return false;
     alert('', t('DIANYUANModbus通讯异常'));
@@ -295,7 +295,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     this.navigation.navigate('SheBeiFenXiangScreen', { businessId, nickName });
   }
 
-  /** Before the first status report, the opened page gets a promise for it. */
+  /** The status, for the pages that open from here. Before the first report, they also get a promise for it. */
   protected get statusParams(): SupplyStatusParams {
     const { powerReadParam } = this;
     if (this.hasReported) return { powerReadParam };

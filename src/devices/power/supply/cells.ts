@@ -77,6 +77,7 @@ export const cells = {
     const { battery } = state.supply;
     const cell = { id: 'battery', label: t('DIANYUANDIANCHI智能电池充电'), onPress };
     if (!state.powerReadParam) return { ...cell, text: '--', tone: 'faint' };
+    // The status array is too short for the battery's state.
     if (battery === undefined) return { ...cell, icon: 'batteryFull', tone: 'quiet' };
     if (battery < 2) return { ...cell, icon: 'battery', tone: 'quiet' };
     if (battery === 2) return { ...cell, icon: 'batteryCharging', tone: 'accent' };

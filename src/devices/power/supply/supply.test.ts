@@ -221,7 +221,7 @@ describe.each([
     ['EXTRACT-M', 0, {}, () => [tapCell('EXTRACT-M'), screen.confirmSlider()]],
     ['V-SET', -100, {}, enterValue('V-SET', '-1')],
     ['S-OWH', 20_000, { 32: 24_577 }, enterValue('S-OWH', '2', 'KWh')],
-  ])('sends %s %i', (method, value, values, act, quoted) => {
+  ])('sends the command %s with the value %i', (method, value, values, act, quoted) => {
     deliverStatus(statusArray(values));
     act();
     const classicCommand = quoted
@@ -362,7 +362,7 @@ describe.each([
     expect(takeCalls().join()).toMatch(/19200.*5/);
   });
 
-  test('rolls back an address that the supply has missed, even if other reports have hidden the overlay', async () => {
+  test('rolls back a new address that was lost, even if other reports have hidden the overlay', async () => {
     const reportBusSettings = () => {
       if (classic) broker.deliver(`wifimodulereturn${mac}`, '{BaudRate:9600,SlaveAdd:2}');
       deliverStatus(statusArray({ 38: 9600, 39: 2 }));

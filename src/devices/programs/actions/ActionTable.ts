@@ -1,6 +1,6 @@
 /**
- * The action table. Each row is one step of a sequence: two values and a duration. The user edits the values in the table and
- * saves each row separately.
+ * The action table. Each row is one step of a sequence: two values and a duration. The user edits the values in the
+ * table and saves each row separately.
  */
 import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { startStopwatch } from '../../../platform/timers';
@@ -44,11 +44,11 @@ export const tables = {
       const mark = unit === 'C' || unit === 'F' ? units.unitSymbol : '%';
       return [
         {
-          label: joinTexts(units.quantityLabel('INDEXWENDU01启动温度', 'DUOLU开始湿度'), `(${mark})`),
+          label: joinTexts(units.pickLabelByUnit('INDEXWENDU01启动温度', 'DUOLU开始湿度'), `(${mark})`),
           rule: tenthsActionRule,
         },
         {
-          label: joinTexts(units.quantityLabel('WENDUAI结束温度', 'WENDUAI结束湿度'), `(${mark})`),
+          label: joinTexts(units.pickLabelByUnit('WENDUAI结束温度', 'WENDUAI结束湿度'), `(${mark})`),
           rule: tenthsActionRule,
         },
         { label: `${t('SC1000342')} (${t('分钟')})`, rule: minutesActionRule },
@@ -63,7 +63,7 @@ export const tables = {
 const listType = AiListType.actions;
 const listQuery: Message = ['rAiList', [listType]];
 const maxRows = 20;
-/** In ms. Older commands are dropped, because the user no longer expects that they have an effect. */
+/** In ms. A command that couldn't be sent by then is dropped, because the user no longer expects its effect. */
 const commandTimeout = 10_000;
 
 /** A row of the table. Messages identify it by its position, which starts at 1. */
@@ -150,7 +150,7 @@ export class ActionTable extends Screen<ProgramParams> {
     this.link.open();
   }
 
-  /** Sends a command that is still waiting for the device's list. */
+  /** If a command is still waiting for the device's list, sends it now. */
   protected override onClose() {
     this.sendNextCommand();
     if (this.tableKind.reloadsCounts === 'onClosing') this.link.query(['rAiTotal']);
@@ -164,7 +164,7 @@ export class ActionTable extends Screen<ProgramParams> {
   private applyList([header, ...rows]: unknown[]): void {
     if (!equalsCode(itemAt(header, 0), listType)) return;
     const storedValues = rows
-      .map(row => [2, 3, 4].map(slot => parseNumber(itemAt(row, slot))))
+      .map(row => [2, 3, 4].map(position => parseNumber(itemAt(row, position))))
       .filter(values => values.every(Number.isFinite));
     const [command, ...laterCommands] = this.pendingCommands;
     const sentCommand = command?.sentPosition ? command : undefined;
@@ -179,8 +179,8 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   /**
-   * Creates the rows for a list from the device. A row with the same values as before keeps what the user has typed, even if
-   * rows above it were deleted.
+   * Creates the rows for a list from the device. A row with the same values as before keeps what the user has typed,
+   * even if rows above it were deleted.
    */
   private createStoredRows(storedValues: readonly number[][]): Action[] {
     const rowsBefore = this.actions.filter(({ reported }) => reported);
@@ -202,6 +202,7 @@ export class ActionTable extends Screen<ProgramParams> {
     return row?.reported === values?.join();
   }
 
+  /** Handles the reply to a save (`isStoreReply`) or delete command, which may come from another phone. */
   private handleReply([replyType, position, code]: unknown[], isStoreReply: boolean): void {
     if (equalsCode(replyType, listType) || this.tableKind.anyReplyHidesOverlay) this.busy.hide();
     if (!equalsCode(replyType, listType)) return;
@@ -219,7 +220,9 @@ export class ActionTable extends Screen<ProgramParams> {
     if (!isStoreReply || this.tableKind.reloadsCounts === 'afterStoring') this.link.query(['rAiTotal']);
   }
 
-  /** Updates the row after the device has executed a command. Until then, the row keeps its save button. */
+  /**
+   * Updates or removes the row after the device has executed its command. Until then, the row keeps its save button.
+   */
   private applyCommand({ key, values }: PendingCommand): void {
     if (this.state.unsavedKey === key) this.state.unsavedKey = undefined;
     if (values) {
@@ -255,7 +258,10 @@ export class ActionTable extends Screen<ProgramParams> {
     this.link.queryOrAlert(listQuery);
   }
 
-  /** Drops the command if it is too old or if its row no longer exists. */
+  /**
+   * Sends the next command, unless the device hasn't replied to the previous one. Drops commands that are too old or
+   * whose row no longer exists.
+   */
   private sendNextCommand(): void {
     const [command, ...laterCommands] = this.pendingCommands;
     if (!command || command.sentPosition) return;

@@ -14,7 +14,7 @@ import {
 export const maxSegments = 5;
 
 let lastKey = 0;
-const parseNonNegative = (text: string) => Math.max(0, parseWholePart(text) ?? 0);
+const parseNonNegativeInteger = (text: string) => Math.max(0, parseWholePart(text) ?? 0);
 
 export class SegmentDraft {
   readonly key = ++lastKey;
@@ -36,10 +36,10 @@ export class SegmentDraft {
   }
 
   typeHours(text: string): void {
-    this.duration.seconds = parseNonNegative(text) * 3600 + (this.duration.seconds % 3600);
+    this.duration.seconds = parseNonNegativeInteger(text) * 3600 + (this.duration.seconds % 3600);
   }
   typeMinutes(text: string): void {
-    this.duration.seconds = this.hours * 3600 + parseNonNegative(text) * 60;
+    this.duration.seconds = this.hours * 3600 + parseNonNegativeInteger(text) * 60;
   }
 }
 
@@ -63,8 +63,8 @@ export class CurveDraft {
   }
 
   /**
-   * The reason why the curve can't be saved, if there is one. A period may be as long as its segment, although the message says
-   * that it must be shorter.
+   * The text that explains why the curve can't be saved, or `undefined` if it can. A period may be as long as its
+   * segment, although the text says that it must be shorter.
    */
   get validationError(): TextKey | undefined {
     const { segments } = this.state;

@@ -43,7 +43,7 @@ interface SegmentCardProps {
 }
 
 const SegmentCard = observer(({ screen: { editing, units }, segment, title, onRemove }: SegmentCardProps) => {
-  const change = joinTexts(units.quantityLabel('SC1000233', 'SC1000250'), t('WENDUAI变化'));
+  const change = joinTexts(units.pickLabelByUnit('SC1000233', 'SC1000250'), t('WENDUAI变化'));
   const duration = { placeholder: '00', style: styles.field };
   return (
     <View role="group" aria-label={title} style={styles.segment}>

@@ -17,7 +17,7 @@ import { WeekButtons } from '../../../widgets/wheels/WeekButtons';
 import { formatEntryCount } from '../../kit/readings/entryCounts';
 import type { FormCell, FormLine } from '../kinds/ProgramKind';
 import { formatTimeOfDay } from '../kinds/programTexts';
-import type { NumberSlot } from '../kinds/program';
+import type { NumberFieldName } from '../kinds/program';
 import { NumberDraftField } from '../numbers/NumberDraftField';
 import { CurveSegments } from './CurveSegments';
 import type { ProgramEditor } from './ProgramEditor';
@@ -43,18 +43,18 @@ const LabelledControl = ({ label, hint, colon = '：', stacked, children }: Labe
   </View>
 );
 
-const SlotNumberField = observer(
-  ({ screen, slot, wide }: { screen: ProgramEditor; slot: NumberSlot; wide?: boolean }) => {
-    const { label, unit } = screen.getNumberField(slot);
+const ProgramNumberField = observer(
+  ({ screen, fieldName, wide }: { screen: ProgramEditor; fieldName: NumberFieldName; wide?: boolean }) => {
+    const { label, unit } = screen.getNumberField(fieldName);
     const narrowStyle = unit && unit.length > 1 ? styles.withLongUnit : styles.box;
     return (
       <NumberDraftField
         label={label}
         unit={unit}
-        draft={screen.getNumberDraft(slot)}
+        draft={screen.getNumberDraft(fieldName)}
         editing={screen.editing}
         style={wide ? styles.wide : narrowStyle}
-        testID={slot}
+        testID={fieldName}
       />
     );
   },
@@ -66,20 +66,20 @@ const FormCellView = observer(
     cell,
     ...layoutProps
   }: { screen: ProgramEditor; cell: FormCell } & Pick<LabelledControlProps, 'stacked' | 'colon'>) => {
-    const { slot } = cell;
+    const { fieldName } = cell;
     if (cell.type === 'number') {
-      const { label, hint } = screen.getNumberField(slot);
+      const { label, hint } = screen.getNumberField(fieldName);
       return (
         <LabelledControl {...layoutProps} label={label} hint={hint}>
-          <SlotNumberField screen={screen} slot={slot} wide={layoutProps.stacked} />
+          <ProgramNumberField screen={screen} fieldName={fieldName} wide={layoutProps.stacked} />
         </LabelledControl>
       );
     }
-    const on = screen.state.program[slot] === 1;
+    const on = screen.state.program[fieldName] === 1;
     return (
       <LabelledControl {...layoutProps} label={t(cell.label)}>
         <View style={styles.switch}>
-          <Switch on={on} label={t(cell.label)} onPress={() => screen.updateProgram({ [slot]: Number(!on) })} />
+          <Switch on={on} label={t(cell.label)} onPress={() => screen.updateProgram({ [fieldName]: Number(!on) })} />
         </View>
       </LabelledControl>
     );
@@ -108,17 +108,17 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
         <LabelledControl label={t(line.label)}>
           <ValueBox
             label={t(line.label)}
-            value={formatTimeOfDay(program[line.slot], line.withSeconds)}
-            onPress={() => screen.openTimePicker(line.slot)}
+            value={formatTimeOfDay(program[line.fieldName], line.withSeconds)}
+            onPress={() => screen.openTimePicker(line.fieldName)}
             style={styles.box}
-            testID={line.slot}
+            testID={line.fieldName}
           />
-          {state.pickerSlot === line.slot ? (
+          {state.timePickerField === line.fieldName ? (
             <TimePickerModal
-              initialTimestamp={(program[line.slot] ?? 0) * 1000}
+              initialTimestamp={(program[line.fieldName] ?? 0) * 1000}
               withSeconds={line.withSeconds}
-              onTimeSelected={timestamp => screen.updateProgram({ [line.slot]: timestamp / 1000 })}
-              onClose={() => (state.pickerSlot = undefined)}
+              onTimeSelected={timestamp => screen.updateProgram({ [line.fieldName]: timestamp / 1000 })}
+              onClose={() => (state.timePickerField = undefined)}
             />
           ) : null}
         </LabelledControl>
@@ -139,11 +139,11 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
           <View style={styles.range}>
             <View style={[styles.row, styles.ends]}>
               <View style={styles.fill}>
-                <SlotNumberField screen={screen} slot="startIndex" wide />
+                <ProgramNumberField screen={screen} fieldName="startIndex" wide />
               </View>
               <Text>~</Text>
               <View style={styles.fill}>
-                <SlotNumberField screen={screen} slot="endIndex" wide />
+                <ProgramNumberField screen={screen} fieldName="endIndex" wide />
               </View>
             </View>
             <Button
@@ -161,27 +161,27 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
           <SegmentedControl
             label={action}
             choices={line.choices.map((key, value) => ({ label: t(key), value }))}
-            selected={program[line.slot] ? 1 : 0}
-            onChoice={value => screen.changeChoice(line.slot, value, line.roundedSlots)}
+            selected={program[line.fieldName] ? 1 : 0}
+            onChoice={value => screen.changeChoice(line.fieldName, value, line.roundedFields)}
           />
         </LabelledControl>
       );
     case 'tiles':
       return (
         <View style={styles.stack}>
-          {line.durationSlot ? (
-            <FormCellView screen={screen} cell={{ type: 'number', slot: line.durationSlot }} colon=":" />
+          {line.durationField ? (
+            <FormCellView screen={screen} cell={{ type: 'number', fieldName: line.durationField }} colon=":" />
           ) : (
             <Text style={styles.label}>{action}：</Text>
           )}
           <ChoiceTiles
-            label={line.durationSlot ? screen.getNumberField(line.durationSlot).label : action}
+            label={line.durationField ? screen.getNumberField(line.durationField).label : action}
             choices={[
               { label: t('SHEBEICAOZUO关闭'), value: 0, icon: 'power', color: colors.quiet },
               { label: t('SHEBEICAOZUO打开'), value: 1, icon: 'power', color: colors.good },
             ]}
-            selected={program[line.slot] ? 1 : 0}
-            onChoice={value => screen.updateProgram({ [line.slot]: value })}
+            selected={program[line.fieldName] ? 1 : 0}
+            onChoice={value => screen.updateProgram({ [line.fieldName]: value })}
           />
         </View>
       );
@@ -189,7 +189,7 @@ export const FormLineView = observer(({ screen, line }: { screen: ProgramEditor;
       return (
         <View style={styles.pair}>
           {line.cells.map(cell => (
-            <View key={cell.slot} style={styles.fill}>
+            <View key={cell.fieldName} style={styles.fill}>
               <FormCellView screen={screen} cell={cell} stacked />
             </View>
           ))}

@@ -27,14 +27,14 @@ import {
   takeWrittenRecord,
 } from '../../../testing/programs';
 import { type KindName, kinds } from '../kinds/kinds';
-import type { NumberSlot } from '../kinds/program';
+import type { NumberFieldName } from '../kinds/program';
 import type { ProgramEditor } from './ProgramEditor';
 
 setUpProgramTests();
 
 describe('an editor', () => {
   // prettier-ignore
-  test.each<[KindName, NumberSlot, typed: string, shown: string, sent: number | undefined]>([
+  test.each<[KindName, NumberFieldName, typed: string, shown: string, sent: number | undefined]>([
     ['supplySequences', 'loopInterval', '3.7', '3.7', 3],
     ['supplySequences', 'loopInterval', '0', '0', 0],
     ['supplySequences', 'loopInterval', '-1', '20', 20],
@@ -67,11 +67,11 @@ describe('an editor', () => {
     ['loopTimers', 'loopCount', '0.5', '7', 7],
     ['loopTimers', 'startTime', '2.7s', '2.7s', 2],
     ['loopTimers', 'endTime', '', '300', 300],
-  ])('%s: when %s is saved with the text "%s", it shows "%s" and sends %s', (name, slot, typed, shown, sent) => {
+  ])('%s: when %s is saved with the text "%s", it shows "%s" and sends %s', (name, fieldName, typed, shown, sent) => {
     const editor = openProgramEditor(name);
-    editor.editing.typeText(editor.getNumberDraft(slot), typed);
+    editor.editing.typeText(editor.getNumberDraft(fieldName), typed);
     saveProgram(editor);
-    expect([editor.getNumberDraft(slot).text, takeWrittenRecord()?.[4 + kinds[name].slots.indexOf(slot)]]).toEqual([
+    expect([editor.getNumberDraft(fieldName).text, takeWrittenRecord()?.[4 + kinds[name].fieldNames.indexOf(fieldName)]]).toEqual([
       shown,
       sent,
     ]);
@@ -121,8 +121,8 @@ describe('an editor', () => {
     expect(saveNameAfterLists([other], [])).toEqual([2, 0, 1, 0, 'Day', summerTime, 2, 60, 1, 4]);
   });
 
-  const typeInto = (slot: NumberSlot, text: string) => (editor: ProgramEditor) =>
-    editor.editing.typeText(editor.getNumberDraft(slot), text);
+  const typeInto = (fieldName: NumberFieldName, text: string) => (editor: ProgramEditor) =>
+    editor.editing.typeText(editor.getNumberDraft(fieldName), text);
   // prettier-ignore
   test.each<[KindName, changeProgram: (editor: ProgramEditor) => void, opened: unknown[], theirValues: unknown[], sent: unknown[]]>([
     ['scans', typeInto('scanValue', '3'), [0, 500, 1200, 50, 5, 1500], [1, 100, 1500, 10, 7, 2400], [0, 500, 1200, 50, 5, 3000]],

@@ -3,7 +3,7 @@ import { type ScreenNavigation, Screen, observableState } from '../../../navigat
 import { t } from '../../../shell/i18n';
 import { roundDecimal } from '../../kit/readings/decimals';
 import type { NumberFieldSpec, ProgramKind } from '../kinds/ProgramKind';
-import { createProgram, type NumberSlot, type Program, type TimeSlot } from '../kinds/program';
+import { createProgram, type NumberFieldName, type Program, type TimeFieldName } from '../kinds/program';
 import { ProgramUnits } from '../ProgramUnits';
 import { NumberFieldEditing, NumberDraft } from '../numbers/NumberDraft';
 import { findNumberPrefix } from '../numbers/rules';
@@ -12,15 +12,15 @@ import { type EditorParams, ProgramSaver } from './ProgramSaver';
 
 export class ProgramEditor extends Screen<EditorParams> {
   readonly state: {
-    /** Doesn't contain what the user types into number fields. That stays in `numberDrafts` until the program is saved. */
+    /** Without the numbers that the user types: those stay in `numberDrafts` until the program is saved. */
     program: Program;
     /** The time whose picker is open. */
-    pickerSlot: TimeSlot | undefined;
+    timePickerField: TimeFieldName | undefined;
   };
   readonly units = new ProgramUnits(this);
   readonly editing = new NumberFieldEditing(this);
   readonly curve: CurveDraft | undefined;
-  private readonly numberDrafts = new Map<NumberSlot, NumberDraft>();
+  private readonly numberDrafts = new Map<NumberFieldName, NumberDraft>();
   readonly saver: ProgramSaver;
 
   constructor(
@@ -29,10 +29,13 @@ export class ProgramEditor extends Screen<EditorParams> {
   ) {
     super(navigation);
     const { index = 1, item = createProgram(kind, index) } = this.params;
-    this.state = observableState({ program: { ...item, id: index }, pickerSlot: undefined });
+    this.state = observableState({ program: { ...item, id: index }, timePickerField: undefined });
     this.curve = item.curveList && new CurveDraft(item.curveList);
-    for (const slot of Object.keys(kind.getNumberFields(item, this.units)) as NumberSlot[])
-      this.numberDrafts.set(slot, new NumberDraft(item[slot] ?? NaN, () => this.getNumberField(slot).rule));
+    for (const fieldName of Object.keys(kind.getNumberFields(item, this.units)) as NumberFieldName[])
+      this.numberDrafts.set(
+        fieldName,
+        new NumberDraft(item[fieldName] ?? NaN, () => this.getNumberField(fieldName).rule),
+      );
     this.saver = new ProgramSaver(this, kind, () => this.editedProgram, this.units.updateActionCount);
   }
 
@@ -41,14 +44,14 @@ export class ProgramEditor extends Screen<EditorParams> {
   }
 
   protected override onClose() {
-    this.saver.onEditorClosed();
+    this.saver.completeSaveOnClose();
   }
 
-  getNumberField(slot: NumberSlot): NumberFieldSpec {
-    return this.kind.getNumberFields(this.state.program, this.units)[slot]!;
+  getNumberField(fieldName: NumberFieldName): NumberFieldSpec {
+    return this.kind.getNumberFields(this.state.program, this.units)[fieldName]!;
   }
-  getNumberDraft(slot: NumberSlot): NumberDraft {
-    return this.numberDrafts.get(slot)!;
+  getNumberDraft(fieldName: NumberFieldName): NumberDraft {
+    return this.numberDrafts.get(fieldName)!;
   }
 
   updateProgram(values: Partial<Program>): void {
@@ -56,9 +59,9 @@ export class ProgramEditor extends Screen<EditorParams> {
   }
 
   /** Closes the keyboard first, because it would cover the picker. */
-  openTimePicker(slot: TimeSlot): void {
+  openTimePicker(fieldName: TimeFieldName): void {
     this.editing.finishEditing();
-    this.state.pickerSlot = slot;
+    this.state.timePickerField = fieldName;
   }
 
   toggleDay(day: number): void {
@@ -66,14 +69,14 @@ export class ProgramEditor extends Screen<EditorParams> {
   }
 
   /**
-   * Stores a choice. The fields in `roundedSlots` then have a different meaning, but keep their numbers: 12.34 V becomes
+   * Stores a choice. The numbers in `roundedFields` then have a different unit, but stay the same: 12.34 V becomes
    * 12.340 A. Does nothing while the decimals of one of them are unknown.
    */
-  changeChoice(slot: NumberSlot, value: number, roundedSlots: readonly NumberSlot[]): void {
-    const drafts = roundedSlots.map(name => this.getNumberDraft(name));
+  changeChoice(fieldName: NumberFieldName, value: number, roundedFields: readonly NumberFieldName[]): void {
+    const drafts = roundedFields.map(name => this.getNumberDraft(name));
     const textsBefore = drafts.map(({ text }) => text);
     if (drafts.some(({ rule }) => !rule)) return;
-    this.updateProgram({ [slot]: value });
+    this.updateProgram({ [fieldName]: value });
     for (const [n, draft] of drafts.entries()) {
       const text = textsBefore[n]!;
       draft.state.typed = roundDecimal(findNumberPrefix(text), draft.rule?.decimals ?? 0) ?? text;
@@ -96,9 +99,9 @@ export class ProgramEditor extends Screen<EditorParams> {
 
   /** The program with the typed numbers. Numbers whose decimals are still unknown keep their stored values. */
   private get editedProgram(): Program {
-    const numbers: Partial<Record<NumberSlot, number>> = {};
-    for (const [slot, { rule, value }] of this.numberDrafts) {
-      if (rule) numbers[slot] = value;
+    const numbers: Partial<Record<NumberFieldName, number>> = {};
+    for (const [fieldName, { rule, value }] of this.numberDrafts) {
+      if (rule) numbers[fieldName] = value;
     }
     return { ...this.state.program, ...numbers, curveList: this.curve?.curveList };
   }

@@ -1,7 +1,7 @@
 /**
- * Saves a program on the device and then closes the editor. It queries the device's list before it writes, because other phones
- * may have changed the list meanwhile. A new program gets an id that is still free, and changes to an existing program are merged
- * with those from other phones.
+ * Saves a program on the device and then closes the editor. It queries the device's list before it writes, because
+ * other phones may have changed the list meanwhile. A new program gets an id that is still free, and changes to an
+ * existing program are merged with those from other phones.
  */
 import { compareStructural } from 'mobx';
 
@@ -22,8 +22,8 @@ export interface EditorParams extends ProgramParams {
   /** For a new program: the ids that were in use when the editor opened. */
   usedIds: readonly number[];
   /**
-   * Passes the written row to the list below, which shows it immediately. `isConfirmed` is false if the device hasn't replied
-   * yet.
+   * Passes the written row to the list below, which shows it immediately. `isConfirmed` is false if the device hasn't
+   * replied yet.
    */
   onSaved: (row: readonly unknown[], isConfirmed: boolean) => void;
 }
@@ -41,20 +41,23 @@ export class ProgramSaver {
   /** Whether the program needs a new id: it isn't stored yet, or another phone has deleted it. */
   private isNew: boolean;
   /**
-   * "querying": waiting for the list before the program is written. "writing": waiting for the reply to the write. "stored":
-   * waiting for the list that shows whether another phone has used the same id.
+   * "querying": waiting for the list before the program is written. "writing": waiting for the reply to the write.
+   * "stored": waiting for the list that shows whether another phone has used the same id.
    */
   private step: 'querying' | 'writing' | 'stored' | undefined;
   /** The program in the editor at the last tap on "Save" or, before the first, when the editor opened. */
   private savedProgram: Program;
   /**
-   * The values when the editor opened or when the device last stored the program. A value that differs from these was changed
-   * by the user. Values that were written but not confirmed are missing, so that they are written again.
+   * The values when the editor opened or when the device last stored the program. A value that differs from these was
+   * changed by the user. Values that were written but not confirmed are missing, so that they are written again.
    */
   private baseline: Partial<Program>;
   /** The row that was last written or, before that, the row with which the editor opened. */
   private sentRow: readonly unknown[];
-  /** How many replies to writes with this program's id have arrived since the last write, including those of other phones. */
+  /**
+   * The number of replies to writes with this program's id since the last write. Replies to other phones count too, so
+   * a second reply probably means that another phone has used the same id.
+   */
   private writeReplyCount = 0;
 
   constructor(
@@ -92,8 +95,8 @@ export class ProgramSaver {
   }
 
   /**
-   * Writes the program. If another phone has changed it, only the user's changes are added to `storedRow`. Otherwise, all values
-   * come from the editor, which may have rounded them.
+   * Writes the program. `storedRow` is the row that the device has now. If it has changed since the editor opened, only
+   * the user's changes are added to it. Otherwise, all values come from the editor, which may have rounded them.
    */
   private sendProgram(storedRow: unknown = this.sentRow): void {
     const { kind, savedProgram, baseline, sentRow, isNew } = this;
@@ -110,8 +113,8 @@ export class ProgramSaver {
   }
 
   /**
-   * Accepts a late reply too. A reply that arrives before the write belongs to a different command, such as the switch in the
-   * list, which uses the same method.
+   * Accepts a late reply too. A reply that arrives before the write belongs to a different command, such as the switch
+   * in the list, which uses the same method.
    */
   private handleWriteReply([, id, code]: unknown[]): void {
     const isSuccessful = equalsCode(code, 0);
@@ -121,7 +124,7 @@ export class ProgramSaver {
     if (this.step !== 'writing' || this.writeReplyCount > 1) return;
     if (isSuccessful) {
       // If another phone has chosen the same free id, give it time to write its program too.
-      this.screen.runAfter(100, () => this.onStored());
+      this.screen.runAfter(100, () => this.reloadListThenFinish());
       return;
     }
     this.step = undefined;
@@ -129,8 +132,11 @@ export class ProgramSaver {
     alert('', `edit error, code : ${toShortText(code) ?? '--'}`);
   }
 
-  /** Checks the list after adding a program, because another phone may have used the same id at the same moment. */
-  private onStored(): void {
+  /**
+   * Runs when the device has stored the program. After adding a program, waits for the new list before the editor
+   * closes, because another phone may have used the same id at the same moment.
+   */
+  private reloadListThenFinish(): void {
     this.updateScreensBelow();
     this.step = 'stored';
     if (!this.isNew) return this.finishSaving();
@@ -148,7 +154,7 @@ export class ProgramSaver {
     // An earlier write may have been successful although its reply was lost.
     if (!step || step === 'querying') this.isNew = !storedRow || (this.isNew && !isStoredAsSent);
     if (step === 'querying') {
-      // `baseline` stays, because `savedProgram` already contains changes that haven't been written.
+      // Don't update `baseline` here: `savedProgram` already contains changes that haven't been written.
       if (this.busy.isUserWaiting) this.sendProgram(isStoredAsSent ? sentRow : storedRow);
       return;
     }
@@ -160,13 +166,13 @@ export class ProgramSaver {
   }
 
   /**
-   * Handles the list that arrives after the device has stored the program. If another phone has used the same id, writes the
-   * program again with a new one.
+   * Closes the editor, or writes the program again with a new id if another phone has used the same id.
    */
   private finishSavingOrChangeId(hasOtherPhoneUsedId: boolean): void {
     if (!hasOtherPhoneUsedId || !this.busy.isUserWaiting) return this.finishSaving();
     this.sendProgram();
-    // Do this only once: it looks the same if the device changes what it stores and replies twice.
+    // Change the id only once. The device may also have changed the values and replied twice, which looks the same
+    // here.
     this.isNew = false;
   }
 
@@ -179,7 +185,7 @@ export class ProgramSaver {
   }
 
   /** Completes the save if the user leaves the editor before the device has replied. */
-  onEditorClosed(): void {
+  completeSaveOnClose(): void {
     if (!this.busy.state.kaiGuanZheZhao) return;
     if (this.step === 'querying' && this.busy.isUserWaiting) this.sendProgram();
     this.updateScreensBelow();

@@ -21,7 +21,7 @@ test('the home screen shows the entry counts and the running program, and can pa
   expect(takeProgramCalls()).toEqual([subscribeCall, queryText('rAiTotal'), queryText('AiStatus')]);
   expect(home.state.counts).toBeUndefined();
   sendReply('rAiTotal', ...programCounts(6));
-  // The device has missed the second query. Without its reply, a running program and its buttons would stay hidden.
+  // The second query was lost. Without its reply, a running program and its buttons would stay hidden.
   vi.advanceTimersByTime(10_000);
   expect(takeProgramCalls().join()).toMatch(/rAiTotal.*AiStatus/);
   sendReply('rAiTotal', ['3', '10'], 'none');

@@ -4,7 +4,7 @@ import type { TextKey } from '../../../shell/i18n';
 import type { ProgramUnits } from '../ProgramUnits';
 import type { NumberRule } from '../numbers/rules';
 import type { Message } from '../ProgramLink';
-import type { NumberSlot, Program, RowFormat, TimeSlot } from './program';
+import type { NumberFieldName, Program, RowFormat, TimeFieldName } from './program';
 
 export interface ProgramKind extends RowFormat {
   methods: { read: string; write: string; remove: string };
@@ -13,20 +13,20 @@ export interface ProgramKind extends RowFormat {
   list: {
     /** Sent right after each delete command. */
     queryAfterDelete: Message;
-    /** Without it, the user can't start these programs. */
+    /** Without these options, the cards have no button that starts the program at once. */
     executeOptions?: ExecuteOptions;
     /** Changing the sort order shows a toast. */
     showsSortToast?: true;
     /** Sent when the list closes, after a query of the device's status. The screen below shows both replies. */
     queryOnClose?: Message;
     /**
-     * The list has a button that opens the action table. To show the number of actions, it queries the entry counts when it
-     * opens. It reloads both after each successful write, including those of other phones.
+     * The list has a button that opens the action table and shows the number of actions. So the list also queries the
+     * entry counts, when it opens and after each successful write, including those of other phones.
      */
     hasActionTable?: true;
     /** The header of the device's list contains the unit of the values. */
     headerHasUnit?: true;
-    /** Ignores a list that has an invalid row. By default, only the invalid rows are ignored. */
+    /** One invalid row makes the screen ignore the whole list. By default, only the invalid rows are ignored. */
     requiresValidRows?: true;
     /** Shows a toast if the device doesn't reply in time. */
     showsTimeout?: true;
@@ -34,16 +34,16 @@ export interface ProgramKind extends RowFormat {
   formatCard(program: Program, units: ProgramUnits): CardText;
 
   /** The numbers that the user can type. A number is saved even if the form hides its field. */
-  getNumberFields(program: Program, units: ProgramUnits): Partial<Record<NumberSlot, NumberFieldSpec>>;
+  getNumberFields(program: Program, units: ProgramUnits): Partial<Record<NumberFieldName, NumberFieldSpec>>;
   /** The lines of the editor, grouped into cards. */
   getFormCards(program: Program): readonly (readonly FormLine[])[];
 }
 
 export interface ExecuteOptions {
   createStartMessage(id: number): Message;
-  /** Returns to the home screen, which shows the running program. */
+  /** Closes the list after the start, because the home screen shows the running program. */
   closesList?: true;
-  /** Queries which program is running. */
+  /** Queries after the start which program is running. */
   queriesStatus?: true;
   requiresPowerOn?: true;
 }
@@ -72,13 +72,23 @@ export interface NumberFieldSpec {
 export type FormLine =
   /** "range" selects the actions of a sequence. "segments" edits the segments of a curve. */
   | { type: 'name' | 'week' | 'range' | 'segments' }
-  | { type: 'time'; slot: TimeSlot; label: TextKey; withSeconds?: true }
+  | { type: 'time'; fieldName: TimeFieldName; label: TextKey; withSeconds?: true }
   /** Two cells next to each other. */
   | { type: 'pair'; cells: readonly [FormCell, FormCell] }
-  /** Stores 0 for the first choice and 1 for the second. Then rounds the numbers in `roundedSlots` to their new decimals. */
-  | { type: 'choice'; slot: NumberSlot; choices: readonly [TextKey, TextKey]; roundedSlots: readonly NumberSlot[] }
-  /** Two tiles, "off" (0) and "on" (1). With `durationSlot`, a field for the duration in seconds is above them. */
-  | { type: 'tiles'; slot: NumberSlot; durationSlot?: NumberSlot }
+  /**
+   * Stores 0 for the first choice and 1 for the second. The numbers in `roundedFields` are then rounded, because their
+   * decimals depend on the choice.
+   */
+  | {
+      type: 'choice';
+      fieldName: NumberFieldName;
+      choices: readonly [TextKey, TextKey];
+      roundedFields: readonly NumberFieldName[];
+    }
+  /** Two tiles, "off" (0) and "on" (1). With `durationField`, a field for the duration in seconds is above them. */
+  | { type: 'tiles'; fieldName: NumberFieldName; durationField?: NumberFieldName }
   | FormCell;
 
-export type FormCell = { type: 'number'; slot: NumberSlot } | { type: 'switch'; slot: NumberSlot; label: TextKey };
+export type FormCell =
+  | { type: 'number'; fieldName: NumberFieldName }
+  | { type: 'switch'; fieldName: NumberFieldName; label: TextKey };

@@ -15,22 +15,26 @@ import { regulatorFamily } from '../deviceFamily';
 import type { ProgramKind, LabelledText } from './ProgramKind';
 import {
   actionText,
-  aiListMethods,
+  createAiListMethods,
   createExecuteOptions,
   textOrDashes,
-  loopedCardText,
-  loopFields,
+  createLoopedCard,
+  createLoopFields,
   nameAndLoopCards,
-  numberCell,
+  createNumberCell,
 } from './programTexts';
-import { loopedSlots } from './program';
+import { loopedFieldNames } from './program';
 
 const modes = ['SHEBEICAOZUO加热模式', 'SHEBEICAOZUO制冷模式'] as const;
 
 const getValueFields = (units: ProgramUnits) => ({
-  startScan: { label: units.quantityLabel('DUOLU设定温度', 'DUOLU设定湿度'), unit: units.unitSymbol, rule: tenthsRule },
+  startScan: {
+    label: units.pickLabelByUnit('DUOLU设定温度', 'DUOLU设定湿度'),
+    unit: units.unitSymbol,
+    rule: tenthsRule,
+  },
   endScan: {
-    label: units.quantityLabel('DUOLU回差温度', 'DUOLU回差湿度'),
+    label: units.pickLabelByUnit('DUOLU回差温度', 'DUOLU回差湿度'),
     unit: units.unitSymbol,
     rule: hysteresisRule,
   },
@@ -40,9 +44,9 @@ const getValueFields = (units: ProgramUnits) => ({
 export const curves: ProgramKind = {
   family: regulatorFamily,
   type: AiListType.scans,
-  methods: aiListMethods('wCurveScan'),
+  methods: createAiListMethods('wCurveScan'),
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen',
-  slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'warningVal', 'warningSwitch', 'curveList'],
+  fieldNames: [...loopedFieldNames, 'scanType', 'startScan', 'endScan', 'warningVal', 'warningSwitch', 'curveList'],
   truncatedOnSwitch: ['loopCount', 'loopInterval'],
   createDefaultValues: id => ({
     customName: `${t('WENDUAI曲线温控')}${id}`,
@@ -67,11 +71,11 @@ export const curves: ProgramKind = {
 
   formatCard(program, units) {
     const fields = getValueFields(units);
-    const formatValue = (slot: keyof typeof fields): LabelledText => [
-      fields[slot].label,
-      textOrDashes(roundDecimal(program[slot], 1)) + units.unitSymbol,
+    const formatValue = (fieldName: keyof typeof fields): LabelledText => [
+      fields[fieldName].label,
+      textOrDashes(roundDecimal(program[fieldName], 1)) + units.unitSymbol,
     ];
-    return loopedCardText(program, formatSecondsAsMinutes(program.loopInterval ?? NaN), t('SC100051'), [
+    return createLoopedCard(program, formatSecondsAsMinutes(program.loopInterval ?? NaN), t('SC100051'), [
       [actionText(t(modes[program.scanType ? 1 : 0]))],
       [formatValue('startScan'), formatValue('endScan')],
       ...(program.warningSwitch === 1 ? [[formatValue('warningVal')]] : []),
@@ -79,18 +83,21 @@ export const curves: ProgramKind = {
   },
 
   getNumberFields: (_, units) => ({
-    ...loopFields(createWholeNumberRule({ allowsEmpty: true }), loopIntervalRule),
+    ...createLoopFields(createWholeNumberRule({ allowsEmpty: true }), loopIntervalRule),
     ...getValueFields(units),
   }),
 
   getFormCards: () => [
     ...nameAndLoopCards,
     [
-      { type: 'choice', slot: 'scanType', choices: modes, roundedSlots: ['startScan', 'endScan', 'warningVal'] },
-      { type: 'pair', cells: [numberCell('startScan'), numberCell('endScan')] },
+      { type: 'choice', fieldName: 'scanType', choices: modes, roundedFields: ['startScan', 'endScan', 'warningVal'] },
+      { type: 'pair', cells: [createNumberCell('startScan'), createNumberCell('endScan')] },
       {
         type: 'pair',
-        cells: [numberCell('warningVal'), { type: 'switch', slot: 'warningSwitch', label: 'WENDUAI预警开关' }],
+        cells: [
+          createNumberCell('warningVal'),
+          { type: 'switch', fieldName: 'warningSwitch', label: 'WENDUAI预警开关' },
+        ],
       },
     ],
     [{ type: 'segments' }],

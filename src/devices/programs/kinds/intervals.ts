@@ -7,19 +7,26 @@ import type { ProgramUnits } from '../ProgramUnits';
 import { createRawPresetRule, tenthsPresetRule } from '../numbers/rules';
 import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import type { CardText, ProgramKind, LabelledText } from './ProgramKind';
-import { aiListMethods, textOrDashes, numberCell, repeatText, startTimeLine, formatTimeOfDay } from './programTexts';
+import {
+  createAiListMethods,
+  textOrDashes,
+  createNumberCell,
+  repeatText,
+  startTimeLine,
+  formatTimeOfDay,
+} from './programTexts';
 import type { Program } from './program';
 
 const sharedByIntervals = {
   type: AiListType.intervals,
-  methods: aiListMethods('wTRange'),
-  slots: ['executionTime', 'stopTime', 'editFlag', 'voltage', 'current'],
+  methods: createAiListMethods('wTRange'),
+  fieldNames: ['executionTime', 'stopTime', 'editFlag', 'voltage', 'current'],
   createDefaultValues: () => ({ stopTime: globals.startedAt, editFlag: 1, voltage: 1, current: 1 }),
   getFormCards: ({ editFlag }) => [
-    [startTimeLine, { type: 'time', slot: 'stopTime', label: 'WENDURIZHI结束时间' }, { type: 'week' }],
+    [startTimeLine, { type: 'time', fieldName: 'stopTime', label: 'WENDURIZHI结束时间' }, { type: 'week' }],
     [
-      { type: 'switch', slot: 'editFlag', label: 'DIANYUANAI预设值' },
-      ...(editFlag === 1 ? [numberCell('voltage'), numberCell('current')] : []),
+      { type: 'switch', fieldName: 'editFlag', label: 'DIANYUANAI预设值' },
+      ...(editFlag === 1 ? [createNumberCell('voltage'), createNumberCell('current')] : []),
     ],
   ],
 } satisfies Partial<ProgramKind>;
@@ -56,12 +63,12 @@ export const supplyIntervals: ProgramKind = {
 
 const getPresetFields = (units: ProgramUnits) => ({
   voltage: {
-    label: units.quantityLabel('INDEXWENDU01启动温度', 'DUOLU开始湿度'),
+    label: units.pickLabelByUnit('INDEXWENDU01启动温度', 'DUOLU开始湿度'),
     unit: units.unitSymbol,
     rule: tenthsPresetRule,
   },
   current: {
-    label: units.quantityLabel('WENDUAI结束温度', 'WENDUAI结束湿度'),
+    label: units.pickLabelByUnit('WENDUAI结束温度', 'WENDUAI结束湿度'),
     unit: units.unitSymbol,
     rule: tenthsPresetRule,
   },
@@ -76,9 +83,9 @@ export const regulatorIntervals: ProgramKind = {
     formatIntervalCard(
       program,
       joinTexts(t('WENDUAI区间温控'), program.id),
-      (['voltage', 'current'] as const).map(slot => [
-        getPresetFields(units)[slot].label,
-        textOrDashes(roundDecimal(program[slot], 1)) + units.unitSymbol,
+      (['voltage', 'current'] as const).map(fieldName => [
+        getPresetFields(units)[fieldName].label,
+        textOrDashes(roundDecimal(program[fieldName], 1)) + units.unitSymbol,
       ]),
     ),
   getNumberFields: (_, units) => getPresetFields(units),

@@ -10,25 +10,26 @@ import { itemAt } from '../../kit/readings/readings';
 import type { DeviceFamily } from '../deviceFamily';
 
 /** In Unix seconds. Only the local time of day matters, not the date. */
-const timeSlots = ['executionTime', 'stopTime'] as const;
-export type TimeSlot = (typeof timeSlots)[number];
+const timeFieldNames = ['executionTime', 'stopTime'] as const;
+export type TimeFieldName = (typeof timeFieldNames)[number];
 
-export type NumberSlot =
-  | TimeSlot
+export type NumberFieldName =
+  | TimeFieldName
   | ('loopCount' | 'loopInterval')
   | ('startIndex' | 'endIndex')
   | ('scanType' | 'startScan' | 'endScan' | 'scanStep' | 'scanTime' | 'scanValue')
   | ('warningVal' | 'warningSwitch')
-  // `editFlag` is 1 if an interval sets the two values after it. For a regulator, these are the start and end value.
+  // `editFlag` is 1 if an interval sets the next two values. For a regulator, these aren't a voltage and a current, but
+  // the values at which its output starts and stops.
   | ('editFlag' | 'voltage' | 'current')
   | ('action' | 'startAction' | 'startTime' | 'endAction' | 'endTime');
-export type Slot = NumberSlot | 'customName' | 'curveList';
+export type FieldName = NumberFieldName | 'customName' | 'curveList';
 
 /** Changes the set point by `change` after each period. */
 export type Segment = readonly [periodSeconds: number, change: number, durationSeconds: number];
 
-/** Has the slots of its kind. A number is missing if the device has sent something else. */
-export interface Program extends Partial<Record<NumberSlot, number>> {
+/** Which fields a program has depends on its kind. A number is missing if the device has sent something else. */
+export interface Program extends Partial<Record<NumberFieldName, number>> {
   id: number;
   /** 1 if the program is switched on, otherwise 0. */
   status: number;
@@ -45,25 +46,25 @@ export interface Program extends Partial<Record<NumberSlot, number>> {
 export interface RowFormat {
   family: DeviceFamily;
   type: AiListType;
-  /** In the order of the row, after the four slots that all kinds have. */
-  slots: readonly Slot[];
+  /** The fields of a row, in this order, after the four that all kinds have. */
+  fieldNames: readonly FieldName[];
   createDefaultValues(id: number): Partial<Program>;
   /**
-   * The numbers that lose their decimals when the user taps the switch on the card. The switch then also moves the start time
-   * to today. Without this list, it changes only the status.
+   * The numbers whose decimals are dropped when the user taps the switch on the card. The tap then also moves the start
+   * time to today. Without this list, it changes only the status.
    */
-  truncatedOnSwitch?: readonly Slot[];
+  truncatedOnSwitch?: readonly FieldName[];
 }
 
 /** Every row starts with the id, the list type, the status and the weekdays. */
-const commonSlotCount = 4;
-/** The slots after these in all kinds that have a name and repeat after a pause. */
-export const loopedSlots = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
+const commonFieldCount = 4;
+/** The fields that come next in the rows of sequences, scans and curves. */
+export const loopedFieldNames = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 /**
- * Slots that only make sense together. If two phones edit the same program, the start of a range must not come from one phone
- * and the end from the other.
+ * Fields that only make sense together. If two phones edit the same program, the start of a range must not come from
+ * one phone and the end from the other.
  */
-const slotGroups: readonly (readonly (keyof Program)[])[] = [
+const fieldGroups: readonly (readonly (keyof Program)[])[] = [
   ['executionTime', 'stopTime', 'action'],
   ['scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue', 'curveList'],
   ['warningVal', 'warningSwitch'],
@@ -71,14 +72,15 @@ const slotGroups: readonly (readonly (keyof Program)[])[] = [
   ['editFlag', 'voltage', 'current'],
   ['startAction', 'startTime', 'endAction', 'endTime'],
 ];
-/** Returns the values that differ from `before`, and the other values of their `slotGroups`. */
+/** Returns the values that differ from `before`, and all other values in the same `fieldGroups`. */
 export function getChangedValues(program: Program, before: Partial<Program>): Partial<Program> {
   const names = Object.keys(program) as (keyof Program)[];
   const changedNames = names.filter(name => !compareStructural(program[name], before[name]));
-  const returnedNames = changedNames.flatMap(name => slotGroups.find(group => group.includes(name)) ?? [name]);
+  const returnedNames = changedNames.flatMap(name => fieldGroups.find(group => group.includes(name)) ?? [name]);
   return Object.fromEntries(returnedNames.map(name => [name, program[name]]));
 }
-const isTimeSlot = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
+const isTimeField = (fieldName: FieldName): fieldName is TimeFieldName =>
+  timeFieldNames.some(time => time === fieldName);
 const isValidTime = (seconds: number): boolean => !Number.isNaN(new Date(seconds * 1000).getTime());
 
 function parseSegments(list: unknown): Segment[] | undefined {
@@ -92,9 +94,10 @@ function parseSegments(list: unknown): Segment[] | undefined {
 }
 
 /** Returns `undefined` if the row is too short, or if its id, a time or its segments are invalid. */
-export function parseProgram({ slots }: RowFormat, row: unknown): Program | undefined {
+export function parseProgram({ fieldNames }: RowFormat, row: unknown): Program | undefined {
   const id = parseNumber(itemAt(row, 0));
-  if (!Array.isArray(row) || row.length < commonSlotCount + slots.length || !Number.isFinite(id)) return undefined;
+  if (!Array.isArray(row) || row.length < commonFieldCount + fieldNames.length || !Number.isFinite(id))
+    return undefined;
   const program: Program = {
     id,
     status: parseNumber(row[2]),
@@ -102,20 +105,20 @@ export function parseProgram({ slots }: RowFormat, row: unknown): Program | unde
     executionTime: 0,
     origin: row,
   };
-  for (const [n, slot] of slots.entries()) {
-    const value = itemAt(row, commonSlotCount + n);
+  for (const [n, fieldName] of fieldNames.entries()) {
+    const value = itemAt(row, commonFieldCount + n);
     const number = parseNumber(value);
-    if (slot === 'customName') program.customName = asOptionalText(value) ?? '';
-    else if (slot === 'curveList') {
+    if (fieldName === 'customName') program.customName = asOptionalText(value) ?? '';
+    else if (fieldName === 'curveList') {
       program.curveList = parseSegments(value);
       if (!program.curveList) return undefined;
-    } else if (isTimeSlot(slot) && !isValidTime(number)) return undefined;
-    else if (Number.isFinite(number)) program[slot] = number;
+    } else if (isTimeField(fieldName) && !isValidTime(number)) return undefined;
+    else if (Number.isFinite(number)) program[fieldName] = number;
   }
   return program;
 }
 
-/** Returns the id after the existing ones. If deleted programs have left gaps, it may return an id from a gap. */
+/** Returns an unused id for a new program. If the existing ids have no gaps, this is the next number. */
 export function findFreeId(usedIds: ReadonlySet<number>): number {
   const nextId = usedIds.size + 1;
   if (!usedIds.has(nextId)) return nextId;
@@ -133,32 +136,32 @@ export const createProgram = (kind: RowFormat, id: number): Program => ({
   ...kind.createDefaultValues(id),
 });
 
-/** The row that the editor writes. Saving a program also switches it on. */
-export const buildRow = ({ type, slots, family }: RowFormat, program: Program): unknown[] => [
+/** Builds the row that the editor writes. Its status is always 1, because saving a program also switches it on. */
+export const buildRow = ({ type, fieldNames, family }: RowFormat, program: Program): unknown[] => [
   program.id,
   type,
   1,
   program.weekMask,
-  ...slots.map(slot => {
-    if (!isTimeSlot(slot)) return program[slot] ?? 0;
-    const time = program[slot] ?? 0;
+  ...fieldNames.map(fieldName => {
+    if (!isTimeField(fieldName)) return program[fieldName] ?? 0;
+    const time = program[fieldName] ?? 0;
     return family.movesTimesToToday ? DateUtils.convertToToday(time) : Math.trunc(time);
   }),
 ];
 
-/** The row that the switch on a card writes. */
+/** Builds the row that is written when the user taps the switch on a program's card. */
 export function buildRowWithStatus(
-  { type, slots, truncatedOnSwitch }: RowFormat,
+  { type, fieldNames, truncatedOnSwitch }: RowFormat,
   program: Program,
   status: 0 | 1,
 ): unknown[] {
   const { id, weekMask, executionTime, origin } = program;
   if (!truncatedOnSwitch) return origin.map((value, n) => (n === 2 ? status : value));
-  const values = slots.map((slot, n) => {
-    if (slot === 'executionTime') return DateUtils.convertToToday(executionTime);
-    const value = program[slot];
-    if (typeof value === 'number' && truncatedOnSwitch.includes(slot)) return Math.trunc(value);
-    return origin[commonSlotCount + n];
+  const values = fieldNames.map((fieldName, n) => {
+    if (fieldName === 'executionTime') return DateUtils.convertToToday(executionTime);
+    const value = program[fieldName];
+    if (typeof value === 'number' && truncatedOnSwitch.includes(fieldName)) return Math.trunc(value);
+    return origin[commonFieldCount + n];
   });
   return [id, type, status, weekMask, ...values];
 }

@@ -1,13 +1,13 @@
-/** Texts on the cards and lines in the forms that several kinds of program share. */
+/** The texts and form lines that several kinds of program have in common. */
 import { DateUtils } from '../../../shell/dates';
 import { keepChinese, t } from '../../../shell/i18n';
 import { daysFromMask, weekdayName } from '../../../widgets/wheels/week';
 import { shiftAndRound } from '../../kit/readings/decimals';
 import type { NumberRule } from '../numbers/rules';
 import type { ExecuteOptions, FormCell, FormLine, LabelledText } from './ProgramKind';
-import type { NumberSlot, Program } from './program';
+import type { NumberFieldName, Program } from './program';
 
-export const aiListMethods = (write: string) => ({ read: 'rAiList', write, remove: 'dAiList' });
+export const createAiListMethods = (write: string) => ({ read: 'rAiList', write, remove: 'dAiList' });
 
 export const createExecuteOptions = (
   type: number,
@@ -20,7 +20,7 @@ export const createExecuteOptions = (
 export const textOrDashes = (value: number | string | undefined): string => String(value ?? '--');
 
 /** Formats a value that a supply sends as an integer. Returns "--" if the decimals are unknown. */
-export const formatRaw = (value: number | undefined, decimals: number | undefined): string =>
+export const formatRawValue = (value: number | undefined, decimals: number | undefined): string =>
   textOrDashes(decimals === undefined ? undefined : shiftAndRound(value, decimals, decimals));
 
 export const formatTimeOfDay = (seconds = 0, withSeconds = false): string =>
@@ -58,7 +58,7 @@ export const loopIntervalText = (interval: number | string | undefined, unit: st
 ];
 
 /** The card of a scan or a curve. `lines` are added after the lines that both have. */
-export const loopedCardText = (
+export const createLoopedCard = (
   program: Program,
   interval: number | string | undefined,
   unit: string,
@@ -75,21 +75,21 @@ export const loopedCardText = (
 
 export const actionText = (text: string): LabelledText => [t('DIANYUANAI执行动作'), text];
 
-export const loopFields = (count: NumberRule, interval: NumberRule, hint?: string) => ({
+export const createLoopFields = (count: NumberRule, interval: NumberRule, hint?: string) => ({
   loopCount: { label: t('DIANYUANAI循环次数'), rule: count },
   loopInterval: { label: t('DIANYUANAI循环间隔'), hint, rule: interval },
 });
 
-export const numberCell = (slot: NumberSlot): FormCell => ({ type: 'number', slot });
+export const createNumberCell = (fieldName: NumberFieldName): FormCell => ({ type: 'number', fieldName });
 
 export const startTimeLine = {
   type: 'time',
-  slot: 'executionTime',
+  fieldName: 'executionTime',
   label: 'DIANYUANAI执行时间',
 } as const satisfies FormLine;
 
 /** The first two cards in the forms of sequences, scans and curves. */
 export const nameAndLoopCards: FormLine[][] = [
   [{ type: 'name' }, startTimeLine, { type: 'week' }],
-  [numberCell('loopCount'), numberCell('loopInterval')],
+  [createNumberCell('loopCount'), createNumberCell('loopInterval')],
 ];

@@ -7,16 +7,16 @@ import { supplyFamily } from '../deviceFamily';
 import type { ProgramKind } from './ProgramKind';
 import {
   actionText,
-  aiListMethods,
+  createAiListMethods,
   createExecuteOptions,
   textOrDashes,
-  loopedCardText,
-  loopFields,
+  createLoopedCard,
+  createLoopFields,
   nameAndLoopCards,
-  numberCell,
-  formatRaw,
+  createNumberCell,
+  formatRawValue,
 } from './programTexts';
-import { loopedSlots, type Program } from './program';
+import { loopedFieldNames, type Program } from './program';
 
 const voltage = {
   unit: 'V',
@@ -38,6 +38,7 @@ const current = {
   stepLabel: 'DIANYUANAI步进电流',
 } as const;
 
+/** Returns the quantity that changes during the scan, and the one that stays constant. */
 function getScannedAndHeld({ scanType }: Program, { currentDecimals }: ProgramUnits) {
   const volts = { ...voltage, decimals: 2 };
   const amperes = { ...current, decimals: currentDecimals };
@@ -49,9 +50,9 @@ const loopRule = createWholeNumberRule({ numeric: true, allowsEmpty: true });
 export const scans: ProgramKind = {
   family: supplyFamily,
   type: AiListType.scans,
-  methods: aiListMethods('wVAScan'),
+  methods: createAiListMethods('wVAScan'),
   editorRoute: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen',
-  slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue'],
+  fieldNames: [...loopedFieldNames, 'scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue'],
   truncatedOnSwitch: ['loopCount', 'loopInterval'],
   createDefaultValues: () => ({
     customName: keepChinese('自定义名字'),
@@ -72,11 +73,11 @@ export const scans: ProgramKind = {
   formatCard(program, units) {
     const { startScan, endScan, scanStep, scanTime } = program;
     const { scanned } = getScannedAndHeld(program, units);
-    const formatScanned = (value?: number) => formatRaw(value, scanned.decimals) + scanned.unit;
+    const formatScanned = (value?: number) => formatRawValue(value, scanned.decimals) + scanned.unit;
     const seconds = textOrDashes(scanTime?.toString().padStart(4, '0'));
     const direction = t((startScan ?? 0) > (endScan ?? 0) ? 'DIANYUANAI减少' : 'DIANYUANAI增加');
     return {
-      ...loopedCardText(program, program.loopInterval, t('SC1000176'), [
+      ...createLoopedCard(program, program.loopInterval, t('SC1000176'), [
         [actionText(t(scanned.scanLabel))],
         [
           [t('WENDURIZHI开始'), formatScanned(startScan)],
@@ -97,7 +98,7 @@ export const scans: ProgramKind = {
     const { scanned, held } = getScannedAndHeld(program, units);
     const stepped = { unit: scanned.unit, rule: createRawRule(scanned.decimals) };
     return {
-      ...loopFields(loopRule, loopRule),
+      ...createLoopFields(loopRule, loopRule),
       scanValue: { label: t(held.heldLabel), unit: held.unit, rule: createRawRule(held.decimals) },
       startScan: { label: t(scanned.startLabel), ...stepped },
       endScan: { label: t(scanned.endLabel), ...stepped },
@@ -111,13 +112,13 @@ export const scans: ProgramKind = {
     [
       {
         type: 'choice',
-        slot: 'scanType',
+        fieldName: 'scanType',
         choices: [voltage.scanLabel, current.scanLabel],
-        roundedSlots: ['scanValue', 'startScan', 'endScan', 'scanStep'],
+        roundedFields: ['scanValue', 'startScan', 'endScan', 'scanStep'],
       },
-      numberCell('scanValue'),
-      { type: 'pair', cells: [numberCell('startScan'), numberCell('endScan')] },
-      { type: 'pair', cells: [numberCell('scanStep'), numberCell('scanTime')] },
+      createNumberCell('scanValue'),
+      { type: 'pair', cells: [createNumberCell('startScan'), createNumberCell('endScan')] },
+      { type: 'pair', cells: [createNumberCell('scanStep'), createNumberCell('scanTime')] },
     ],
   ],
 };

@@ -8,10 +8,10 @@ import { supplyFamily, regulatorFamily } from '../deviceFamily';
 import type { CardText, ProgramKind, LabelledText } from './ProgramKind';
 import {
   actionText,
-  aiListMethods,
+  createAiListMethods,
   createExecuteOptions,
   textOrDashes,
-  loopFields,
+  createLoopFields,
   nameAndLoopCards,
   loopIntervalText,
   repeatText,
@@ -19,12 +19,12 @@ import {
   startTimeText,
   programTitle,
 } from './programTexts';
-import { loopedSlots, type Program } from './program';
+import { loopedFieldNames, type Program } from './program';
 
 const sharedBySequences = {
   type: AiListType.sequences,
-  methods: aiListMethods('wListScan'),
-  slots: [...loopedSlots, 'startIndex', 'endIndex'],
+  methods: createAiListMethods('wListScan'),
+  fieldNames: [...loopedFieldNames, 'startIndex', 'endIndex'],
   truncatedOnSwitch: ['loopCount', 'loopInterval', 'startIndex', 'endIndex'],
   getFormCards: () => [...nameAndLoopCards, [{ type: 'range' }]],
 } satisfies Partial<ProgramKind>;
@@ -61,7 +61,11 @@ export const supplySequences: ProgramKind = {
   },
   formatCard: program => formatSequenceCard(program, loopIntervalText(program.loopInterval, t('SC1000176'))),
   getNumberFields: (_, units) => ({
-    ...loopFields(createWholeNumberRule({ numeric: true }), createWholeNumberRule({ numeric: true }), t('SC1000176')),
+    ...createLoopFields(
+      createWholeNumberRule({ numeric: true }),
+      createWholeNumberRule({ numeric: true }),
+      t('SC1000176'),
+    ),
     ...getRangeFields(units, { numeric: true }),
   }),
 };
@@ -90,7 +94,7 @@ export const regulatorSequences: ProgramKind = {
       loopIntervalText(truncateDecimal(formatSecondsAsMinutes(program.loopInterval ?? NaN), 0), t('ALISLSINDEX分钟')),
     ),
   getNumberFields: (_, units) => ({
-    ...loopFields(createWholeNumberRule({ min: 1 }), loopIntervalRule, t('ALISLSINDEX分钟')),
+    ...createLoopFields(createWholeNumberRule({ min: 1 }), loopIntervalRule, t('ALISLSINDEX分钟')),
     ...getRangeFields(units, { reminder: 'WENDUAI序列提醒' }),
   }),
 };

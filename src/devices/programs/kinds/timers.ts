@@ -7,7 +7,7 @@ import type { ProgramKind } from './ProgramKind';
 import {
   actionText,
   textOrDashes,
-  numberCell,
+  createNumberCell,
   repeatText,
   loopCountText,
   startTimeText,
@@ -15,15 +15,15 @@ import {
   programTitle,
 } from './programTexts';
 
-const timeListMethods = (write: string) => ({ read: 'rTimeList', write, remove: 'dTimeList' });
+const createTimeListMethods = (write: string) => ({ read: 'rTimeList', write, remove: 'dTimeList' });
 const startTimeWithSeconds = { ...startTimeLine, withSeconds: true } as const;
 
 export const timers: ProgramKind = {
   family: regulatorFamily,
   type: AiListType.timers,
-  methods: timeListMethods('wTimeCtl'),
+  methods: createTimeListMethods('wTimeCtl'),
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen',
-  slots: ['executionTime', 'action'],
+  fieldNames: ['executionTime', 'action'],
   truncatedOnSwitch: [],
   createDefaultValues: () => ({ action: 0 }),
   list: { queryAfterDelete: ['rTimeTotal', [1]], queryOnClose: ['rTimeTotal', [0]] },
@@ -36,7 +36,7 @@ export const timers: ProgramKind = {
     ],
   }),
   getNumberFields: () => ({}),
-  getFormCards: () => [[startTimeWithSeconds, { type: 'week' }], [{ type: 'tiles', slot: 'action' }]],
+  getFormCards: () => [[startTimeWithSeconds, { type: 'week' }], [{ type: 'tiles', fieldName: 'action' }]],
 };
 
 const formatTimedAction = (on: number | undefined, seconds: number | undefined) =>
@@ -45,9 +45,9 @@ const formatTimedAction = (on: number | undefined, seconds: number | undefined) 
 export const loopTimers: ProgramKind = {
   family: regulatorFamily,
   type: AiListType.loopTimers,
-  methods: timeListMethods('wTimeCircle'),
+  methods: createTimeListMethods('wTimeCircle'),
   editorRoute: 'SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen',
-  slots: ['customName', 'executionTime', 'loopCount', 'startAction', 'startTime', 'endAction', 'endTime'],
+  fieldNames: ['customName', 'executionTime', 'loopCount', 'startAction', 'startTime', 'endAction', 'endTime'],
   truncatedOnSwitch: [],
   createDefaultValues: id => ({
     customName: `${t('WENDUAI循环定时器')}${id}`,
@@ -79,8 +79,8 @@ export const loopTimers: ProgramKind = {
     endTime: { label: keepChinese('随后执行'), unit: keepChinese('秒'), rule: actionDurationRule },
   }),
   getFormCards: () => [
-    [{ type: 'name' }, startTimeWithSeconds, numberCell('loopCount'), { type: 'week' }],
-    [{ type: 'tiles', slot: 'startAction', durationSlot: 'startTime' }],
-    [{ type: 'tiles', slot: 'endAction', durationSlot: 'endTime' }],
+    [{ type: 'name' }, startTimeWithSeconds, createNumberCell('loopCount'), { type: 'week' }],
+    [{ type: 'tiles', fieldName: 'startAction', durationField: 'startTime' }],
+    [{ type: 'tiles', fieldName: 'endAction', durationField: 'endTime' }],
   ],
 };

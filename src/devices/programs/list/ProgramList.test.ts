@@ -79,7 +79,7 @@ describe('a list', () => {
     expect(takeProgramCalls()).toEqual([samples.timers.read, samples.timers.read]);
   });
 
-  test('a switch ignores the reply to an earlier tap, and is rolled back if the device has missed the last one', () => {
+  test('a switch ignores the reply to an earlier tap, and is rolled back if the last command was lost', () => {
     const list = openProgramList('timers', [timerRow(1)]);
     const isOn = () => list.isOn(list.programs[0]!);
     const reportStatus = (status: number) => {
@@ -135,7 +135,7 @@ describe('a list', () => {
     takeProgramCalls();
     list.toggleProgram(list.programs[0]!);
     expect(takeWrittenRecord()).toEqual([1, 4, 0, 0, summerTime, 0]);
-    // The device has missed all commands.
+    // All commands were lost.
     vi.advanceTimersByTime(3000);
     takeProgramCalls();
     sendReport([[4], timerRow(1)]);

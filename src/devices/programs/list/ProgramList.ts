@@ -42,15 +42,15 @@ export class ProgramList extends Screen<ListParams> {
   readonly units = new ProgramUnits(this);
   private readonly link: ProgramLink;
   readonly listRequest = new ListRequest(this, () => this.link.queryOrAlert(this.listQuery));
-  /** Its overlay is never shown. It only shows a toast if the device doesn't reply in time. */
+  /** Only used to show a toast if the device doesn't reply in time. The view doesn't draw this overlay. */
   private readonly responseTimer: BusyOverlay | undefined;
   /** The ids of all rows, including rows that can't be parsed. */
   private usedIds = new Set<number>();
-  /** The methods of the replies that this screen is waiting for, one for each command. */
+  /** The method of each command or query of this screen that has no reply yet. */
   private readonly unansweredMethods: string[] = [];
   /**
-   * Set if the user left the editor before the device confirmed the program. Until it does, its list may still contain the old
-   * version.
+   * The saved program, if the user left the editor before the device confirmed it. Until then, the device's list may
+   * still contain the old version.
    */
   private unconfirmedProgram?: Program;
   /** By program id. `undefined` while the program is being deleted. */
@@ -65,7 +65,7 @@ export class ProgramList extends Screen<ListParams> {
     this.responseTimer = kind.list.showsTimeout && new BusyOverlay(this, { toastOnTimeout: true });
     this.link = new ProgramLink(this, kind.family, {
       tag: `${write} list`,
-      // The count in a channel's route parameters is the number of sequences, so the number of actions has to be queried.
+      // "rAiTotal" returns how many programs and actions are stored. The action table needs the number of actions.
       queries: [this.listQuery, ...(kind.list.hasActionTable ? [['rAiTotal'] as const] : [])],
       needsData: () => !this.state.originList,
       onList: rows => this.applyList(rows),
@@ -124,7 +124,7 @@ export class ProgramList extends Screen<ListParams> {
     this.responseTimer?.hide();
   }
 
-  /** Returns whether this screen was waiting for such a reply. */
+  /** Removes a method from `unansweredMethods`. Returns false if this screen wasn't waiting for such a reply. */
   private markAnswered(method: string): boolean {
     const index = this.unansweredMethods.indexOf(method);
     if (index < 0) return false;
@@ -132,7 +132,7 @@ export class ProgramList extends Screen<ListParams> {
     return true;
   }
 
-  /** Reloads the list after a command of this screen, because the device may have refused it. */
+  /** Reloads the list after the reply to a command of this screen, because the device may have refused the command. */
   private handleWriteReply(id: number, code: unknown): void {
     const isSuccessful = equalsCode(code, 0);
     if (id === this.unconfirmedProgram?.id) this.unconfirmedProgram = undefined;

@@ -13,7 +13,9 @@ import type { Program } from '../kinds/program';
 import { ProgramCard } from './ProgramCard';
 import { ProgramList } from './ProgramList';
 
-/** A device may send the same id twice. */
+/**
+ * Returns the React key of a program's card. The id alone isn't enough, because a device may send the same id twice.
+ */
 function getProgramKey(program: Program, programs: readonly Program[]): string {
   const programsWithId = programs.filter(({ id }) => id === program.id);
   return `${program.id} ${programsWithId.indexOf(program)}`;

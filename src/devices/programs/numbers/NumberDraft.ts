@@ -10,7 +10,7 @@ export class NumberDraft {
 
   constructor(
     private readonly stored: number,
-    /** Returns `undefined` while the number's decimals are unknown. The rule can change when the user edits other fields. */
+    /** Returns `undefined` while the number's decimals are unknown. The rule can depend on other fields of the form. */
     private readonly getRule: () => NumberRule | undefined,
   ) {}
 

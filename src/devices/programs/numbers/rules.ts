@@ -34,15 +34,17 @@ const isEmpty = (text: string) => !text.trim();
 const toOptionalNumber = (text: string | undefined) => (text === undefined ? undefined : Number(text));
 export const parseWholePart = (text: string) => toOptionalNumber(truncateLeadingNumber(text, 0));
 
-/** Truncates a number to `decimals` decimals. An empty text counts as 0. Returns `undefined` if the text isn't a number. */
+/**
+ * Truncates a number to `decimals` decimals. An empty text counts as 0. Returns `undefined` if the text isn't a number.
+ */
 function formatDecimal(text: string, decimals: number): string | undefined {
   if (isEmpty(text)) return truncateDecimal(0, decimals);
   return isNumber(text) ? truncateDecimal(text, decimals) : undefined;
 }
 
 /**
- * Removes characters that can't be part of a number, and decimals beyond the limit. A second decimal point is only removed together
- * with such decimals.
+ * Removes characters that can't be part of a number, and decimals beyond the limit. A second decimal point is only
+ * removed together with such decimals.
  */
 function limitDecimalPlaces(text: string, decimals: number, negative = false): string {
   const kept = negative ? text.replace(/[^\d.-]/g, '') : keepDigitsAndPoints(text);
@@ -50,7 +52,7 @@ function limitDecimalPlaces(text: string, decimals: number, negative = false): s
   return fraction.length > decimals ? `${whole}.${fraction.slice(0, decimals)}` : kept;
 }
 
-/** Gives at most three decimals, because the field has no room for more. */
+/** Returns at most three decimals, because more don't fit into the field. */
 export const formatSecondsAsMinutes = (seconds: number) => shiftDecimalPoint(Math.trunc((seconds * 1000) / 60), 3);
 
 /** Calculates with integers, so that 2.05 minutes are exactly 123 seconds. An empty text counts as 0. */
@@ -101,7 +103,10 @@ export const loopIntervalRule: NumberRule = {
 /** For the time between two steps of a curve. */
 export const stepPeriodRule: NumberRule = { ...loopIntervalRule, normalize: text => text };
 
-/** For the volts, amperes and seconds of a supply, which stores them as integers. Returns `undefined` without `decimals`. */
+/**
+ * Creates a rule for the volts, amperes or seconds of a supply, which stores them as integers. `undefined` without
+ * `decimals`.
+ */
 export function createRawRule(
   decimals: number | undefined,
   getOverrides?: (decimals: number) => Partial<NumberRule>,

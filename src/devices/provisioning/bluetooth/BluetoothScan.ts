@@ -57,7 +57,7 @@ export class BluetoothScan extends Screen<AddingParams> {
     this.addCleanup(() => subscription.remove());
     void this.scan();
     this.runAfter(scanDuration, () => this.link.stopScan());
-    // The previously added module may still be connected. Set its id again, because a speaker may have replaced it.
+    // The previously added module may still be connected. `peripheralId` may be that of a speaker by now, so set it again.
     BleModuleYinXiang.peripheralId = globals.LanYaPeiDuiSheBei;
     BleModuleYinXiang.disconnect().catch(() => undefined);
     this.listen('disconnectMvlBle', () => this.disconnect());
@@ -69,6 +69,7 @@ export class BluetoothScan extends Screen<AddingParams> {
 
   // Searching
 
+  /** Runs when the user taps the search button. Disconnects the module and searches again. */
   startScan(): void {
     if (this.state.scaning) return;
     // A search doesn't find a module that is connected or connecting.
@@ -95,7 +96,7 @@ export class BluetoothScan extends Screen<AddingParams> {
     this.state.scaning = false;
   }
 
-  /** Searches for ten seconds. If this finds only one device, and it is a Wi-Fi module, connects to it. */
+  /** Searches for ten seconds. If the only device found is a Wi-Fi module, connects to it. */
   private scanRun(): void {
     const { state } = this;
     this.link.scan(device => this.addFoundDevice(device));
@@ -148,7 +149,7 @@ export class BluetoothScan extends Screen<AddingParams> {
     this.queryProductWhenReady(device);
   }
 
-  /** Queries the product of a module that has just connected. Waits first, because the modules need these delays. */
+  /** Queries the product of a module that has just connected. The delays give the module time to get ready. */
   private queryProductWhenReady(device: FoundDevice): void {
     const { link, state } = this;
     let hasQueried = false;
@@ -175,7 +176,7 @@ export class BluetoothScan extends Screen<AddingParams> {
       link.runAfter(queryDelay, queryProduct);
     };
     try {
-      const characteristics = await link.whileConnected(manager.discoverCharacteristics(id));
+      const characteristics = await link.resolveIfStillConnected(manager.discoverCharacteristics(id));
       const sendsNotifications = characteristics.some(
         ({ service, uuid }) => service === variant.service && uuid === variant.notify,
       );

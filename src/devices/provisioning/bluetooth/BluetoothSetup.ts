@@ -26,7 +26,7 @@ const onlineQueryInterval = 3000;
 const parseMac = (value: unknown): string | undefined =>
   typeof value === 'string' && /^[^+#/]+$/.test(value) ? value : undefined;
 
-/** Whether a reply to the online query says that the device is offline. The back end replies in its place then. */
+/** Whether a reply to the online query says that the device is offline. Such a reply comes from the back end. */
 function isOfflineReport(message: unknown): boolean {
   const { isOnLine } = Object(message) as Report;
   return isOnLine === false || equalsCode(isOnLine, 0);
@@ -60,7 +60,7 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
   private stopReplyPoll: (() => void) | undefined;
   private isSaved = false;
   private hasReported = false;
-  /** Whether the device list was told to show the new device's category: before the device was saved, and after that. */
+  /** Whether `showCategoryOnce` has run before the device was saved, and after that. */
   private readonly hasShownCategory = { beforeSaving: false, afterSaving: false };
   /** Functions that stop the timers of the wait until the device is online. */
   private onlineWaitTimers: (() => void)[] = [];
@@ -152,8 +152,8 @@ export class BluetoothSetup extends Screen<NetworkParams & ProductParams> {
 
   /**
    * Makes the device list show the new device's category, but only once before the device is saved and once after that.
-   * When the list shows a category, it queries the category's devices. Their replies arrive here too, so showing the
-   * category on every reply would never end.
+   * The list then queries the category's devices, and their replies arrive here too. If each reply showed the category
+   * again, this would never end.
    */
   private showCategoryOnce(): void {
     const stage = this.isSaved ? 'afterSaving' : 'beforeSaving';

@@ -225,8 +225,8 @@ describe('the Bluetooth setup', () => {
 
   test.each([null, '', 7, 'A/B', '#', 'A+'])(
     'subscribes to nothing and sends nothing for the invalid MAC %j',
-    async odd => {
-      const { start, broker, radio, registrationTexts } = await openSetup(odd);
+    async invalidMac => {
+      const { start, broker, radio, registrationTexts } = await openSetup(invalidMac);
       await start();
       expect([takeToast(), broker.subscribed, radio.writes.length, registrationTexts()]).toEqual([
         t('SC1000351'),

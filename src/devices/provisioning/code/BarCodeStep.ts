@@ -15,7 +15,8 @@ export class BarCodeStep extends RegistrationStep {
     this.macAddress = data;
   }
 
-  confirm(): void {
+  /** Shows the scanned code in an alert, and registers the device. */
+  registerScannedDevice(): void {
     alert('', this.macAddress);
     void this.saveSheBei();
   }

@@ -24,7 +24,7 @@ function BarCodeStepView({ screen }: { screen: BarCodeStep }) {
       showsLimit
       autoFocus
       button={keepChinese('确认添加设备')}
-      onStart={() => screen.confirm()}
+      onStart={() => screen.registerScannedDevice()}
     />
   );
 }

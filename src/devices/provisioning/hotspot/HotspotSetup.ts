@@ -153,7 +153,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
 
   // Joining
 
-  /** Joins the hotspot in the way that the phone supports, or shows how to join it manually. */
+  /** Joins the hotspot as the phone's system allows, or shows how to join it manually. */
   private async connectGuard(): Promise<void> {
     const system = await wifi.getHotspotFlow();
     if (!this.isOpen) return;
@@ -326,7 +326,7 @@ export class HotspotSetup extends Screen<HotspotParams> {
   }
 }
 
-/** Binds the app's traffic to the Wi-Fi network. Resolves to whether that has worked. */
+/** Makes the app use only the Wi-Fi network, not mobile data. Resolves to whether that has worked. */
 const tryToBind = (): Promise<boolean> =>
   wifi.bindToWifi().then(
     () => true,

@@ -92,7 +92,7 @@ const NetworkListIllustration = () => (
   </View>
 );
 
-/** A bar takes the place of the network's name. */
+/** Shows a gray bar instead of the network's name. */
 const OtherNetworkRow = ({ nameWidth }: { nameWidth: number }) => (
   <View style={styles.network}>
     <Icon name="wifi" size={13} color={colors.faint} />
@@ -103,7 +103,7 @@ const OtherNetworkRow = ({ nameWidth }: { nameWidth: number }) => (
 type StepMark = 'running' | 'done' | undefined;
 type Step = [text: TextKey, isReached: boolean, mark: StepMark];
 
-function createMark(isRunning: boolean, isDone: boolean): StepMark {
+function createStepMark(isRunning: boolean, isDone: boolean): StepMark {
   if (isDone) return 'done';
   return isRunning ? 'running' : undefined;
 }
@@ -112,10 +112,10 @@ function createMark(isRunning: boolean, isDone: boolean): StepMark {
 function createProgressSteps(time: number, isRegistering: boolean): Step[] {
   const elapsed = countdownSeconds - time;
   return [
-    ['TIANJIA正在配置', elapsed >= 1, createMark(true, elapsed >= 1)],
-    ['TIANJIA获取设备信息', elapsed >= 2, createMark(elapsed >= 2, elapsed > 2)],
-    ['TIANJIA发送联网信息', isRegistering, createMark(elapsed > 2, isRegistering)],
-    ['TIANJIA保存设备', isRegistering, createMark(isRegistering, false)],
+    ['TIANJIA正在配置', elapsed >= 1, createStepMark(true, elapsed >= 1)],
+    ['TIANJIA获取设备信息', elapsed >= 2, createStepMark(elapsed >= 2, elapsed > 2)],
+    ['TIANJIA发送联网信息', isRegistering, createStepMark(elapsed > 2, isRegistering)],
+    ['TIANJIA保存设备', isRegistering, createStepMark(isRegistering, false)],
   ];
 }
 

@@ -5,6 +5,7 @@ import { escapeJson } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 
 export interface ModuleAnswer {
+  /** Whether the module has accepted the Wi-Fi settings. */
   accepted: boolean;
   mac: string;
 }
@@ -27,6 +28,7 @@ export async function sendCredentials(ssid: string, password: string): Promise<M
 
 /** Resolves if the phone has internet access, whatever the response is. */
 export function probeInternet(): Promise<unknown> {
-  const host = settings.manufacturerSite.split('/', 3).join('/');
-  return http.request({ url: `${host}/velmconfig/default.json?v=${Math.random() * 5}` });
+  // Without the path, for example "https://example.com".
+  const origin = settings.manufacturerSite.split('/', 3).join('/');
+  return http.request({ url: `${origin}/velmconfig/default.json?v=${Math.random() * 5}` });
 }

@@ -24,7 +24,7 @@ export class Naming {
     /** Whether the dialog with these categories is open. */
     isAddFenLei: false,
     isKeyBoardShow: false,
-    /** The category that was selected here. `undefined` while it is still the one that the device list shows. */
+    /** The category that was selected in this form. `undefined` while the category of the device list is selected. */
     fenLeiRowData: undefined as UserDeviceClassify | undefined,
   });
   /** Creates a new category. Afterwards, the dialog with the categories opens again. */
@@ -44,6 +44,7 @@ export class Naming {
     );
     const listedCategory = { businessId: globals.dangQainFenZuId, name: globals.dangQainFenZuName };
     if (listedCategory.businessId && canAddDevicesTo(listedCategory)) this.setCategory(listedCategory);
+    // Restore the previous input if the user has gone back to the Wi-Fi form, and keep the new input for the next time.
     const { naming = {} } = screen.params;
     Object.assign(this.state, naming.state, { isAddFenLei: false, isKeyBoardShow: false });
     naming.state = this.state;

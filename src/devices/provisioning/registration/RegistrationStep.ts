@@ -29,11 +29,11 @@ export abstract class RegistrationStep extends Screen<NetworkParams> {
 
   /** "Save device": registers the device, and shows an overlay meanwhile. */
   protected saveSheBei(): Promise<void> {
-    this.pendingRegistration ??= this.register().finally(() => (this.pendingRegistration = undefined));
+    this.pendingRegistration ??= this.registerDevice().finally(() => (this.pendingRegistration = undefined));
     return this.runWithOverlay(() => this.pendingRegistration!);
   }
 
-  private async register(): Promise<void> {
+  private async registerDevice(): Promise<void> {
     const answer = await createUserDevice(this, { ...this.naming.nameAndCategory, macAddress: this.macAddress }, '"');
     if (!answer) return showCommandLostAlert();
     if (answer.success) {

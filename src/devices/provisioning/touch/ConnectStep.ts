@@ -24,7 +24,8 @@ export class ConnectStep extends RegistrationStep {
     isLianJieZhong: false,
   });
   /**
-   * Ignores a second tap before the overlay is visible: the start first waits for the phone's permissions and network.
+   * Whether `start` is waiting for permissions and the phone's network. There is no overlay yet, so a second tap must be
+   * ignored.
    */
   private isStarting = false;
 

@@ -25,7 +25,7 @@ const listenDuration = 60_000;
  */
 const burstLength = 24;
 
-/** Returns the next `burstLength` of these datagram lengths, from the position `start`. After the last one, starts again. */
+/** Returns the lengths of the next `burstLength` datagrams, starting at `start`. After the end, continues from the beginning. */
 const takeBurst = (lengths: readonly number[], start: number): number[] =>
   Array.from({ length: burstLength }, (_, n) => lengths[(start + n) % lengths.length]!);
 
@@ -35,10 +35,10 @@ const takeBurst = (lengths: readonly number[], start: number): number[] =>
 const parseMac = (answer: Uint8Array, total: number): string | undefined =>
   answer.length === 11 && answer[0] === total ? formatHex(answer.subarray(1, 7)) : undefined;
 
-/** Sends the guide and the data in turn, until the time is over or `isFinished` returns true. */
+/** Alternates between the guide (see `guideLengths`) and the data, until the time is over or `isFinished` returns true. */
 async function sendBursts(socket: LanSocket, dataLengths: number[], isFinished: () => boolean): Promise<void> {
   const startedAt = performance.now();
-  /** The number of data datagrams since the last guide. */
+  /** How many datagrams with data were sent since the last guide. */
   let sentCount = 0;
   for (let elapsed = 0; elapsed < sendDuration && !isFinished(); elapsed = performance.now() - startedAt) {
     const isGuide = elapsed % (guideDuration + dataDuration) < guideDuration;
@@ -99,7 +99,7 @@ export const Smartconfig = {
     return new Promise((resolve, reject) => {
       let isFinished = false;
       let resolveFinished!: () => void;
-      const finished = new Promise<void>(resolveWait => (resolveFinished = resolveWait));
+      const finished = new Promise<void>(onFinish => (resolveFinished = onFinish));
       const finish = (result: string | Error) => {
         isFinished = true;
         cancelTimeout();

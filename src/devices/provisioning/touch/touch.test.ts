@@ -57,7 +57,7 @@ async function openAndStart(params = {}, prepare?: (mocks: ReturnType<typeof set
   void opened.screen.start();
   void opened.screen.start();
   await advanceTime();
-  return { ...mocks, ...opened, air: socket };
+  return { ...mocks, ...opened, socket };
 }
 
 test('encodes UTF-8 bytes, and refuses more bytes than it can number', () => {
@@ -70,21 +70,21 @@ test('encodes UTF-8 bytes, and refuses more bytes than it can number', () => {
 });
 
 test('without a reply, it sends for 45 s, despite failed bursts, and gives up after 60 s', async () => {
-  const { air, screen, registrationTexts } = await openAndStart();
-  air.failingBursts = 3;
-  air.deliver(moduleReply.slice(1));
-  air.deliver([20, ...moduleReply.slice(1)]);
+  const { socket, screen, registrationTexts } = await openAndStart();
+  socket.failingBursts = 3;
+  socket.deliver(moduleReply.slice(1));
+  socket.deliver([20, ...moduleReply.slice(1)]);
   await advanceTime(59_900);
   expect(screen.state.isLianJieZhong).toBe(true);
-  for (const { at, lengths } of air.bursts) expect(lengths[0] === 515).toBe(at % 6000 < 2000);
-  expect(Math.ceil(air.bursts.at(-1)!.at / 1000)).toBe(45);
+  for (const { at, lengths } of socket.bursts) expect(lengths[0] === 515).toBe(at % 6000 < 2000);
+  expect(Math.ceil(socket.bursts.at(-1)!.at / 1000)).toBe(45);
   await advanceTime(100);
   expect([takeToast(), screen.state.isLianJieZhong, registrationTexts()]).toEqual([t('LIANJIE连接超时'), false, []]);
-  expect(air.steps).toEqual(['open null:18266', 'close']);
+  expect(socket.steps).toEqual(['open null:18266', 'close']);
 });
 
 test('closing the screen stops sending after the current burst, and the next screen waits for the port', async () => {
-  const { air, screen, open } = await openAndStart();
+  const { socket, screen, open } = await openAndStart();
   await advanceTime(3000);
   screen.unmount();
   const next = (await open(ConnectStep)).screen;
@@ -92,7 +92,7 @@ test('closing the screen stops sending after the current burst, and the next scr
   await advanceTime(1000);
   next.unmount();
   await advanceTime(200);
-  expect(air.steps).toEqual(['open null:18266', 'close', 'open null:18266', 'close']);
+  expect(socket.steps).toEqual(['open null:18266', 'close', 'open null:18266', 'close']);
   expect([vi.getTimerCount(), takeToast()]).toEqual([0, undefined]);
 });
 
@@ -101,11 +101,11 @@ test.each([
   ['in the first category if the Bluetooth category is selected', 'blue-device-group', 'c1', {}, [[categories[0]]]],
   ['but the back end refuses', '', 'c1', signInExpired, [[categories[0]]]],
 ])('registers the MAC from the module’s reply, %s', async (_, selectedId, sentId, reply, shownCategories) => {
-  const { air, screen, navigation, registrationTexts, returnData } = await openAndStart({}, mocks => {
+  const { socket, screen, navigation, registrationTexts, returnData } = await openAndStart({}, mocks => {
     globals.dangQainFenZuId = selectedId;
     mocks.backEnd.answers[registrationPath] = reply;
   });
-  air.deliver(moduleReply);
+  socket.deliver(moduleReply);
   await advanceTime(300);
   expect(registrationTexts()).toEqual([
     expect.stringMatching(`"${sentId}".*nickName:"[0-9a-z]{4}",macAddress:"a4c1380006a1"`),
@@ -118,9 +118,9 @@ test.each([
 });
 
 test('a tap during the registration only shows the overlay again, and does not search for another module', async () => {
-  const { air, screen, backEnd, registrationTexts } = await openAndStart();
+  const { socket, screen, backEnd, registrationTexts } = await openAndStart();
   backEnd.answers[registrationPath] = () => pause(20_000).then(() => ({ successMsg: ['Added'] }));
-  air.deliver(moduleReply);
+  socket.deliver(moduleReply);
   await advanceTime(1000);
   const { hide } = screen.waitingOverlay;
   hide?.();
@@ -133,16 +133,19 @@ test('a tap during the registration only shows the overlay again, and does not s
     undefined,
     1,
   ]);
-  expect(air.steps).toEqual(['open null:18266', 'close']);
+  expect(socket.steps).toEqual(['open null:18266', 'close']);
 });
 
 test('reloads the device list again if the registration succeeds after the screen has closed', async () => {
-  const { air, screen, backEnd, onReload, returnData } = await openAndStart({}, () => (globals.dangQainFenZuId = ''));
+  const { socket, screen, backEnd, onReload, returnData } = await openAndStart(
+    {},
+    () => (globals.dangQainFenZuId = ''),
+  );
   backEnd.answers[registrationPath] = () => {
     screen.unmount();
     return { successMsg: ['Added'] };
   };
-  air.deliver(moduleReply);
+  socket.deliver(moduleReply);
   await advanceTime(300);
   expect([onReload.mock.calls.length, returnData.mock.calls, takeToast()]).toEqual([2, [], undefined]);
 });
@@ -153,17 +156,20 @@ test.each([
   ['a refused permission', 2, { permission: 'denied' }, 'dialog'],
   ['Android', 2, {}, 'AndroidApScreen'],
   ['an iPhone', 2, { system: 'iphone' }, 'IosApScreen'],
-])('reacts to %s in mode %i', async (_, tianJiaSheBeiModel, phone, outcome) => {
-  const { air, screen, navigation } = await openAndStart({ tianJiaSheBeiModel }, mocks =>
-    Object.assign(mocks.phone, phone),
-  );
-  const seen = [
-    takeToast() && 'toast',
-    screen.phoneSettingsPrompt.state.requestLocationVissable && 'dialog',
-    air.bursts.length && 'run',
-    ...navigation.openedRoutes.map(([route]) => route),
-  ];
-  expect(seen.filter(Boolean).join(' ')).toBe(outcome);
-  screen.unmount();
-  await advanceTime(200);
-});
+])(
+  'with %s in mode %i, a tap on the start button opens or shows the right thing',
+  async (_, tianJiaSheBeiModel, phone, outcome) => {
+    const { socket, screen, navigation } = await openAndStart({ tianJiaSheBeiModel }, mocks =>
+      Object.assign(mocks.phone, phone),
+    );
+    const seen = [
+      takeToast() && 'toast',
+      screen.phoneSettingsPrompt.state.requestLocationVissable && 'dialog',
+      socket.bursts.length && 'run',
+      ...navigation.openedRoutes.map(([route]) => route),
+    ];
+    expect(seen.filter(Boolean).join(' ')).toBe(outcome);
+    screen.unmount();
+    await advanceTime(200);
+  },
+);

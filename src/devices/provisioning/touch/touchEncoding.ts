@@ -40,12 +40,14 @@ export function encodeTouchMessage(message: TouchMessage): { total: number; leng
   const ssid = encodeUtf8(message.ssid);
   const password = encodeUtf8(message.password);
   const bssid = message.bssid.split(':').map(pair => parseInt(pair, 16));
+  // 9 is the number of bytes before the password: five in front of the address, and the address itself.
   const total = 9 + password.length + ssid.length;
   const head = [total, password.length, crc8(ssid), crc8(bssid)];
   const body = [...message.address.split('.').map(Number), ...password, ...ssid];
   const xor = [...head, ...body].reduce((sum, byte) => sum ^ byte);
   const bytes = [...head, xor, ...body, ...bssid];
   if (bytes.length - 1 > maxByteIndex) throw new Error('too long for Touch');
+  // Three datagrams carry a byte: the upper four bits of its checksum and of the byte itself, its index, and the lower bits.
   const lengths = bytes.flatMap((byte, index) => {
     const crc = crc8([byte, index]);
     const upperHalves = 16 * (crc >> 4) + (byte >> 4);

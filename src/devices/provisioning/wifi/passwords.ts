@@ -19,7 +19,7 @@ const loadPasswords = () => loadStoredList(wifiPasswordStorageDB, key) as Promis
 export const getSaveWifiPassword = async (ssid: string): Promise<string | undefined> =>
   (await loadPasswords())?.find(record => record.ssid === ssid)?.password;
 
-/** Replaces the password of a known network, or adds one to the end of the list. A full list loses its first entry. */
+/** Replaces the password of a known network, or adds a new entry. If the list is full, its first entry is dropped. */
 export async function saveWifiPassword({ ssid, password }: Omit<SavedPassword, 'timestamp'>): Promise<void> {
   const history = await loadPasswords();
   if (!history) return;

@@ -42,7 +42,7 @@ export class Generator extends Screen<DeviceParams> {
   readonly sheBeiData: Status;
   readonly channels: Channel[];
   readonly state = observableState({ hasReported: false, limits: [] as (Limits | undefined)[] });
-  /** The settings of the device. The settings screen gets them, like the next two fields, as a route parameter. */
+  /** The settings of the device itself. The settings screen needs them and the next two fields as route parameters. */
   private settingParam: Settings | undefined;
   /** The firmware version of the Wi-Fi module. */
   private guJianVersion = '';
@@ -149,6 +149,7 @@ export class Generator extends Screen<DeviceParams> {
     return { dutyCycle: dutyIfOn(channel.enable), phase: this.getPhase(channelIndex) };
   }
 
+  /** In degrees. The work modes are 0 (independent), 1 (synchronous) and 2 (complementary). */
   private getPhase(channelIndex: number): number {
     const { workMode } = this.sheBeiData;
     if (workMode === 0) return 0;
@@ -161,6 +162,7 @@ export class Generator extends Screen<DeviceParams> {
     toggleOptimistically(this, fields, name, newValue => this.link.sheBeiSet(method, newValue));
   }
 
+  /** Sends the work mode that the user has chosen. */
   handleChangeMode(mode: number): void {
     this.link.sheBeiSet('MODE', mode);
     // No overlay blocks the second tap of a double tap here, so ignore that tap explicitly.
@@ -190,6 +192,7 @@ export class Generator extends Screen<DeviceParams> {
     this.keypad.open({ ...keypad, title, send });
   }
 
+  /** Sends the number from the keypad, or shows a toast if it is out of range. */
   private handleConfirm(number: string, unit: string, { method, parseInput, errorText }: ValueRow): void {
     const param = parseInput(number, unit);
     if (param === undefined) this.toastAtTop(errorText);

@@ -19,7 +19,7 @@ import { valueSwitchFactories, type ValueName, type ValueSource } from './valueR
 interface Props {
   screen: Generator;
   panel: Panel;
-  /** Another panel is next to this one. */
+  /** Whether another panel is next to this one. */
   narrow?: boolean;
 }
 

@@ -43,31 +43,33 @@ function renderGenerator(kind: GeneratorKind, slots?: Record<number, unknown>) {
 
 test('shows each reported value in the right place', () => {
   const head = 'Auto start on power-upOFFONSTARTSTOP';
-  const two = renderGenerator(dual);
+  const dualGenerator = renderGenerator(dual);
   const display = `${head}CH13.30vPulse 77K1CH2-.--vPulse 88K2O1Time: 01:00O2IndepSyncComp`;
-  expect(two.getText()).toBe(`${display}CH1Freq20.0KHzDuty80.0%Pulse5RunningCH2Freq1.50KHzDuty50.6%Pulse6Disable`);
-  expect(two.getActiveSwitches()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
-  two.reportChanges({ 1: 0, 3: 1 });
-  expect(two.getText()).toBe(
+  expect(dualGenerator.getText()).toBe(
+    `${display}CH1Freq20.0KHzDuty80.0%Pulse5RunningCH2Freq1.50KHzDuty50.6%Pulse6Disable`,
+  );
+  expect(dualGenerator.getActiveSwitches()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
+  dualGenerator.reportChanges({ 1: 0, 3: 1 });
+  expect(dualGenerator.getText()).toBe(
     `${display}Shared freq (A\u00a0=\u00a0B)Shared freq (A\u00a0=\u00a0B)20.0KHzPhase offset (B relative to A)45°` +
       'CH1Duty80.0%Phase10°Pulse5PreparingCH2Duty50.6%Phase90°Pulse6Disable',
   );
-  two.reportChanges({ 3: 2 });
-  expect(two.getText()).toBe(
+  dualGenerator.reportChanges({ 3: 2 });
+  expect(dualGenerator.getText()).toBe(
     `${display}Complementary output (B\u00a0=\u00a0¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`,
   );
-  two.reportChanges({ 3: 3 });
-  expect(two.getText()).toBe(display);
+  dualGenerator.reportChanges({ 3: 3 });
+  expect(dualGenerator.getText()).toBe(display);
   cleanup();
 
-  const one = renderGenerator(single);
-  expect(one.getText()).toBe(
+  const singleGenerator = renderGenerator(single);
+  expect(singleGenerator.getText()).toBe(
     `${head}12.34vPulse 77K1K2O1Time: 00:01O2NormalFinePulse输出参数正脉冲01.500秒负脉冲00.005秒Pulse6`,
   );
-  expect(one.getActiveSwitches()).toEqual(['PON', 'DEVICE', 'O1', 'CH1-FSW']);
+  expect(singleGenerator.getActiveSwitches()).toEqual(['PON', 'DEVICE', 'O1', 'CH1-FSW']);
 });
 
-test('waits for the status and all limits, ignores reports without a list, and replaces invalid values by 0', () => {
+test('waits for the status and all limits, ignores reports without a list, and shows invalid values as 0', () => {
   const { screen } = openGenerator(dual);
   const [first, second] = samples.dual.limits;
   sendReport('CH-SETTING', [first, [1, 100, 2]]);
@@ -115,13 +117,13 @@ test.each([
   [0, 1000, '1.00 KHz', '[1,100]', '1.00~9.99 KHz'],
   [1, 1000, '10.0 KHz', '[2,100]', '10.0~99.9 KHz'],
   [3, 200, '200 KHz', '[3,200]', '100~150 KHz'],
-])('the keypad shows [%d, %d] as %s, and sends it unchanged as %s', (gear, value, opening, pair, band) => {
+])('the keypad shows [%d, %d] as %s, and sends it unchanged as %s', (gear, value, shownValue, pair, band) => {
   const { screen, reportSample } = openGenerator(single);
   reportSample({ 4: gear, 5: value }, Object.assign([...samples.single.limits], { 1: 1, 3: 200 }));
   screen.editValue(findPanel(screen, 1, 'frequency'), 'frequency');
   const row = screen.keypad.state.request!;
   screen.keypad.handleConfirm(row.value!, row.unit);
-  expect([`${row.value} ${row.unit}`, takeOutcome()]).toEqual([opening, `CH1-FREQ ${pair}`]);
+  expect([`${row.value} ${row.unit}`, takeOutcome()]).toEqual([shownValue, `CH1-FREQ ${pair}`]);
   expect(screen.currentBandText(0)).toBe(band);
 });
 

@@ -46,11 +46,13 @@ const createOutputPanels = (...values: ValueName[]): Panel[] => [
 ];
 
 export const modes: Record<GeneratorKind['name'], readonly Mode[]> = {
+  // Independent, synchronous and complementary channels.
   dual: [
     { label: '独立', rows: [createChannelPanels('frequency', 'duty', 'pulseCount')] },
     { label: '同步', rows: [[sharedPanel], createChannelPanels('duty', 'phase', 'pulseCount')] },
     { label: '互补', rows: [[complementPanel]] },
   ],
+  // Normal, fine and pulse mode.
   single: [
     { label: '普通', rows: [createOutputPanels('frequency', 'duty', 'pulseCount')] },
     { label: '精细', rows: [createOutputPanels('frequency', 'duty', 'pulseCount')] },

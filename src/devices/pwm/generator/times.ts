@@ -2,7 +2,7 @@
 import { formatBase60 } from '../../../shell/dates';
 import { shiftAndRound } from '../../kit/readings/decimals';
 
-/** There can be more than 24 hours. */
+/** Formats a run time as hh:mm. There can be more than 24 hours. */
 export const formatSecondsToHoursMinutes = (seconds: number): string =>
   formatBase60(Math.floor(Math.max(0, seconds) / 60));
 

@@ -33,8 +33,8 @@ import type { Channel, Limits, Param, Status } from '../protocol';
 import { formatDividedBy1000 } from './times';
 
 /**
- * The data for the rows. Read only the fields that a row shows, because it updates whenever one of these fields
- * changes.
+ * The data for the rows. A row renders again whenever a field changes that it has read, so read only the fields that it
+ * shows.
  */
 export interface ValueSource {
   /** "CH1" or "CH2". */
@@ -88,8 +88,8 @@ const createInputParser = (min: number, max: number, toParam: ToParam, errorKey?
 });
 
 /**
- * For a value whose slider and keypad have the same limits. `raw` contains the reported whole numbers. `decimals` is
- * the number of their digits that belong after the decimal point.
+ * For a value whose slider and keypad have the same limits. `raw` contains the numbers as reported, without a decimal
+ * point. With one decimal, 505 stands for 50.5.
  */
 function createSliderAndInputParser(
   raw: [value: number, min: number, max: number],
@@ -222,15 +222,16 @@ export const valueRowFactories = {
 } satisfies Record<string, (source: ValueSource) => ValueRow>;
 export type ValueName = keyof typeof valueRowFactories;
 
-/** The switch toggles the value `field` of the record `fields`. */
 export interface ValueSwitch {
   label: string;
+  /** The record with the value that the switch toggles: the status or the channel. */
   fields: Record<string, number>;
+  /** The name of the value in `fields`. */
   field: string;
   method: string;
 }
 
-/** Switches above the boxes of some values. */
+/** Some values have a switch above their box. */
 export const valueSwitchFactories: Partial<Record<ValueName, (source: ValueSource) => ValueSwitch>> = {
   phaseShift: ({ status }) => ({
     label: t('相位偏移B相对A'),

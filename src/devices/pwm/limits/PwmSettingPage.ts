@@ -23,7 +23,10 @@ export interface LimitsParams extends LinkRouteParams {
   channel: 0 | 1;
 }
 
-/** In ms. See `timeSinceFirstReport`. */
+/**
+ * In ms. After a reconnect, this screen and the one below query the limits again. Reports that arrive within this time
+ * after the first one count as replies to these queries, not as replies to commands.
+ */
 const queryReplyWindow = 5000;
 
 export class PwmSettingPage extends Screen<LimitsParams> {
@@ -48,10 +51,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
    * changes are then sent when the generator has reported its limits again.
    */
   private areLimitsStale = false;
-  /**
-   * In ms since the first report after a reconnect. The reports that follow soon after it count as replies to the
-   * queries that this screen and the one below repeat after a reconnect, not as replies to commands.
-   */
+  /** In ms since the first report after a reconnect. */
   private timeSinceFirstReport = () => Infinity;
   /** In ms since the user's last change. */
   private timeSinceChange = () => Infinity;
@@ -147,7 +147,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     });
   }
 
-  /** With 1, the analog input controls the frequency, with 2 the duty cycle. 0 means that it controls nothing. */
+  /** Sets what the analog input controls: 0 for nothing, 1 for the frequency, 2 for the duty cycle. */
   setAnalogControl(analogControlMode: number): void {
     this.changeLimits({ analogControlMode });
   }
@@ -156,7 +156,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.changeLimits({ analogMax: toRawNumber(volts, 1) ?? 0 });
   }
 
-  /** Sends a change, unless the lower limit of a range would then no longer be below the upper one. */
+  /** Sends a change. If the lower limit of a range would not be below the upper limit, only shows a toast. */
   private changeLimits(change: Partial<Limits>, isOutOfOrder?: Range['isOutOfOrder']): void {
     const { limits } = this;
     if (!limits) return;

@@ -53,31 +53,31 @@ test('with one channel, any pulse duration is sent, and a frequency outside the 
 });
 
 test.each([
-  ['on an iPhone, if the generator missed the command', 'iPhone', false, false],
+  ['on an iPhone, if the command was lost', 'iPhone', false, false],
   ['on Android, if it was made right after a reconnect', 'Android', true, false],
   ['on an iPhone, if the user taps before the app is connected again', 'iPhone', false, true],
 ] as const)(
   'a change is not sent again when the user returns to the app after an hour: %s',
-  async (_, phone, isFresh, isQuick) => {
+  async (_, phone, isAfterReconnect, tapsBeforeReconnect) => {
     const { page, enterLimit } = openLimits(dual);
     const [first, second] = samples.dual.limits;
     const reportDuty = (duty: number) => sendReport('CH-SETTING', [first!.with(5, duty), second]);
-    if (isFresh) {
+    if (isAfterReconnect) {
       emit('mqttChongLian');
       reportDuty(1000);
       takeOutcome();
     }
     expect(enterLimit(3, '60')).toBe('CH1-SETTING [0,1,3,150,1,600,0,50]');
-    if (isFresh) reportDuty(600);
+    if (isAfterReconnect) reportDuty(600);
     leaveAppFor(phone, 3_600_000);
     mocks.broker.isConnected = false;
-    if (isQuick) page.setAnalogControl(1);
+    if (tapsBeforeReconnect) page.setAnalogControl(1);
     else mqttInit();
     await advanceTime(0);
     takeOutcome();
     reportDuty(900);
     const ownCommand = 'CH1-SETTING [0,1,3,150,1,900,1,50]';
-    expect([page.limits?.dutyUpper, takeOutcome()]).toEqual([900, isQuick ? ownCommand : '']);
+    expect([page.limits?.dutyUpper, takeOutcome()]).toEqual([900, tapsBeforeReconnect ? ownCommand : '']);
     page.setAnalogControl(1);
     expect(takeOutcome()).toBe(ownCommand);
   },

@@ -17,8 +17,9 @@ import {
 import type { GeneratorKind } from '../generatorKinds';
 import type { Limits } from '../protocol';
 
+/** A limit, and the box that shows it. */
 export interface Bound {
-  /** The limit that this box shows. Also the box's test id. */
+  /** The name of the limit, and the test id of the box. */
   field: keyof Limits;
   /** The title of the keypad. */
   title: string;
@@ -33,7 +34,8 @@ export interface Range {
   hint: string;
   bounds: [lower: Bound, upper: Bound];
   /**
-   * Whether the lower limit is not below the upper one. Only frequencies are checked. Other limits are sent as entered.
+   * Whether the lower limit is not below the upper limit. Only frequencies are checked. Other limits are sent as
+   * entered.
    */
   isOutOfOrder?: (limits: Limits) => boolean;
 }
@@ -54,10 +56,7 @@ function createFrequencyBound(limits: Limits, end: 'Lower' | 'Upper', title: str
   };
 }
 
-/**
- * For a limit that is reported as a whole number. `decimals` is the number of its digits that belong after the decimal
- * point.
- */
+/** The generator reports these limits without a decimal point. With one decimal, 505 stands for 50.5. */
 function createDecimalBound(
   limits: Limits,
   field: keyof Limits,

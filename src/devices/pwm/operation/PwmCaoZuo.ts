@@ -70,7 +70,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
 
   protected override onOpen() {
     this.link.open();
-    // The generator may have new firmware, because the screen above can upgrade it.
+    // The screen for firmware upgrades has closed, so the generator may have new firmware.
     this.onFocusAgain(() => this.querySettings());
     void this.info.getChanPinXingHao();
   }

@@ -61,7 +61,7 @@ const ChannelColumn = observer(({ screen, panel, ch, columnCount, readingSize }:
     <View style={[styles.column, { width: `${100 / columnCount}%` }]} testID={`overview-${ch + 1}`}>
       {ch % columnCount ? <View style={styles.divider} /> : null}
       <Text numberOfLines={1} style={styles.small}>
-        {screen.channelName(ch)}
+        {screen.getChannelName(ch)}
       </Text>
       <Text style={[styles.small, styles.fault, { color: fault === 0 ? colors.good : colors.bad }]}>
         {getYiChangZhuangTai(fault) ?? ' '}

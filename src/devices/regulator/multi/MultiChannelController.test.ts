@@ -27,7 +27,7 @@ test('queries the status when it opens and after a screen above has closed, and 
   expect(takeCommands()).toEqual([commandText('beep', '0'), commandText('lock', '1')]);
 });
 
-test('is offline from the offline report until the next status report', () => {
+test('counts as offline after an offline report until the next status report', () => {
   const screen = openMulti();
   const isOfflineAfter = (topic: string, text: string) => {
     mocks.broker.deliver(topic + mac, text);
@@ -51,7 +51,7 @@ test('hides the overlay after any valid report, but changes the channels only if
   expect(stateAfter('{"method":"front","param":[]}')).toEqual([false, 0, NaN]);
 });
 
-test('opens no screen without a record or counts, and still sends an entry if the channel has disappeared meanwhile', () => {
+test('opens no screen for a channel without a record or counts, and sends a typed value even if the channel has disappeared', () => {
   const { screen, panel } = openPanel.card();
   panel.openKeypad('first', 20);
   sendReport({ method: 'front', param: [null] });
@@ -60,7 +60,7 @@ test('opens no screen without a record or counts, and still sends an entry if th
   screen.channels[0]!.openList('timers');
   screen.openChannel(1);
   screen.openChannel(0);
-  expect([screen.channelName(1), screen.navigation.openedRoutes]).toEqual([
+  expect([screen.getChannelName(1), screen.navigation.openedRoutes]).toEqual([
     'Channel 2',
     [['Own', { shebeiValue: childDevice, isDuoLu: true, title: 'Bed' }]],
   ]);

@@ -34,7 +34,10 @@ const parseControllerState = (info: unknown) => ({
 export class MultiChannelController extends Screen<DeviceParams> {
   readonly device = deviceFromParams(this);
   readonly mac = this.device.macAddress;
-  /** The records of the channels. The settings page gets these same objects, so that it shows new names immediately. */
+  /**
+   * The records of the channels. They are shared with the settings page, so that a new name shows immediately on both
+   * screens.
+   */
   private readonly childDevices = (this.device.childDevices ?? []).map(record => followDeviceRenames(this, record));
   readonly controllerState = observableState(parseControllerState([]));
   readonly state = observableState({
@@ -75,6 +78,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
+  /** The panels of the channels in the last report. */
   get channels(): Panel[] {
     return this.state.panels.slice(0, this.state.channelCount);
   }
@@ -128,7 +132,7 @@ export class MultiChannelController extends Screen<DeviceParams> {
     toggleOptimistically(this, this.controllerState, name, newValue => this.wenDuSheBeiSetZong(name, newValue));
   }
 
-  channelName(ch: number): string {
+  getChannelName(ch: number): string {
     return this.childDevices[ch]?.nickName ?? joinTexts(t('DUOLU通道'), ch + 1);
   }
 

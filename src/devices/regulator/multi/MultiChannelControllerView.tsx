@@ -63,7 +63,7 @@ const PowerControls = observer(({ screen }: Props) => (
 ));
 
 const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel: Panel }) => {
-  const name = screen.channelName(ch);
+  const name = screen.getChannelName(ch);
   return (
     <View testID={`channel-${ch + 1}`}>
       <Card>
@@ -78,13 +78,16 @@ const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel
   );
 });
 
-/** Replaces the panels while the controller is offline, because a channel's screen still shows its history then. */
+/**
+ * Shown instead of the panels while the controller is offline. A tap opens the screen of the channel, which still shows
+ * the history.
+ */
 const ChannelRows = observer(({ screen }: Props) => (
   <Card>
     {Array.from({ length: screen.childDeviceCount }, (_, ch) => (
       <Row
         key={ch}
-        label={screen.channelName(ch)}
+        label={screen.getChannelName(ch)}
         onPress={() => screen.openChannel(ch)}
         last={ch === screen.childDeviceCount - 1}
       />

@@ -16,9 +16,9 @@ import { InchingSettings, type InchingOptions } from './InchingSettings';
 import { listDefinitions } from './listDefinitions';
 import { type ValueName, valueDefinitions } from './valueDefinitions';
 
-/** What differs between the panel of a regulator and that of a channel. */
+/** The differences between the panel of a regulator and the panel of a channel. */
 export interface PanelOptions extends InchingOptions {
-  /** The address for the screens of the lists. */
+  /** The MAC address that the screens with the lists of programs, timers and loops get. */
   macAddress: string;
   keypad: Keypad;
   ranges?: Partial<Record<ValueName, KeypadRequest['range']>>;
@@ -31,7 +31,7 @@ export interface PanelOptions extends InchingOptions {
   isControllerOff?(): boolean;
   /** Whether the user can't change the direction from heating to cooling. */
   isHeatingOnly?(): boolean;
-  /** Whether every report restarts the countdown, or only a report with a different time than the last one. */
+  /** Whether every report restarts the countdown, or only a report with a new remaining time. */
   countdownRestarts: 'always' | 'changed';
   /** Shown instead of the remaining time while nothing is running. */
   idleTimeText: string;

@@ -1,4 +1,6 @@
-/** The dialogs of a panel. They aren't part of its card, so they stay open if later reports lack the channel. */
+/**
+ * The dialogs of a panel. They aren't part of its card, so they stay open if the channel is missing in a later report.
+ */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';

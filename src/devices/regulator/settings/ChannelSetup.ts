@@ -1,6 +1,6 @@
 /**
- * Sets for each channel whether it regulates temperature or humidity, and which sensor it uses. A change of the type
- * may only take effect after the device is deleted and paired again. The device then asks for this.
+ * Sets for each channel whether it regulates temperature or humidity (its type), and which sensor it uses. After some
+ * changes of a type, the device asks to be deleted and paired again. The new type only takes effect after that.
  */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { showEntryOptimistically } from '../../../shell/links/optimisticUpdates';
@@ -31,9 +31,9 @@ function parseSensor(entry: unknown): Sensor {
 export class ChannelSetup extends Screen<SettingsParams> {
   private readonly mac = this.params.macAddress ?? '';
   readonly state = observableState({
-    /** For each channel, the index of its sensor. */
+    /** "Channel info": for each channel, the index of its sensor. */
     tongDaoInfo: [] as number[],
-    /** The sensors. */
+    /** "Sensor list". */
     chuanGanQiList: [] as Sensor[],
     /** For each channel: 0 for temperature, 1 for humidity. */
     pro_type: [] as number[],
@@ -73,8 +73,8 @@ export class ChannelSetup extends Screen<SettingsParams> {
 
   /**
    * Updates the sensor of each channel. The types stay as the user has chosen them, because the device reports the old
-   * types until it is paired again. The reported types return only if the command was lost: then the device has
-   * confirmed nothing in time and doesn't ask for pairing.
+   * types until it is paired again. They are only replaced by the reported types if the command was lost, that is, if
+   * the device has neither confirmed the new types in time nor asked to be paired again.
    */
   private applyChannels(entries: unknown[], needsPairing: boolean) {
     const { state, pendingTypes } = this;

@@ -104,7 +104,7 @@ describe('the settings page', () => {
   test('shows a new channel name on the controller’s screen once the back end has accepted it, even after the page closed', async () => {
     const { controllerPage, page, tap } = open();
     const names: string[] = [];
-    onTestFinished(autorun(() => void names.push(controllerPage.channelName(0))));
+    onTestFinished(autorun(() => void names.push(controllerPage.getChannelName(0))));
     for (const [name, success] of [
       ['Refused', false],
       ['Tray', true],

@@ -1,4 +1,6 @@
-/** The low and the high alarm of a regulator, and the switch that makes them stop the output. */
+/**
+ * The card with a regulator's low and high alarm, and the switch that decides whether an alarm turns off the output.
+ */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 

@@ -20,7 +20,7 @@ import { TempArcIndicatorK8 } from './TempArcIndicatorK8';
 const faultColors = [colors.good, colors.bad, colors.bad, colors.cool, colors.cool, colors.bad];
 const getStatusColor = (fault: number) => faultColors[fault] ?? colors.good;
 
-export function offsetTitle(unit: string | undefined): string {
+export function getOffsetTitle(unit: string | undefined): string {
   if (unit === '%') return t('SC1000256');
   return unit === 'C' || unit === 'F' ? t('SC1000253') : '';
 }
@@ -41,7 +41,7 @@ export const ReadingCard = observer(({ screen }: { screen: Regulator }) => {
           wenDuDanWei={unit === undefined ? '--' : unitSymbol(unit, '℉', '%')}
           title={getYiChangZhuangTai(fault)}
           titleColor={getStatusColor(fault)}
-          actionLabel={offsetTitle(unit) || t('SC1000255')}
+          actionLabel={getOffsetTitle(unit) || t('SC1000255')}
           callBack={() => screen.offset.open()}
         >
           {workState ? (

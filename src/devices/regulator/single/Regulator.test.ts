@@ -28,7 +28,7 @@ test.each([
   [mac, '', ['refSheBeiFenLei', 'refDuoLuGaiLanParam']],
   [`${mac}_2`, '_2', ['refDuoLuGaiLanParam']],
 ])(
-  '%s: queries the status when it opens, queries the counts when it is uncovered, and emits events when it closes',
+  '%s: queries the status when it opens, the counts when a screen above closes, and emits events when it closes',
   (macAddress, ch, events) => {
     const shebeiValue = { ...childDevice, macAddress };
     const screen = openScreen<Regulator, RegulatorParams>(Regulator, { shebeiValue, isDuoLu: ch !== '' });
@@ -93,7 +93,7 @@ test('shows the typed offset instead of the reported one until the user confirms
   expect(offset.form.values.jiaoZhengWenDu).toBe('-0.5');
 });
 
-test('takes the status from datagrams, but only a report from the broker hides the overlay and updates inching and offset', async () => {
+test('shows the status from datagrams, but only a report from the broker hides the overlay and updates inching and offset', async () => {
   const screen = openSingle();
   const { panel, busy, offset } = screen;
   await advanceTime();

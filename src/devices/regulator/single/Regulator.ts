@@ -48,7 +48,7 @@ const defaultCounts: ListCounts = {
   loops: { current: 0, total: 20 },
 };
 
-/** By the name in `alarms`: the method of the command that sets the switch. */
+/** The key is the name in `alarms`. The value is the method of the command that sets the switch. */
 const alarmSwitchMethods = { shutdown: 'alaoff', lowOn: 'sw_ltp', highOn: 'sw_otp' };
 export type AlarmSwitchName = keyof typeof alarmSwitchMethods;
 
@@ -57,7 +57,7 @@ export class Regulator extends Screen<RegulatorParams> {
   readonly mac = this.device.macAddress;
   private readonly onlineTopic = `returnisonline${wifiModuleMac(this.mac)}`;
   readonly state = observableState({
-    /** Whether the device is online. `undefined` until the broker has sent this. */
+    /** Whether the device is online. `undefined` until the broker reports it. */
     zaiXian: undefined as boolean | undefined,
     /** The firmware version of the Wi-Fi module. */
     guJianVersion: '',
@@ -133,8 +133,8 @@ export class Regulator extends Screen<RegulatorParams> {
   }
 
   /**
-   * Subscribes to the device's topics and queries its status. There is no query whether the device is online, because
-   * the broker has stored the last report about this and sends it after the subscription.
+   * Subscribes to the topics of the device and queries its status. There is no query for the online state, because the
+   * broker stores the last message about it and delivers it after the subscription.
    */
   private connectQjMqtt() {
     const { link, mac } = this;
@@ -172,7 +172,8 @@ export class Regulator extends Screen<RegulatorParams> {
 
   /**
    * Returns the `count` parameter for the screen of a list. All lists of programs get the count of the actions, which
-   * the programs share. Shows a toast if the screen needs the back end's record of the loops and this isn't loaded yet.
+   * the programs share. Shows a toast and returns `undefined` if the screen needs the loop from the back end, which
+   * hasn't been loaded yet.
    */
   private getListCount(list: ListName): EntryCount | undefined {
     const needsLoopRecord = list === 'loops' || list === 'intervals';

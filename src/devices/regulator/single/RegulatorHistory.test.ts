@@ -64,7 +64,7 @@ test.each([
   await vi.waitFor(() => expect(chartValues()).toEqual(values));
 });
 
-test('ignores a unit that is reported after ten seconds until the next detection, and loads nothing once the screen closed', async () => {
+test('ignores a unit that is reported too late until `danWeiQueRen` runs again, and loads nothing after the screen has closed', async () => {
   const { screen, history, requests, report } = open(undefined, {});
   await advanceTime(10_000);
   report('C');

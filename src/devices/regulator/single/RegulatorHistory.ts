@@ -23,7 +23,7 @@ export interface DayChip {
   end: number;
 }
 
-function topicForUnit(unit: string | undefined): Topic | undefined {
+function getTopicForUnit(unit: string | undefined): Topic | undefined {
   if (unit === '%') return 'SD';
   return unit === 'C' || unit === 'F' ? 'WSD' : undefined;
 }
@@ -46,7 +46,7 @@ export class RegulatorHistory {
     /** The `day` of the selected chip. */
     dangQianXuanZhong: '24h',
   });
-  private readonly samples: SqliteChartHistory;
+  private readonly chartHistory: SqliteChartHistory;
   private readonly key: string;
   /** `undefined` until the topic is known. */
   private realTopic: Topic | undefined;
@@ -58,12 +58,12 @@ export class RegulatorHistory {
     private readonly device: DeviceRecord,
     private readonly getUnit: () => string | undefined,
   ) {
-    this.samples = new SqliteChartHistory(screen, device, () => getUnit() === 'F');
+    this.chartHistory = new SqliteChartHistory(screen, device, () => getUnit() === 'F');
     this.key = `wenDuDataCheckK8002${device.businessId}`;
   }
 
   get window() {
-    return this.samples.window;
+    return this.chartHistory.window;
   }
 
   /**
@@ -72,7 +72,7 @@ export class RegulatorHistory {
    */
   danWeiQueRen(): void {
     const stopPoll = this.screen.runEvery(1000, () => {
-      const topic = topicForUnit(this.getUnit());
+      const topic = getTopicForUnit(this.getUnit());
       if (!topic) return;
       stopPoll();
       stopWaiting();
@@ -110,11 +110,11 @@ export class RegulatorHistory {
   private async chaXunShuJu(topic: Topic) {
     this.realTopic = topic;
     const loadId = ++this.loadCount;
-    if (!(await this.samples.chaXunShuJu(topic, { keepsLastPage: true }))) return;
+    if (!(await this.chartHistory.chaXunShuJu(topic, { keepsLastPage: true }))) return;
     const day = await this.getLocalDataCheck();
     if (loadId !== this.loadCount || !this.screen.isOpen) return;
     runInAction(() => {
-      this.state.selectDateList = createDayChips(this.samples.thinnedRows, Date.now() / 1000);
+      this.state.selectDateList = createDayChips(this.chartHistory.thinnedRows, Date.now() / 1000);
       this.showDay(day);
     });
   }

@@ -16,7 +16,7 @@ import { PanelView } from '../panel/PanelView';
 import { AlarmCard } from './AlarmCard';
 import type { RegulatorHistory } from './RegulatorHistory';
 import { Regulator } from './Regulator';
-import { offsetTitle, ReadingCard } from './ReadingCard';
+import { getOffsetTitle, ReadingCard } from './ReadingCard';
 
 interface Props {
   screen: Regulator;
@@ -45,7 +45,7 @@ const Chart = observer(({ history }: { history: RegulatorHistory }) => {
 const OffsetDialog = observer(({ screen: { offset, panel } }: Props) => (
   <ValueDialog
     visible={offset.state.isShowJiaoZheng}
-    title={offsetTitle(panel.status.unit)}
+    title={getOffsetTitle(panel.status.unit)}
     field={{
       label: t('SC1000255'),
       value: offset.form.values.jiaoZhengWenDu,

@@ -13,7 +13,7 @@ import { roundDecimal } from '../../kit/readings/decimals';
 import { SplitReading } from '../../kit/page/SplitReading';
 
 export interface TempArcProps {
-  /** The lower limit. `undefined` is shown as "--", as with the other two numbers. */
+  /** The lower limit. Like the next two numbers, it is shown as "--" if it is `undefined`. */
   lowTemp: string | undefined;
   highTemp: string | undefined;
   currentTemp: string | undefined;

@@ -15,7 +15,7 @@ export interface Duration {
 export const maxDuration: Duration = { day: 365, hour: 23, minute: 59 };
 
 /**
- * "Calculate the start time": returns the present time, and the time when the command runs. A day ends at the same time
+ * "Calculate the start time": returns the present time, and the time when the command runs. Adding days keeps the time
  * of day, even if summer time begins or ends meanwhile. Hours and minutes are always exact.
  */
 function jiSuanKaiShiShiJian({ day, hour, minute }: Duration) {
@@ -39,7 +39,7 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
   };
   readonly state = observableState({
     duration: this.storedDuration,
-    // Until the user moves a wheel, a new delay shows 0 minutes but lasts one. Otherwise its time would be over before
+    // Until the user moves a wheel, a new delay shows 0 minutes but lasts one minute. Otherwise it would be over before
     // the back end receives it.
     ...jiSuanKaiShiShiJian(this.businessId ? this.storedDuration : { day: 0, hour: 0, minute: 1 }),
     /** The id of the command to run. */

@@ -99,7 +99,8 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
 
   /**
    * Sends a change, shows the back end's message, and returns the response if it was successful. If the editor has
-   * closed meanwhile, a success only emits all `changeEvents`, because the list below may have closed too.
+   * closed meanwhile, this only emits all `changeEvents` after a success. Usually the list emits the second event when
+   * it closes, but it may already have closed before the change.
    */
   protected async sendChange(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const answer = await this.requestEvenIfClosed(endpoint, values);

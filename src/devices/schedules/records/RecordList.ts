@@ -18,7 +18,10 @@ export interface RecordKind {
   /** Sent to `loadEndpoint` in addition to the device and the channel. */
   loadParams: Record<string, string>;
   switchEndpoint: Endpoint;
-  /** In ms. The time from the report that a record has run until the back end has marked it as completed. */
+  /**
+   * In ms. When the device reports that it has run a timer or delay, the back end needs this long to mark the record as
+   * completed.
+   */
   reloadDelay: number;
   /** Makes this list reload. */
   reloadEvent: 'refDingShiList' | 'refYanShiShiList';
@@ -76,7 +79,7 @@ export class RecordList extends Screen<RecordListParams> {
     dingShiList: undefined as DingShiRecord[] | undefined,
     /** Whether the records could not be loaded. */
     hasLoadingFailed: false,
-    /** The record that the user is asked about before it is deleted. */
+    /** The record in the dialog that asks whether to delete it. */
     recordToDelete: undefined as DingShiRecord | undefined,
   });
   private readonly userDeviceBusinessId = this.params.businessId;
@@ -138,7 +141,7 @@ export class RecordList extends Screen<RecordListParams> {
     });
   }
 
-  /** Deletes the record that the user was asked about. */
+  /** Deletes `recordToDelete`. Runs when the user has confirmed this. */
   async deleteDingShi(): Promise<void> {
     const { recordToDelete } = this.state;
     this.state.recordToDelete = undefined;

@@ -7,7 +7,7 @@ export interface TimeSpan {
 }
 
 export interface LoopTimes {
-  /** The rest of the period: the loop repeats after `suiHou` plus `zhouQi`. */
+  /** The time from the follow-up command to the next start command. Without a follow-up command, the whole period. */
   zhouQi: TimeSpan;
   /** The time from the start command to the follow-up command. Zero if there is no follow-up command. */
   suiHou: TimeSpan;
@@ -31,7 +31,7 @@ function parseTimeSpan(pattern: RegExp, text: string): TimeSpan {
 }
 
 /** Keeps only two digits, because the inputs for hours and minutes show no more. */
-const subtractTwoDigits = (sum: number, part: number) => Math.max(0, sum - part) % 100;
+const subtractAndKeepTwoDigits = (sum: number, part: number) => Math.max(0, sum - part) % 100;
 
 export function parseLoopTimes(zhouQiShiChang = '', suiHouShiJian = ''): LoopTimes {
   const wholePeriod = parseTimeSpan(/^(\d{1,9})\|(\d{1,9})$/, zhouQiShiChang);
@@ -39,8 +39,8 @@ export function parseLoopTimes(zhouQiShiChang = '', suiHouShiJian = ''): LoopTim
   if (totalMinutes(wholePeriod) < totalMinutes(suiHou)) return { zhouQi: zeroTimeSpan, suiHou };
   return {
     zhouQi: {
-      hours: subtractTwoDigits(wholePeriod.hours, suiHou.hours),
-      minutes: subtractTwoDigits(wholePeriod.minutes, suiHou.minutes),
+      hours: subtractAndKeepTwoDigits(wholePeriod.hours, suiHou.hours),
+      minutes: subtractAndKeepTwoDigits(wholePeriod.minutes, suiHou.minutes),
     },
     suiHou,
   };

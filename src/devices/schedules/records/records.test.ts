@@ -155,7 +155,11 @@ test('a late response does not undo a change in the list, and a deleted timer di
   const list = (state: string) => ({ result: [{ businessId: 'r1', state }] });
   const { screen } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
   const getShownStates = () => screen.state.dingShiList?.map(({ state }) => state).join();
-  const answers: (object | undefined)[] = [list('0'), new Promise(late => setTimeout(late, 500, list('0'))), list('1')];
+  const answers: (object | undefined)[] = [
+    list('0'),
+    new Promise(resolve => setTimeout(resolve, 500, list('0'))),
+    list('1'),
+  ];
   backEnd.answers[listPath] = () => answers.shift();
   await screen.getAllDingShi();
   emit('refDingShiList');
@@ -217,7 +221,7 @@ describe('all editors', () => {
     ['refDingShiList refDingShiGeShuList', () => openScreen(TimerEditor)],
     ['refYanShiShiList refYanShiGeShuList', () => openScreen(DelayEditor)],
     ['refSheBeiXunHuan', () => openScreen(LoopEditor, loop)],
-  ])('emits %s only after a successful save, even if the editor has closed', async (told, editor) => {
+  ])('emits %s only after a successful save, even if the editor has closed', async (expectedEvents, editor) => {
     const { screen, navigation } = editor();
     await advanceTime();
     const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
@@ -234,7 +238,11 @@ describe('all editors', () => {
     screen.unmount();
     events = [];
     await advanceTime();
-    expect([toasts.middle?.text, events.join(' '), navigation.closeCount]).toEqual(['Please login again', told, 0]);
+    expect([toasts.middle?.text, events.join(' '), navigation.closeCount]).toEqual([
+      'Please login again',
+      expectedEvents,
+      0,
+    ]);
   });
 });
 
@@ -299,7 +307,7 @@ describe('the timer editor', () => {
     const states = [0, 1];
     backEnd.answers[listPath] = async () => {
       const result = [{ businessId: 'r1', type: 1, state: states.shift() }];
-      await new Promise(late => setTimeout(late, 500));
+      await new Promise(resolve => setTimeout(resolve, 500));
       return { result };
     };
     void screen.saveDingShi();
@@ -322,7 +330,8 @@ describe('the timer editor', () => {
     const getSavedWeekdays = () => getRequestTexts(updatePath).map(sent => sent?.match(/[01]{8}/)?.[0]);
     const answerDelays = [3000, 9000, 0];
     backEnd.answers[listPath] = () => ({ result: [{ ...stored, xingQi: getSavedWeekdays().at(-1) ?? stored.xingQi }] });
-    backEnd.answers[updatePath] = () => new Promise(late => setTimeout(late, answerDelays.shift(), successAnswer));
+    backEnd.answers[updatePath] = () =>
+      new Promise(resolve => setTimeout(resolve, answerDelays.shift(), successAnswer));
     for (const ms of [100, 3000, 100]) {
       screen.changeXingQi(2);
       void screen.saveDingShi();
@@ -335,7 +344,8 @@ describe('the timer editor', () => {
   test('closes when the list shows the new timer, but stays open if the user has closed the overlay', async () => {
     const { screen: list } = openScreen(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
     await advanceTime();
-    backEnd.answers[listPath] = () => new Promise(late => setTimeout(late, 500, { result: [{ businessId: 'new' }] }));
+    backEnd.answers[listPath] = () =>
+      new Promise(resolve => setTimeout(resolve, 500, { result: [{ businessId: 'new' }] }));
     const [first, second] = [openScreen(TimerEditor), openScreen(TimerEditor)];
     void first.screen.saveDingShi();
     void second.screen.saveDingShi();
@@ -386,8 +396,11 @@ describe('the delay editor', () => {
     backEnd.answers[listPath] = { result: [{ ...stored, kaiShiTime: 0, zhiXingTime: 0 }] };
     await screen.saveDingShi();
     await screen.saveDingShi();
-    const own = 'yanShiFenZhong:"30",kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 07:00"';
-    expect(getRequestTexts(updatePath)).toEqual([expect.stringContaining(own), expect.stringContaining(own)]);
+    const durationAndTimes = 'yanShiFenZhong:"30",kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 07:00"';
+    expect(getRequestTexts(updatePath)).toEqual([
+      expect.stringContaining(durationAndTimes),
+      expect.stringContaining(durationAndTimes),
+    ]);
   });
 });
 

@@ -39,7 +39,7 @@ const getImpliedMode = ([start, stop]: Pair<string>) => (Number(start) > Number(
 const toUnixSeconds = (date: Date) => Math.floor(date.getTime() / 1000);
 const getSecondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()) * 60 + date.getSeconds();
 
-/** Moves the start to today, and the end to the first time after that: today or tomorrow. */
+/** Moves the start to today. The end is also today if its time of day is later than the start, otherwise tomorrow. */
 function createStartAndEnd(start: Date, end: Date): SlotChanges {
   const today = new Date();
   const tomorrow = new Date(today.getFullYear(), today.getMonth(), today.getDate() + 1, 12);
@@ -53,7 +53,10 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private readonly listedSlot = this.params.value!;
   /** The last valid texts of the two inputs. */
   private value: Pair<string>;
-  /** Can contain both inputs, because a phone may report the focus of the second before the blur of the first. */
+  /**
+   * The inputs that have the focus. There can be two for a moment, because a phone may report the focus of the second
+   * input before the blur of the first.
+   */
   private readonly focusedInputs = new Set<InputIndex>();
   /** `false` after an invalid entry. The next tap on Submit then sends nothing, and sets this to `true` again. */
   private pass = true;
@@ -82,7 +85,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       days: daysFromMask(weekMask),
       /** The date and time of a slot that runs only once. */
       zhiXingTime: new Date(start || now),
-      /** The time of day of a slot that is repeated. If slots have an end, this is always the start. */
+      /** The time of day of a slot that is repeated. For slots with an end, this is the start, even if they run once. */
       kaiShiTime: new Date(start || now),
       endTime: new Date(end || now),
       /** The picker that is open, and the time that it changes. */
@@ -106,6 +109,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     emit('refFenDuanWenKong');
   }
 
+  /** Switches between a slot that runs once and one that is repeated every week. */
   changeType(once: boolean): void {
     this.state.once = once;
     if (once) this.state.days = [];
@@ -208,8 +212,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   /**
-   * The device has sent its list of slots. That alone confirms nothing: it also does so when another phone queries the
-   * list, or if it refuses a change. The slot was saved only if the list contains it.
+   * Runs when the device sends its list of slots. The slot was saved only if the list contains it: the device also sends
+   * the list when another phone queries it, and when it refuses a change.
    */
   private onSlotList(alarm: unknown): void {
     const { unconfirmedSlot } = this;

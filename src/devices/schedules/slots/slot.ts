@@ -1,4 +1,4 @@
-/** The slots of the schedule that a device stores: the messages that query and change them, and how to read them. */
+/** Parses the slots of the schedule that a device stores, and formats the messages that query and change them. */
 import { DateUtils } from '../../../shell/dates';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { equalsCode } from '../../kit/readings/readings';
@@ -86,10 +86,10 @@ export function toComparableText(row: unknown): string {
   const { orgin, start, end, mode, first, second, weekMask, enabled } = slot;
   const id = orgin[0];
   const runsOnce = weekMask === 0;
-  const isOver = runsOnce && start < Date.now() + 60_000;
+  const isDue = runsOnce && start < Date.now() + 60_000;
   const weekdays = weekMask & 127;
   const times = [formatSlotTime(start, weekMask), formatSlotTime(end, weekMask)];
-  return [id, enabled || isOver, ...times, weekdays, mode, first, second].join();
+  return [id, enabled || isDue, ...times, weekdays, mode, first, second].join();
 }
 
 export type SlotChanges = Partial<Record<keyof typeof slotPositions, number>>;
@@ -107,8 +107,8 @@ export const getScheduleTopics = (macAddress = '') => ({
 });
 
 /**
- * The device replies to each of them with the list of all its slots. It sends no other confirmation. "findtemp" queries
- * the list, and "addtemp" changes a slot.
+ * "findtemp" queries the list of slots, and "addtemp" changes a slot. The device replies to both with the list of all
+ * its slots, and sends no other confirmation.
  */
 export const messages = {
   findtemp: () => `{"method":"findtemp", "time":${DateUtils.getTimeStamp()}}`,

@@ -150,7 +150,7 @@ describe('the list', () => {
 describe('the editor', () => {
   const slot = [3, storedTime, 0, 250, 20, 0, 0];
   const fahrenheit = { unit: 'F' };
-  const newer = { isNewVersion: true };
+  const newVersion = { isNewVersion: true };
   const gaoWen = { isGaoWen: true };
 
   test.each<[Kind, Device, InputIndex, string, string, number]>([
@@ -159,17 +159,17 @@ describe('the editor', () => {
     ['temperature', {}, 0, '1x10-5', '110.0', 1100],
     ['temperature', {}, 1, '.55', '0.5', 5],
     ['temperature', fahrenheit, 1, '0.1', '0.1', 1],
-    ['temperature', { ...fahrenheit, ...newer }, 1, '230', '230.0', 2300],
+    ['temperature', { ...fahrenheit, ...newVersion }, 1, '230', '230.0', 2300],
     ['temperature', gaoWen, 0, '-12.59', '-12.59', -12.5],
     ['level', {}, 1, '0.55', '1', 10],
     ['level', fahrenheit, 0, '-30.5', '-31', -310],
     ['coldStore', {}, 0, '1.2.3', '1.2.3', 12],
     ['coldStore', {}, 1, '-.55', '-.55', -5],
     ['coldStore', {}, 1, '999', '999', 9990],
-  ])('%s %o: accepts in input %i "%s", and shows "%s"', (kind, device, input, text, shown, wire) => {
+  ])('%s %o: accepts in input %i "%s", and shows "%s"', (kind, device, input, text, shown, sentValue) => {
     const { screen, type, submit } = openEditor(kind, slot, device);
     type(input, text);
-    expect(submit()?.[3 + input]).toBe(wire);
+    expect(submit()?.[3 + input]).toBe(sentValue);
     expect(screen.state.copyValue[input]).toBe(shown);
   });
 
@@ -222,28 +222,28 @@ describe('the editor', () => {
     [
       'starts at 9 and stops at 10',
       'temperature',
-      newer,
+      newVersion,
       [3, storedTime, 1, 90, 100, 0, 1],
       [3, storedTime, 0, 90, 100, 0, 1],
     ],
     [
       'has a value that must be rounded',
       'level',
-      newer,
+      newVersion,
       [3, storedTime, 0, 505, 250, 0, 1],
       [3, storedTime, 1, 510, 250, 0, 1],
     ],
     [
       'ends on the next day',
       'coldStore',
-      newer,
+      newVersion,
       [3, storedTime, 0, -50, -180, 0, 1, localSeconds(1, 31, 6)],
       [3, tonight, 1, -50, -180, 0, 1, localSeconds(5, 1, 6)],
     ],
     [
       'ends on the same day',
       'coldStore',
-      newer,
+      newVersion,
       [3, storedTime, 1, 50, 50, 62, 1, storedTime + 1],
       [3, tonight, 0, 50, 50, 62, 1, tonight + 1],
     ],
@@ -280,11 +280,11 @@ describe('the editor', () => {
   test('shows success only if the slot was sent and the device lists it in time', () => {
     const { screen, navigation, submit } = openEditor('temperature', slot);
     expect(takeSentTexts()).toEqual([`{"method": "findtemp", "time":${now}}`]);
-    for (const isUp of [false, true]) {
-      broker.isConnected = isUp;
+    for (const isConnected of [false, true]) {
+      broker.isConnected = isConnected;
       submit();
       expect(screen.state.waitModalShow).toBe(true);
-      vi.advanceTimersByTime(isUp ? 10_000 : 1);
+      vi.advanceTimersByTime(isConnected ? 10_000 : 1);
       deliverSlots([]);
       expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual(['Operation timeout', false]);
     }
@@ -300,7 +300,7 @@ describe('the editor', () => {
   const other = [4, storedTime, 0, 250, 20, 127, 1];
   test.each<[reaction: string, slots: unknown[][], isSaved: boolean]>([
     [
-      'has missed the change, and lists its slots for another phone',
+      'has not received the change, and lists its slots for another phone',
       [[id!, storedTime, 0, 240, 20, 127, 1], other],
       false,
     ],

@@ -1,5 +1,5 @@
 /**
- * The sheet with the ten bands of the equaliser. Each change sends the gains of all bands, so the sliders are disabled
+ * The sheet with the ten bands of the equalizer. Each change sends the gains of all bands, so the sliders are disabled
  * until the speaker has reported its gains.
  */
 import { StyleSheet, View } from 'react-native';

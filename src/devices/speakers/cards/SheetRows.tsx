@@ -1,4 +1,4 @@
-/** The rows that open the equaliser and the track list. */
+/** The rows that open the equalizer and the track list. */
 import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 

@@ -12,7 +12,7 @@ import { frames, newerCommands, appendChecksum } from './outgoing';
 export const commandDelay = 300;
 
 export interface PanelOptions {
-  /** Makes `sendCommand` send without this pause. */
+  /** Makes `sendCommand` send without waiting for `commandDelay`. */
   sendImmediately?: boolean;
   /** Runs when the speaker's reply can't be read. */
   onReadFailed: () => void;
@@ -60,7 +60,7 @@ export class FramePanel {
     return this.state.dangQianBanBen !== '';
   }
 
-  /** Whether the firmware supports the equaliser and the track list. Compares the versions as text. */
+  /** Whether the firmware supports the equalizer and the track list. Compares the versions as text. */
   isNewFirmware(): boolean {
     return this.state.dangQianBanBen >= 'V1.2.2';
   }
@@ -86,7 +86,7 @@ export class FramePanel {
     this.link.delayCommand(commandDelay, () => this.write(frame));
   }
 
-  /** Reads the reply to the last command. */
+  /** Reads the reply to the last command, and applies it. */
   private async readValue(): Promise<void> {
     const hex = await this.link.read();
     if (hex === undefined) this.options.onReadFailed();

@@ -83,6 +83,7 @@ export class UsbTracks {
     }
     if (endOf === 'list') this.state.loadComplete = true;
     if (endOf) this.zuZhuangYinYueList();
+    // This may also add frames that aren't part of the list. `parseTracks` skips them.
     if (endOf !== 'page') this.bleFanhuiNeiRong += hex;
   }
 

@@ -31,7 +31,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     isZhiJieLianJieZhong: true,
     /** Whether the version should have arrived by now. Old firmware never reports it. */
     isVersionOverdue: false,
-    /** Whether the sheet with the equaliser is open. */
+    /** Whether the sheet with the equalizer is open. */
     junHengQiDaKai: false,
   });
   private readonly link = new BluetoothLink(this, BluetoothManager, error => {
@@ -40,11 +40,11 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   readonly panel = new FramePanel(this, this.link, { onReadFailed: () => this.disconnect() });
   readonly tracks = new UsbTracks(this.link, this.panel);
   /**
-   * The gains of the equaliser by band, in dB. Each command contains all bands, so a reply to an earlier command must
+   * The gains of the equalizer by band, in dB. Each command contains all bands, so a reply to an earlier command must
    * not replace a band that the user has changed since.
    */
   readonly gains = new Draft<Record<number, number>>([]);
-  /** The number of equaliser resets so far. A band's change is sent with a delay, and a reset meanwhile cancels it. */
+  /** The number of equalizer resets so far. A band's change is sent with a delay, and a reset meanwhile cancels it. */
   private resetCount = 0;
 
   protected override onOpen(): void {
@@ -92,7 +92,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   /** "Handshake": disconnects if the speaker doesn't reply with the right token. Otherwise stores the speaker. */
   private async woShou(name: string | null): Promise<void> {
     const { link, panel } = this;
-    const isWritten = await link.whileConnected(link.write(appendChecksum(frames.startHandshake(randomNum))));
+    const isWritten = await link.resolveIfStillConnected(link.write(appendChecksum(frames.startHandshake(randomNum))));
     if (!isWritten) return this.disconnect();
     await new Promise<void>(resolve => link.runAfter(500, resolve));
     const reply = await link.read();
@@ -117,6 +117,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     this.tracks.onNotification(hex, frame);
   }
 
+  /** Ends the connection and closes the screen. */
   disconnect(): void {
     if (!this.state.isConnected) return;
     this.state.isConnected = false;
@@ -124,7 +125,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     this.navigation.close();
   }
 
-  // Volume and equaliser
+  // Volume and equalizer
 
   setVolume(volume: number): void {
     this.panel.state.yinliangji = volume;
@@ -140,6 +141,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     });
   }
 
+  /** Changes one band of the equalizer. Sends the gains one second later, unless the user resets them meanwhile. */
   changeEQ(band: number, gain: number): void {
     this.gains.changeSettings({ [band]: gain });
     const { changes } = this.gains;

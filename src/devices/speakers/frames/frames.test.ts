@@ -43,7 +43,7 @@ test.each<[string, ParsedFrame, FrameOrigin[]]>([
   const hex = withoutSpaces(frame);
   expect(parseFrame(`${hex}ffff`, 'notified')).toEqual(expected);
   expect(parseFrame(hex.slice(0, -2), 'notified')).toBeUndefined();
-  // Notifications must begin with the start byte 7E, except those of the equaliser. Other frames may begin with any
+  // Notifications must begin with the start byte 7E, except those of the equalizer. Other frames may begin with any
   // byte.
   const withoutStartByte = `00${hex.slice(2)}`;
   expect(parseFrame(withoutStartByte, 'notified')).toEqual(expected.eqValue ? expected : {});

@@ -45,7 +45,7 @@ export interface ParsedFrame {
   dangQianBoFangId?: string;
   /** Set if the frame ends a page of the track list, or the whole list. */
   endOf?: 'page' | 'list';
-  /** The gains of the equaliser in dB, starting with the lowest band. */
+  /** The gains of the equalizer in dB, starting with the lowest band. */
   eqValue?: number[];
 }
 

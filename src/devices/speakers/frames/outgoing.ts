@@ -57,13 +57,14 @@ export const commands = {
   woShou: '7E 07 AA',
 } as const;
 
-/** Commands that only newer firmware understands, which also reports its version. Without the checksum. */
+/** Commands that only newer firmware understands, without the checksum. Older firmware doesn't report its version. */
 export const newerCommands = {
   togglePromptTone: '7E 05 18',
   togglePassword: '7E 05 19',
   queryVersion: '7E 05 1E',
   querySettings: '7E 05 1F',
   queryName: '7E 05 20',
+  /** Sent after each report of the version, but only to firmware V1.2.2 and later. */
   followUpQuery: '7E 05 24',
   openEqualizer: '7E 05 26',
   customEffect: '7E 05 27',

@@ -53,7 +53,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   readonly btName = new TextSetting(this, textRules.name, name => this.send(JsonCmd.setDeviceName(name)));
   readonly btPassword = new TextSetting(this, textRules.password, digits => this.send(JsonCmd.setPassword(digits)));
   /**
-   * The gains of the equaliser by band, in dB. Each command contains all bands, so a reply to an earlier command must
+   * The gains of the equalizer by band, in dB. Each command contains all bands, so a reply to an earlier command must
    * not replace a band that the user has changed since.
    */
   readonly gains = new Draft<Record<number, number>>([]);
@@ -103,10 +103,12 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     };
     // Start after 1.5 s in any case: on some phones, the discovery succeeds, but its promise never settles.
     link.runAfter(1500, subscribeAndQuery);
-    link.whileConnected(manager.discoverCharacteristics(this.mac)).then(subscribeAndQuery, (error: unknown) => {
-      console.log('服务发现失败，延时重试:', error);
-      link.runAfter(800, subscribeAndQuery);
-    });
+    link
+      .resolveIfStillConnected(manager.discoverCharacteristics(this.mac))
+      .then(subscribeAndQuery, (error: unknown) => {
+        console.log('服务发现失败，延时重试:', error);
+        link.runAfter(800, subscribeAndQuery);
+      });
   }
 
   private subscribe(): void {
@@ -126,6 +128,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.link.monitor(onNotification, 'json', JSON_NOTIFY_UUID_ALT);
   }
 
+  /** Ends the connection and closes the screen. */
   disconnect(): void {
     this.link.disconnect();
     this.navigation.close();
@@ -232,7 +235,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.send(JsonCmd.setVolume(volume));
   }
 
-  // Track list and equaliser
+  // Track list and equalizer
 
   openTracks(): void {
     this.state.sheet = 'tracks';

@@ -21,7 +21,7 @@ function createRequest(method: string, param?: string): string {
   return `{"method":"${method}","id":${lastRequestId},"time":${Date.now()}${param ? `,"param":{${param}}` : ''}}`;
 }
 
-/** 0 dB in all ten bands of the equaliser. */
+/** 0 dB in all ten bands of the equalizer. */
 export const flatGains: readonly number[] = Array.from({ length: 10 }, () => 0);
 
 /** Each function returns the JSON text of a request. */
@@ -101,20 +101,21 @@ export interface SpeakerState {
 }
 
 /** For each field of `SpeakerState`: its key in the speaker's messages, and the function that parses it. */
-const stateFields: { [F in keyof SpeakerState]: [key: string, read: (value: unknown) => SpeakerState[F] | undefined] } =
-  {
-    source: ['source', asText],
-    loop: ['loop', asText],
-    effect: ['effect', asText],
-    volume: ['volume', asOptionalNumber],
-    playing: ['playing', Boolean],
-    version: ['version', asText],
-    btName: ['deviceName', asText],
-    btPassword: ['password', asText],
-    promptTone: ['promptTone', Boolean],
-    passwordEnabled: ['passwordEnabled', Boolean],
-    currentTrack: ['currentTrack', value => (isRecord(value) ? parseTrack(value) : undefined)],
-  };
+const stateFields: {
+  [F in keyof SpeakerState]: [key: string, parse: (value: unknown) => SpeakerState[F] | undefined];
+} = {
+  source: ['source', asText],
+  loop: ['loop', asText],
+  effect: ['effect', asText],
+  volume: ['volume', asOptionalNumber],
+  playing: ['playing', Boolean],
+  version: ['version', asText],
+  btName: ['deviceName', asText],
+  btPassword: ['password', asText],
+  promptTone: ['promptTone', Boolean],
+  passwordEnabled: ['passwordEnabled', Boolean],
+  currentTrack: ['currentTrack', value => (isRecord(value) ? parseTrack(value) : undefined)],
+};
 
 /** Returns only the fields that the message contains and that can be parsed. */
 function normalizeState(param: Record<string, unknown>): Partial<SpeakerState> {
@@ -165,7 +166,7 @@ export interface ParsedMessage {
   /** Whether the speaker has applied a change that the user should get a confirmation for. */
   isChangeConfirmed?: boolean;
   tracks?: TrackPage;
-  /** The gains of the equaliser in dB, starting with the lowest band. */
+  /** The gains of the equalizer in dB, starting with the lowest band. */
   eq?: number[];
 }
 

@@ -1,4 +1,7 @@
-/** Lists all Bluetooth devices nearby. A tap on one opens the screen for speakers that use binary frames. */
+/**
+ * The search for speakers that use binary frames. Lists all Bluetooth devices nearby. When the user taps a device, the
+ * speaker's screen opens and checks whether the device is such a speaker.
+ */
 import { Screen, observableState } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneProtocol';
 import { BluetoothManager } from '../../../shell/links/BleModule';

@@ -26,7 +26,7 @@ export class Calibration {
     return this.link.rules.unitSign ?? unitSymbol(this.unitLetter, '°F');
   }
   /** Larger offsets cause a warning. */
-  get limit(): number {
+  get maxOffset(): number {
     return this.link.rules.maxOffset[this.unitLetter];
   }
   /** "Calibration temperature": the typed offset, or the reported one if the user has typed nothing. */
@@ -34,9 +34,9 @@ export class Calibration {
     const { offset = NaN } = this.link.state.status ?? {};
     return this.draft.changes.jiaoZhengWenDu ?? (Number.isFinite(offset) ? String(offset) : '');
   }
-  /** Whether the typed offset is too large. This is only a warning, so the user can still send it. */
+  /** Whether the typed offset is too large. This only causes a warning, and the user can still send the offset. */
   get jiaoZhengWenDuError(): boolean {
-    return Math.abs(parseNumber(this.draft.changes.jiaoZhengWenDu)) > this.limit;
+    return Math.abs(parseNumber(this.draft.changes.jiaoZhengWenDu)) > this.maxOffset;
   }
 
   open(): void {

@@ -10,7 +10,7 @@ import type { ThermostatLink } from '../link/ThermostatLink';
 import type { ValueName, Values } from './Values';
 
 /** When a number is compared with its range: while the user types, or before it is sent. */
-export type RangeCheck = 'typing' | 'sending';
+export type RangeCheckTime = 'typing' | 'sending';
 
 export interface FieldConfig {
   title: string;
@@ -24,7 +24,7 @@ export interface FieldConfig {
   /** Whether the user can only type whole numbers. Without this, one decimal is allowed. */
   isWhole?: boolean;
   /** Without this, the number isn't compared with a range. */
-  check?: { when: RangeCheck; range: Range };
+  check?: { when: RangeCheckTime; range: Range };
   send(number: string): void;
 }
 
@@ -79,12 +79,12 @@ export class Fields<Key extends string> {
   }
 }
 
-/** Describes the field for one of the `Values`. Without `when`, its range is not checked. */
+/** Creates the configuration of the field for one of the `Values`. Without `when`, the range is not checked. */
 export function createValueFieldConfig(
   link: ThermostatLink,
   values: Values,
   name: ValueName,
-  when?: RangeCheck,
+  when?: RangeCheckTime,
 ): FieldConfig {
   const { method, title, range, unit, decimalPlaces } = values.getValueConfig(name);
   const wholeDegrees = when === 'typing' && link.state.flags.isGaoWen;

@@ -6,8 +6,8 @@ import { isHighAlarmReached, type ThermostatStatus } from '../link/status';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
 /**
- * By the `method` of the command: the field of the status that shows whether the switch is on, and the values for on
- * and off.
+ * The key is the `method` of the command that changes the switch. The first text is the status field that shows whether
+ * the switch is on. The other two are the values that turn it on and off.
  */
 const switchCommands = {
   sw_otp: ['highAlarmOn', '1', '0'],
@@ -29,7 +29,9 @@ export class Switches {
     selectShangDianVisable: false,
     /** Whether the dialog for the baud rate is open. */
     selectBoTeLvVisable: false,
-    /** Whether the open dialog asks to turn the emergency stop on or off. `undefined` while the dialog is closed. */
+    /**
+     * The state that the emergency stop gets if the user confirms the dialog. `undefined` while the dialog is closed.
+     */
     pendingStop: undefined as boolean | undefined,
   });
 
@@ -67,7 +69,9 @@ export class Switches {
     this.link.wenDuSheBeiSet('oprate', mode);
   }
 
-  /** During a high alarm or an emergency stop, this only shows a toast. The relay then can't even be turned off. */
+  /**
+   * During a high alarm or an emergency stop, this only shows a toast, even if the user wants to turn the relay off.
+   */
   toggleRelay(relay: 'relay' | 'hot_relay' | 'cold_relay' = 'relay'): void {
     const { status } = this.link.state;
     const isBlocked = status && (isHighAlarmReached(status) || status.emergencyStopOn);

@@ -11,7 +11,7 @@ import { labelText, type Label } from '../link/models';
 import type { ThermostatLink } from '../link/ThermostatLink';
 
 export interface TimerOptions {
-  /** The screen of the temperature schedule and its title. Without this, the usual ones for thermostats. */
+  /** The screen of the temperature schedule, and its title. By default, the screen and the title for thermostats. */
   schedule?: { route: RouteName; title: Label };
   /**
    * Whether the screens with the relay's timers and delays get its channel as a number. By default, they get a string.
@@ -57,7 +57,7 @@ export class Timers {
     return this.link.state.guJianVersion >= firstVersion;
   }
 
-  /** Only shows a toast if the relay's loops haven't been loaded. */
+  /** If the relay's loop hasn't been loaded yet, this only shows a toast. */
   openTemperatureSchedule(): void {
     if (!this.relaySchedules.state.xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const { flags, status } = this.link.state;

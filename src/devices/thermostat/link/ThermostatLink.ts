@@ -28,16 +28,13 @@ import { addModelFlags, type ModelFlags, type ModelRules, getModelRules } from '
 import { parseStatus, type ThermostatStatus, getUnitSign } from './status';
 
 export const quoteValue = (value: string): string => JSON.stringify(value);
-/**
- * Returns a number without quotes, and any other text with quotes. Signs and points without a digit become an empty
- * text.
- */
+/** Returns a number without quotes, and any other text with quotes. A text of only signs and points counts as empty. */
 export const quoteUnlessNumber = (value: string): string =>
   formatNumberForCommand(value) ?? quoteValue(value.replace(/^[-.]+$/, ''));
 
 /**
- * Whether a report contains the temperature program. It has the same topic as the status, and its `param` is an array
- * too.
+ * Whether a report contains the temperature program instead of the status. Both arrive on the same topic, and `param`
+ * is an array in both.
  */
 const isProgramReport = ({ method }: Report) => method === 'rTempList';
 
@@ -56,13 +53,14 @@ export interface Dialect {
   modelPosition: number;
   firmwarePosition: number;
   /**
-   * Set if some controllers of the family report no model and no firmware. With these, `modelPosition` contains whether
-   * the low alarm is on (0 or 1), and `firmwarePosition` contains the limit of the high alarm.
+   * Set if some controllers of the family report no model and no firmware. Their status has other values at these
+   * positions: `modelPosition` shows whether the low alarm is on (0 or 1), and `firmwarePosition` has the limit of the
+   * high alarm.
    */
   mayLackModel?: true;
   /**
-   * Whether the ranges and labels depend on the model code. It is read from the usual position, not from
-   * `modelPosition`.
+   * Whether the ranges and labels depend on the model code. For this, the code is always read from
+   * `statusPositions.thermostat.model`, not from `modelPosition`.
    */
   usesModelRules: boolean;
   /** Ranges and labels that are the same for all models of the family. */
@@ -77,7 +75,10 @@ export interface LinkListeners {
   onInchingReport?: (mode: unknown, seconds: unknown) => void;
   /** Runs when the device reports its temperature program. The link only queries the program if there is a handler. */
   onProgramReport?: (param: unknown) => void;
-  /** Whether the screen lacks data other than the status. The link then queries again when the device comes online. */
+  /**
+   * Whether the screen is still waiting for data other than the status. The link then repeats its queries when the
+   * device comes online.
+   */
   needsData?: () => boolean;
 }
 
@@ -224,7 +225,10 @@ export class ThermostatLink {
     else this.cancelOfflineDelay = this.screen.runAfter(1000, () => (this.state.zaiXian = false));
   }
 
-  /** Updates the state from a report. Returns the status, or `undefined` if the report contains none. */
+  /**
+   * Updates the state from a report. With `isExported`, also adds the reading to the data export. Returns the status,
+   * or `undefined` if the report contains none.
+   */
   private applyStatus({ ERR, param }: Report, isExported = true): ThermostatStatus | undefined {
     this.state.tongXunYiChang = !equalsCode(ERR, 0);
     if (!Array.isArray(param)) return undefined;

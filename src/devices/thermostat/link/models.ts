@@ -5,7 +5,7 @@ import { parseNumber } from '../../kit/readings/parseNumber';
 import { isNonZero } from '../../kit/readings/readings';
 import type { DeviceRecord } from '../../record';
 
-/** `min` and `max` are allowed too. `errorText` is shown for values outside the range. */
+/** Includes `min` and `max`. `errorText` is shown for values outside the range. */
 export type Range = readonly [min: number, max: number, errorText: TextKey];
 type ByUnit<T> = Record<'C' | 'F', T>;
 
@@ -106,6 +106,6 @@ export function getModelRules(flags: ModelFlags): ModelRules {
   return modelRules;
 }
 
-/** Returns the label of the one product that has its own, and `undefined` for all other products. */
+/** Returns the custom label, which only one product has. `undefined` for all other products. */
 export const getCustomLabel = ({ productBusinessId }: DeviceRecord): string | undefined =>
   productBusinessId === settings.products.customLabelProductId ? settings.customProductLabel : undefined;

@@ -56,7 +56,10 @@ export function parseStatus(param: readonly unknown[]) {
      */
     preAlarm: numberAt(positions.preAlarm),
     programProgress: { segment: numberAt(positions.segment), minutesLeft: numberAt(positions.minutesLeft) },
-    /** Only for thermostats that log their on, off and alarm periods. They use some positions for other values. */
+    /**
+     * Only for thermostats that log their on, off and alarm periods. They use some positions for other values than the
+     * other thermostats. Only `reading` is the same for all thermostats.
+     */
     panel: {
       reading: toShortText(param[positions.reading]),
       alarmSeconds: numberAt(panel.alarmSeconds),

@@ -60,7 +60,7 @@ export const CurrentReading = observer(
   ),
 );
 
-/** Selects heating or cooling. The tapped choice is always sent, even if a report has just selected it. */
+/** Selects heating or cooling. A tap always sends the choice, even if it is already selected. */
 export const DirectionSelector = observer(({ link, switches }: Pick<PanelProps, 'link' | 'switches'>) => (
   <SegmentedControl
     small

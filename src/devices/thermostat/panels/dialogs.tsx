@@ -15,7 +15,7 @@ export const CalibrationDialog = observer(({ calibration }: { calibration: Calib
     visible={calibration.state.isShowJiaoZheng}
     title={t('SC1000253')}
     unit={calibration.unit}
-    limit={calibration.limit}
+    limit={calibration.maxOffset}
     value={calibration.jiaoZhengWenDu}
     isInvalid={calibration.jiaoZhengWenDuError}
     onChangeText={text => calibration.changeText(text)}

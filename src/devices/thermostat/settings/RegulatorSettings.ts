@@ -38,6 +38,7 @@ const units = [
 const positions = statusPositions.regulator;
 /** Hygrostats report this instead of a temperature unit. */
 const hygrostatUnit = 2;
+/** The parameters that tell the screen with the cloud records which unit the records have. */
 const createRecordsUnitParams = (unit: number) =>
   Number.isNaN(unit) ? { wenDuDanWei: '%', isUnitGuessed: true } : { wenDuDanWei: ['C', 'F'][unit] ?? '%' };
 /** The key of the input for the bus address. */

@@ -30,6 +30,7 @@ const units = [
   { label: '℉', value: 'F' },
 ];
 
+/** Leaves out `noticeOn` and `ledOn` while there is no status, because `parseStatus` returns `false` for both. */
 const parseSettings = (param: readonly unknown[] = []) => {
   const { mode, unit, noticeOn, ledOn } = parseStatus(param);
   return param.length ? { mode, unit, noticeOn, ledOn } : { mode, unit };
@@ -78,6 +79,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
     this.info.applyFirmwareCode(status[firmwarePosition]);
   }
 
+  /** For pages with `usesSupplyPositions`. A device whose model code is 0 reports no firmware. */
   private applySupplyFirmware(status: unknown[]) {
     const { supplyLayout } = statusPositions.thermostat;
     const model = status[supplyLayout.model];

@@ -28,9 +28,9 @@ export interface SettingsPageOptions {
    */
   requestsStatus: boolean;
   product: ProductInfoOptions;
-  /** The codes for the model and the firmware are at the positions in `statusPositions.thermostat.supplyLayout`. */
+  /** Whether the model and the firmware are at the positions in `statusPositions.thermostat.supplyLayout`. */
   usesSupplyPositions?: true;
-  /** See `SettingsLinkOptions`. */
+  /** An upgrade of the Wi-Fi module ends only when the module reports its result, not when it comes online. */
   waitsForResult?: true;
   /** The rows below the device's name. */
   productRows: RowName[];

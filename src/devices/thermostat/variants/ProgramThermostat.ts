@@ -13,7 +13,7 @@ import { Switches } from '../controls/Switches';
 import { Timers } from '../controls/Timers';
 import { threeDigitDelay, type ValueName, Values } from '../controls/Values';
 import { quoteUnlessNumber, type Dialect, ThermostatLink } from '../link/ThermostatLink';
-import { Program, type SegmentField } from './Program';
+import { TemperatureProgram, type SegmentField } from './TemperatureProgram';
 
 const dialect: Dialect = {
   formatValue: quoteUnlessNumber,
@@ -39,7 +39,7 @@ export class ProgramThermostat extends Screen<DeviceParams> {
     onProgramReport: param => this.program.applyReport(param),
     needsData: () => !this.program.state.sanDuanWenDuShuJu,
   });
-  readonly program = new Program(this.link);
+  readonly program = new TemperatureProgram(this.link);
   readonly switches = new Switches(this, this.link);
   readonly values = new Values(this, this.link, { delay: threeDigitDelay });
   readonly fields = new Fields<ValueName | SegmentField>(this, key =>

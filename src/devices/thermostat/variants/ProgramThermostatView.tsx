@@ -24,14 +24,14 @@ import { EmergencyStopRow } from '../panels/ThresholdCard';
 import { KeyboardInput } from '../panels/KeyboardInput';
 import { ValueRow } from '../panels/ValueRow';
 import { convertMinutesToHoursAndMinutes } from './durations';
-import { type Segment, segments, segmentTitles } from './Program';
+import { type Segment, segments, segmentTitles } from './TemperatureProgram';
 import { ProgramThermostat } from './ProgramThermostat';
 
 type Props = { screen: ProgramThermostat; status: ThermostatStatus };
 
-/** By the code that the thermostat reports for its sensor. */
+/** The key is the code that the thermostat reports for its sensor. */
 const sensorBadges: Record<number, string> = { 2: keepChinese('温度过高'), 3: keepChinese('温度过低') };
-/** By the number of the current segment. */
+/** The key is the number of the current segment. */
 const progressTitles: Record<number, string> = { 0: keepChinese('未开始'), ...segmentTitles };
 
 const StatusCard = observer(({ screen: { link, switches, values, fields, calibration }, status }: Props) => {

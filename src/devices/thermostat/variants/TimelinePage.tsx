@@ -1,6 +1,6 @@
 /**
- * A page with a timeline at its end, which shows when a thermostat was on, off or in alarm. There may be hundreds of
- * periods, so only the visible ones are rendered.
+ * A page with a timeline at the bottom, which shows when a thermostat was on, off or in alarm. There may be hundreds of
+ * periods, so the list only renders those near the visible area.
  */
 import { memo, type ReactNode } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
@@ -10,7 +10,7 @@ import { CardHeader } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius, cardPadding } from '../../../widgets/theme';
 import { minutesToHoursMinutes } from './durations';
-import type { Period } from './RelayThermostat';
+import type { Period } from './RunLogThermostat';
 
 const periodStyles = {
   on: { color: colors.good, name: keepChinese('开') },

@@ -1,4 +1,4 @@
-/** Formats durations. For a duration that isn't a number, the result is "--". */
+/** Formats durations. A duration that isn't a number becomes "--". */
 import { keepChinese } from '../../../shell/i18n';
 
 export function convertMinutesToHoursAndMinutes(totalMinutes: number): Record<'hours' | 'minutes', number | '--'> {

@@ -15,7 +15,7 @@ import { LevelController as Level } from '../Thermostat';
 import { formatRuntime } from './durations';
 import { HeatCoolThermostat as HeatCool } from './HeatCoolThermostat';
 import { ProgramThermostat as Programmed } from './ProgramThermostat';
-import { RelayThermostat as Relay } from './RelayThermostat';
+import { RunLogThermostat as RunLog } from './RunLogThermostat';
 
 const mac = 'A4:C1:38:00:00:1B';
 const time = 1_700_000_000;
@@ -83,7 +83,7 @@ describe.each([
     rows: 2,
   },
   {
-    Class: Relay,
+    Class: RunLog,
     queries: [formatCommand('find', '""', ' '), `findport 1 {method: "find", mac: "${mac}", commandContent: ""}`],
     shares: 'none',
     page: ['SheBeiCaoZuoIndexWenDu04CaoZuoScreen', null, null, true],
@@ -97,7 +97,7 @@ describe.each([
     rows: 2,
   },
 ])('$Class.name', ({ Class, queries, shares, page, rows }) => {
-  const Any: Class<HeatCool | Programmed | Relay | Level> = Class;
+  const Any: Class<HeatCool | Programmed | RunLog | Level> = Class;
 
   test('sends its queries in the required order, and again after a reconnect', async () => {
     backEnd.answers['/logstores/wenshidu'] = [];
@@ -154,8 +154,8 @@ test.each([
   ['a model', { 11: 107, 12: 1106 }, [1106, 107]],
   ['no model, with the low alarm on', { 11: 60, 12: 1 }, [null, null]],
   ['no model, with the low alarm off', { 11: 60, 12: 0 }, [null, null]],
-])('finds the model and the firmware in the status of a relay thermostat with %s', (_, changes, expectedCodes) => {
-  const { chanPinXingHao, chanPinGuJianVersion } = openReporting(Relay, changes).link.createSettingsParams();
+])('finds the model and the firmware in the status of a run log thermostat with %s', (_, changes, expectedCodes) => {
+  const { chanPinXingHao, chanPinGuJianVersion } = openReporting(RunLog, changes).link.createSettingsParams();
   expect([chanPinXingHao, chanPinGuJianVersion]).toEqual(expectedCodes);
 });
 
@@ -168,7 +168,7 @@ function takeOutcome() {
 }
 
 // prettier-ignore
-test.each<[Class<HeatCool | Programmed | Relay>, Changes, string, string | undefined, string]>([
+test.each<[Class<HeatCool | Programmed | RunLog>, Changes, string, string | undefined, string]>([
   [HeatCool, {}, 'setPoint', '25.55', 'stemp 25.5'],
   [HeatCool, {}, 'setPoint', undefined, ''],
   [HeatCool, {}, 'setPoint', '12.', 'stemp 12'],
@@ -194,9 +194,9 @@ test.each<[Class<HeatCool | Programmed | Relay>, Changes, string, string | undef
   [Programmed, {}, 'hours2', '5', 'WListHour [2,5]'],
   [Programmed, {}, 'step3', '1.1', 'WListTemp [3,11]'],
   [Programmed, {}, 'hours3', '-', 'Cannot be empty'],
-  [Relay, hot, 'setPoint', '999', 'stemp 999'],
-  [Relay, {}, 'hysteresis', '31', 'Between 0.1~30'],
-  [Relay, startStop, 'hysteresis', '', 'Cannot be empty'],
+  [RunLog, hot, 'setPoint', '999', 'stemp 999'],
+  [RunLog, {}, 'hysteresis', '31', 'Between 0.1~30'],
+  [RunLog, startStop, 'hysteresis', '', 'Cannot be empty'],
 ])('sample %#: %o with status %j, %s typed as "%s", results in %s', (Class, changes, key, text, result) => {
   const fields = openReporting(Class, changes).fields as Fields<string>;
   fields.pendingEdit.startEditing(key, fields.getReportedText(key));
@@ -240,7 +240,7 @@ test('formats the commands of each family exactly, and a second tap switches bac
   const segments = openReporting(Programmed).program;
   tapTwice(() => segments.toggleSegment(3));
   expect(takeBrokerCalls(mac)).toEqual([formatCommand('WListEnable', '[3,0]'), formatCommand('WListEnable', '[3,1]')]);
-  const { switches } = openReporting(Relay);
+  const { switches } = openReporting(RunLog);
   switches.setPowerOnState('1');
   switches.toggleSwitch('mode');
   expect(takeBrokerCalls(mac)).toEqual([formatCommand('poweron', '1', ' '), formatCommand('mode', '"C"', ' ')]);
@@ -261,14 +261,14 @@ test.each<[ValueName, string, string]>([
   expect(takeOutcome()).toBe(result);
 });
 
-test.each<[Class<HeatCool | Programmed | Relay | Level>, Changes, string]>([
+test.each<[Class<HeatCool | Programmed | RunLog | Level>, Changes, string]>([
   [HeatCool, hot, '20℃'],
-  [Relay, fahrenheit, '18°F'],
+  [RunLog, fahrenheit, '18°F'],
   [Programmed, { ...hot, ...fahrenheit }, '90°F'],
   [Level, fahrenheit, '10%'],
 ])('%o with status %j warns of calibration offsets above %s', (Class, changes, limit) => {
   const { calibration } = openReporting(Class, changes);
-  expect(`${calibration.limit}${calibration.unit}`).toBe(limit);
+  expect(`${calibration.maxOffset}${calibration.unit}`).toBe(limit);
 });
 
 test("a program doesn't count as a status, and its segments can't be changed before it is reported", () => {
@@ -308,9 +308,9 @@ test.each([true, false])(
 );
 
 test.each([
-  [Relay, 'FenDuanWenKongScreen'],
+  [RunLog, 'FenDuanWenKongScreen'],
   [Level, 'FenDuanWenKongYeWeDingZhiScreen'],
-] as [Class<Relay | Level>, string][])(
+] as [Class<RunLog | Level>, string][])(
   'the tiles of %o open the timers, the delays, the loop and %s',
   async (Class, schedule) => {
     const { timers, navigation } = openReporting(Class);
@@ -336,7 +336,7 @@ test('loads the periods even if the chart could not be loaded', async () => {
     if (isChartRequest) return undefined;
     return query.offset === '0' ? periods : [];
   };
-  const { state } = open(Relay);
+  const { state } = open(RunLog);
   await vi.waitFor(() =>
     expect(state.ytlLog.map(period => `${period.state} ${period.minutes}`)).toEqual(['on 125', 'alarm 125']),
   );

@@ -29,11 +29,11 @@ export const HeatArc = memo(function Drawing({ size, fraction, thickness }: Heat
   const id = useId().replace(/\W/g, '');
   const center = size / 2;
   const radius = center - 16 - thickness / 2;
-  const pointAt = (position: number) => {
+  const pointOnArc = (position: number) => {
     const radians = ((startAngle + position * sweepAngle - 90) * Math.PI) / 180;
     return { cx: center + radius * Math.cos(radians), cy: center + radius * Math.sin(radians) };
   };
-  const [start, end, knob] = [pointAt(0), pointAt(1), pointAt(fraction)];
+  const [start, end, knob] = [pointOnArc(0), pointOnArc(1), pointOnArc(fraction)];
   return (
     <Svg width={size} height={size} style={StyleSheet.absoluteFill}>
       <Defs>

@@ -18,12 +18,15 @@ export interface VoltAmpChartProps {
   /** The samples. Add new ones with `pushData`. */
   trace: Trace;
   formats: Record<Quantity, (value: number) => string>;
-  /** Whether the line is drawn. A tap on the legend runs `onToggleVoltage`, and the owner changes this value. */
+  /**
+   * Whether the voltage is drawn. A tap on the legend runs `onToggleVoltage`, in which the parent must change this
+   * prop.
+   */
   showVoltage?: boolean;
   showCurrent?: boolean;
   onToggleVoltage?: () => void;
   onToggleCurrent?: () => void;
-  /** Exports the samples. Without it there is no export button. */
+  /** Exports the samples ("dao chu shu ju" means export data). Without it, there is no export button. */
   daoChuShuJu?: () => void;
   voltageColor?: string;
   currentColor?: string;
@@ -52,6 +55,7 @@ export interface VoltAmpChartProps {
   legendMarginBottom?: number;
 }
 
+/** For each line: its texts, and on which side of the plot its value axis is. */
 const lineStyles = {
   voltage: { legend: '输出电压', name: '电压', unit: 'V', axisPosition: 0, labelDirection: -1, anchor: 'end' },
   current: { legend: '输出电流', name: '电流', unit: 'A', axisPosition: 1, labelDirection: 1, anchor: 'start' },

@@ -91,7 +91,9 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number, pa
       // Remove floating-point errors: the labels cut off digits, which would turn 1.1999 into 1.1 instead of 1.2.
       return Number((bottom + fraction * (top - bottom)).toPrecision(12));
     },
-    /** Returns an SVG path. The control points of a smooth curve are halfway between samples, so it never overshoots. */
+    /**
+     * Returns an SVG path. The control points of a smooth curve are halfway between samples, so it never overshoots.
+     */
     buildLinePath(quantity: Quantity, smooth: boolean): string {
       if (!bounds) return '';
       const [bottom, top] = bounds[quantity];

@@ -17,14 +17,16 @@ export interface WaveSegments {
   vertical: { x: number; y: number; h: number }[];
 }
 
-/** The wave has this level from `x` to the next change. */
+/** From `x` to the next change, the wave has this level. */
 interface LevelChange {
   x: number;
   isHigh: boolean;
 }
 
+/** In points. A smaller distance is only a rounding error. */
 const epsilon = 0.001;
 
+/** Returns the level at the left edge and all later changes, from left to right. */
 function findLevelChanges(width: number, { dutyCycle, phase, periodCount }: Wave): LevelChange[] {
   if (dutyCycle <= 0 || dutyCycle >= 100) return [{ x: 0, isHigh: dutyCycle >= 100 }];
   const period = width / periodCount;

@@ -166,8 +166,9 @@ class PhoneNetModule : Module() {
   }
 
   /**
-   * Sends the app's traffic to `network`, or ends that for `null`. Does nothing if the request is no longer the current
-   * one: the system calls back on another thread, maybe just after a release.
+   * Sends all traffic of the app over `network`, or over the phone's default network again if it is `null`. Does
+   * nothing if the request is no longer the current one: the system calls back on another thread, maybe just after a
+   * release.
    */
   @Synchronized
   private fun bindIfCurrent(request: PendingRequest, network: Network?): Boolean {

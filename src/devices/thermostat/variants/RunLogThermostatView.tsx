@@ -1,4 +1,4 @@
-/** The view of `RelayThermostat`. */
+/** The view of `RunLogThermostat`. */
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
@@ -21,7 +21,7 @@ import { ManualPanel } from '../panels/ManualPanel';
 import { EmergencyStopTimerCard } from '../panels/timerTiles';
 import { KeyboardInput } from '../panels/KeyboardInput';
 import { formatRuntime } from './durations';
-import { RelayThermostat } from './RelayThermostat';
+import { RunLogThermostat } from './RunLogThermostat';
 import { TimelinePage } from './TimelinePage';
 
 /** The index is the code that the thermostat reports for its sensor. */
@@ -58,7 +58,7 @@ const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }
   );
 });
 
-const Controls = observer(({ screen }: { screen: RelayThermostat }) => {
+const Controls = observer(({ screen }: { screen: RunLogThermostat }) => {
   const { link, switches, values, fields, calibration, inching, timers } = screen;
   const { status } = link.state;
   const renderInput = (name: ValueName) => <KeyboardInput fields={fields} name={name} />;
@@ -72,7 +72,7 @@ const Controls = observer(({ screen }: { screen: RelayThermostat }) => {
   );
 });
 
-const RelayThermostatView = ({ screen }: { screen: RelayThermostat }) => (
+const RunLogThermostatView = ({ screen }: { screen: RunLogThermostat }) => (
   <>
     <TimelinePage periods={screen.state.ytlLog}>
       <HistoryCard window={screen.history.window} Chart={TrendChart} withoutSparkline />
@@ -94,4 +94,4 @@ const styles = StyleSheet.create({
   reading: { width: '100%', paddingTop: 8, alignItems: 'center' },
 });
 
-export default createScreen(RelayThermostat, RelayThermostatView);
+export default createScreen(RunLogThermostat, RunLogThermostatView);

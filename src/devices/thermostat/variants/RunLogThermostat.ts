@@ -1,4 +1,4 @@
-/** The screen of a thermostat with one relay that logs when it was on, off or in alarm. */
+/** The screen of a thermostat that logs when it was on, off or in alarm. */
 import { Screen, observableState } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
@@ -34,6 +34,7 @@ const runStates = ['off', 'on', 'alarm'] as const;
 /** A time during which the state of the thermostat did not change. */
 export interface Period {
   state: (typeof runStates)[number];
+  /** The time of the log record. */
   time: string;
   minutes: number;
 }
@@ -47,7 +48,7 @@ function parsePeriod({ __time__, bt, rl }: LogRecord): Period | undefined {
   return { state, time, minutes: parseNumber(rl) };
 }
 
-export class RelayThermostat extends Screen<DeviceParams> {
+export class RunLogThermostat extends Screen<DeviceParams> {
   protected override readonly toastPosition = 'top';
   readonly state = observableState({
     /** The periods of the last seven days, newest first. */
@@ -88,8 +89,8 @@ export class RelayThermostat extends Screen<DeviceParams> {
   }
 
   /**
-   * Loads the periods from the log. There is no need for this after the screen has closed, because they aren't stored
-   * on the phone.
+   * Loads the periods from the topic "YLT" of the cloud log. Not needed after the screen has closed, because the
+   * periods aren't stored on the phone.
    */
   private async getYLTLog() {
     if (!this.isOpen) return;

@@ -1,18 +1,26 @@
-/** Runs the back end's timers, delays and loops: sends their commands to the devices, and then notifies the app. */
+/** Runs the timers, delays and loops of the back end. They send commands to the devices, and then notify the app. */
 import type { Services } from '../endpoints.mts';
-import { runCommand } from './commands.mts';
+import { sendCommand } from './commands.mts';
 import { findDueCommand, WEEKLY, type TimerRecord } from './timerRecord.mts';
 
-/** In ms. Longer than a device takes to reply. */
+/**
+ * In ms. The time between the command to the device and the message to the app. The device replies to the command
+ * within this time.
+ */
 const NOTIFICATION_DELAY = 300;
 
+/** Checks every minute which timers, delays and loops are due. */
 export function startTimers(services: Services) {
   services.clock.runAtMultiplesOf(60_000, () => {
     for (const record of services.store.timers) runIfDue(services, record);
   });
 }
 
-/** Runs a record that was saved in the minute in which it is due. A weekly timer waits for its next weekday instead. */
+/**
+ * Call this after a timer, delay or loop was saved. If it is due in the current minute, it must run now, because
+ * `startTimers` has already done its check for this minute. Weekly timers are an exception: they never run immediately
+ * after they were saved.
+ */
 export function runIfDueNow(services: Services, record: TimerRecord) {
   if (record.type !== WEEKLY) runIfDue(services, record);
 }
@@ -23,7 +31,7 @@ function runIfDue({ store, clock, publish }: Services, record: TimerRecord) {
   const device = store.bindings.find(b => b.id === record.userDeviceBusinessId)?.device;
   if (!device) return;
   record.zhiXingWanCheng = '1';
-  runCommand(device, command, record.fenLu);
+  sendCommand(device, command, record.fenLu);
   clock.runAfter(NOTIFICATION_DELAY, () =>
     publish(`returntimerstate${device.mac}`, JSON.stringify({ MAC: device.mac, state: 1 })),
   );

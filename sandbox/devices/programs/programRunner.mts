@@ -14,11 +14,14 @@ interface ProgramHost {
   getUnit(): string;
   /** Programs can only start while this returns true. */
   isPowered(): boolean;
-  /** Applies a step to the device. Without a step, the program has ended. */
+  /** Applies a step to the device. Gets `undefined` when the program ends. */
   applyStep(step: RunningStep | undefined): void;
   /** Reports the device's status. */
   reportChange(): void;
-  /** Starts a program that the player can't run, such as a timer. Returns false for other programs. */
+  /**
+   * Starts a program that doesn't use the runner's own player, such as a timer. Returns false if the program needs the
+   * runner's player.
+   */
   startOutsidePlayer?(record: StoredProgram): boolean;
   /** Another player that runs programs from the same store. */
   otherPlayer?: ProgramPlayer;
@@ -26,8 +29,8 @@ interface ProgramHost {
 }
 
 /**
- * Returns the state of a running program as a code: 1 for a sequence, 3 for a scan or curve, and 2 or 4 during the
- * pause between two runs. The code of other programs is 0.
+ * Returns a code for the running program. A sequence has the code 1, and 2 in the pause between two runs. A scan or
+ * curve has the code 3, and 4 in the pause. The code is 0 for all other programs, and if no program is running.
  */
 export function getProgramPhase(step: RunningStep | undefined) {
   if (!step || step.record[1] > SCANS) return 0;
@@ -35,7 +38,8 @@ export function getProgramPhase(step: RunningStep | undefined) {
 }
 
 /**
- * Returns the sandbox clock. The operation log gets the cause "timer" for outputs that switch in callbacks of `runAt`.
+ * Returns a copy of the sandbox clock for running programs. If a callback of its `runAt` switches an output, the
+ * operation log names a timer as the cause.
  */
 export const createProgramClock = ({ environment, switchLog }: Device): Clock => ({
   ...environment,
@@ -54,7 +58,7 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
       reply: report => device.reply(report, host.topicName),
       getUnit: () => host.getUnit(),
       onCountChanged: () => host.onCountChanged?.(),
-      onDue: start,
+      onDue: startProgram,
       onDeletedOrDisabled(type, id) {
         for (const anyPlayer of [player, host.otherPlayer]) {
           const [runningId, runningType] = anyPlayer?.step?.record ?? [];
@@ -65,24 +69,27 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
     storedPrograms,
   );
 
-  function start(record: StoredProgram | undefined) {
+  function startProgram(record: StoredProgram | undefined) {
     if (!record || !host.isPowered()) return;
     const isStarted = host.startOutsidePlayer?.(record);
     if (!isStarted) player.start(host.kinds[record[1]]!, record, store.actions);
   }
 
-  const createStatus = () => {
+  const createStatusReport = () => {
     const { step, isPaused } = player;
     const phase = getProgramPhase(step);
     if (!step || !phase) return { method: 'AiStatus', param: [0, '', 0, 0, 0] };
     return { method: 'AiStatus', param: [phase, step.name, step.record[0], step.runsLeft, Number(isPaused)] };
   };
-  /** `undefined` while the device is being created. A program that already runs from the beginning isn't reported. */
+  /**
+   * The last reported program status, as JSON. `undefined` while the device is being created. During that time, nothing
+   * is reported, even if a program is already running.
+   */
   let lastReported: string | undefined;
 
   function reportIfChanged() {
     if (lastReported === undefined) return;
-    const text = JSON.stringify(createStatus());
+    const text = JSON.stringify(createStatusReport());
     if (text !== lastReported) {
       lastReported = text;
       device.sendRawReport(host.topicName, text);
@@ -90,15 +97,15 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
     host.reportChange();
   }
 
-  if (storedPrograms.running) start(store.findRecord(...storedPrograms.running));
-  lastReported = JSON.stringify(createStatus());
+  if (storedPrograms.running) startProgram(store.findRecord(...storedPrograms.running));
+  lastReported = JSON.stringify(createStatusReport());
 
   const handlers: Record<string, CommandHandler> = {
     ...store.handlers,
-    AiStatus: () => device.reply(createStatus(), host.topicName),
+    AiStatus: () => device.reply(createStatusReport(), host.topicName),
     AiStart({ param }) {
       const [type, id] = toArray(param);
-      if (type === SEQUENCES || type === SCANS) start(store.findRecord(type, id));
+      if (type === SEQUENCES || type === SCANS) startProgram(store.findRecord(type, id));
     },
     AiPause({ param }) {
       const [paused] = toArray(param);
@@ -112,5 +119,5 @@ export function createProgramRunner(device: Device, host: ProgramHost, storedPro
       else reportIfChanged();
     },
   };
-  return { handlers, store, player, start };
+  return { handlers, store, player, start: startProgram };
 }

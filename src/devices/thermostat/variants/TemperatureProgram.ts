@@ -1,6 +1,6 @@
 /**
- * The temperature program of a thermostat. It has three segments. Each one lasts for some hours, and raises or lowers
- * the temperature by one step every few minutes.
+ * The temperature program of a thermostat. It has three segments. Each segment lasts for some hours, and raises or
+ * lowers the temperature by one step every few minutes.
  */
 import { observableState } from '../../../navigation/Screen';
 import { keepChinese } from '../../../shell/i18n';
@@ -31,7 +31,7 @@ const parseSegment = (row: unknown) => ({
   step: parseNumber(itemAt(row, 3)) / 10,
 });
 
-export class Program {
+export class TemperatureProgram {
   readonly state = observableState({
     /**
      * "Temperature data of the three segments". `undefined` until the first report. There is no optimistic update:
