@@ -121,17 +121,18 @@ function watchToastsAndOverlays() {
   const { reportText } = globalThis as unknown as { reportText: (kind: string, text: string) => void };
   const selector = '[data-testid=toast], [data-testid=busy]';
   const lastTexts = new WeakMap<Element, string>();
-  /** Returns the toast or overlay that contains the node, and those inside it. */
-  const findToastsAndOverlays = (node: Node): Element[] => {
-    const element = node instanceof Element ? node : node.parentElement;
-    if (!element) return [];
-    const container = element.closest(selector);
-    const descendants = [...element.querySelectorAll(selector)];
-    return container ? [container, ...descendants] : descendants;
-  };
   new MutationObserver(changes => {
     const changedNodes = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]);
-    for (const element of changedNodes.flatMap(findToastsAndOverlays)) {
+    // The toasts and overlays that contain a changed node or are inside it. The callback must stay anonymous: tsx, which runs
+    // the benchmarks, adds a helper to named functions that doesn't exist in the browser page.
+    const elements = changedNodes.flatMap(node => {
+      const element = node instanceof Element ? node : node.parentElement;
+      if (!element) return [];
+      const container = element.closest(selector);
+      const descendants = [...element.querySelectorAll(selector)];
+      return container ? [container, ...descendants] : descendants;
+    });
+    for (const element of elements) {
       const text = element.textContent.replace(/\s+/g, ' ').trim();
       if (lastTexts.get(element) === text) continue;
       lastTexts.set(element, text);
