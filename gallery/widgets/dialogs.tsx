@@ -218,7 +218,8 @@ interface ValueEditDemoProps extends Omit<ValueEditRequest, 'name' | 'value' | '
 }
 function ValueEditDemo({ options, onClose, ...request }: ValueEditDemoProps) {
   const [edit] = useState(() => {
-    const valueEdit = Object.assign(new ValueEdit({ runAfter: () => () => undefined }), { close: onClose });
+    const screen = { runAfter: () => () => undefined, toast: showCall('toast') };
+    const valueEdit = Object.assign(new ValueEdit(screen), { close: onClose });
     valueEdit.init({
       ...request,
       name: 'Frequency',

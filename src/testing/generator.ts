@@ -3,7 +3,7 @@ import { beforeEach, onTestFinished, vi } from 'vitest';
 
 import type { Screen } from '../navigation/Screen';
 import { setLanguage } from '../shell/i18n';
-import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation } from './mocks';
+import { takeBrokerCalls, mockBackEnd, mockBroker, mockNavigation, takeToast } from './mocks';
 import { mockBluetooth, mockLan } from './radios';
 import { toasts } from '../widgets/overlay/overlays';
 import type { DeviceParams, DeviceRecord } from '../devices/record';
@@ -88,7 +88,7 @@ export function setUpGeneratorTests() {
 
   /** Returns the toast at the top, if there is one, and the commands since the last call as "METHOD param". */
   function takeOutcome(): string {
-    const refusal = toasts.top?.text;
+    const refusal = toasts.top?.text ?? takeToast();
     toasts.top = undefined;
     const commands = takeBrokerCalls(mac).flatMap(
       step => /^APPWT 1 {"method":"(.+)","param":(.+), ?"time":\d+}$/.exec(step)?.slice(1) ?? [],

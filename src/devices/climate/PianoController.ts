@@ -8,7 +8,7 @@ import { rollBackIfLost } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { PendingEdit } from '../kit/entry/PendingEdit';
-import { decimalTextFilter, formatNumberForCommand } from '../kit/entry/numberText';
+import { decimalTextFilter } from '../kit/entry/numberText';
 import { upgradeFailureText, isFailureReport, wifiUpgradeCodes } from '../kit/firmware/firmware';
 import type { Upgrade } from '../kit/firmware/Upgrade';
 import { formatCommand } from '../kit/link/commandTexts';
@@ -88,10 +88,11 @@ export class PianoController extends ClimateController {
   };
   override readonly pendingEdit = new PendingEdit<BoundField>(this, {
     filter: (field, text) => decimalTextFilter(text, { decimals: 1, negative: field === 'otp' }),
-    commit: (field, text) => {
-      if (field === 'otp') this.setstartendtemp(text);
-      else this.setstartendrh(field, text);
+    commit: (field, number) => {
+      if (field === 'otp') this.setstartendtemp(number);
+      else this.setstartendrh(field, number);
     },
+    onMissingNumber: () => this.showNotANumberToast(),
   });
 
   // The device list, which is below this screen, has already subscribed to the other two topics.
@@ -173,28 +174,26 @@ export class PianoController extends ClimateController {
   }
 
   /** Checks the stop temperature and sends it. */
-  private setstartendtemp(text: string) {
+  private setstartendtemp(stop: string) {
     const [maxTemperature, errorText] = limits[this.mode][this.state.unit ?? 'C'];
-    const stop = formatNumberForCommand(text);
-    if (parseNumber(text) > maxTemperature) this.toast(t(errorText));
-    else if (stop === undefined) this.showNotANumberToast();
-    else this.sendRange(this.temperature, { end: text }, () => this.commonSingleMessage('otp', stop));
+    if (Number(stop) > maxTemperature) this.toast(t(errorText));
+    else this.sendRange(this.temperature, { end: stop }, () => this.commonSingleMessage('otp', stop));
   }
 
   /** Checks the changed limit of the humidity, and sends both limits. */
-  private setstartendrh(bound: Bound, text: string) {
+  private setstartendrh(bound: Bound, number: string) {
     const { humidity } = this;
     const oldRange = humidity.range.values;
-    const range = { ...oldRange, [bound]: text };
+    const range = { ...oldRange, [bound]: number };
     const modeLimits = limits[this.mode];
     const [minHumidity, tooLowText] = modeLimits.humidity;
-    if (bound === 'end' && toTenths(text) < minHumidity * 10) return this.toast(t(tooLowText));
+    if (bound === 'end' && toTenths(number) < minHumidity * 10) return this.toast(t(tooLowText));
     if (modeLimits.minGap) {
       const [minGap, tooCloseText] = modeLimits.minGap;
       const gapInTenths = toTenths(range.start) - toTenths(range.end);
       if (gapInTenths < minGap * 10) return this.toast(t(tooCloseText));
     }
-    if (parseNumber(text) > 100) range[bound] = oldRange[bound];
+    if (Number(number) > 100) range[bound] = oldRange[bound];
     const sentRange = [shiftDecimalPoint(range.start, 0), shiftDecimalPoint(range.end, 0)];
     if (sentRange.includes(undefined)) this.showNotANumberToast();
     else this.sendRange(humidity, range, () => this.commonArrayMessage('shumi', sentRange));

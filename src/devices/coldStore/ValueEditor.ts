@@ -41,10 +41,7 @@ export class ValueEditor {
     this.pendingQuery = new PendingConfirmation(screen, () => this.retryQuery());
     this.pendingEdit = new PendingEdit(screen, {
       filter: (method, text) => this.filterInput(setPoints[method], text),
-      commit(method, text) {
-        const degrees = formatNumberForCommand(text);
-        if (degrees !== undefined) link.paramSet(method, degrees);
-      },
+      commit: (method, degrees) => link.paramSet(method, degrees),
     });
   }
 

@@ -65,7 +65,6 @@ export class MotorDialogs {
       inputMaxLength: isTime ? 5 : 4,
       text: getRangeText(isTime, state.workMode),
       onSubmit: (value, unit) => {
-        if (value === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
         const isValid = this.sendValue(method, value, unit);
         if (!isValid) return alert(t('DIANJI输入数值错误'), '', [{ text: t('WODE确定') }]);
         this.valueEdit.closeAfter(closeDelay);

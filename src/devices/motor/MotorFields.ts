@@ -6,7 +6,6 @@ import { t } from '../../shell/i18n';
 import { showOptimistically } from '../../shell/links/optimisticUpdates';
 import type { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { PendingEdit, type RejectedText } from '../kit/entry/PendingEdit';
-import { formatNumberForCommand } from '../kit/entry/numberText';
 import { filterSignedNumber } from '../kit/entry/ValueEdit';
 import { parseBusAddress } from '../kit/settings/modbus';
 import { getdutyShow, getdutyValue, getSliderVal } from './quantities';
@@ -33,7 +32,8 @@ export class MotorFields {
   ) {
     this.pendingEdit = new PendingEdit(screen, {
       filter: (key, text) => (key === 'sheDingSheBeiDiZhiValue' ? this.filterAddress(text) : filterSignedNumber(text)),
-      commit: (key, text) => this.sendField(key, formatNumberForCommand(text)),
+      commit: (key, number) => this.sendField(key, number),
+      onMissingNumber: () => this.screen.toast(t('INDEXWENDU01不能为空')),
     });
   }
 
@@ -56,17 +56,17 @@ export class MotorFields {
     return { restoredText: formatNumber(this.link.state.sheBeiDiZhi) ?? '' };
   }
 
-  private sendField(key: MotorField, entry: string | undefined): void {
+  private sendField(key: MotorField, number: string): void {
     const { link } = this;
     const { state } = link;
     switch (key) {
       case 'dutyLower':
       case 'dutyTop':
-        return link.commonSingleMessage(dutyLimits[key], getdutyValue(entry, state.workMode));
+        return link.commonSingleMessage(dutyLimits[key], getdutyValue(number, state.workMode));
       case 'duty': {
         const toPercent = (raw: number) => Number(getdutyShow(raw, state.workMode));
         const clampedPercent = getSliderVal(
-          Number(entry ?? 0),
+          Number(number),
           toPercent(state.dutyTopLimit),
           toPercent(state.dutyLowerLimit),
         );
@@ -74,14 +74,12 @@ export class MotorFields {
       }
       case 'softStart':
       case 'softStop': {
-        if (entry === undefined) return this.pendingEdit.startEditing(key, '');
         const { method, field } = softTimes[key];
-        const seconds = Math.trunc(getSliderVal(Number(entry), 999, 0));
+        const seconds = Math.trunc(getSliderVal(Number(number), 999, 0));
         return showOptimistically(state, { [field]: seconds }, () => link.commonSingleMessage(method, seconds));
       }
       case 'sheDingSheBeiDiZhiValue':
-        if (entry === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
-        return link.wenDuSheBeiSet('slaveadd', Number(entry));
+        return link.wenDuSheBeiSet('slaveadd', Number(number));
     }
   }
 }

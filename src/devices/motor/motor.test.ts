@@ -113,9 +113,9 @@ describe('commands', () => {
     [['opt [30,3]'], () => enterInDialog('zuiDaTime', '30', 1)],
     [['duty 503'], () => typeIntoField('duty', '50.3'), fineMode],
     [['duty 800'], () => typeIntoField('duty', '90'), fineMode],
-    [['duty 10'], () => typeIntoField('duty', '')],
+    [['duty 10'], () => typeIntoField('duty', '0')],
     [['d-u 100'], () => typeIntoField('dutyTop', '150')],
-    [['d-n 0'], () => typeIntoField('dutyLower', '.')],
+    [['d-n 0'], () => typeIntoField('dutyLower', '0')],
     [['st_time 999'], () => typeIntoField('softStart', '1234')],
     [['sp_time 7'], () => typeIntoField('softStop', '7.9')],
     [['dly_sw 0', 'dly_sw 1'], () => [motor.toggleSwitch('dly_sw'), motor.toggleSwitch('dly_sw')]],
@@ -156,15 +156,15 @@ describe('commands', () => {
     vi.advanceTimersByTime(600);
     expect([takeToast(), motor.dialogs.valueEdit.state.request?.name]).toEqual(['Cannot be empty', 'Max running time']);
 
-    typeIntoField('sheDingSheBeiDiZhiValue', '');
-    expect(takeToast()).toBe('Cannot be empty');
+    for (const field of ['sheDingSheBeiDiZhiValue', 'duty', 'dutyLower', 'dutyTop', 'softStart'] as const) {
+      typeIntoField(field, '');
+      expect([takeToast(), motor.fields.pendingEdit.getFieldText(field, '3')]).toEqual(['Cannot be empty', '3']);
+    }
     for (const text of ['300', '0', '-5']) {
       motor.fields.pendingEdit.startEditing('sheDingSheBeiDiZhiValue', '1');
       motor.fields.pendingEdit.changeText('sheDingSheBeiDiZhiValue', text);
       expect([takeToast(), motor.fields.pendingEdit.state.dangQianBianJiXiangValue]).toEqual(['Between 1~247', '1']);
     }
-    typeIntoField('softStart', '');
-    expect(motor.fields.pendingEdit.getFieldText('softStart', '3')).toBe('');
     for (const leave of [
       () => motor.dialogs.openValueDialog('freq'),
       () => (motor.binding.state.isShowUpdateName = true),

@@ -1,4 +1,4 @@
-/** Keypad options for the values of a generator. An entry without digits counts as 0. */
+/** Keypad options for the values of a generator. */
 import { keepChinese } from '../../shell/i18n';
 import type { KeypadRequest } from '../kit/entry/Keypad';
 
@@ -15,7 +15,6 @@ export const numberKeypadOptions = (
   maxIntegerDigits,
   decimalPlaces,
   allowNegative: true,
-  valueWhenEmpty: '0',
 });
 
 export const frequencyKeypadOptions = (value: string, unit: string): KeypadOptions => ({
@@ -23,7 +22,6 @@ export const frequencyKeypadOptions = (value: string, unit: string): KeypadOptio
   unit,
   units: ['Hz', 'KHz'],
   frequency: true,
-  valueWhenEmpty: '0',
 });
 
 export const secondsKeypadOptions = (value: string): KeypadOptions =>

@@ -204,7 +204,7 @@ export class Receiver extends Screen<DeviceParams> {
       value: this.state.freq,
       inputMaxLength: 6,
       text: t('YAOKONG频率范围'),
-      onSubmit: (entry = '0') => {
+      onSubmit: entry => {
         const megahertz = clamp(Number(entry), 310, 580);
         this.commonSingleMessage('fre', roundDecimal(megahertz, 2)!);
         this.freqModal.close();

@@ -63,13 +63,23 @@ test.each<[text: string, showsOverlay: boolean, action: () => void]>([
   ['"wechat","param":0', true, () => receiver.setWeiXinNotice(false)],
   ['"fre","param":433.90', true, enterFrequency('433.9')],
   ['"fre","param":315.50', true, enterFrequency('315.5')],
-  ['"fre","param":310.00', true, enterFrequency('')],
+  ['"fre","param":310.00', true, enterFrequency('5')],
   ['"fre","param":580.00', true, enterFrequency('600')],
 ])('sends the command %s', (text, showsOverlay, action) => {
   reportLearningKey(0);
   action();
   expect(takeBrokerCalls(mac)).toEqual([`APPWT 1 {"method":${text},"time":1700000000.25}`]);
   expect(isOverlayShown()).toBe(showsOverlay);
+});
+
+test('an empty frequency is not sent, and the dialog stays open', () => {
+  reportLearningKey(0);
+  enterFrequency('')();
+  expect([takeBrokerCalls(mac), takeToast(), receiver.freqModal.state.request]).toMatchObject([
+    [],
+    'Cannot be empty',
+    {},
+  ]);
 });
 
 test.each<[list: string, state: object, learned: Key[]]>([

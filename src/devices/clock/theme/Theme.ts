@@ -66,7 +66,8 @@ export class Theme extends Screen<ClockSubpageParams> {
   });
   readonly speedEdit = new PendingEdit<'speed'>(this, {
     filter: (_, text) => text,
-    commit: (_, text) => this.setSpeed(text),
+    commit: (_, number) => this.setSpeed(number),
+    onMissingNumber: () => this.toast(t('WEATHER播放速度校验')),
   });
   readonly fonts = new FontTransfer(this, this.link, this.usesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
@@ -113,8 +114,8 @@ export class Theme extends Screen<ClockSubpageParams> {
     setOptimistically(this, this.state, 'autoPlay', on, () => this.link.commonSingleMessage('play_auto', Number(on)));
   }
 
-  private setSpeed(text: string) {
-    const speed = Number(truncateDecimal(text, 0));
+  private setSpeed(number: string) {
+    const speed = Number(truncateDecimal(number, 0));
     if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
     setOptimistically(this, this.state, 'speed', speed, () => this.link.commonSingleMessage('play_speed', speed));
   }

@@ -153,11 +153,9 @@ export class BatchControlPanel {
       title: row.label,
       unit: this.getUnit(row),
       allowNegative: false,
-      // With an empty entry, `validate` shows a toast and the keypad stays open.
-      valueWhenEmpty: '',
       validate: number => {
-        if (!number) this.screen.toastAtTop(t('值不能为空'));
-        return number !== '';
+        if (number === undefined) this.screen.toastAtTop(t('值不能为空'));
+        return number !== undefined;
       },
       send: (number, { unit }) => this.handleConfirm(row, { number, unit, units }),
     });

@@ -8,10 +8,11 @@ import { formatNumberForCommand } from './numberText';
 export interface KeypadRequest extends KeypadOptions {
   /** Includes `min` and `max`. An entry outside is not sent, and `errorText` appears as a toast. */
   range?: { min: number; max: number; errorText: string };
-  /** Runs before the other checks. If it returns `false`, the keypad stays open with the entry. */
-  validate?: (number: string) => boolean;
-  /** The value of an entry without digits. Without this option, such an entry is refused with "Cannot be empty". */
-  valueWhenEmpty?: string;
+  /**
+   * Runs before the other checks. If it returns `false`, the keypad stays open with the entry. `number` is `undefined` if the
+   * entry has no digits.
+   */
+  validate?: (number: string | undefined) => boolean;
   /** Sends the number. `entry.typed` is the unchanged text, for commands that contain it in quotes. */
   send(number: string, entry: { typed: string; unit: string }): void;
 }
@@ -34,8 +35,8 @@ export class Keypad {
   handleConfirm(typed: string, unit?: string): void {
     const { request } = this.state;
     if (!request) return;
-    const number = formatNumberForCommand(typed) ?? request.valueWhenEmpty;
-    if (number !== undefined && request.validate?.(number) === false) return;
+    const number = formatNumberForCommand(typed);
+    if (request.validate?.(number) === false) return;
     this.close();
     if (number === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
     const { range } = request;

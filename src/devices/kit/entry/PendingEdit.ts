@@ -1,7 +1,11 @@
-/** The field that the user is editing. Its text is sent when the keyboard closes or the user goes to another field. */
+/**
+ * The number field that the user is editing. Its text is sent when the keyboard closes or the user goes to another field. A
+ * text without a number is not sent, and the field returns to its value.
+ */
 import { type Screen, observableState } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { alertIfLost } from '../link/alertIfLost';
+import { formatNumberForCommand } from './numberText';
 
 /** The filter's result if it refuses the typed text. The field shows `restoredText` instead, which is not sent. */
 export interface RejectedText {
@@ -26,8 +30,10 @@ export class PendingEdit<Key extends string = string> {
     private readonly handlers: {
       /** Returns the text that the field shows after a change. */
       filter(key: Key, text: string): string | RejectedText;
-      /** Sends the text, which may be empty or have no digits. */
-      commit(key: Key, text: string): void;
+      /** Sends the number, which has the decimals that were typed. */
+      commit(key: Key, number: string): void;
+      /** Runs instead of `commit` if the text contains no number, for example to show a message. */
+      onMissingNumber?(): void;
     },
   ) {}
 
@@ -87,7 +93,10 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.discard(key);
+    if (!this.isTyped) return;
+    const number = formatNumberForCommand(text);
+    if (number === undefined) return this.handlers.onMissingNumber?.();
     // Alert here, because `DeviceLink` only does so during a tap, and the keyboard may also close without one.
-    if (this.isTyped) alertIfLost(() => this.handlers.commit(key, text));
+    alertIfLost(() => this.handlers.commit(key, number));
   }
 }

@@ -1,5 +1,6 @@
-/** A dialog with one number and, if needed, a choice of units. It doesn't check the number. */
+/** A dialog with one number and, if needed, a choice of units. It doesn't check the range of the number. */
 import { type Screen, observableState } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
 import type { Choice } from '../../../widgets/entry/SegmentedControl';
 import { decimalTextFilter, formatNumberForCommand } from './numberText';
 
@@ -20,14 +21,14 @@ export interface ValueEditRequest {
   showSlider?: boolean;
   sliderLowerLimit?: number;
   sliderTopLimit?: number;
-  /** `entry` is a valid number with the decimals that were typed, or `undefined` if the text has no digits. */
-  onSubmit(entry: string | undefined, unit: number): void;
+  /** `entry` is a valid number with the decimals that were typed. A text without a number is refused before. */
+  onSubmit(entry: string, unit: number): void;
 }
 
 export class ValueEdit {
   readonly state = observableState({ request: undefined as ValueEditRequest | undefined, inputVal: '', sliderUnit: 0 });
 
-  constructor(private readonly screen: Pick<Screen, 'runAfter'>) {}
+  constructor(private readonly screen: Pick<Screen, 'runAfter' | 'toast'>) {}
 
   /** Opens the dialog. */
   init(request: ValueEditRequest): void {
@@ -39,7 +40,10 @@ export class ValueEdit {
   }
 
   submit(): void {
-    this.state.request?.onSubmit(formatNumberForCommand(this.state.inputVal), this.state.sliderUnit);
+    const { request, inputVal, sliderUnit } = this.state;
+    const entry = formatNumberForCommand(inputVal);
+    if (entry === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
+    request?.onSubmit(entry, sliderUnit);
   }
 
   close(): void {

@@ -48,7 +48,7 @@ test.each<[typed: string, more: Partial<KeypadRequest>, sent: string[], toast?: 
   ['-40.', {}, ['-40', '-40.']],
   ['110.1', {}, [], 'out of range'],
   ['-', {}, [], 'Cannot be empty'],
-  ['', { valueWhenEmpty: '0' }, ['0', '']],
+  ['', {}, [], 'Cannot be empty'],
 ])(
   'the keypad closes after the entry %j, and sends it once or refuses it',
   (typed, requestOptions, expected, toast) => {
@@ -74,7 +74,8 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
   const sent: string[] = [];
   const edit = new PendingEdit<'start' | 'stop'>(page, {
     filter: (_, text) => decimalTextFilter(text, { decimals: 1 }),
-    commit: (key, text) => sent.push(`${key} ${text}`),
+    commit: (key, number) => sent.push(`${key} ${number}`),
+    onMissingNumber: () => sent.push('missing'),
   });
   edit.open();
   edit.startEditing('start', '0.5');
@@ -87,7 +88,12 @@ test('sends a typed text once, when the keyboard closes or the user goes to the 
   edit.startEditing('start', '1.0');
   edit.startEditing('stop', '2.5');
   hideKeyboard();
-  expect(sent.splice(0)).toEqual(['start 1', 'stop 2.5']);
+  for (const textWithoutNumber of ['', '.']) {
+    edit.changeText('stop', textWithoutNumber);
+    hideKeyboard();
+  }
+  expect(edit.getFieldText('stop', '2.5')).toBe('2.5');
+  expect(sent.splice(0)).toEqual(['start 1', 'stop 2.5', 'missing', 'missing']);
   edit.changeText('start', '3');
   edit.discard('start');
   hideKeyboard();

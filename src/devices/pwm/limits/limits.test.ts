@@ -49,7 +49,7 @@ test('with one channel, any pulse duration is sent, and a frequency outside the 
   expect(getBoxTexts()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
   for (const [box, typed] of [[0], [1], [3, '-'], [4, '99.999'], [5, '1.001'], [6, '']] as const)
     enterLimit(box, typed);
-  expect(enterLimit(7, '70')).toBe('CH-SETTING [0,70,3,200,1,0,0,33,99999,1001,0,70000]');
+  expect(enterLimit(7, '70')).toBe('CH-SETTING [0,70,3,200,1,1000,0,33,99999,1001,100,70000]');
 });
 
 test.each([

@@ -2,7 +2,7 @@
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { PendingEdit, type RejectedText } from '../../kit/entry/PendingEdit';
-import { decimalTextFilter, formatNumberForCommand } from '../../kit/entry/numberText';
+import { decimalTextFilter } from '../../kit/entry/numberText';
 import { parseNumber } from '../../kit/readings/parseNumber';
 import { roundDecimal } from '../../kit/readings/decimals';
 import { type Range, labelText } from '../link/models';
@@ -39,7 +39,8 @@ export class Fields<Key extends string> {
   ) {
     this.pendingEdit = new PendingEdit<Key>(screen, {
       filter: (key, text) => this.filterText(getFieldConfig(key), text),
-      commit: (key, text) => this.checkAndSend(getFieldConfig(key), text),
+      commit: (key, number) => this.checkAndSend(getFieldConfig(key), number),
+      onMissingNumber: () => this.showEmptyToast(),
     });
   }
 
@@ -61,12 +62,9 @@ export class Fields<Key extends string> {
     return { restoredText: Number.isFinite(value) ? String(value) : '' };
   }
 
-  private checkAndSend(config: FieldConfig, text: string) {
+  private checkAndSend(config: FieldConfig, number: string) {
     const { check } = config;
-    // `Number` converts an empty text to 0, which may be out of range.
-    if (check?.when === 'sending' && isOutOfRange(Number(text), check.range)) return this.showRangeToast(check.range);
-    const number = formatNumberForCommand(text);
-    if (number === undefined) return this.showEmptyToast();
+    if (check?.when === 'sending' && isOutOfRange(Number(number), check.range)) return this.showRangeToast(check.range);
     if (config.value !== undefined) config.send(number);
   }
 

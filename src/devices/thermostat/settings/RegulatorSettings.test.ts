@@ -33,11 +33,11 @@ test.each([
   },
 );
 
-test('keeps an empty address in the input, and never sends an address that the user has abandoned', async () => {
+test('never sends an empty address, or an address that the user has abandoned', async () => {
   const { pendingEdit, getShownText, navigation, tap } = await startEditingAddress();
   pendingEdit.changeText(addressField, '');
   mocks.hideKeyboard();
-  expect([getShownText(), takeToast()]).toEqual(['', 'Cannot be empty']);
+  expect([getShownText(), takeToast()]).toEqual(['5', 'Cannot be empty']);
   for (const leave of [() => tap('name'), () => navigation.setCovered(true)]) {
     pendingEdit.changeText(addressField, '9');
     leave();

@@ -75,7 +75,8 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   });
   readonly pendingEdit = new PendingEdit<typeof addressField>(this, {
     filter: (_, text) => this.filterAddress(text),
-    commit: (_, text) => this.setAddress(text),
+    commit: (_, address) => this.sendSetting('SlaveAdd', Number(address)),
+    onMissingNumber: () => this.toast(t('INDEXWENDU01不能为空')),
   });
 
   protected override onOpen() {
@@ -114,12 +115,6 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     if (address !== undefined) return address;
     this.toast(t('INDEXWENDU011247之间'));
     return { restoredText: this.state.bus?.address ?? '' };
-  }
-
-  private setAddress(text: string) {
-    if (/^\d+$/.test(text)) return this.sendSetting('SlaveAdd', Number(text));
-    this.toast(t('INDEXWENDU01不能为空'));
-    this.pendingEdit.startEditing(addressField, '');
   }
 
   get rows(): SettingsRows {

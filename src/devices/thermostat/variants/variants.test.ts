@@ -184,7 +184,7 @@ test.each<[Class<HeatCool | Programmed | RunLog>, Changes, string, string | unde
   [HeatCool, {}, 'delay', '1000', 'Between 0~999'],
   [Programmed, {}, 'setPoint', '900', 'stemp 900'],
   [Programmed, {}, 'preAlarm', '.5', 'alarm_temp 0.5'],
-  [Programmed, {}, 'hysteresis', '', 'Between 0.1~30'],
+  [Programmed, {}, 'hysteresis', '', 'Cannot be empty'],
   [Programmed, {}, 'hysteresis', '-', 'Cannot be empty'],
   [Programmed, fahrenheit, 'hysteresis', '0.5', 'btemp 0.5'],
   [Programmed, hot, 'hysteresis', '60', 'Between 1~50'],
