@@ -29,7 +29,7 @@ function openLimits(kind: GeneratorKind, channel = 0, limits: unknown = samples[
 test('each command contains all changes that are not confirmed yet, and the boxes show them after the next report', () => {
   const { page, getBoxTexts, enterLimit } = openLimits(dual, 1);
   expect(enterLimit(0, '10', 'KHz')).toBe('Lower limit must be below upper limit');
-  expect(enterLimit(1, '', 'KHz')).toBe('');
+  expect(enterLimit(1, '', 'KHz')).toBe('Cannot be empty');
   expect(enterLimit(2, '-5')).toBe('CH2-SETTING [1,100,2,100,-50,950,2,33]');
   expect(enterLimit(0, '50', 'Hz')).toBe('CH2-SETTING [0,50,2,100,-50,950,2,33]');
   expect(enterLimit(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,-50,950,2,33]');
