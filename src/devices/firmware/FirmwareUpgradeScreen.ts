@@ -2,6 +2,7 @@
 import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
 import {
+  compareVersions,
   upgradeFailureText,
   isFailureReport,
   productUpgradeCommand,
@@ -22,7 +23,7 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
 
   /** Only compares for equality. `startUpgrade` also refuses if the installed version is newer than the latest version. */
   protected override get hasNoUpdate(): boolean {
-    return this.currentVersion === this.latestVersion;
+    return compareVersions(this.currentVersion, this.latestVersion) === 0;
   }
 
   /** Subscribes to more topics than the other upgrade screens, and queries the installed version. */

@@ -96,10 +96,10 @@ test.each<[UpgradeKind, Partial<UpgradeParams>]>([
 test.each<[UpgradeKind, string | undefined, string | undefined, string]>([
   ['wifi', 'V1.0.9', 'V1.2.0', 'idle'],
   ['wifi', 'V1.2.0', 'V1.2.0', 'latest'],
-  ['wifi', 'V1.9.0', 'V1.10.0', 'latest'],
+  ['wifi', 'V1.9.0', 'V1.10.0', 'idle'],
   ['wifi', 'V1.2.0', undefined, 'latest'],
   ['wifi', undefined, 'V1.2.0', 'idle'],
-  ['pwm', '1.2.0', '1.2.0', 'latest'],
+  ['pwm', '1.2.0', 'V1.2.0', 'latest'],
   ['pwm', '1.3.0', '1.2.0', 'idle'],
 ])(
   '%s: with %s installed and %s as the latest version, the screen opens in the state "%s"',

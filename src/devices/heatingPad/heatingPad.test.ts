@@ -98,13 +98,13 @@ test.each([true, false])(
   },
 );
 
-test('offers an upgrade if the version is unknown or sorts before the latest one, and ignores an upgrade report without a code', () => {
+test('offers an upgrade if the version is unknown or older than the latest one, and ignores an upgrade report without a code', () => {
   const upgradeOffers = [undefined, '{"isOnLine":true}', '{"isOnLine":true,"version":"V1.9"}'].map(text => {
     if (text) deliver('returnisonline', text);
     return pad.hasUpgrade;
   });
   expect(upgradeOffers).toEqual([false, true, false]);
-  deliver('returnisonline', '{"isOnLine":true,"version":"V1.10"}');
+  deliver('returnisonline', '{"isOnLine":true,"version":"V1.8"}');
   pad.guJianShengJi();
   expect([pad.hasUpgrade, ...takeBrokerCalls(mac)]).toEqual([
     true,

@@ -7,6 +7,7 @@ import { settings } from '../../shell/settings';
 import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
+import { compareVersions } from '../kit/firmware/firmware';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import type { OfflineController } from './OfflineController';
 import type { RelaySwitch } from './RelaySwitch';
@@ -17,7 +18,7 @@ export const PwmControls = observer(({ screen }: { screen: RelaySwitch | Offline
   const { zhanKongBiQiYong: on, duty } = state;
   return (
     <>
-      {state.guJianVersion > 'V1.1.0' ? (
+      {compareVersions(state.guJianVersion, 'V1.1.0') > 0 ? (
         <View style={styles.line}>
           <SwitchRow label="PWM:" on={on} onSwitch={isOn => screen.setZhanKongBiSwich(isOn)} last testID="pwm" />
         </View>

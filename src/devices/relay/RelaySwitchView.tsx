@@ -4,6 +4,7 @@ import { t } from '../../shell/i18n';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
 import { BusyOverlayView } from '../kit/link/BusyOverlayView';
+import { isAtLeastVersion } from '../kit/firmware/firmware';
 import { ConfirmDeleteDialog } from '../kit/binding/ConfirmDeleteDialog';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { WhileOnline } from '../kit/page/OfflineView';
@@ -21,7 +22,7 @@ const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
     <Page>
       <DeviceCard screen={screen} />
       <WhileOnline isOnline={state.zaiXian}>
-        <RelayControls screen={screen} hasLog={state.guJianVersion >= 'V1.2.0'} />
+        <RelayControls screen={screen} hasLog={isAtLeastVersion(state.guJianVersion, 'V1.2.0')} />
       </WhileOnline>
       <Card>
         <PowerOnChoices powerOn={powerOn} onHelp={() => (state.shangDianBaoChiTiShiVisible = true)} />

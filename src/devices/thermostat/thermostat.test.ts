@@ -351,8 +351,9 @@ describe('subpages', () => {
   });
 
   test.each([
-    ['V1.0.7', [false, true]],
-    ['V1.0.10', [false, false]],
+    ['V1.0.6', [false, false]],
+    ['V1.0.10', [false, true]],
+    ['V1.3.3', [true, true]],
   ])('whether firmware %s supports schedules depends on the product class', (version, isSupported) => {
     const screens = [open(), open(BaseThermostat, settings.products.thermostatV2ClassId)];
     deliver('returnisonline', `{"isOnLine":true,"version":"${version}"}`);

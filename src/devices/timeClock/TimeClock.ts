@@ -9,6 +9,7 @@ import { showOptimistically } from '../../shell/links/optimisticUpdates';
 import type { Report } from '../../shell/links/report';
 import { deviceFromParams } from '../kit/binding/deviceFromParams';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
+import { isAtLeastVersion } from '../kit/firmware/firmware';
 import { wifiModuleFirmware, Upgrade } from '../kit/firmware/Upgrade';
 import { formatCommand } from '../kit/link/commandTexts';
 import { BusyOverlay } from '../kit/link/BusyOverlay';
@@ -92,12 +93,9 @@ export class TimeClock extends Screen<TimeClockParams> {
     emit('refSheBeiFenLei');
   }
 
-  /**
-   * Whether the firmware supports the choice of a time zone and the automatic backlight. Compares the versions as text,
-   * so "V1.1.10" counts as older than "V1.1.4".
-   */
+  /** Whether the firmware supports the choice of a time zone and the automatic backlight. */
   get hasRecentFirmware(): boolean {
-    return this.state.guJianVersion >= 'V1.1.4';
+    return isAtLeastVersion(this.state.guJianVersion, 'V1.1.4');
   }
 
   private onSettingsReport(report: Report) {

@@ -75,13 +75,13 @@ test.each([
   expect(clock.state).toMatchObject({ caoZuoResult: settings, BL: 5 });
 });
 
-test('compares versions as texts, and shows the results of commands', () => {
+test('knows which firmware is recent, and shows the results of commands', () => {
   deliver('returnversion', '{version:"V1.1.10"}');
   deliver('returnversion', '{version:"V1.2.0"}');
   deliver('returnisonline', '{isOnLine:true}');
-  expect([clock.state.guJianVersion, clock.hasRecentFirmware]).toEqual(['V1.1.10', false]);
-  deliver('returnisonline', '{isOnLine:true,version:"V1.1.4"}');
-  expect(clock.hasRecentFirmware).toBe(true);
+  expect([clock.state.guJianVersion, clock.hasRecentFirmware]).toEqual(['V1.1.10', true]);
+  deliver('returnisonline', '{isOnLine:true,version:"V1.1.3"}');
+  expect(clock.hasRecentFirmware).toBe(false);
   clock.closeAlarm();
   deliver('ReturnAlarm', '{method:"close",status:0}');
   expect([takeToast(), isOverlayShown()]).toEqual([undefined, false]);

@@ -66,11 +66,11 @@ test.each([
   ['DianYuan02', '{update:5}', 'upgrade fails, error code: 5'],
 ])('shows the overlay during the upgrade of a %s device until it reports %s', async (family, result, toast) => {
   const controllerURL = `SheBeiCaoZuoIndex${family}Screen`;
-  const screen = openSettings({ controllerURL, guJianBanBen: 'V1.9', guJianDownLoadUrl: 'http://f/w' });
-  mocks.broker.deliver(`returnisonline${mac}`, '{isOnLine:true,version:"V1.10"}');
+  const screen = openSettings({ controllerURL, guJianBanBen: 'V1.10', guJianDownLoadUrl: 'http://f/w' });
+  mocks.broker.deliver(`returnisonline${mac}`, '{isOnLine:true,version:"V1.9"}');
   takeClockCalls();
   const { tap, line } = createRowTester(screen);
-  expect(line('firmware')).toBe('firmware=V1.9*');
+  expect(line('firmware')).toBe('firmware=V1.10*');
   tap('firmware', 'icon');
   expect(takeClockCalls()).toEqual([
     `ServerProducerToClient 1 {"method":"update","MAC":"${mac}","codeurl":"http://f/w"}`,
@@ -82,7 +82,7 @@ test.each([
   else await advanceTime(1000);
   expect([takeToast(), isOverlayShown(screen)]).toEqual([toast, false]);
   // After a success, the clock restarts, so the user can't start another upgrade yet.
-  expect(line('firmware')).toBe(toast === ' Upgrade completed' ? 'firmware=Upgrading...' : 'firmware=V1.9*');
+  expect(line('firmware')).toBe(toast === ' Upgrade completed' ? 'firmware=Upgrading...' : 'firmware=V1.10*');
 });
 
 test('hides the overlay after a timeout without a toast, or at any message from any device', async () => {

@@ -6,6 +6,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { mockBroker, mockNavigation } from '../../../testing/mocks';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { DeviceLink } from '../link/DeviceLink';
+import { compareVersions } from './firmware';
 import { Upgrade } from './Upgrade';
 
 class Page extends Screen {}
@@ -163,4 +164,20 @@ test('stays in progress while the module restarts, and the end of the restart do
   upgrade.applyResultCode(2);
   passSeconds(30);
   expect(upgrade.state.isInProgress).toBe(false);
+});
+
+test.each([
+  ['V1.0.10', 'V1.0.9', 1],
+  ['V1.10.0', 'V2.1.0', -1],
+  ['1.2.0', 'V1.2.0', 0],
+  ['V1.2', 'V1.2.0', 0],
+  ['', 'V1.0.0', -1],
+  ['--', '--', 0],
+  ['V1.2.0', '--', 1],
+  ['V1.2.0b', 'V1.2.0a', 1],
+])('compares the versions %j and %j', (first, second, expected) => {
+  expect([compareVersions(first, second), compareVersions(second, first)].map(Math.sign)).toEqual([
+    expected,
+    -expected || 0,
+  ]);
 });

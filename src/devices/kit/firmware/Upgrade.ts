@@ -18,6 +18,7 @@ import { equalsCode } from '../readings/readings';
 import {
   upgradeFailureText,
   isFailureReport,
+  isUpToDate,
   olderUpgradeStages,
   wifiUpgradeResultText,
   wifiUpgradeCommand,
@@ -63,8 +64,6 @@ const maxTimeoutAfterReconnect = 60_000;
 const restartTime = 30_000;
 
 const isKnownVersion = (version: string | undefined): version is string => Boolean(version) && version !== '--';
-/** Only some versions start with a "V", both from devices and from the back end. */
-const stripVersionPrefix = (version: string) => version.replace(/^V/, '');
 
 /**
  * - `done`, `failed`: the device has reported the result, or the new version.
@@ -180,7 +179,7 @@ export class Upgrade {
 
   private isLatest(version: string): boolean {
     const latest = this.firmware.getLatestVersion() ?? undefined;
-    return isKnownVersion(latest) && stripVersionPrefix(version) >= stripVersionPrefix(latest);
+    return isKnownVersion(latest) && isUpToDate(version, latest);
   }
 
   private onReconnected(): void {

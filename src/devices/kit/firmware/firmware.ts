@@ -6,8 +6,32 @@ import { escapeJson } from '../../../shell/backEnd/rest';
 import { parseNumber } from '../readings/parseNumber';
 import { toShortText } from '../readings/readings';
 
-/** Compares versions as texts, so "V1.10.0" is older than "V1.9.0". An unknown `current` version is "--". */
-export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
+/** Returns the numbers of a version such as "V1.2.10" or "1.2.10". `undefined` for any other text. */
+const parseVersion = (version: string): number[] | undefined =>
+  /^V?\d+(\.\d+)+$/.test(version) ? version.replace('V', '').split('.').map(Number) : undefined;
+
+/**
+ * Returns a negative number if the first version is older, a positive one if it is newer, and 0 if both are the same. Texts that
+ * aren't versions, such as the "--" of an unknown version, are compared as texts.
+ */
+export function compareVersions(first: string, second: string): number {
+  const [firstNumbers, secondNumbers] = [parseVersion(first), parseVersion(second)];
+  if (!firstNumbers || !secondNumbers) return Number(first > second) - Number(first < second);
+  const length = Math.max(firstNumbers.length, secondNumbers.length);
+  for (let n = 0; n < length; n++) {
+    const difference = (firstNumbers[n] ?? 0) - (secondNumbers[n] ?? 0);
+    if (difference) return difference;
+  }
+  return 0;
+}
+
+/** Whether a version is `firstVersion` or a newer one, for functions that exist since `firstVersion`. */
+export const isAtLeastVersion = (version: string, firstVersion: string): boolean =>
+  compareVersions(version, firstVersion) >= 0;
+
+/** An unknown `current` version is "--". */
+export const isUpToDate = (current: string, latest: string | undefined): boolean =>
+  !latest || isAtLeastVersion(current, latest);
 
 /** The firmware version of a product, from the code in its status: 109 is "1.0.9". */
 export function formatVersionCode(value: unknown): string | undefined {

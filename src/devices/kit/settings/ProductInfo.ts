@@ -9,7 +9,7 @@ import type { Endpoint } from '../../../shell/backEnd/rest';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
 import { followDeviceRenames } from '../binding/deviceFromParams';
-import { isUpToDate, formatVersionCode } from '../firmware/firmware';
+import { compareVersions, isUpToDate, formatVersionCode } from '../firmware/firmware';
 import { wifiModuleMac } from '../link/commandTexts';
 import { parseNumber } from '../readings/parseNumber';
 import { toShortText } from '../readings/readings';
@@ -84,7 +84,7 @@ export class ProductInfo {
     if (isValid) this.state.chanPinGuJianVersion = formatVersionCode(code) ?? '--';
   }
 
-  /** Handles a "returnversion" report. Adds no missing "V", so a version without it always counts as outdated. */
+  /** Handles a "returnversion" report. Doesn't add a missing "V" to the version. */
   applyVersionReport({ version }: Report): void {
     this.state.guJianVersion = asOptionalText(version) ?? this.state.guJianVersion;
   }
@@ -144,7 +144,7 @@ export class ProductInfo {
   /** Warns that the device goes offline after an upgrade. Only version V1.0.9 of the Wi-Fi module then loses its network. */
   createWifiWarningRow(): SettingsRows[number] {
     const label = t('DIANYUANWIFI升级后设备会下线');
-    return this.state.guJianVersion === 'V1.0.9' && { kind: 'warning', id: 'wifi-warning', label };
+    return compareVersions(this.state.guJianVersion, 'V1.0.9') === 0 && { kind: 'warning', id: 'wifi-warning', label };
   }
 
   /** Without `startUpgrade` the row only shows the current version. */
@@ -163,7 +163,8 @@ export class ProductInfo {
 
   createProductFirmwareRow(startUpgrade: () => void): ValueRow | false {
     const { chanPinGuJianVersion: current, lastGuJianBanBen: latest } = this.state;
-    const isShown = current !== '--' && (this.options.validFirmwareCodes === 'every' || current > '1.0.0');
+    const isShown =
+      current !== '--' && (this.options.validFirmwareCodes === 'every' || compareVersions(current, '1.0.0') > 0);
     return isShown && createVersionRow('firmware', this.options.labels.firmware, current, latest, startUpgrade);
   }
 

@@ -79,11 +79,11 @@ test.each<Case>([
 });
 
 test('sends the version with its leading zero, and nothing to a device that already has the latest version', async () => {
-  mocks.config['GUJIANBANBENWT 01'] = 'V0.1.1';
-  const { tap } = await open('thermostat');
+  mocks.config['GUJIANBANBENWT 01'] = 'V0.1.2';
+  const { tap } = await open('page04', { chanPinGuJianVersion: 1 });
   tap('firmware');
   confirmAlert();
-  expect(takeCalls()[0]).toContain('"param":[20481,011]}');
+  expect(takeCalls()[0]).toContain('"param":[20481,012]}');
   tap('wifi');
   reportOnline();
   confirmAlert();

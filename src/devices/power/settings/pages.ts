@@ -1,6 +1,7 @@
 /** Defines the settings pages of power supplies, masters and AC meters: how each one is connected, and its rows. */
 import { emit } from '../../../shell/events';
 import { settings } from '../../../shell/settings';
+import { isAtLeastVersion } from '../../kit/firmware/firmware';
 import {
   createDataExportRow,
   createUploadFrequencyRow,
@@ -121,7 +122,7 @@ function createCloudRows(
   page: SupplySettings<ModuleSettingsLink>,
   rowAfterNotice?: SettingsRows[number],
 ): SettingsRows {
-  if (page.info.state.guJianVersion < 'V1.1.0') return [];
+  if (!isAtLeastVersion(page.info.state.guJianVersion, 'V1.1.0')) return [];
   return [
     page.link.module.createNoticeRow(),
     rowAfterNotice,

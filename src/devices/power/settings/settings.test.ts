@@ -126,8 +126,8 @@ test.each<[Name, string, object, string[], string?, string?]>([
   ['second', 'PROWT', frontReport(defaultFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
   ['second', 'PROWT', frontReport(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
   ['second', 'PROWT', frontReport(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', unknownNotice]],
-  ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
-  ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
+  ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 110 }) }, ['Power firmware version1.1.0=Last V1.2.0>']],
+  ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 110 }) }, ['Power firmware version1.1.0=Last V1.2.0>']],
   ['second', 'wifimodulereturn', {}, ['Wechat or Email notification=on>']],
   ['second', 'returnisonline', { isOnLine: true, version: '1.1.2' }, ['WiFi firmware versionV1.1.2=Is last']],
   ['second', 'returnisonline', { isOnLine: false, version: '1.1.2' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
@@ -154,10 +154,10 @@ test.each<[Name, string, object, string[], string?, string?]>([
   expect([lines(), takeToast(), takeCalls()]).toEqual([expect.arrayContaining(rows), toast, text ? [text] : []]);
 });
 
-test('hides six rows if the version has no "V", and warns about an upgrade of version V1.0.9', async () => {
+test('hides six rows up to version V1.0.10, and warns about an upgrade of version V1.0.9', async () => {
   const { lines } = await openPage('classic');
   const all = lines().length;
-  deliverReport('returnversion', { version: '1.1.0' });
+  deliverReport('returnversion', { version: '1.0.10' });
   expect(lines()).toHaveLength(all - 6);
   deliverReport('returnisonline', { isOnLine: true, version: '1.1.0' });
   expect(lines()).toHaveLength(all);

@@ -20,20 +20,17 @@ async function openSettings(config: Record<string, string>, guJianBanBen?: strin
 }
 
 test('shows the settings, sends commands for the switches, and opens the firmware upgrade', async () => {
-  const config = { GUJIANBANBEN1201: 'P2', GUJIANBANBENP2: 'V1.0.9', GJURLP2: 'http://chip' };
+  const config = { GUJIANBANBEN1201: 'P2', GUJIANBANBENP2: 'V1.0.10', GJURLP2: 'http://chip' };
   const { page, lines, line, tap } = await openSettings(config, 'V1.2.0');
   expect(lines().join('|')).toBe(
-    '# Product info|Product name=Bench>|WiFi firmware version=Last V1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=Last V1.0.9>|' +
+    '# Product info|Product name=Bench>|WiFi firmware version=Last V1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=Last V1.0.10>|' +
       '# Product settings|External signal mode|01&02 independent control=on|Key Lock=off|LCD Backlight|Buzzer=on|' +
       'Time Control Switch=off|Output time limit|ble connect=Unconnected>',
   );
   for (const id of ['OUTMODE', 'LOCK', 'LOCK', 'firmware']) tap(id);
   sendReport('SETTING', [1201, 200]);
-  expect([takeOutcome(), line('firmware')]).toEqual([
-    'OUTMODE 0 LOCK 1 LOCK 0',
-    'PWM Firmware Version2.0.0=Last V1.0.9>',
-  ]);
-  const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.0.9' };
+  expect([takeOutcome(), line('firmware')]).toEqual(['OUTMODE 0 LOCK 1 LOCK 0', 'PWM Firmware Version2.0.0=Is last']);
+  const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.0.10' };
   expect(page.opened).toEqual([
     ['FirmwareUpgradeScreen', { ...versions, macAddress: mac, xiaZaiDiZhi: 'http://chip', chanPinXingHao: '1201' }],
   ]);

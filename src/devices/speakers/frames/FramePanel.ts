@@ -3,6 +3,7 @@
  * speaker's screen and the test console share them.
  */
 import { type Screen, observableState } from '../../../navigation/Screen';
+import { isAtLeastVersion } from '../../kit/firmware/firmware';
 import type { BluetoothLink } from '../../kit/link/BluetoothLink';
 import { textRules, TextSetting } from '../TextSetting';
 import { parseFrame, type ParsedFrame } from './incoming';
@@ -60,9 +61,9 @@ export class FramePanel {
     return this.state.dangQianBanBen !== '';
   }
 
-  /** Whether the firmware supports the equalizer and the track list. Compares the versions as text. */
+  /** Whether the firmware supports the equalizer and the track list. */
   isNewFirmware(): boolean {
-    return this.state.dangQianBanBen >= 'V1.2.2';
+    return isAtLeastVersion(this.state.dangQianBanBen, 'V1.2.2');
   }
 
   applyFrame({ status, settings, dangQianBanBen, lanyaName, lanyaMiMaValue }: ParsedFrame): void {

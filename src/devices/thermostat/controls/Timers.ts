@@ -5,6 +5,7 @@
 import type { RouteName } from '../../../navigation/routes';
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
+import { isAtLeastVersion } from '../../kit/firmware/firmware';
 import { Schedules } from '../../kit/schedules/Schedules';
 import { findDeviceClass, type DeviceRecord } from '../../record';
 import { labelText, type Label } from '../link/models';
@@ -48,13 +49,10 @@ export class Timers {
     }
   }
 
-  /**
-   * Whether the firmware of the Wi-Fi module supports the temperature schedule. Versions are compared as strings, so
-   * V1.0.10 counts as older than V1.0.7.
-   */
+  /** Whether the firmware of the Wi-Fi module supports the temperature schedule. */
   isFenDuanWenKongVersion(): boolean {
     const firstVersion = findDeviceClass(this.device) === 'thermostatV2ClassId' ? 'V1.0.7' : 'V1.3.3';
-    return this.link.state.guJianVersion >= firstVersion;
+    return isAtLeastVersion(this.link.state.guJianVersion, firstVersion);
   }
 
   /** If the relay's loop hasn't been loaded yet, this only shows a toast. */

@@ -208,11 +208,11 @@ test.each<Case>([
   ['shared', 'thermostat', { isShare: true }, undefined, { notice: undefined, share: undefined, unit }],
   ['shared', 'page03', { isShare: true }, undefined, { notice: undefined }],
   [
-    'versions are compared as strings',
+    'an upgrade from V1.0.9 to V1.0.10',
     'thermostat',
     { guJianVersion: 'V1.0.9', guJianBanBen: 'V1.0.10' },
     undefined,
-    { wifi: 'WiFi firmware versionV1.0.9=Is last', 'wifi-warning': expect.stringMatching(/^Tip:/) as string },
+    { wifi: 'WiFi firmware versionV1.0.9=Last V1.0.10>', 'wifi-warning': expect.stringMatching(/^Tip:/) as string },
   ],
   [
     'no download address',
