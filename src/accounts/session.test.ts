@@ -38,7 +38,7 @@ beforeEach(() => {
 test('stores the account and the token after a sign-in, but never the password', async () => {
   const { requests } = mockBackEnd({ '/api/user/login': { result } });
   const { screen } = openTestScreen();
-  await userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data: 'old' });
+  await userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data: 'old', expires: null });
   const onSignIn = vi.fn<() => void>();
   const subscription = addListener('USER_LOGIN_SUCCESS', onSignIn);
   await signIn(screen, credentials, finishSignIn);
@@ -55,6 +55,7 @@ test('stores the account and the token after a sign-in, but never the password',
   await userLoginStorageDB.save({
     key: 'lastLoginUser',
     data: { ...record, phone: `+86-${visitorCredentials.phone}` },
+    expires: null,
   });
   expect(await loadLastAccount()).toBeUndefined();
 });

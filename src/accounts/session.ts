@@ -130,7 +130,13 @@ export async function loadLastAccount(): Promise<Account | undefined> {
 const removeLoginRecord = (): Promise<void> =>
   storage
     .remove({ key: 'submitLogin' })
-    .catch(() => storage.save({ key: 'submitLogin', data: { phone: '', loginToken: '' } satisfies LoginRecord }))
+    .catch(() =>
+      storage.save({
+        key: 'submitLogin',
+        data: { phone: '', loginToken: '' } satisfies LoginRecord,
+        expires: noExpiry,
+      }),
+    )
     .catch(() => undefined);
 
 /** Signs out after any response of the back end, even a refusal. Without a response, the user stays signed in. */

@@ -70,7 +70,7 @@ test.each([
   ['with the token "undefined"', { phone: '+86-138', loginToken: 'undefined' }],
   ['that is no record', 'x'],
 ])('with a login %s, the app starts signed out', async (_, record) => {
-  if (record) void storage.save({ key: 'submitLogin', data: record });
+  if (record) void storage.save({ key: 'submitLogin', data: record, expires: null });
   mockBackEnd(answers());
   start.start();
   await vi.advanceTimersByTimeAsync(100);

@@ -12,9 +12,9 @@ test('distinguishes expired from missing entries, and loads an entry from any ar
   void userLangStorageDB.save({ key: 'list', data: ['Bergen'], expires: null });
   expect(await citySearchStorage.load({ key: 'list' })).toEqual(['Bergen']);
 
-  void tempLogStorage.save({ key: 'log', data: 1 });
+  void tempLogStorage.save({ key: 'log', data: 1, expires: 14 * day });
   void userLangStorageDB.save({ key: 'userLang', data: 'en', expires: noExpiry });
-  void storage.save({ key: 'short', data: 1 });
+  void storage.save({ key: 'short', data: 1, expires: day });
   expect(await storage.load({ key: 'short' })).toBe(1);
   vi.setSystemTime(Date.now() + day + 1);
   await expect(storage.load({ key: 'short' })).rejects.toMatchObject({ name: 'ExpiredError' });
@@ -33,8 +33,8 @@ test('loads what was saved last, even if an earlier write takes longer', async (
     await new Promise(resolve => setTimeout(resolve, delays.shift()));
     localStorage.setItem(key, value);
   });
-  void citySearchStorage.save({ key: 'a', data: 'first' });
-  void citySearchStorage.save({ key: 'a', data: 'second' });
+  void citySearchStorage.save({ key: 'a', data: 'first', expires: null });
+  void citySearchStorage.save({ key: 'a', data: 'second', expires: null });
   expect(await citySearchStorage.load({ key: 'a' })).toBe('second');
 });
 
@@ -45,20 +45,22 @@ test('reads again if the store is locked for a moment, and returns what was save
   get.mockRejectedValueOnce(new Error('database is locked'));
   const read = citySearchStorage.load({ key: 'a' });
   await Promise.resolve();
-  void citySearchStorage.save({ key: 'a', data: 'new' });
+  void citySearchStorage.save({ key: 'a', data: 'new', expires: null });
   expect(await read).toBe('new');
 });
 
 test('a failed write rejects for a caller that waits, and does no harm to others', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(keyValue, 'set').mockRejectedValue(new Error('full'));
-  void tempLogStorage.save({ key: 'a', data: 1 });
-  await expect(tempLogStorage.save({ key: 'a', data: 2 })).rejects.toThrow('full');
+  void tempLogStorage.save({ key: 'a', data: 1, expires: null });
+  await expect(tempLogStorage.save({ key: 'a', data: 2, expires: null })).rejects.toThrow('full');
 });
 
 test('never stores a login unencrypted', async () => {
   // There is no IndexedDB in tests, so the secure store can't work. It must fail instead of storing plain text.
   vi.spyOn(console, 'error').mockReturnValue();
-  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { loginToken: 'secret-token' } }).catch(() => undefined);
+  await userLoginStorageDB
+    .save({ key: 'lastLoginUser', data: { loginToken: 'secret-token' }, expires: null })
+    .catch(() => undefined);
   expect(JSON.stringify(localStorage)).not.toContain('secret-token');
 });

@@ -1,14 +1,13 @@
 /**
- * Stores data permanently on the phone, in entries that can expire. A storage area sets how long its entries are valid.
- * All areas share the same keys, so an entry can be loaded from any area.
+ * Stores data permanently on the phone, in entries that can expire. All areas share the same keys, so an entry can be
+ * loaded from any area.
  */
 import { keyValue } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
 import { pause } from '../platform/timers';
 
-const day = 86_400_000;
-/** In ms: 10,000 days, for data that should stay. */
-export const noExpiry = 10_000 * day;
+/** For data that should stay: 10,000 days, in ms. */
+export const noExpiry = 10_000 * 86_400_000;
 
 /** Logins and Wi-Fi passwords are kept in the phone's secure store, in every area. */
 const secretKeys = new Set(['submitLogin', 'lastLoginUser', 'wifiPasswordHistory']);
@@ -59,16 +58,13 @@ async function readWithRetries<T>(read: () => Promise<T>): Promise<T> {
 class StorageArea {
   private readonly cache = new Map<string, string>();
 
-  constructor(
-    private readonly defaultExpiry: number | null,
-    private readonly usesCache = true,
-  ) {}
+  constructor(private readonly usesCache = true) {}
 
   /**
-   * `expires` is in ms from now. With `null`, the entry never expires. By default, the area decides. Callers don't have
-   * to wait for the result, because errors are logged.
+   * `expires` is in ms from now. With `null`, the entry never expires. Callers don't have to wait for the result,
+   * because errors are logged.
    */
-  save({ key, data, expires = this.defaultExpiry }: { key: string; data: unknown; expires?: number | null }) {
+  save({ key, data, expires }: { key: string; data: unknown; expires: number | null }) {
     const text = JSON.stringify({ data, until: expires === null ? null : Date.now() + expires } satisfies StoredRecord);
     if (this.usesCache) this.cache.set(key, text);
     const saved = queueWrite(key, () => getStoreForKey(key).set(key, text));
@@ -104,25 +100,25 @@ class StorageArea {
 }
 
 /** The login of the signed-in account. */
-export const storage = new StorageArea(day);
+export const storage = new StorageArea();
 /** The language that the user has chosen. */
-export const userLangStorageDB = new StorageArea(day);
+export const userLangStorageDB = new StorageArea();
 /** Privacy (yin si): whether the user has agreed to the privacy policy, for each app version. */
-export const yinSiStorageDB = new StorageArea(null);
+export const yinSiStorageDB = new StorageArea();
 /** The last login, for the next sign-in on this phone. */
-export const userLoginStorageDB = new StorageArea(day);
-export const wifiPasswordStorageDB = new StorageArea(day);
+export const userLoginStorageDB = new StorageArea();
+export const wifiPasswordStorageDB = new StorageArea();
 /** The device category that the user has selected. */
-export const userXuanZhongFenLeiStorageDB = new StorageArea(day);
+export const userXuanZhongFenLeiStorageDB = new StorageArea();
 /** The Bluetooth speakers that were added on this phone. */
-export const userBlueDevicesStorageDB = new StorageArea(day);
+export const userBlueDevicesStorageDB = new StorageArea();
 /** The chats between weather clocks. */
-export const userMessageStorageDB = new StorageArea(day);
+export const userMessageStorageDB = new StorageArea();
 /** The cities that the user has chosen in the city picker. */
-export const citySearchStorage = new StorageArea(null, false);
-export const tempLogStorage = new StorageArea(14 * day, false);
+export const citySearchStorage = new StorageArea(false);
+export const tempLogStorage = new StorageArea(false);
 /** Temperature data (wen du): cached charts of thermostats. */
-export const wenDuData01Storage = new StorageArea(day);
+export const wenDuData01Storage = new StorageArea();
 
 const allAreas = [
   storage,

@@ -27,8 +27,8 @@ const filledForm = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 139 0013 
 
 test('replaces the old phone number in the stored sign-in and keeps the token', async () => {
   const record = { phone: phoneAccount, loginToken: 'token' };
-  await storage.save({ key: 'submitLogin', data: record });
-  await userLoginStorageDB.save({ key: 'lastLoginUser', data: record });
+  await storage.save({ key: 'submitLogin', data: record, expires: null });
+  await userLoginStorageDB.save({ key: 'lastLoginUser', data: record, expires: null });
   const { screen, navigation, requests } = openChangeAccount(phoneAccount, {
     '/api/user/changeAccount': { successMsg: ['changed'] },
   });

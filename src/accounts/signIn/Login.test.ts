@@ -31,13 +31,18 @@ async function openLogin(answers = {}) {
 }
 
 test('fills in the last account and its country, but never the visitor', async () => {
-  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone: '+44-a-b@c.uk', loginToken: 'x' } });
+  await userLoginStorageDB.save({
+    key: 'lastLoginUser',
+    data: { phone: '+44-a-b@c.uk', loginToken: 'x' },
+    expires: null,
+  });
   const { state } = await openLogin();
   expect(state).toMatchObject({ phone: 'a-b@c.uk', password: '', textQuHaoInputValue: '+44' });
   expect(state.textQuHaoInputName).toBe('United Kiongdom');
   await userLoginStorageDB.save({
     key: 'lastLoginUser',
     data: { phone: `+86-${visitorCredentials.phone}`, loginToken: 'x' },
+    expires: null,
   });
   expect((await openLogin()).state).toMatchObject({
     phone: '',

@@ -111,7 +111,7 @@ export class Login extends Screen {
 
   /** Stores the user's consent. */
   saveYinSiStorage() {
-    void yinSiStorageDB.save({ key: this.consentKey, data: 1 });
+    void yinSiStorageDB.save({ key: this.consentKey, data: 1, expires: null });
     Object.assign(this.state, { yinSiShow: false, confirm: true });
   }
 

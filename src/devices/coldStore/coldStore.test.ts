@@ -37,7 +37,7 @@ const sendReport = (param: unknown, method?: string | null) =>
 const sendStatus = (changes: object = {}) => sendReport(Object.assign([...status], changes));
 
 beforeEach(async () => {
-  await wenDuData01Storage.save({ key: 'wenDuData01b1', data: [] });
+  await wenDuData01Storage.save({ key: 'wenDuData01b1', data: [], expires: null });
   vi.useFakeTimers({ now: 77_000 });
   setLanguage('en');
   broker = mockBroker();

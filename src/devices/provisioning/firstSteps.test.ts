@@ -20,7 +20,11 @@ test('visitors must sign up, except for Bluetooth devices, and can continue with
   const mocks = setUpProvisioningTest();
   mockSecrets();
   mocks.phone.permission = 'denied';
-  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone: `+86-${settings.visitorAccount}` } });
+  await userLoginStorageDB.save({
+    key: 'lastLoginUser',
+    data: { phone: `+86-${settings.visitorAccount}` },
+    expires: null,
+  });
   const { screen, navigation } = await mocks.open(MethodChooser);
   expect(screen.phoneSettingsPrompt.state.scanTiShi).toMatch(/Bluetooth permission to discover/);
   screen.chooseMethod('hotspot');

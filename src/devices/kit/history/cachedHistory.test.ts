@@ -8,7 +8,7 @@ import { type StorageChartHistoryOptions, StorageChartHistory } from './StorageC
 
 const unixTime = (day: number, hours = 0, minutes = 0) => new Date(2024, 2, day, hours, minutes).getTime() / 1000;
 const logRecord = (seconds: number, wd: unknown, wk: unknown = 0) => ({ __time__: String(seconds), wd, wk });
-const saveToCache = (data: unknown) => wenDuData01Storage.save({ key: 'wenDuData01D1', data });
+const saveToCache = (data: unknown) => wenDuData01Storage.save({ key: 'wenDuData01D1', data, expires: null });
 const loadCachedValues = async () => (await getLocalData('D1')).map(({ dataValue }) => dataValue);
 
 beforeEach(async () => {
