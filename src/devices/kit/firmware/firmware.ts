@@ -53,12 +53,12 @@ export const wifiUploadCommand = (mac: string, url: string): string =>
 export function productUpgradeCommand(
   mac: string | undefined,
   url: string | undefined,
-  modelCode: number | string | undefined,
+  modelCode: unknown,
   latest: string | undefined,
 ): string | undefined {
   if (!mac || !url || url === '--' || !modelCode || typeof latest !== 'string') return undefined;
   // Both numbers are sent without quotes. The version keeps its leading zeros.
-  const numbers = [String(modelCode), toVersionDigits(latest)];
+  const numbers = [toShortText(modelCode) ?? '', toVersionDigits(latest)];
   if (!numbers.every(digits => /^\d+$/.test(digits))) return undefined;
   return `{"method":"download","MAC":"${mac}","codeurl":"${escapeJson(url)}","param":[${numbers.join(',')}]}`;
 }
