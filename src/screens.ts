@@ -1,4 +1,4 @@
-/** The component of each route. The type requires an entry for every route that can be shown. */
+/** The component of each route, and the parameters that the type check expects for it. */
 import { firstScreens } from './firstScreens';
 import { variantLoader } from './navigation/loadComponent';
 import type { ScreenLoaders } from './navigation/getRouteComponent';
@@ -8,7 +8,7 @@ const supplySettings = () => import('./devices/power/settings/SupplySettingsView
 const programList = () => import('./devices/programs/list/ProgramListView');
 const programEditor = () => import('./devices/programs/editor/ProgramEditorView');
 
-export const screens: ScreenLoaders = {
+const loaders = {
   ...firstScreens,
   AndroidApScreen: variantLoader(() => import('./devices/provisioning/hotspot/HotspotSetupView'), 'android'),
   BlueYinXiangControlScreen: () => import('./devices/speakers/frames/YinXiangControlView'),
@@ -238,3 +238,23 @@ export const screens: ScreenLoaders = {
   ZhuXiaoScreen: () => import('./accounts/ownAccount/CancelAccountView'),
   ZiZhangHaoIndexScreen: () => import('./accounts/subAccounts/SubAccountsView'),
 };
+/** The type requires an entry for every route that can be shown. */
+export const screens: ScreenLoaders = loaders;
+
+/**
+ * The parameters of a screen, and the `title` that some headers show. The parameters of a component without a class are
+ * unknown.
+ */
+type ParamsOf<Load> = Load extends () => Promise<{ default: { readonly params?: infer Params } }>
+  ? unknown extends Params
+    ? object
+    : Params & { title?: string }
+  : object;
+
+declare global {
+  namespace ReactNavigation {
+    /** Tells `navigate` the parameters of each route. */
+    interface RootParamList extends ScreenParams {}
+  }
+}
+type ScreenParams = { [Name in keyof typeof loaders]: ParamsOf<(typeof loaders)[Name]> };

@@ -18,15 +18,20 @@ import { toast, type ToastPosition } from '../widgets/overlay/overlays';
 import { type OnMissingAnswer, RetriedRequest } from './RetriedRequest';
 import type { RouteName } from './routes';
 
+/** The parameters of a route. All of them are optional. */
+type RouteParams<Name extends RouteName> = Name extends keyof ReactNavigation.RootParamList
+  ? ReactNavigation.RootParamList[Name]
+  : object;
+
 /** How a screen opens other screens and closes itself. Tests use a plain object. */
 export interface ScreenNavigation<Params extends object = Record<string, unknown>> {
   readonly key: string;
   /** The current route parameters. */
   readonly params: Readonly<Partial<Params>>;
   /** Opens a route above this screen. If it is already on top, only its parameters change. Ignores unknown routes. */
-  navigate(route: RouteName, params?: object): void;
+  navigate<Name extends RouteName>(route: Name, params?: RouteParams<Name>): void;
   /** Opens a route in place of this screen. */
-  replace(route: RouteName, params?: object): void;
+  replace<Name extends RouteName>(route: Name, params?: RouteParams<Name>): void;
   setParams(params: Partial<Params>): void;
   /** Closes this screen, even if there are other screens above it. They stay open. */
   close(): void;

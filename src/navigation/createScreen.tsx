@@ -10,6 +10,7 @@ import { globals } from '../shell/globals';
 import { packParams, unpackParams } from '../shell/routeParams';
 import { WaitingOverlay } from '../widgets/overlay/dialogs';
 import { isOpenableRoute } from './routes';
+import type { ScreenComponent } from './loadComponent';
 import type { ScreenNavigation, Screen } from './Screen';
 
 type StackNavigation = StackNavigationProp<ParamListBase>;
@@ -149,7 +150,7 @@ function getStableKey(...parts: unknown[]): number {
 export function createScreen<S extends Screen>(
   Class: new (navigation: ScreenNavigation<never>) => S,
   View: View<S>,
-): () => ReactNode {
+): ScreenComponent<S['params']> {
   const ObservedView = wrapInObserver(View);
   const key = getStableKey(Class);
   const createInstance = (navigation: ScreenNavigation<never>) => new Class(navigation);
@@ -166,7 +167,7 @@ export function createScreenVariants<S extends Screen, Variants extends object>(
   Class: new (navigation: ScreenNavigation<never>, variant: Variants[keyof Variants]) => S,
   View: View<S>,
   variants: Variants,
-): (props: { variant: keyof Variants }) => ReactNode {
+): ScreenComponent<S['params'], { variant: keyof Variants }> {
   const ObservedView = wrapInObserver(View);
   return function Route({ variant }) {
     const createInstance = (navigation: ScreenNavigation<never>) => new Class(navigation, variants[variant]);

@@ -1,8 +1,10 @@
 /** Loads components when they are needed, and keeps them. */
-import { type ComponentType, createElement } from 'react';
+import { type ComponentType, createElement, type ReactNode } from 'react';
 
 /** Imports a module whose default export is the component. */
 export type Loader<Props> = () => Promise<{ default: ComponentType<Props> }>;
+/** The component of a screen. `params` only tells the type check the route's parameters, and is never set. */
+export type ScreenComponent<Params, Props = object> = ((props: Props) => ReactNode) & { readonly params?: Params };
 
 const loadedComponents = new Map<unknown, unknown>();
 
@@ -22,7 +24,10 @@ export function preloadComponent<Props>(load: Loader<Props>): void {
 
 /** Returns the loader of a single variant, for a component from `createScreenVariants`. */
 export const variantLoader =
-  <Variant>(load: Loader<{ variant: Variant }>, variant: NoInfer<Variant>) =>
+  <Params, Variant>(
+    load: () => Promise<{ default: ScreenComponent<Params, { variant: Variant }> }>,
+    variant: NoInfer<Variant>,
+  ): (() => Promise<{ default: ScreenComponent<Params> }>) =>
   async () => {
     const { default: Component } = await load();
     return { default: () => createElement(Component, { variant }) };

@@ -9,7 +9,7 @@ import { type City, cityName, searchCities, parseCities } from './cities';
 
 export interface LocationParams {
   /** `shebeiValue` is the device that gets the city. */
-  params: { shebeiValue: { macAddress: string } };
+  params: { shebeiValue?: { macAddress?: string } };
   /** The part of the MQTT topic before the device's MAC address. "APPWT" by default. */
   topic: string;
   /** Runs when the picker closes, even if no city was selected. */
@@ -19,7 +19,7 @@ export interface LocationParams {
 const storageKey = 'list';
 
 export class Location extends Screen<LocationParams> {
-  private readonly topic = `${this.params.topic || 'APPWT'}${this.params.params!.shebeiValue.macAddress}`;
+  private readonly topic = `${this.params.topic || 'APPWT'}${this.params.params!.shebeiValue!.macAddress}`;
   readonly state = observableState({
     /** The search text. */
     text: '',

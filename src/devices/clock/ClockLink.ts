@@ -12,7 +12,7 @@ import type { DeviceParams } from '../record';
 
 /** Route params of the screens that the clock's main screen opens. They contain the params of the main screen. */
 export interface ClockSubpageParams {
-  params: Pick<DeviceParams, 'shebeiValue'>;
+  params: Partial<DeviceParams>;
 }
 
 type ReportHandler = (report: Report, message: Message) => void;

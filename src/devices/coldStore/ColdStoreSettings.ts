@@ -3,13 +3,13 @@ import { Screen, observableState } from '../../navigation/Screen';
 import { isOn } from '../kit/readings/readings';
 import { createUploadFrequencyRow, createCloudRecordsRow, createShareRow } from '../kit/settings/linkRows';
 import { Notices } from '../kit/settings/Notices';
-import type { SettingsParams } from '../kit/settings/params';
+import type { ThermostatSettingsParams } from '../kit/settings/params';
 import { ProductInfo, thermostatProductOptions } from '../kit/settings/ProductInfo';
 import { createGap, type SettingsRows, createSection } from '../kit/settings/rows';
 import { SettingsLink } from '../kit/settings/SettingsLink';
 import { isStatusMethod, parseStatus } from './status';
 
-export class ColdStoreSettings extends Screen<SettingsParams> {
+export class ColdStoreSettings extends Screen<ThermostatSettingsParams> {
   readonly state = observableState({
     /** Whether the device sends notices. `undefined` until it reports this. */
     notice: undefined as boolean | undefined,

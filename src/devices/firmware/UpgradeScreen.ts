@@ -25,7 +25,7 @@ export interface UpgradeParams {
   /** The URL of the product's latest firmware. */
   xiaZaiDiZhi: string;
   /** The code of the product's model. */
-  chanPinXingHao: number;
+  chanPinXingHao: unknown;
 }
 
 export abstract class UpgradeScreen extends Screen<UpgradeParams> {

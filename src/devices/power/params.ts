@@ -24,7 +24,6 @@ export interface SupplySettingsParams extends Omit<SettingsParams, 'zaiXian' | '
   daoChuData: readonly ExportRow[];
 }
 
-/** The settings page reads only some of these parameters: see `SettingsPageParams`. */
 export interface SecondGenerationSettingsParams extends SupplySettingsParams {
   connType: ConnType;
   connStat: ConnStat;
@@ -50,16 +49,10 @@ export interface SecondGenerationSettingsParams extends SupplySettingsParams {
 }
 
 /**
- * The parameters that the settings pages read. A page gets only some of them, depending on the screen that opens it: a
+ * The parameters of all settings pages. A page gets only some of them, depending on the screen that opens it: a
  * supply's, an AC meter's, or a master's list of slaves.
  */
-export interface SettingsPageParams
-  extends
-    SettingsParams,
-    Pick<
-      SecondGenerationSettingsParams,
-      'daoChuData' | 'connType' | 'connStat' | 'socket' | 'powerReadParam' | 'addr' | 'addValue'
-    > {
+export interface SettingsPageParams extends SettingsParams, SecondGenerationSettingsParams {
   /** The product type: "ChuMoPing" (touch screen) if the page belongs to a master. */
   chanPinLeiXing: string;
   /** The device record. */

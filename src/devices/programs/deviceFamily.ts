@@ -36,6 +36,8 @@ export const regulatorFamily: DeviceFamily = {
 export interface ProgramParams extends SubpageParams, SupplyStatusParams {
   /** 100 if the supply's currents are in hundredths of an ampere, 1000 if they are in thousandths. */
   fixNumber: number;
+  /** The beginning of the Bluetooth name of the Wi-Fi module. No screen needs it. */
+  bleName: string;
   /** The unit of a regulator's values: "C", "F" or "%". */
   unit: string;
   /** The number of actions that sequences can use. */

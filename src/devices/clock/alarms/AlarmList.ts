@@ -11,7 +11,7 @@ export class AlarmList extends Screen<ClockSubpageParams> {
    */
   readonly state = observableState({ rows: [] as (Alarm | undefined)[] });
 
-  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue!.macAddress, {
     subscriptions: { PROWT: 1 },
     sendInitialQueries: () => this.link.sendQueries('alarmlist'),
     needsData: () => !this.state.rows.length,

@@ -28,7 +28,7 @@ export class Tomato extends Screen<ClockSubpageParams> {
     if (!this.state.editItem) this.link.sendQueries('tomatolist');
   });
 
-  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue!.macAddress, {
     subscriptions: { PROWT: 1 },
     sendInitialQueries: () => this.link.sendQueries('tomatolist', 'tomato'),
     needsData: () => !this.state.list.length,

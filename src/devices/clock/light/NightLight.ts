@@ -38,7 +38,7 @@ export class NightLight extends Screen<NightLightParams> {
   /** Whether a color was sent within the last `minSendInterval`. */
   private colorChanging = false;
 
-  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue!.macAddress, {
     subscriptions: { PROWT: 1 },
     sendInitialQueries: () => this.link.sendQueries('light'),
     needsData: () => this.state.mode === undefined,

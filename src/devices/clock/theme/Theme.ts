@@ -15,7 +15,7 @@ import { type Album, parseAlbum } from './album';
 import { FontTransfer } from './FontTransfer';
 
 export class Theme extends Screen<ClockSubpageParams> {
-  private readonly device = this.params.params!.shebeiValue;
+  private readonly device = this.params.params!.shebeiValue!;
   private readonly usesJpeg = this.device.productBusinessId === settings.products.jpegPhotoClockProductId;
   readonly state = observableState({
     album: undefined as Album | undefined,

@@ -32,7 +32,11 @@ export const getLocalizedCityName = (cityNames: unknown): string | undefined =>
  * Opens the city picker, which sends the chosen city to the device itself. `pickerParams` can change the `topic` of that
  * command, and add a `callback`.
  */
-export function createCityRow({ params, navigation }: Screen, cityName: string, pickerParams?: object): ValueRow {
+export function createCityRow(
+  { params, navigation }: Screen<{ macAddress: string }>,
+  cityName: string,
+  pickerParams?: object,
+): ValueRow {
   const openCityPicker = () =>
     navigation.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: params }, ...pickerParams });
   return createLinkRow('city', 'DIANYUAN城市', openCityPicker, cityName);
