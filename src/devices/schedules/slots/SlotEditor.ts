@@ -18,6 +18,7 @@ import {
   messages,
   getScheduleTopics,
 } from './slot';
+import { createTimeChanges, findNextStart, getStartOfMinute } from './slotTimes';
 
 /** In ms. */
 const replyTimeout = 10_000;
@@ -36,16 +37,6 @@ const replaceInputText = ([first, second]: Pair<string>, input: InputIndex, text
   input === 0 ? [text, second] : [first, text];
 /** Devices with `isNewVersion` heat (0) or cool (1), depending on which of the thresholds is higher. */
 const getImpliedMode = ([start, stop]: Pair<string>) => (Number(start) > Number(stop) ? 1 : 0);
-const toUnixSeconds = (date: Date) => Math.floor(date.getTime() / 1000);
-const getSecondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()) * 60 + date.getSeconds();
-
-/** Moves the start to today. The end is also today if its time of day is later than the start, otherwise tomorrow. */
-function createStartAndEnd(start: Date, end: Date): SlotChanges {
-  const today = new Date();
-  const tomorrow = new Date(today.getFullYear(), today.getMonth(), today.getDate() + 1, 12);
-  const lastDay = getSecondOfDay(end) > getSecondOfDay(start) ? today : tomorrow;
-  return { start: toUnixSeconds(withDateOf(start, today)), end: toUnixSeconds(withDateOf(end, lastDay)) };
-}
 
 export class SlotEditor extends Screen<SlotEditorParams> {
   readonly kind: SlotKind;
@@ -58,8 +49,13 @@ export class SlotEditor extends Screen<SlotEditorParams> {
    * input before the blur of the first.
    */
   private readonly focusedInputs = new Set<InputIndex>();
-  /** `false` after an invalid entry. The next tap on Submit then sends nothing, and sets this to `true` again. */
-  private pass = true;
+  /**
+   * The inputs whose last entry was invalid. The next tap on Submit then sends nothing, because the user may not have
+   * noticed that the old values have returned. It also clears this set.
+   */
+  private readonly rejectedInputs = new Set<InputIndex>();
+  /** The minute in which the slot was last sent, and whether "Just the once" was selected then. */
+  private submission = { minute: getStartOfMinute(), once: true };
   /** The slot that was sent but not confirmed yet, as `toComparableText` returns it. Empty if there is none. */
   private unconfirmedSlot = '';
   private cancelTimeout?: () => void;
@@ -147,9 +143,10 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     const { normalizesInput, decimals, ranges } = this.kind;
     const entry = truncateDecimal(cleanInput(this.state.copyValue[input]), 1);
     const number = normalizesInput ? roundDecimal(entry, decimals) : shiftDecimalPoint(entry, 0);
-    if (number === undefined) return this.rejectInput(t('INDEXWENDU01不能为空'));
+    if (number === undefined) return this.rejectInput(input, t('INDEXWENDU01不能为空'));
     const [min, max, message] = ranges[input];
-    if (Number(number) < min || Number(number) > max) return this.rejectInput(t(message));
+    if (Number(number) < min || Number(number) > max) return this.rejectInput(input, t(message));
+    this.rejectedInputs.delete(input);
     this.value = replaceInputText(this.value, input, number);
     if (!normalizesInput) return;
     this.state.copyValue = replaceInputText(this.state.copyValue, input, number);
@@ -157,9 +154,9 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   /** Shows why the entry is invalid, and restores the last valid texts. */
-  private rejectInput(text: string): void {
+  private rejectInput(input: InputIndex, text: string): void {
     this.toast(text);
-    this.pass = false;
+    this.rejectedInputs.add(input);
     this.state.copyValue = this.value;
   }
 
@@ -171,13 +168,14 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.delayCommandEvenIfClosed(1500, () => this.updateWenKong());
   }
 
-  /** "Update the temperature control": sends the slot, unless the last entry was invalid. */
+  /** "Update the temperature control": sends the slot, unless an input was rejected and not corrected. */
   private updateWenKong(): void {
-    if (!this.pass) {
-      this.pass = true;
+    if (this.rejectedInputs.size) {
+      this.rejectedInputs.clear();
       this.state.waitModalShow = false;
       return;
     }
+    this.submission = { minute: getStartOfMinute(), once: this.state.once };
     const slot = this.createEditedSlot();
     const wasSent = this.link.publish(this.topics.toDevice, messages.addtemp(slot));
     this.unconfirmedSlot = wasSent ? toComparableText(slot) : '';
@@ -206,9 +204,15 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   private createTimeChanges(): SlotChanges {
-    const { once, zhiXingTime, kaiShiTime, endTime } = this.state;
-    if (this.kind.hasEnd) return createStartAndEnd(kaiShiTime, endTime);
-    return { start: toUnixSeconds(once ? zhiXingTime : withDateOf(kaiShiTime, new Date())) };
+    const { once, days, zhiXingTime, kaiShiTime } = this.state;
+    const { listedSlot } = this;
+    const { minute } = this.submission;
+    const end = this.kind.hasEnd ? this.state.endTime : undefined;
+    if (once && !end) return createTimeChanges(zhiXingTime);
+    if (days.length) return createTimeChanges(withDateOf(kaiShiTime, minute), end);
+    // Without weekdays, the slot runs only once. The date of a repeated slot has no meaning, so don't keep it.
+    const storedStart = listedSlot.weekMask ? undefined : new Date(listedSlot.start);
+    return createTimeChanges(findNextStart(kaiShiTime, end, minute, storedStart), end);
   }
 
   /**
@@ -227,7 +231,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     // Keep the editor open if the user has closed the waiting dialog and edits the slot again.
     this.runAfter(1000, () => {
       if (this.focusedInputs.size) return;
-      const isUnchanged = toComparableText(this.createEditedSlot()) === unconfirmedSlot;
+      const hasSameType = this.state.once === this.submission.once;
+      const isUnchanged = hasSameType && toComparableText(this.createEditedSlot()) === unconfirmedSlot;
       if (isUnchanged) this.navigation.close();
     });
   }

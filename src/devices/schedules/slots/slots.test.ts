@@ -17,6 +17,7 @@ const localSeconds = (month: number, day: number, hour: number, minute = 0) =>
   +new Date(2024, month - 1, day, hour, minute) / 1000;
 const now = localSeconds(4, 30, 12);
 const storedTime = localSeconds(1, 31, 22);
+const tonight = localSeconds(4, 30, 22);
 
 let broker: ReturnType<typeof mockBroker>;
 const openedScreens: { unmount(): void }[] = [];
@@ -195,7 +196,18 @@ describe('the editor', () => {
     expect(submit()?.slice(3, 5)).toEqual([250, 20]);
   });
 
-  const tonight = localSeconds(4, 30, 22);
+  test('an input that was rejected and then corrected no longer blocks Submit', () => {
+    const { screen, type, submit } = openEditor('temperature', slot);
+    type(0, '200');
+    screen.onInputBlur(0);
+    type(0, '20');
+    screen.onInputBlur(0);
+    expect(submit()?.slice(3, 5)).toEqual([200, 20]);
+    type(1, '');
+    type(0, '21');
+    expect(submit()).toBeUndefined();
+  });
+
   test.each<[string, Kind, Device, number[], number[]]>([
     [
       'runs once, in the past',
@@ -256,6 +268,30 @@ describe('the editor', () => {
     ],
   ])('submits an unchanged slot correctly if it %s', (_, kind, device, listed, written) => {
     expect(openEditor(kind, listed, device).submit()).toEqual(written);
+  });
+
+  /** The present time is 30 April, 12:00. */
+  const past = localSeconds(4, 29, 9);
+  const nextWeek = localSeconds(5, 7, 9);
+  test.each<[string, Kind, listed: [start: number, weekMask: number], pickedHour: number | undefined, sent: number]>([
+    ['without a change, later today', 'coldStore', [localSeconds(4, 29, 18), 0], undefined, localSeconds(4, 30, 18)],
+    ['without a change, tomorrow', 'coldStore', [past, 0], undefined, localSeconds(5, 1, 9)],
+    ['without a change, on its later date', 'coldStore', [nextWeek, 0], undefined, nextWeek],
+    ['without a change, while it runs', 'coldStore', [localSeconds(4, 30, 11), 0], undefined, localSeconds(4, 30, 11)],
+    ['at a new time that has passed, tomorrow', 'coldStore', [nextWeek, 0], 6, localSeconds(5, 1, 6)],
+    ['at a new time, today', 'coldStore', [nextWeek, 0], 13, localSeconds(4, 30, 13)],
+    ['on its later date', 'temperature', [nextWeek, 0], undefined, nextWeek],
+    ['at a new time that has passed, tomorrow', 'temperature', [nextWeek, 0], 6, localSeconds(5, 1, 6)],
+    ['without its old weekdays, tomorrow', 'temperature', [nextWeek, 2], undefined, localSeconds(5, 1, 9)],
+  ])('a slot without a date and weekdays runs %s: %s %j', (_, kind, [start, weekMask], pickedHour, sent) => {
+    const { screen, submit } = openEditor(kind, [3, start, 0, 250, 20, weekMask, 1, start + 2 * 3600]);
+    for (const day of screen.state.days) screen.changeXingQi(day);
+    if (kind === 'temperature') screen.changeType(false);
+    if (pickedHour !== undefined) {
+      screen.state.picker = { field: 'kaiShiTime', mode: 'time' };
+      screen.onDateTimePicked(new Date(2024, 0, 1, pickedHour));
+    }
+    expect(submit()?.[1]).toBe(sent);
   });
 
   test('keeps the end time of a slot in the night in which summer time ends, so that it lasts an hour longer', () => {

@@ -82,7 +82,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     const [id] = this.alarm;
     const record: ClockAlarmRecord = isRepeating
       ? [id, this.time, maskFromDays(days), 1]
-      : [id, getNextRingTime(this.time), 0, 1];
+      : [id, getNextRingTime(this.time, this.alarm), 0, 1];
     sendAlarm(this, record, () => (this.isSubmit = record));
   }
 

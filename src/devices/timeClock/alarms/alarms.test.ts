@@ -4,7 +4,7 @@ import { setLanguage } from '../../../shell/i18n';
 import { takeBrokerCalls, openScreen, mockBroker, takeToast } from '../../../testing/mocks';
 import { AlarmEditor } from './AlarmEditor';
 import { AlarmList } from './AlarmList';
-import { type ClockAlarmRecord, formatDayFlags, getNextRingTime, formatRepeat } from './alarms';
+import { type ClockAlarmRecord, formatDayFlags, formatRepeat } from './alarms';
 
 const mac = 'A4:C1:38:00:00:0B';
 /** In the time zone of the tests, summer time begins on 29 March 2026 and ends on 25 October. */
@@ -27,15 +27,34 @@ const openEditor = (value: ClockAlarmRecord) =>
 test.each([
   // Stored time, present time, sent time.
   ['06-09T07:00:15', '06-10T10:00', '06-11T07:00:15'],
-  ['06-09T18:00', '06-10T10:00', '06-11T18:00'],
+  ['06-09T18:00', '06-10T10:00', '06-10T18:00'],
   ['06-10T18:00', '06-10T10:00', '06-10T18:00'],
-  ['06-13T07:00', '06-10T10:00', '06-10T07:00'],
+  ['06-13T07:00', '06-10T10:00', '06-13T07:00'],
   ['01-31T07:00', '06-30T10:00', '07-01T07:00'],
   ['03-28T07:00', '03-28T23:30', '03-29T07:00'],
-  ['10-24T07:00', '10-25T00:30', '10-26T07:00'],
+  ['10-24T07:00', '10-25T00:30', '10-25T07:00'],
   ['10-24T07:00', '10-24T10:00', '10-25T07:00'],
 ])('an alarm that rings once and is stored for %s is sent at %s with the time %s', (stored, now, written) => {
-  expect(getNextRingTime(localSeconds(stored), localDate(now))).toBe(localSeconds(written));
+  vi.setSystemTime(localDate(now));
+  const alarm: ClockAlarmRecord = [1, localSeconds(stored), 0, 0];
+  openScreen(AlarmList, { macAddress: mac }).toggleAlarm(alarm);
+  openEditor(alarm).saveDingShi();
+  const addCommands = takeBrokerCalls(mac).filter(call => call.includes('"add"'));
+  expect(addCommands).toEqual(Array(2).fill(addCommand(1, localSeconds(written), 0, 1)));
+});
+
+test.each([
+  // Stored time and weekday mask, chosen time, sent time.
+  ['06-13T07:00', 0, '06-10T08:00', '06-11T08:00'],
+  ['06-13T07:00', 0, '06-10T07:00', '06-13T07:00'],
+  ['06-13T07:00', 2, '06-10T07:00', '06-11T07:00'],
+])('an alarm that is stored for %s with the mask %d and then set to once at %s is sent with %s', (...row) => {
+  const [stored, weekMask, chosen, written] = row;
+  const editor = openEditor([1, localSeconds(stored), weekMask, 1]);
+  editor.state.isRepeating = false;
+  editor.onTimePicked(localDate(chosen));
+  editor.saveDingShi();
+  expect(takeBrokerCalls(mac).at(-1)).toBe(addCommand(1, localSeconds(written), 0, 1));
 });
 
 test.each([

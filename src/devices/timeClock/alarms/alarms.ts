@@ -1,10 +1,11 @@
 /** Parses, formats and sends the alarms of a time clock. Their times are in the phone's time zone, not the clock's. */
-import { DateUtils, withDateOf } from '../../../shell/dates';
+import { DateUtils } from '../../../shell/dates';
 import { joinTexts, t } from '../../../shell/i18n';
 import { daysFromMask, getChongFuStr, weekdays } from '../../../widgets/wheels/week';
 import type { BusyOverlay } from '../../kit/link/BusyOverlay';
 import type { DeviceLink } from '../../kit/link/DeviceLink';
 import { parseNumber } from '../../kit/readings/parseNumber';
+import { findNextRun } from '../../kit/schedules/findNextRun';
 
 /** `time` is in Unix seconds. If `weekMask` is 0, the alarm rings only once. */
 export type ClockAlarmRecord = readonly [id: number, time: number, weekMask: number, enabled: number];
@@ -40,22 +41,19 @@ export const formatDayFlags = (weekMask: number): string =>
   weekMask ? weekdays.map(day => (weekMask >> day) & 1).join('') : '';
 
 /**
- * Returns the new time for an alarm that rings only once. The time of day stays the same. The date is tomorrow if the
- * stored time has passed, and today otherwise.
+ * Returns when an alarm that rings only once rings next. `time` is the time that the user has chosen, and `stored` is
+ * the alarm before the change.
  */
-export function getNextRingTime(time: number, now = new Date()): number {
-  const instant = DateUtils.formatTimeZoneZero(time);
-  const daysFromNow = instant < now ? 1 : 0;
-  const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromNow, 12);
-  return Math.floor(withDateOf(instant, day).getTime() / 1000);
+export function getNextRingTime(time: number, stored: ClockAlarmRecord): number {
+  const [, storedTime, storedWeekMask] = stored;
+  const storedDate = storedWeekMask ? undefined : DateUtils.formatTimeZoneZero(storedTime);
+  return Math.floor(findNextRun(DateUtils.formatTimeZoneZero(time), new Date(), storedDate).getTime() / 1000);
 }
 
 /** Returns the alarm to send when the user taps its switch. */
-export function createToggledAlarm(
-  [id, time, weekMask, enabled]: ClockAlarmRecord,
-  now = new Date(),
-): ClockAlarmRecord {
-  return [id, weekMask ? time : getNextRingTime(time, now), weekMask, enabled === 1 ? 0 : 1];
+export function createToggledAlarm(alarm: ClockAlarmRecord): ClockAlarmRecord {
+  const [id, time, weekMask, enabled] = alarm;
+  return [id, weekMask ? time : getNextRingTime(time, alarm), weekMask, enabled === 1 ? 0 : 1];
 }
 
 /** Sends a changed alarm to the clock. `onSent` runs when the message was sent. */
