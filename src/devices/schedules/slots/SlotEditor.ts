@@ -7,6 +7,7 @@ import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { DeviceLink } from '../../kit/link/DeviceLink';
+import { findNextRun } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
@@ -204,15 +205,24 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   }
 
   private createTimeChanges(): SlotChanges {
-    const { once, days, zhiXingTime, kaiShiTime } = this.state;
+    const { once, days, kaiShiTime } = this.state;
     const { listedSlot } = this;
     const { minute } = this.submission;
     const end = this.kind.hasEnd ? this.state.endTime : undefined;
-    if (once && !end) return createTimeChanges(zhiXingTime);
+    if (once && !end) return createTimeChanges(this.getShownTime('zhiXingTime', minute));
     if (days.length) return createTimeChanges(withDateOf(kaiShiTime, minute), end);
     // Without weekdays, the slot runs only once. The date of a repeated slot has no meaning, so don't keep it.
     const storedStart = listedSlot.weekMask ? undefined : new Date(listedSlot.start);
     return createTimeChanges(findNextStart(kaiShiTime, end, minute, storedStart), end);
+  }
+
+  /**
+   * Returns the time that the screen shows in a field. If the date and time of a slot that runs once have passed, it is
+   * the next moment with the same time of day.
+   */
+  getShownTime(field: TimeField, now = getStartOfMinute()): Date {
+    const time = this.state[field];
+    return field === 'zhiXingTime' ? findNextRun(time, now, time) : time;
   }
 
   /**

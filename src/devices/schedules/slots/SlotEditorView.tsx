@@ -27,11 +27,12 @@ const LabelledRow = ({ label, children }: { label: string; children: ReactNode }
 );
 
 /** The card with the times of the slot. */
-const TimesCard = observer(({ screen: { state, kind } }: { screen: SlotEditor }) => {
+const TimesCard = observer(({ screen }: { screen: SlotEditor }) => {
+  const { state, kind } = screen;
   const renderTimeBox = (label: string, field: TimeField, mode: 'date' | 'time') => (
     <TimeButton
       label={label}
-      value={DateUtils.formatDate(state[field], mode === 'date' ? 'yyyy-MM-dd' : 'HH:mm')}
+      value={DateUtils.formatDate(screen.getShownTime(field), mode === 'date' ? 'yyyy-MM-dd' : 'HH:mm')}
       onPress={() => (state.picker = { field, mode })}
       testID={`${field}-${mode}`}
     />
@@ -104,7 +105,7 @@ function SlotEditorView({ screen }: { screen: SlotEditor }) {
       <DateTimePicker
         show={picker !== undefined}
         mode={picker?.mode ?? 'time'}
-        value={state[picker?.field ?? 'kaiShiTime']}
+        value={screen.getShownTime(picker?.field ?? 'kaiShiTime')}
         locale={globals.curYuYan}
         onChange={date => screen.onDateTimePicked(date)}
         closeEvent={() => (state.picker = undefined)}

@@ -11,11 +11,13 @@ import {
   createChangedSlot,
   parseSlots,
   type ScheduleParams,
+  type SlotChanges,
   type TempReserveSlot,
   messages,
   formatSlotTime,
   getScheduleTopics,
 } from './slot';
+import { createTimeChanges, findNextStart, getStartOfMinute } from './slotTimes';
 
 export class SlotList extends Screen<ScheduleParams> {
   readonly state = observableState({
@@ -65,8 +67,20 @@ export class SlotList extends Screen<ScheduleParams> {
   /** Enables or disables a slot. The list shows the change when the device has replied. */
   updateState(slot: TempReserveSlot): void {
     this.busy.caoZuoZhongEnable();
-    const switchedSlot = createChangedSlot(slot, { enabled: slot.enabled ? 0 : 1 });
+    const switchedSlot = createChangedSlot(
+      slot,
+      slot.enabled ? { enabled: 0 } : { enabled: 1, ...this.createNextRun(slot) },
+    );
     this.link.sendCommand(() => this.link.publish(this.topics.toDevice, messages.addtemp(switchedSlot)));
+  }
+
+  /** If the slot runs only once and this run is over, returns the times of the next run. */
+  private createNextRun({ weekMask, start, end }: TempReserveSlot): SlotChanges {
+    if (weekMask) return {};
+    const startDate = new Date(start);
+    const endDate = this.kind.hasEnd && end ? new Date(end) : undefined;
+    const nextStart = findNextStart(startDate, endDate, getStartOfMinute(), startDate);
+    return nextStart === startDate ? {} : createTimeChanges(nextStart, endDate);
   }
 
   editSlot(value: TempReserveSlot): void {

@@ -135,6 +135,22 @@ describe('the list', () => {
     expect(takeSentTexts()).toEqual([findtemp]);
   });
 
+  test.each<[Kind, start: number, end: number, sentTimes: [start: number, end: number]]>([
+    ['temperature', storedTime, 0, [tonight, 0]],
+    ['coldStore', storedTime, storedTime + 8 * 3600, [tonight, tonight + 8 * 3600]],
+    ['coldStore', now - 60, now + 60, [now - 60, now + 60]],
+    ['coldStore', now + 30 * 3600, now + 32 * 3600, [now + 30 * 3600, now + 32 * 3600]],
+  ])('%s: a slot that is over runs again if it is switched on: %d, %d', (kind, start, end, [sentStart, sentEnd]) => {
+    const screen = openList(kind);
+    deliverSlots([[3, start, 0, 250, 20, 0, 0, end]]);
+    takeSentTexts();
+    screen.updateState(screen.state.list![0]!);
+    expect(takeSentTexts()[0]).toContain(`[3,${sentStart},0,250,20,0,1,${sentEnd}]`);
+    deliverSlots([[3, start, 0, 250, 20, 0, 1, end]]);
+    screen.updateState(screen.state.list![0]!);
+    expect(takeSentTexts()[0]).toContain(`[3,${start},0,250,20,0,0,${end}]`);
+  });
+
   test('queries the slots again when the device comes online', () => {
     const { listRequest } = openList('temperature');
     vi.advanceTimersByTime(10_000);
@@ -214,7 +230,7 @@ describe('the editor', () => {
       'temperature',
       {},
       [3, storedTime, 1, 250, 20, 0, 0, 7],
-      [3, storedTime, 1, 250, 20, 0, 1, 7],
+      [3, tonight, 1, 250, 20, 0, 1, 7],
     ],
     ['has no time', 'temperature', {}, [3, 0, 0, 250, 20, 0, 1], [3, now, 0, 250, 20, 0, 1]],
     [
@@ -236,14 +252,14 @@ describe('the editor', () => {
       'temperature',
       newVersion,
       [3, storedTime, 1, 90, 100, 0, 1],
-      [3, storedTime, 0, 90, 100, 0, 1],
+      [3, tonight, 0, 90, 100, 0, 1],
     ],
     [
       'has a value that must be rounded',
       'level',
       newVersion,
       [3, storedTime, 0, 505, 250, 0, 1],
-      [3, storedTime, 1, 510, 250, 0, 1],
+      [3, tonight, 1, 510, 250, 0, 1],
     ],
     [
       'ends on the next day',
@@ -292,6 +308,15 @@ describe('the editor', () => {
       screen.onDateTimePicked(new Date(2024, 0, 1, pickedHour));
     }
     expect(submit()?.[1]).toBe(sent);
+  });
+
+  test('a date that has passed becomes the next moment with its time of day, also on the screen', () => {
+    const { screen, submit } = openEditor('temperature', [3, past, 0, 250, 20, 0, 0]);
+    const getShownDate = () => +screen.getShownTime('zhiXingTime') / 1000;
+    expect(getShownDate()).toBe(localSeconds(5, 1, 9));
+    screen.state.picker = { field: 'zhiXingTime', mode: 'time' };
+    screen.onDateTimePicked(new Date(2024, 0, 1, 13));
+    expect([getShownDate(), submit()?.[1]]).toEqual([localSeconds(4, 30, 13), localSeconds(4, 30, 13)]);
   });
 
   test('keeps the end time of a slot in the night in which summer time ends, so that it lasts an hour longer', () => {
@@ -380,7 +405,7 @@ describe('the editor', () => {
     vi.advanceTimersByTime(5000);
     expect(takeSentTexts()).toEqual([
       `{"method":"findtemp", "time":${now}}`,
-      `{"method":"addtemp","alarm":[3,${storedTime},0,250,20,0,1],"time":${now + 1}}`,
+      `{"method":"addtemp","alarm":[3,${tonight},0,250,20,0,1],"time":${now + 1}}`,
     ]);
   });
 });
