@@ -1,5 +1,11 @@
-/** Finds the date of a slot or an alarm that runs only once, if the user chooses a time but no date. */
+/** Finds the date of a slot, timer or alarm that runs only once. */
 import { withDateOf } from '../../../shell/dates';
+
+/**
+ * Devices and the back end also run a slot or timer that starts in the present minute. So only times before this minute
+ * have passed.
+ */
+export const getStartOfMinute = (): Date => new Date(Math.floor(Date.now() / 60_000) * 60_000);
 
 const hasSameTimeOfDay = (a: Date, b: Date) => a.getHours() === b.getHours() && a.getMinutes() === b.getMinutes();
 

@@ -2,6 +2,7 @@
 import { observableState } from '../../../navigation/Screen';
 import { DateUtils, withDateOf, withTimeOf } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
+import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
 import { endpoints, type DingShiRecord, noDays, dateOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
@@ -29,6 +30,12 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
 
   get isOnce(): boolean {
     return this.state.type === '0';
+  }
+
+  /** When a timer that runs once will run: at its date and time, or if they have passed, at the same time of day. */
+  get nextRun(): Date {
+    const { zhiXingTime } = this.state;
+    return findNextRun(zhiXingTime, getStartOfMinute(), zhiXingTime);
   }
 
   changeType(type: '0' | '1'): void {
@@ -66,7 +73,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
       zhiXingCommandBusinessid,
       xingQi,
       kaiShiTime: DateUtils.formatBjTime(kaiShiTime),
-      zhiXingTime: DateUtils.formatBjTime(zhiXingTime),
+      zhiXingTime: DateUtils.formatBjTime(type === '0' ? this.nextRun : zhiXingTime),
     });
   }
 }

@@ -14,7 +14,7 @@ import { TimerEditor } from './TimerEditor';
 function TimerEditorView({ screen }: { screen: TimerEditor }) {
   const { state, isOnce } = screen;
   const time = isOnce
-    ? DateUtils.formatDate(state.zhiXingTime, 'yyyy-MM-dd hh:mm')
+    ? DateUtils.formatDate(screen.nextRun, 'yyyy-MM-dd hh:mm')
     : DateUtils.formatDate(state.kaiShiTime, 'HH:mm');
   return (
     <Page footer={<Button text={t(screen.isNew ? 'SC100019' : 'SC100020')} onPress={() => screen.saveDingShi()} />}>

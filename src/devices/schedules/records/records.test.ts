@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
 import { addListener, emit } from '../../../shell/events';
 import { setLanguage } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
@@ -291,6 +292,25 @@ describe('the timer editor', () => {
       `{state:"1",businessId:"r1",type:"1",zhiXingCommandBusinessid:"c5",xingQi:"${xingQi}",kaiShiTime:"2024-01-01 09:00",zhiXingTime:"2024-02-01 06:30",userDeviceBusinessId:"d1"}`;
     expect(getRequestTexts(updatePath)).toEqual([sent('00100011'), sent('10100011')]);
   });
+
+  test.each([
+    ['earlier today', '2024-01-31T09:15', '2024-02-01 09:15'],
+    ['in the present minute', '2024-01-31T23:30', '2024-01-31 23:30'],
+    ['next week', '2024-02-07T09:15', '2024-02-07 09:15'],
+  ])(
+    'a timer that runs once at a time %s is saved for the next moment at which this time comes',
+    async (_, time, run) => {
+      const { screen } = openScreen(TimerEditor);
+      await advanceTime();
+      const chosenTime = new Date(time);
+      screen.openPicker();
+      screen.onDateTimePicked(chosenTime);
+      screen.onDateTimePicked(chosenTime);
+      expect(DateUtils.formatDate(screen.nextRun, 'yyyy-MM-dd hh:mm')).toBe(run);
+      await screen.saveDingShi();
+      expect(getRequestTexts(createPath)[0]).toContain(`zhiXingTime:"${DateUtils.formatBjTime(new Date(run))}"`);
+    },
+  );
 
   test('merges the changes into the stored timer, and saves nothing if that can not be loaded', async () => {
     const { screen, navigation } = openScreen(TimerEditor, parseDingShiRecord({ businessId: 'r1', type: 1, state: 0 }));

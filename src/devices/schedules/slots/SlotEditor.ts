@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { daysFromMask, maskFromDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/numberText';
 import { DeviceLink } from '../../kit/link/DeviceLink';
-import { findNextRun } from '../../kit/schedules/findNextRun';
+import { findNextRun, getStartOfMinute } from '../../kit/schedules/findNextRun';
 import { truncateDecimal, toRawNumber, roundDecimal, shiftDecimalPoint } from '../../kit/readings/decimals';
 import { type CreateSlotKind, type Pair, formatSlotValue, type SlotKind } from './slotKinds';
 import {
@@ -19,7 +19,7 @@ import {
   messages,
   getScheduleTopics,
 } from './slot';
-import { createTimeChanges, findNextStart, getStartOfMinute } from './slotTimes';
+import { createTimeChanges, findNextStart } from './slotTimes';
 
 /** In ms. */
 const replyTimeout = 10_000;

@@ -5,6 +5,7 @@ import { daysFromMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { BusyOverlay } from '../../kit/link/BusyOverlay';
 import { DeviceLink, onlineReportHandler } from '../../kit/link/DeviceLink';
 import { ListRequest } from '../../kit/lists/ListRequest';
+import { getStartOfMinute } from '../../kit/schedules/findNextRun';
 import type { CardLines } from '../EntryCard';
 import { endLabel, type CreateSlotKind, formatSlotValue, type SlotKind, startLabel } from './slotKinds';
 import {
@@ -17,7 +18,7 @@ import {
   formatSlotTime,
   getScheduleTopics,
 } from './slot';
-import { createTimeChanges, findNextStart, getStartOfMinute } from './slotTimes';
+import { createTimeChanges, findNextStart } from './slotTimes';
 
 export class SlotList extends Screen<ScheduleParams> {
   readonly state = observableState({

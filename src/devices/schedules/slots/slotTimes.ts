@@ -6,9 +6,6 @@ import type { SlotChanges } from './slot';
 const toUnixSeconds = (date: Date) => Math.floor(date.getTime() / 1000);
 const getSecondOfDay = (date: Date) => (date.getHours() * 60 + date.getMinutes()) * 60 + date.getSeconds();
 
-/** Devices also run a slot that starts in the present minute. So only times before this minute have passed. */
-export const getStartOfMinute = (): Date => new Date(Math.floor(Date.now() / 60_000) * 60_000);
-
 /** Moves the end to the day of the start if its time of day is later, otherwise to the next day. */
 function moveEndAfterStart(end: Date, start: Date): Date {
   const nextDay = new Date(start.getFullYear(), start.getMonth(), start.getDate() + 1, 12);
