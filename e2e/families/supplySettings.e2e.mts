@@ -346,7 +346,7 @@ test.concurrent('an AC meter can be controlled, exported and upgraded, over the 
   await desk.device(mac, { registers: { 0: 19_900 } });
   await reads(meter.getElement('voltage'), '199.0V');
   expect(await desk.downloadFile(() => settings.getElement('export').click())).toMatch(
-    /,199\.00,0\.000,0\.00,0\.95\r\n/,
+    /,Power factor\r\n.*,199\.00,0\.000,0\.00,0\.95\r\n/s,
   );
   await settings.getElement('wifi').click();
   await tap('Ok');

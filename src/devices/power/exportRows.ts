@@ -1,4 +1,4 @@
-/** Exports the measurements of a power supply or an AC meter as a CSV file. */
+/** Exports the measurements of a power supply as a CSV file. */
 import { DateUtils } from '../../shell/dates';
 import { daoChuShuJu } from '../kit/history/writeCsv';
 import { getRegisterValue, type SupplyValues } from '../kit/readings/registers';

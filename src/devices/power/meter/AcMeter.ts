@@ -1,12 +1,13 @@
 /**
- * The screen of an AC power meter. Commands go over the broker. Reports arrive over the broker and the LAN, and all of
- * them are recorded.
+ * The screen of an AC power meter. Commands go over the broker. Each report arrives over the broker and, if the
+ * phone is on the same network, also over the LAN. It is recorded once.
  */
 import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
+import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
@@ -21,6 +22,7 @@ import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { ExportRow } from '../exportRows';
 import type { SettingsPageParams } from '../params';
+import { CopyDetector } from './CopyDetector';
 import { type ChartPoint, createChartOption, appendPoint } from './meterChart';
 import { type AcMeterRecord, createMeterExportRow, parseMeterRecord } from './meterRecord';
 
@@ -33,7 +35,7 @@ export class AcMeter extends Screen<DeviceParams> {
     /** Whether the meter is online. */
     zaiXian: false,
     record: {} as AcMeterRecord,
-    /** The number of reports since the screen was opened. */
+    /** The number of recorded reports since the screen was opened. */
     shangChuanTiaoShu: 0,
     chartOption: undefined as ChartOption | undefined,
   });
@@ -49,13 +51,14 @@ export class AcMeter extends Screen<DeviceParams> {
    * them.
    */
   private readonly daoChuData: ExportRow[] = [];
+  private readonly copyDetector = new CopyDetector();
   /** Only shows a toast if the meter doesn't reply. The view draws no overlay, so the user can go on tapping. */
   private readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
 
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
     macAddress: this.mac,
     lan: 'acMeter',
-    onLanReport: report => this.updateChartData(report),
+    onLanReport: report => this.updateChartData(report, 3),
     connectQjMqtt: () => this.connectQjMqtt(),
     needsData: () => this.state.record.relay === undefined,
     onMessage: ({ destinationName }) => {
@@ -66,7 +69,7 @@ export class AcMeter extends Screen<DeviceParams> {
         this.state.zaiXian = Boolean(isOnLine);
         this.guJianVersion = asOptionalText(version) ?? '';
       },
-      [`PROWT${this.mac}`]: report => this.updateChartData(report),
+      [`PROWT${this.mac}`]: report => this.updateChartData(report, 1),
     },
   });
 
@@ -96,21 +99,25 @@ export class AcMeter extends Screen<DeviceParams> {
   }
 
   /** Handles a report: updates the readings, the chart and the rows for the data export. */
-  private updateChartData({ MAC, param }: Report): void {
+  private updateChartData({ MAC, param }: Report, transport: ConnType): void {
     if (MAC !== this.mac) return;
     const record = parseMeterRecord(param);
     if (!record) return;
-    const now = new Date();
-    this.dianYaData = appendPoint(this.dianYaData, now, shiftAndRound(record.voltage, 2, 2));
-    this.dianLiuData = appendPoint(this.dianLiuData, now, shiftAndRound(record.current, 3, 3));
-    this.daoChuData.push(createMeterExportRow(record, now));
     runInAction(() => {
       const { relay, beep, charge, lock } = record;
       applyReport(this.switches, { relay, beep, charge, lock });
       this.state.record = record;
-      this.state.shangChuanTiaoShu++;
-      this.state.chartOption = createChartOption(this.dianYaData, this.dianLiuData);
+      if (!this.copyDetector.isCopy(transport, JSON.stringify(record))) this.recordReport(record);
     });
+  }
+
+  private recordReport(record: AcMeterRecord): void {
+    const now = new Date();
+    this.dianYaData = appendPoint(this.dianYaData, now, shiftAndRound(record.voltage, 2, 2));
+    this.dianLiuData = appendPoint(this.dianLiuData, now, shiftAndRound(record.current, 3, 3));
+    this.daoChuData.push(createMeterExportRow(record, now));
+    this.state.shangChuanTiaoShu++;
+    this.state.chartOption = createChartOption(this.dianYaData, this.dianLiuData);
   }
 
   /** Turns the output on or off. The timeout for the reply starts at once, even while the broker is disconnected. */

@@ -122,7 +122,7 @@ test("counts only valid reports of this meter, and stops waiting for a reply aft
   const otherReport = report().replace(mac, 'other');
   for (const [deliver, counted, toast] of [
     [() => deliverReport(report()), 1, undefined],
-    [() => network.deliver(report()), 1, 'Operation timeout'],
+    [() => network.deliver(report({ 0: 23_016 })), 1, 'Operation timeout'],
     [() => deliverReport(otherReport), 0, undefined],
     [() => deliverReport(`{"MAC":"${mac}","param":[1,2,3]}`), 0, undefined],
     [() => deliverReport('{"unreadable'), 0, undefined],
@@ -133,6 +133,29 @@ test("counts only valid reports of this meter, and stops waiting for a reply aft
     await advanceTime(10_000);
     expect([meter.state.shangChuanTiaoShu - before, takeToast()]).toEqual([counted, toast]);
   }
+});
+
+test('a report that arrives over the broker and the LAN is recorded once, also if one of them is slow', async () => {
+  const [viaBroker, viaLan] = [(text: string) => deliverReport(text), (text: string) => network.deliver(text)];
+  const [first, second] = [report(), report({ 0: 22_900 })];
+  for (const [deliver, text, count] of [
+    [viaBroker, first, 1],
+    [viaLan, first, 1],
+    [viaLan, second, 2],
+    [viaLan, first, 3],
+    // The next measurement has the same values.
+    [viaLan, first, 4],
+    [viaBroker, second, 4],
+    [viaBroker, first, 4],
+    [viaBroker, first, 4],
+    [viaBroker, first, 5],
+  ] as const) {
+    await advanceTime(1000);
+    deliver(text);
+    expect(meter.state.shangChuanTiaoShu).toBe(count);
+  }
+  meter.gengDuoCaoZuo();
+  expect(meter.navigation.openedRoutes[0]![1]).toMatchObject({ daoChuData: { length: 5 } });
 });
 
 test('the chart keeps the last 21 reports, and the data export keeps all', async () => {

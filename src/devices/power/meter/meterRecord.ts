@@ -67,6 +67,8 @@ export const totalReadings: Reading[] = [
   createReading('hours', 'DIANLIANG用电时间', keepChinese('小时'), 3),
 ];
 
+export const meterCsvHeader = 'Day,Time,Voltage(V),Current(A),Power(W),Power factor';
+
 /** Values that the meter didn't report become empty cells. */
 export const createMeterExportRow = (
   { voltage, current, power, powerFactor }: AcMeterRecord,

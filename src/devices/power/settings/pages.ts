@@ -11,7 +11,9 @@ import {
 } from '../../kit/settings/linkRows';
 import type { ProductInfoOptions } from '../../kit/settings/ProductInfo';
 import { type SettingsRows, createSection } from '../../kit/settings/rows';
+import { daoChuShuJu } from '../../kit/history/writeCsv';
 import { exportRows } from '../exportRows';
+import { meterCsvHeader } from '../meter/meterRecord';
 import { SubpageSettingsLink } from './SubpageSettingsLink';
 import { ModuleSettingsLink } from './ModuleSettingsLink';
 import type { SupplySettingsLink, PageDefinition, SupplySettings } from './SupplySettings';
@@ -160,7 +162,7 @@ const meter: PageDefinition<ModuleSettingsLink> = {
   loadsTimerCounts: true,
   createRows: page => [
     ...createModuleInfoRows(page),
-    createExportDataRow(page),
+    createDataExportRow(() => void daoChuShuJu(page.info.nickName, meterCsvHeader, page.params.daoChuData ?? [])),
     ...createCloudRows(page, page.link.module.createTimezoneSyncRow()),
   ],
 };

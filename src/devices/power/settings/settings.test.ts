@@ -236,19 +236,25 @@ test.each([
   expect(listener).toHaveBeenCalledTimes(times);
 });
 
-test('exports only the two header lines if there are no rows, and shows an alert if the export fails', async () => {
-  const folder = mockFiles();
-  const { tap } = await openPage('second', masterParams);
-  tap('export');
-  await advanceTime();
-  expect([...folder.saved.values()]).toEqual([
-    '\uFEFFCompany: Velmorax\r\nDay,Time,Voltage(V),Current(A),Power(W),INPUT(V)\r\n',
-  ]);
-  folder.isWritable = false;
-  tap('export');
-  await advanceTime();
-  expect(alerts[0]?.message).toBe('Export failed');
-});
+test.each<[Name, params: object, lastColumn: string]>([
+  ['second', masterParams, 'INPUT(V)'],
+  ['meter', pageParams.meter, 'Power factor'],
+])(
+  '%s: the export names its columns even without rows, and an alert appears if it fails',
+  async (name, params, last) => {
+    const folder = mockFiles();
+    const { tap } = await openPage(name, params);
+    tap('export');
+    await advanceTime();
+    expect([...folder.saved.values()]).toEqual([
+      `\uFEFFCompany: Velmorax\r\nDay,Time,Voltage(V),Current(A),Power(W),${last}\r\n`,
+    ]);
+    folder.isWritable = false;
+    tap('export');
+    await advanceTime();
+    expect(alerts[0]?.message).toBe('Export failed');
+  },
+);
 
 describe('firmware upgrades that run on the page', () => {
   const reportNewestVersion = () => deliverReport('returnisonline', { isOnLine: true, version: 'V1.1.2' });
