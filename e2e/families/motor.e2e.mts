@@ -215,6 +215,7 @@ test.concurrent("a fan's duty cycle and alarm limits can be set, and its edited 
   await reads(page.getByTestId('facts'), '100.0%');
   await reads(page.getByTestId('fan-4'), /^(5[89]|6[01])\d\dRPM/);
   await field('高温').fill('');
+  await field('高温').press('Enter');
   await holds(field('高温'), '60');
   await field('高温').selectText();
   await field('高温').pressSequentially('-4.5');

@@ -3,7 +3,7 @@
  * changes are never saved and disappear when the screen closes.
  */
 import { Screen, observableState } from '../../navigation/Screen';
-import { type CurvePoint, parseLeadingNumber } from './curve';
+import type { CurvePoint } from './curve';
 
 export interface CurveEditorParams {
   title: string;
@@ -30,13 +30,7 @@ export class CurveEditor extends Screen<CurveEditorParams> {
   });
 
   /** Changes the temperature or the duty cycle of one point. */
-  updatePt(index: number, field: keyof CurvePoint, text: string) {
-    this.state.pts = this.state.pts.map((point, n) =>
-      n === index ? { ...point, [field]: parseLeadingNumber(text) } : point,
-    );
-  }
-
-  setMinRpm(text: string) {
-    this.state.minRpm = parseLeadingNumber(text);
+  updatePt(index: number, field: keyof CurvePoint, number: number) {
+    this.state.pts = this.state.pts.map((point, n) => (n === index ? { ...point, [field]: number } : point));
   }
 }

@@ -7,10 +7,10 @@ import { Switch } from '../../widgets/entry/Switch';
 import { Card, CardHeader, Page, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
+import { StoredNumberField } from '../kit/entry/StoredNumberField';
 import { pointColors } from './curve';
 import { CurveDrawing } from './CurveDrawing';
 import { CurveEditor } from './CurveEditor';
-import { StoredNumberField } from './StoredNumberField';
 
 const pointFields = [
   { field: 'temp', name: keepChinese('温度'), unit: '℃' },
@@ -44,7 +44,8 @@ const CurveEditorView = ({ screen }: { screen: CurveEditor }) => {
                     label={`${pointLabel} ${name}`}
                     unit={unit}
                     value={pts[n]![field]}
-                    onEdit={text => screen.updatePt(n, field, text)}
+                    format={{ negative: true }}
+                    onEdit={number => screen.updatePt(n, field, number)}
                     style={styles.field}
                   />
                 </View>
@@ -68,7 +69,8 @@ const CurveEditorView = ({ screen }: { screen: CurveEditor }) => {
                 label={minRpmLabels.duty}
                 unit="%"
                 value={minRpm}
-                onEdit={text => screen.setMinRpm(text)}
+                format={{}}
+                onEdit={number => (screen.state.minRpm = number)}
               />
             }
             last

@@ -4,7 +4,7 @@ import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';
 import { keepChinese, t } from '../../shell/i18n';
 import type { DeviceParams } from '../record';
-import { calcAutoDuty, type CurvePoint, parseLeadingNumber } from './curve';
+import { calcAutoDuty, type CurvePoint } from './curve';
 
 export const maxRpm = 6000;
 export const minTemp = -50;
@@ -24,7 +24,6 @@ const statuses = {
   low: { statusText: keepChinese('低温警报'), statusColor: '#3b82f6' },
   normal: { statusText: keepChinese('正常'), statusColor: '#22c55e' },
 };
-const defaultThresholds = { highAlarm: 60, lowAlarm: 10 };
 
 export interface Sample {
   /** In °C. */
@@ -62,7 +61,9 @@ export class Fan extends Screen<DeviceParams> {
     currentTemp: 25,
     /** The oldest sample is first. */
     tempHistory: [] as Sample[],
-    ...defaultThresholds,
+    /** The alarm thresholds, in °C. They take effect with the next temperature sample. */
+    highAlarm: 60,
+    lowAlarm: 10,
     highAlarmOn: true,
     lowAlarmOn: true,
     ...statuses.normal,
@@ -141,11 +142,6 @@ export class Fan extends Screen<DeviceParams> {
   updateManuDuty(duty: number) {
     this.state.manuDuty = duty;
     this.updateFanSpeeds();
-  }
-
-  /** The alarm status changes only with the next temperature sample. */
-  setThreshold(name: keyof typeof defaultThresholds, text: string) {
-    this.state[name] = parseLeadingNumber(text) || defaultThresholds[name];
   }
 
   openCurveEditor() {

@@ -12,13 +12,13 @@ import { DragSlider } from '../../widgets/slider/DragSlider';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
+import { StoredNumberField } from '../kit/entry/StoredNumberField';
 import { RelayButton } from '../kit/page/RelayButton';
 import { CheckboxRow } from '../kit/page/CheckboxRow';
 import { roundDecimal } from '../kit/readings/decimals';
 import { CurveDrawing } from './CurveDrawing';
 import { minTemp, Fan, formatRunTime, maxTemp, pts } from './Fan';
 import { FanGauge } from './FanGauge';
-import { StoredNumberField } from './StoredNumberField';
 import { TempArcIndicator } from './TempArcIndicator';
 import { TempChart } from './TempChart';
 
@@ -166,7 +166,8 @@ const AlarmsCard = observer(({ fan }: { fan: Fan }) => {
             label={name}
             unit="℃"
             value={state[threshold]}
-            onEdit={text => fan.setThreshold(threshold, text)}
+            format={{ negative: true }}
+            onEdit={number => (state[threshold] = number)}
           />
         </CheckboxRow>
       ))}

@@ -16,9 +16,3 @@ export function calcAutoDuty(pts: readonly CurvePoint[], temp: number): number {
   if (!lower || !upper) return pts.at(-1)?.duty ?? 0;
   return lower.duty + ((temp - lower.temp) / (upper.temp - lower.temp)) * (upper.duty - lower.duty);
 }
-
-/** Returns the number at the start of a text, or 0 if there is none. */
-export const parseLeadingNumber = (text: string): number => {
-  const number = parseFloat(text) || 0;
-  return Number.isFinite(number) ? number : 0;
-};

@@ -55,29 +55,29 @@ test('the speed of the fans changes immediately with the mode, the slider and th
 
 test.each([
   // high, low, temperature, status
-  ['', '0', 60, '正常'],
-  ['0', 'x', 60.1, '高温警报'],
-  ['', '', 9.9, '低温警报'],
-  ['4.5x', '-3', 4.6, '高温警报'],
-  ['20', '30', 25, '高温警报'],
-])('with the alarm thresholds "%s" and "%s", a new sample of %d °C has the status %s', (high, low, temp, status) => {
-  const fan = openScreen(Fan, {});
-  fan.setThreshold('highAlarm', high);
-  fan.setThreshold('lowAlarm', low);
-  expect(fan.state.statusText).toBe('正常');
-  fan.pushTemp(temp);
-  expect(fan.state.statusText).toBe(status);
-  Object.assign(fan.state, { highAlarmOn: false, lowAlarmOn: false });
-  fan.pushTemp(temp);
-  expect(fan.state.statusText).toBe('正常');
-});
+  [60, 0, 60, '正常'],
+  [0, -10, 0.1, '高温警报'],
+  [60, 0, -0.1, '低温警报'],
+  [20, 30, 25, '高温警报'],
+])(
+  'with the alarm thresholds %d and %d, a new sample of %d °C has the status %s',
+  (highAlarm, lowAlarm, temp, status) => {
+    const fan = openScreen(Fan, {});
+    Object.assign(fan.state, { highAlarm, lowAlarm });
+    expect(fan.state.statusText).toBe('正常');
+    fan.pushTemp(temp);
+    expect(fan.state.statusText).toBe(status);
+    Object.assign(fan.state, { highAlarmOn: false, lowAlarmOn: false });
+    fan.pushTemp(temp);
+    expect(fan.state.statusText).toBe('正常');
+  },
+);
 
 test('the editor changes a copy of the curve, and uses a default curve if it does not get four points', () => {
   const editor = openScreen(CurveEditor, { pts, minRpm: 0 });
-  editor.updatePt(1, 'duty', '150');
-  editor.updatePt(1, 'temp', '');
+  editor.updatePt(1, 'duty', 150);
   expect([editor.state.pts[1], pts[1], editor.state.minRpm]).toEqual([
-    { temp: 0, duty: 150 },
+    { temp: 45, duty: 150 },
     { temp: 45, duty: 50 },
     0,
   ]);

@@ -40,13 +40,13 @@ testOpeningCalls([
 
 testSentTexts([
   [
-    'saving a plan with an empty field',
+    'saving a plan',
     afterOpening(openPlans, screen => {
       screen.openEditDialog(1);
-      screen.changePlan({ name: 'Read', focus: '' });
+      screen.changePlan({ name: 'Read', focus: 20 });
       screen.savePlan();
     }),
-    commandText('tomatoset', '["Read","",0,0,0,9],"index":1'),
+    commandText('tomatoset', '["Read",20,0,0,0,9],"index":1'),
   ],
   [
     'switching to another plan',

@@ -5,7 +5,6 @@ import { StyleSheet, View } from 'react-native';
 import { createScreen } from '../../../navigation/createScreen';
 import { joinTexts, t } from '../../../shell/i18n';
 import { Field } from '../../../widgets/entry/Field';
-import { NumberField } from '../../../widgets/entry/NumberField';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Page, Row } from '../../../widgets/Page';
 import { AppScrollView } from '../../../widgets/AppScrollView';
@@ -13,10 +12,11 @@ import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, cardPadding } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { StoredNumberField } from '../../kit/entry/StoredNumberField';
 import { BusyOverlayView } from '../../kit/link/BusyOverlayView';
 import { SwitchRow } from '../../kit/page/SwitchRow';
 import { LongText } from './LongText';
-import { type Minutes, planName, parseMinutes } from './plans';
+import { type Minutes, planName } from './plans';
 import { Tomato } from './Tomato';
 
 const cardColors = ['#7ED6CB', '#FFC947', '#F77FBE', '#83C5BE', '#FFB6C1', '#AEE4FF'];
@@ -96,13 +96,14 @@ function MinutesField(props: { label: string; min: number; minutes: Minutes; onC
         label={label}
         last
         value={
-          <NumberField
+          <StoredNumberField
             label={label}
             unit={t('SC100051')}
             keyboardType="number-pad"
             maxLength={2}
-            value={String(minutes)}
-            onChangeText={text => onChange(parseMinutes(text))}
+            value={minutes}
+            format={{ decimals: 0 }}
+            onEdit={onChange}
           />
         }
       />

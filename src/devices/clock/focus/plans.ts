@@ -4,7 +4,7 @@ import { t } from '../../../shell/i18n';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import { asOptionalList, numberAt, parseNumberFields } from '../listItems';
 
-/** An empty text if the user has cleared the field. The clock also receives it as an empty text. */
+/** An empty text if the clock has reported no number. It also receives it as an empty text. */
 export type Minutes = number | '';
 
 export interface TomatoPlan {
@@ -47,9 +47,6 @@ export const toPlanRecord = ({ name, focus, rest, sound, completed, unknownField
 ];
 
 export const planName = (plan: TomatoPlan | undefined): string => plan?.name || t('WEATHER待定');
-
-/** Parses the user's input. */
-export const parseMinutes = (text: string): Minutes => (/^\d/.test(text) ? parseInt(text, 10) : '');
 
 const timerStates = ['idle', 'paused', 'running', 'finished'] as const;
 

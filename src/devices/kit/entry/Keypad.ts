@@ -17,6 +17,9 @@ export interface KeypadRequest extends KeypadOptions {
   send(number: string, entry: { typed: string; unit: string }): void;
 }
 
+/** The keypad shows this after a tap on the point alone, so the user has entered no digit. */
+const lonePoint = /^-?0\.$/;
+
 export class Keypad {
   readonly state = observableState<{ request: KeypadRequest | undefined }>({ request: undefined });
 
@@ -35,7 +38,7 @@ export class Keypad {
   handleConfirm(typed: string, unit?: string): void {
     const { request } = this.state;
     if (!request) return;
-    const number = formatNumberForCommand(typed);
+    const number = lonePoint.test(typed) ? undefined : formatNumberForCommand(typed);
     if (request.validate?.(number) === false) return;
     this.close();
     if (number === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));

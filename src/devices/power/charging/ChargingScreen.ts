@@ -2,7 +2,7 @@
  * The settings of a supply for battery charging, or for solar cells (MPPT). Reads a record of settings from the supply,
  * lets the user change it, and saves it.
  */
-import { type ScreenNavigation, Screen } from '../../../navigation/Screen';
+import { type ScreenNavigation, Screen, observableState } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
@@ -30,9 +30,8 @@ export interface Setting {
   unit?: string;
   /** "current" stands for the number of decimals in which the supply reports amperes. It depends on the model. */
   decimals: number | 'current';
-  /** Replaces an entry that is empty or out of range. */
-  fallback: string;
-  range?: { min: number; max: number; errorText: TextKey };
+  /** `replacement` replaces an entry that is out of range. */
+  range?: { min: number; max: number; errorText: TextKey; replacement: string };
   switchLabel: TextKey;
   noteTitle?: TextKey;
   note: TextKey;
@@ -62,11 +61,11 @@ export const chargingModes = {
     settings: [
       {
         id: 'cut-off', position: 0, title: 'DIANYUANDIANCHI充满自停功能', label: 'DIANYUANDIANCHI满电截止电流', unit: 'A',
-        decimals: 'current', fallback: '0', switchLabel: 'SHOUSHI开关', note: 'DIANYUANDIANCHI电流提示',
+        decimals: 'current', switchLabel: 'SHOUSHI开关', note: 'DIANYUANDIANCHI电流提示',
       },
       {
         id: 'threshold', position: 2, title: 'DIANYUANDIANCHI电池自动充电', label: 'DIANYUANDIANCHI电池欠压阈值', unit: 'V',
-        decimals: 2, fallback: '0.00', switchLabel: 'SHOUSHI开关', note: 'DIANYUANDIANCHI电压提示',
+        decimals: 2, switchLabel: 'SHOUSHI开关', note: 'DIANYUANDIANCHI电压提示',
       },
     ],
   },
@@ -75,8 +74,8 @@ export const chargingModes = {
     methods: { read: 'Rmppt', reply: 'mppt', write: 'Wmppt' },
     settings: [
       {
-        id: 'ratio', position: 0, label: 'DIANYUANDIANCHIMPPT系数', decimals: 2, fallback: '0.80',
-        range: { min: 0.7, max: 1, errorText: 'MPPT提示' }, switchLabel: 'DIANYUANDIANCHIMPPT开关',
+        id: 'ratio', position: 0, label: 'DIANYUANDIANCHIMPPT系数', decimals: 2,
+        range: { min: 0.7, max: 1, errorText: 'MPPT提示', replacement: '0.80' }, switchLabel: 'DIANYUANDIANCHIMPPT开关',
         noteTitle: 'DIANYUANDIANCHIMPPT注意事项', note: 'DIANYUANDIANCHIMPPT注意事项内容',
       },
     ],
@@ -90,10 +89,14 @@ const errorToastDuration = 1000;
 
 export class ChargingScreen extends Screen<SupplySubpageParams> {
   /**
-   * The record by position. The values are raw numbers, except where the user has typed: those stay texts until the
-   * form is saved.
+   * The record by position. The values are raw numbers, except where the user has entered a number: those stay texts until
+   * the form is saved.
    */
   readonly form = new Draft<Readonly<Record<number, unknown>>>([]);
+  private readonly state = observableState({
+    /** By position: the texts of the fields that the user is editing. */
+    typedTexts: {} as Readonly<Record<number, string | undefined>>,
+  });
   readonly busy = new BusyOverlay(this);
   private readonly units = new SupplyUnits(this);
   private readonly link: SubpageLink;
@@ -187,8 +190,8 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   /** `undefined` while the value or its number of decimals is unknown. The user can't edit the field then. */
   formatValue(setting: Setting): string | undefined {
     const decimals = this.getDecimals(setting);
-    const value = this.shownValues[setting.position];
     if (decimals === undefined) return undefined;
+    const value = this.state.typedTexts[setting.position] ?? this.shownValues[setting.position];
     return typeof value === 'string' ? value : shiftAndRound(value, decimals, decimals);
   }
 
@@ -206,22 +209,30 @@ export class ChargingScreen extends Screen<SupplySubpageParams> {
   changeText(setting: Setting, text: string): void {
     if (this.formatValue(setting) === undefined) return;
     const newText = decimalTextFilter(text, { decimals: this.getDecimals(setting) }).slice(0, maxTextLength);
-    this.form.changeSettings({ [setting.position]: newText });
+    this.setTypedText(setting, newText);
   }
 
-  /** Runs when the number field loses the focus. Rounds the entry, or replaces it if it is invalid. */
+  private setTypedText({ position }: Setting, text: string | undefined): void {
+    this.state.typedTexts = { ...this.state.typedTexts, [position]: text };
+  }
+
+  /**
+   * Runs when the number field loses the focus. Rounds the entry, or replaces it if it is out of range. Without a number,
+   * the field returns to its value.
+   */
   finishEditing(setting: Setting): void {
-    const { range, fallback, position } = setting;
-    const enteredText = this.form.changes[position];
-    if (typeof enteredText !== 'string') return;
+    const { range, position } = setting;
+    const enteredText = this.state.typedTexts[position];
+    this.setTypedText(setting, undefined);
     const entered = parseNumber(enteredText);
+    if (Number.isNaN(entered)) return;
     const isOutOfRange = range && (entered < range.min || entered > range.max);
     if (isOutOfRange) {
       this.lastErrorTime = performance.now();
       this.toast(t(range.errorText), errorToastDuration);
     }
-    const roundedText = isOutOfRange ? undefined : roundDecimal(enteredText, this.getDecimals(setting)!);
-    this.form.changeSettings({ [position]: roundedText ?? fallback });
+    const newText = isOutOfRange ? range.replacement : roundDecimal(enteredText, this.getDecimals(setting)!);
+    this.form.changeSettings({ [position]: newText });
   }
 
   handleSave(): void {

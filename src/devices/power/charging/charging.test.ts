@@ -5,7 +5,7 @@ import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { takeBrokerCalls, mockBroker, mockNavigation, takeToast } from '../../../testing/mocks';
 import { mockConnectedRadio, mac, createStatus, replaceTime } from '../../../testing/supply';
 import type { SupplySubpageParams } from '../params';
-import { ChargingScreen, chargingModes } from './ChargingScreen';
+import { ChargingScreen, chargingModes, type Setting } from './ChargingScreen';
 
 const [smallModel, bigModel] = [24_576, 24_577];
 const advanceTime = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -52,11 +52,12 @@ test.each<[keyof typeof chargingModes, number, unknown[], string, string[], stri
   ['battery', bigModel, [80, 1, 1100, 1], '0.80 true 11.00 true', [], '0.80 true 11.00 true', '[80,1,1100,1]'],
   ['battery', smallModel, [800, 0, 1250, 2, 9], '0.800 false 12.50 false', ['12.3456', 'x1..1.3y'], '12.345 false 1.10 false', '[12345,0,110,2,9]'],
   ['battery', smallModel, [800, 1, 1250, 0], '0.800 true 12.50 false', ['.5678', '11.2'], '0.568 true 11.20 false', '[568,1,1120,0]'],
-  ['battery', bigModel, ['80', '1', 1100, 1], '0.80 true 11.00 true', ['', '.'], '0 true 0.00 true', '[0,1,0,1]'],
+  ['battery', bigModel, ['80', '1', 1100, 1], '0.80 true 11.00 true', ['', '.'], '0.80 true 11.00 true', '[80,1,1100,1]'],
+  ['battery', smallModel, [800, 1, 1250, 0], '0.800 true 12.50 false', ['0', '0.0'], '0.000 true 0.00 false', '[0,1,0,0]'],
   ['mppt', bigModel, [57, 1, 9], '0.57 true', [], '0.57 true', '[57,1]'],
   ['mppt', smallModel, [95, 2], '0.95 false', ['0.7'], '0.70 false', '[70,0]'],
   ['mppt', smallModel, [95, 0], '0.95 false', ['1'], '1.00 false', '[100,0]'],
-  ['mppt', smallModel, [95, 1], '0.95 true', [''], '0.80 true', '[80,1]'],
+  ['mppt', smallModel, [95, 1], '0.95 true', [''], '0.95 true', '[95,1]'],
 ])('%s, model %i: shows the record %j, and saves it with the typed values', (name, model, param, before, typed, after, saved) => {
   const { page, navigation, settings, reply, getShownValues, save } = openScreen(name, { powerReadParam: createStatus(model) });
   const { read, write } = chargingModes[name].methods;
@@ -88,6 +89,19 @@ test.each(['0.69', '1.01'])(
     expect(save()[0]).toContain('[80,0]');
   },
 );
+
+test('an emptied field returns to what the user entered before, or else to the latest report', () => {
+  const { page, settings, reply, getShownValues, save } = openScreen('battery');
+  const [cutOff, threshold] = settings as [Setting, Setting];
+  reply([800, 1, 1100, 1]);
+  page.changeText(cutOff, '1.2');
+  page.finishEditing(cutOff);
+  for (const setting of [cutOff, threshold]) page.changeText(setting, '');
+  expect(getShownValues()).toBe(' true  true');
+  for (const setting of [cutOff, threshold]) page.finishEditing(setting);
+  reply([900, 1, 1200, 1]);
+  expect([getShownValues(), save()[0]]).toEqual(['1.200 true 12.00 true', expect.stringContaining('[1200,1,1200,1]')]);
+});
 
 test.each([
   ['battery', false, '-- -- -- --'],
