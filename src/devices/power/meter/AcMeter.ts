@@ -1,13 +1,11 @@
 /**
- * The screen of an AC power meter. Commands go over the broker. Each report arrives over the broker and, if the
- * phone is on the same network, also over the LAN. It is recorded once.
+ * The screen of an AC power meter. Commands go over the broker. Reports arrive over the broker and the LAN.
  */
 import { runInAction } from 'mobx';
 
 import { Screen, observableState } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
-import type { ConnType } from '../../../shell/links/LanLink';
 import type { Report } from '../../../shell/links/report';
 import { asOptionalText } from '../../../shell/backEnd/records';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
@@ -22,9 +20,11 @@ import { createDeviceSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { ExportRow } from '../exportRows';
 import type { SettingsPageParams } from '../params';
-import { CopyDetector } from './CopyDetector';
 import { type ChartPoint, createChartOption, appendPoint } from './meterChart';
 import { type AcMeterRecord, createMeterExportRow, parseMeterRecord } from './meterRecord';
+
+/** In ms. Within this time, a report with the same values repeats a measurement. */
+const maxRepetitionDelay = 10_000;
 
 type SwitchName = 'relay' | 'beep' | 'charge' | 'lock';
 
@@ -35,7 +35,7 @@ export class AcMeter extends Screen<DeviceParams> {
     /** Whether the meter is online. */
     zaiXian: false,
     record: {} as AcMeterRecord,
-    /** The number of recorded reports since the screen was opened. */
+    /** The number of measurements since the screen was opened. */
     shangChuanTiaoShu: 0,
     chartOption: undefined as ChartOption | undefined,
   });
@@ -51,14 +51,15 @@ export class AcMeter extends Screen<DeviceParams> {
    * them.
    */
   private readonly daoChuData: ExportRow[] = [];
-  private readonly copyDetector = new CopyDetector();
+  /** The latest measurements as text, and when they were recorded. */
+  private recentMeasurements: readonly { values: string; time: number }[] = [];
   /** Only shows a toast if the meter doesn't reply. The view draws no overlay, so the user can go on tapping. */
   private readonly busy = new BusyOverlay(this, { singleTimeout: 'restart', toastOnTimeout: true });
 
   private readonly link: BrokerAndLanLink = new BrokerAndLanLink(this, {
     macAddress: this.mac,
     lan: 'acMeter',
-    onLanReport: report => this.updateChartData(report, 3),
+    onLanReport: report => this.updateChartData(report),
     connectQjMqtt: () => this.connectQjMqtt(),
     needsData: () => this.state.record.relay === undefined,
     onMessage: ({ destinationName }) => {
@@ -69,7 +70,7 @@ export class AcMeter extends Screen<DeviceParams> {
         this.state.zaiXian = Boolean(isOnLine);
         this.guJianVersion = asOptionalText(version) ?? '';
       },
-      [`PROWT${this.mac}`]: report => this.updateChartData(report, 1),
+      [`PROWT${this.mac}`]: report => this.updateChartData(report),
     },
   });
 
@@ -99,7 +100,7 @@ export class AcMeter extends Screen<DeviceParams> {
   }
 
   /** Handles a report: updates the readings, the chart and the rows for the data export. */
-  private updateChartData({ MAC, param }: Report, transport: ConnType): void {
+  private updateChartData({ MAC, param }: Report): void {
     if (MAC !== this.mac) return;
     const record = parseMeterRecord(param);
     if (!record) return;
@@ -107,11 +108,24 @@ export class AcMeter extends Screen<DeviceParams> {
       const { relay, beep, charge, lock } = record;
       applyReport(this.switches, { relay, beep, charge, lock });
       this.state.record = record;
-      if (!this.copyDetector.isCopy(transport, JSON.stringify(record))) this.recordReport(record);
+      if (!this.isRepeated(record)) this.recordMeasurement(record);
     });
   }
 
-  private recordReport(record: AcMeterRecord): void {
+  /**
+   * The meter reports a measurement several times: over the broker and the LAN, and as the reply to the queries and
+   * keep-alives of each phone. With a slow connection, the next measurement may arrive in between.
+   */
+  private isRepeated(record: AcMeterRecord): boolean {
+    const values = JSON.stringify(record);
+    const time = performance.now();
+    const measurements = this.recentMeasurements.filter(recent => time - recent.time < maxRepetitionDelay);
+    const isRepeated = measurements.some(recent => recent.values === values);
+    this.recentMeasurements = isRepeated ? measurements : [...measurements, { values, time }];
+    return isRepeated;
+  }
+
+  private recordMeasurement(record: AcMeterRecord): void {
     const now = new Date();
     this.dianYaData = appendPoint(this.dianYaData, now, shiftAndRound(record.voltage, 2, 2));
     this.dianLiuData = appendPoint(this.dianLiuData, now, shiftAndRound(record.current, 3, 3));

@@ -135,27 +135,25 @@ test("counts only valid reports of this meter, and stops waiting for a reply aft
   }
 });
 
-test('a report that arrives over the broker and the LAN is recorded once, also if one of them is slow', async () => {
-  const [viaBroker, viaLan] = [(text: string) => deliverReport(text), (text: string) => network.deliver(text)];
+test('a measurement that the meter reports several times is recorded once, also with a slow connection', async () => {
+  const viaBroker = deliverReport;
+  const viaLan = (text: string) => network.deliver(text);
   const [first, second] = [report(), report({ 0: 22_900 })];
   for (const [deliver, text, count] of [
-    [viaBroker, first, 1],
     [viaLan, first, 1],
     [viaLan, second, 2],
+    [viaBroker, first, 2],
+    [viaLan, second, 2],
+    [viaBroker, second, 2],
+    // Ten seconds after the first measurement, the meter has measured the same again.
     [viaLan, first, 3],
-    // The next measurement has the same values.
-    [viaLan, first, 4],
-    [viaBroker, second, 4],
-    [viaBroker, first, 4],
-    [viaBroker, first, 4],
-    [viaBroker, first, 5],
   ] as const) {
-    await advanceTime(1000);
     deliver(text);
     expect(meter.state.shangChuanTiaoShu).toBe(count);
+    await advanceTime(2000);
   }
   meter.gengDuoCaoZuo();
-  expect(meter.navigation.openedRoutes[0]![1]).toMatchObject({ daoChuData: { length: 5 } });
+  expect(meter.navigation.openedRoutes[0]![1]).toMatchObject({ daoChuData: { length: 3 } });
 });
 
 test('the chart keeps the last 21 reports, and the data export keeps all', async () => {
@@ -171,16 +169,16 @@ test('the chart keeps the last 21 reports, and the data export keeps all', async
   expect([lines.length, lines[1], lines[2]]).toEqual([25, 'Day,Time,Voltage(V)', '5-3,09:07:05,230.00']);
 
   meter.gengDuoCaoZuo();
-  deliverReport(report({ 3: -85 }));
+  deliverReport(report({ 0: 23_100, 3: -85 }));
   const { daoChuData } = meter.navigation.openedRoutes[0]![1] as { daoChuData: string[][] };
-  expect(daoChuData[22]!.join()).toBe('5-3,09:07:05,230.15,4.150,907.25,-0.85');
+  expect(daoChuData[22]!.join()).toBe('5-3,09:07:05,231.00,4.150,907.25,-0.85');
 });
 
 test('the time axis shows one second while all points are in it, and then ends at the last point', async () => {
   const timeAxisEnd = () => (meter.state.chartOption!.xAxis as { max: unknown }).max;
   for (const ms of [0, 600]) {
     await advanceTime(ms);
-    deliverReport(report());
+    deliverReport(report({ 0: 23_000 + ms }));
     expect(timeAxisEnd()).toBe(new Date(2024, 4, 3, 9, 7, 6).getTime());
   }
   await advanceTime(600);

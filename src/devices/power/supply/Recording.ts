@@ -9,7 +9,7 @@ import { getRegisterValue, type SupplyValues } from '../../kit/readings/register
 import { type ExportRow, createExportRow } from '../exportRows';
 
 /** In ms. If a report arrives over two transports, the second copy arrives within this time. */
-const maxDuplicateDelay = 500;
+const maxDuplicateDelay = 5000;
 
 export class Recording {
   readonly state = observableState({ trace: emptyTrace, visibleLines: { voltage: true, current: true } });

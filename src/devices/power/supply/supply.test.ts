@@ -385,8 +385,9 @@ describe.each([
     reportLanAddress();
     for (const param of [statusArray(), statusArray({ 0: 1300, 32: 24_577 })]) {
       deliverStatus(param);
+      await advanceTime(900);
       network.deliver(report(param));
-      await advanceTime(1000);
+      await advanceTime(100);
     }
     screen.busy.caoZuoZhongEnable();
     network.deliver(report(undefined));
