@@ -52,7 +52,10 @@ const manualNames = `
 1787824 Xuzhou 徐州; 1802875 Liuyang 浏阳; 1817993 Anqing 安庆; 1529569 Changji 昌吉
 1786067 Qianjiang 潜江; 9931406 Jianshui 建水; 1793700 Taishan 台山
 1783988 Mizhou 密州; 1841811 Gwangju 光州; 3110458 SanLorenzodeElEscorial 圣洛伦索德埃莱斯科里亚尔
-4167634 PalmettoBay 帕尔梅托湾; 1795196 Tongchuan 铜川
+4167634 PalmettoBay 帕尔梅托湾; 1795196 Tongchuan 铜川; 5779548 Payson 佩森; 2464915 Sousse 苏塞; 5293996 ElMirage 埃尔米拉奇
+2392308 Ouidah 维达; 1937274 Lospalos 洛斯帕洛斯; 2800931 Bruges 布鲁日; 2193733 Auckland 奥克兰; 2409306 Freetown 弗里敦
+3439101 CiudaddelEste 埃斯特城; 1735106 GeorgeTown 乔治市; 3037157 Arcueil 阿尔克伊; 656073 Janakkala 亚纳卡拉
+4152926 DeBary 德拜瑞
 `;
 
 /**
@@ -123,7 +126,9 @@ function findNames({ cityId }) {
   const cname = [mainlandChinese, chinese]
     .map(names => names.get(cityId))
     .find(candidate => /^[\p{sc=Han}·\- ]+$/u.test(candidate ?? ''));
-  return name && cname ? [removeSpaces(name), removeSpaces(toSimplified(cname)).replace(/(?<=..)市$/u, '')] : undefined;
+  if (!name || !cname) return undefined;
+  // Some cities have the name of their municipality (自治市) or province (省).
+  return [removeSpaces(name), removeSpaces(toSimplified(cname)).replace(/(?<=..)((自治)?市|省)$/u, '')];
 }
 
 /** Returns the country's shortest name that is not an abbreviation. */

@@ -26,10 +26,11 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('all cities of the world have a Chinese name, and no name contains spaces', () => {
+test('all cities of the world have the Chinese name of a city, and no name contains spaces', () => {
   expect(cities.length).toBeGreaterThan(7000);
   expect(cities.length).toBeLessThan(9000);
   expect(cities.filter(({ word, cname }) => /\s/.test(word + cname) || !/\p{sc=Han}/u.test(cname))).toEqual([]);
+  expect(cities.filter(({ cname }) => /省$|自治|历史中心/.test(cname))).toEqual([]);
   expect(searchCities('  ')).toEqual(cities);
 });
 
