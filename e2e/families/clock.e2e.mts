@@ -73,6 +73,11 @@ test.concurrent('the city, the time zone, the night light and the settings of a 
   await desk.fill('Search region', 'china');
   await reads(page.getByTestId('city').first(), 'Nichinan');
   await desk.fill('Search region', 'são paulo');
+  await page.route(/getWeatherInfo3/, async route => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace(/"info":"[^"]*"/g, '"info":"Thundershower"');
+    await route.fulfill({ response, body });
+  });
   await page.getByTestId('city').first().click();
   await reads(page.getByTestId('weather-city'), 'SãoPaulo');
   await soon(async () => expect(await page.getByTestId('weather-days').innerText()).not.toBe(initialForecast));
@@ -84,6 +89,13 @@ test.concurrent('the city, the time zone, the night light and the settings of a 
   await page.getByTestId('weather-page-1').waitFor();
   await page.frameLocator('iframe').locator('text').first().waitFor();
   await desk.picture('clock-days');
+  // Each text is complete, and on one line.
+  const dayTexts = page.getByTestId('weather-days').getByText('Thundershower');
+  expect(
+    await dayTexts.evaluateAll(texts =>
+      texts.map(text => text.clientHeight < 20 && text.scrollWidth <= text.clientWidth),
+    ),
+  ).toEqual(Array(6).fill(true));
   await page.getByRole('tab', { name: 'Weather 1' }).click();
   await page.getByTestId('weather-page-0').waitFor();
 

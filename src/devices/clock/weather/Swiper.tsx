@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
 import { runAfter } from '../../../platform/timers';
-import { t } from '../../../shell/i18n';
+import { I18n, t } from '../../../shell/i18n';
 import { usePageSize } from '../../../widgets/usePageSize';
 import { ChartWebView } from '../../../widgets/charts/ChartWebView';
 import { Card } from '../../../widgets/Page';
@@ -150,13 +150,14 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
   const option = useMemo(() => chartOption(allDays.slice(1), unit), [allDays, unit]);
   const days = allDays.slice(1);
   if (!days.length) return <Text style={[styles.noForecast, { width }]}>--</Text>;
-  const renderRow = (renderCell: (day: Day, date: string) => ReactNode) => (
+  const columnWidth = width / days.length;
+  const renderRow = (renderCell: (day: Day, date: string, index: number) => ReactNode) => (
     <View style={styles.days}>
       {days.map((day, n) => {
         const date = formatDateAfterDays(n + 1);
         return (
           <View key={date} style={styles.day}>
-            {renderCell(day, date)}
+            {renderCell(day, date, n)}
           </View>
         );
       })}
@@ -164,19 +165,17 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
   );
   return (
     <View style={[styles.secondPage, { width }]} testID="weather-days">
-      {renderRow((day, date) => (
+      {renderRow((day, date, index) => (
         <>
           <Text style={styles.date}>{date}</Text>
-          <Text numberOfLines={2} style={styles.dayInfo}>
-            {day.info}
-          </Text>
+          <DayInfo text={day.info} index={index} isLast={index === days.length - 1} columnWidth={columnWidth} />
           <ConditionIcon code={day.code} size={40} />
           <Text style={styles.date}>{formatDegrees(day.temph, unit) + unit}</Text>
         </>
       ))}
       <View aria-hidden style={styles.strip}>
         {/* The chart always has seven columns. Make them as wide as the columns above, and cut off the unused ones. */}
-        <ChartWebView option={option} height={100} width={(width * 7) / Math.max(days.length, 1)} />
+        <ChartWebView option={option} height={100} width={columnWidth * 7} />
       </View>
       {renderRow(day => (
         <>
@@ -185,6 +184,43 @@ function ComingDays({ allDays, unit, width }: { allDays: Day[]; unit: TempUnit; 
           <Text style={styles.wind}>{`${day.wdir}\n${formatWindLevel(day)}`}</Text>
         </>
       ))}
+    </View>
+  );
+}
+
+interface DayInfoProps {
+  text: string;
+  index: number;
+  isLast: boolean;
+  columnWidth: number;
+}
+
+/**
+ * The weather of a day, such as "Thundershower". English words can be wider than a column. So an English text may be as
+ * wide as two columns, and the texts of neighboring days are on different lines.
+ */
+function DayInfo({ text, index, isLast, columnWidth }: DayInfoProps) {
+  if (I18n.locale !== 'en')
+    return (
+      <Text numberOfLines={2} style={[styles.dayInfo, styles.dayInfoBox]}>
+        {text}
+      </Text>
+    );
+  // The texts at the edges may only extend toward the middle.
+  let alignment: 'flex-start' | 'center' | 'flex-end' = 'center';
+  if (isLast) alignment = 'flex-end';
+  if (index === 0) alignment = 'flex-start';
+  const justifyContent = index % 2 ? 'flex-end' : 'flex-start';
+  return (
+    <View
+      style={[
+        styles.dayInfoBox,
+        { width: 2 * columnWidth, alignSelf: alignment, alignItems: alignment, justifyContent },
+      ]}
+    >
+      <Text numberOfLines={1} style={[styles.dayInfo, { minWidth: columnWidth, paddingHorizontal: 2 }]}>
+        {text}
+      </Text>
     </View>
   );
 }
@@ -235,7 +271,8 @@ const styles = StyleSheet.create({
   percent: { fontSize: font.title, fontWeight: '600' },
   detail: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   small: { fontSize: font.small, color: colors.quiet },
-  dayInfo: { height: 26, fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
+  dayInfoBox: { height: 26 },
+  dayInfo: { fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
   secondPage: { paddingTop: cardPadding, overflow: 'hidden' },
   noForecast: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
   days: { flexDirection: 'row' },
