@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { settings } from '../src/shell/settings.ts';
 import { findMissingSettings, findUnencryptedSettings, variables } from './buildSettings.cjs';
@@ -20,28 +20,22 @@ const completeEnv = {
   EXPO_PUBLIC_SPEAKER_TOKEN: JSON.stringify(settings.speakerToken),
 };
 
-test(
-  'a build for the sandbox needs no settings, a build for a real back end needs all of them',
-  { timeout: 30_000 },
-  () => {
-    for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, completeEnv])
-      expect(findMissingSettings(env)).toEqual([]);
-    expect(findMissingSettings({ ...completeEnv, EXPO_PUBLIC_BACK_END: '' })).toEqual(['EXPO_PUBLIC_BACK_END']);
+test('a build for the sandbox needs no settings, a build for a real back end needs all of them', () => {
+  for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, completeEnv])
+    expect(findMissingSettings(env)).toEqual([]);
+  expect(findMissingSettings({ ...completeEnv, EXPO_PUBLIC_BACK_END: '' })).toEqual(['EXPO_PUBLIC_BACK_END']);
 
-    const missingValues = {
-      EXPO_PUBLIC_BROKER: undefined,
-      EXPO_PUBLIC_REQUEST_KEY: '',
-      EXPO_PUBLIC_AD_IDS: JSON.stringify({ ...settings.ads, FEED_ID: undefined }),
-    };
-    const bundler = spawnSync(process.execPath, ['metro.config.js'], {
-      env: { ...process.env, ...completeEnv, ...missingValues },
-    });
-    expect(bundler.status).toBe(1);
-    expect(String(bundler.stderr)).toContain(
-      'EXPO_PUBLIC_BROKER, EXPO_PUBLIC_REQUEST_KEY, EXPO_PUBLIC_AD_IDS.FEED_ID.',
-    );
-  },
-);
+  const missingValues = {
+    EXPO_PUBLIC_BROKER: undefined,
+    EXPO_PUBLIC_REQUEST_KEY: '',
+    EXPO_PUBLIC_AD_IDS: JSON.stringify({ ...settings.ads, FEED_ID: undefined }),
+  };
+  const bundler = spawnSync(process.execPath, ['metro.config.js'], {
+    env: { ...process.env, ...completeEnv, ...missingValues },
+  });
+  expect(bundler.status).toBe(1);
+  expect(String(bundler.stderr)).toContain('EXPO_PUBLIC_BROKER, EXPO_PUBLIC_REQUEST_KEY, EXPO_PUBLIC_AD_IDS.FEED_ID.');
+});
 
 test('a build for a real back end refuses unencrypted addresses', () => {
   const mistypedEnv = {
@@ -73,6 +67,16 @@ test('commands that run the sandbox ignore settings for phones from files and fr
     env: { ...process.env, EXPO_PUBLIC_BROKER: 'wss://cloud.example/mqtt' },
   });
   expect(String(stdout)).toBe('["",""]\n');
+});
+
+test("the back end's address may end with a slash", async () => {
+  vi.stubEnv('EXPO_PUBLIC_BACK_END', 'https://cloud.example/');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.resetModules();
+  expect((await import('../src/shell/settings.ts')).settings).toMatchObject({
+    backEnd: 'https://cloud.example',
+    wechat: { universalLink: 'https://cloud.example/appios/' },
+  });
 });
 
 test('.env.example lists every variable', () => {

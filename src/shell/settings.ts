@@ -42,6 +42,8 @@ const env = {
 
 // A variable that is set to an empty text counts as not set.
 for (const name of Object.keys(env) as (keyof typeof env)[]) if (!env[name]) env[name] = undefined;
+// The app appends paths to this address.
+env.backEnd = env.backEnd?.replace(/\/+$/, '');
 
 /** "null" for a page that doesn't come from a server. */
 const pageOrigin = (globalThis as { location?: { origin?: string } }).location?.origin;
@@ -53,7 +55,7 @@ const meterProductCodes = [
 ];
 
 export const settings = {
-  /** The back end's origin, without a trailing "/". */
+  /** The back end's address, without a trailing "/". */
   backEnd: env.backEnd ?? serverOrigin,
   /** The broker's WebSocket address, including its path. */
   broker: env.broker ?? `${serverOrigin.replace(/^http/, 'ws')}/mqtt`,
@@ -72,13 +74,16 @@ export const settings = {
   visitorAccount: env.visitorAccount ?? '13900000000',
   visitorPassword: env.visitorPassword ?? '654321',
 
-  /** The web page of the Notice tab. */
+  /** The website of the Notice tab, without a trailing "/". */
   noticeSite: env.noticeSite ?? `${serverOrigin}/site/notice`,
   /** The web page of the Guide tab. */
   manualSite: env.manualSite ?? `${serverOrigin}/site/manual`,
-  /** The page that offers the app's latest version, for phones on which no app store can be opened. */
+  /**
+   * The website that offers the app's latest version, for phones on which no app store can be opened. Without a trailing
+   * "/".
+   */
   appStorePage: env.appStorePage ?? `${serverOrigin}/site/store`,
-  /** The manufacturer's website. */
+  /** The manufacturer's website, without a trailing "/". */
   manufacturerSite: env.manufacturerSite ?? `${serverOrigin}/site/maker`,
   /** The link that opens the short-video app. */
   shortVideoLink: env.shortVideoLink ?? `${serverOrigin}/site/short-video`,
