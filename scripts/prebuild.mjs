@@ -33,13 +33,16 @@ const untranslated = infoPlist
   .filter(key => !chineseTexts.includes(key))
   .map(key => `${key}: add its text to app.config.js, or switch it off in the options of its plugin in app.json`);
 
-const { permissions } = JSON.parse(readGenerated('app.json')).expo.android;
+const { permissions, blockedPermissions } = JSON.parse(readGenerated('app.json')).expo.android;
 const unlisted = manifest
   .match(/<uses-permission [^>]+>/g)
   .filter(tag => !tag.includes('tools:node="remove"'))
   .map(tag => /android:name="([^"]+)"/.exec(tag)[1])
   .filter(name => !permissions.includes(name))
   .map(name => `${name}: add it to app.json, under "permissions" or "blockedPermissions"`);
+const contradictory = permissions
+  .filter(name => blockedPermissions.includes(name))
+  .map(name => `${name}: it is in "permissions" and in "blockedPermissions" of app.json, so the app doesn't get it`);
 
 const missingEntries = [
   [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds no Bluetooth devices without the precise location'],
@@ -65,7 +68,7 @@ const missingEntries = [
   .filter(([text, pattern]) => !pattern.test(text))
   .map(([, , consequence]) => consequence);
 
-for (const problem of [...untranslated, ...unlisted, ...missingEntries]) {
+for (const problem of [...untranslated, ...unlisted, ...contradictory, ...missingEntries]) {
   console.error(problem);
   process.exitCode = 1;
 }
