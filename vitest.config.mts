@@ -72,7 +72,7 @@ export default defineConfig({
     // In ms. Long enough for a busy machine, because no test measures speed.
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 15_000 }, requireAssertions: true },
     setupFiles: ['./vitest.setup.ts'],
     include: ['src/**/*.test.ts?(x)', '{sandbox,lint,scripts}/**/*.test.mts'],
     deps: {

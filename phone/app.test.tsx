@@ -135,12 +135,12 @@ test('loads every `.native` file', async () => {
   expect(collectProblems()).toEqual([]);
 });
 
-test.each([
+// Only iPhones have this gesture. It hides the keyboard as soon as it begins.
+const testOnIphones = Platform.OS === 'ios' ? test : test.skip;
+testOnIphones.each([
   ['swipes back to the last screen', 300, '12'],
   ['starts to swipe back, but lets go', 20, '11'],
 ])('sends a typed number once when the user %s', async (_, swipeDistance, number) => {
-  // Only iPhones have this gesture. It hides the keyboard as soon as it begins.
-  if (Platform.OS !== 'ios') return;
   const { keyboard } = await import('../src/platform/input/keyboard');
   const route = 'SheBeiCaoZuoIndexLengKuScreen';
   navigation.navigate<string>(route, createRouteParams(route, records));
@@ -168,14 +168,17 @@ test.each([
   expect(sentValues.filter(value => value === number)).toEqual([number]);
 });
 
-test.each(Object.keys(screens) as RouteName[])('opens %s', async route => {
-  const { isOpenableRoute } = await import('../src/navigation/routes');
-  // Load the screen's code first, so that the pause below is only for the screen itself.
-  await screens[route]!();
-  if (isOpenableRoute(route) && route !== navigation.getCurrentRoute()?.name) {
-    navigation.navigate<string>(route, createRouteParams(route, records));
-    if (navigation.getCurrentRoute()?.name !== route) problems.push('the route did not open');
-    await pause(300);
-  }
-  expect(collectProblems()).toEqual([]);
-});
+test.each(Object.keys(screens) as RouteName[])(
+  'loads %s, and opens it if it belongs above the tab bar',
+  async route => {
+    const { isOpenableRoute } = await import('../src/navigation/routes');
+    // Load the screen's code first, so that the pause below is only for the screen itself.
+    await screens[route]!();
+    if (isOpenableRoute(route) && route !== navigation.getCurrentRoute()?.name) {
+      navigation.navigate<string>(route, createRouteParams(route, records));
+      if (navigation.getCurrentRoute()?.name !== route) problems.push('the route did not open');
+      await pause(300);
+    }
+    expect(collectProblems()).toEqual([]);
+  },
+);

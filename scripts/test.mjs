@@ -36,9 +36,9 @@ const runStep = (name, command, args) =>
     let output = '';
     for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (output += data));
     child.on('close', code => {
-      const [, failed = 0, passed = 0] = /^ *Tests:? +(?:(\d+) failed(?: \||,) )?(?:(\d+) passed)?/m.exec(output) ?? [];
-      totals.failed += Number(failed);
-      totals.passed += Number(passed);
+      const [summary = ''] = /^ *Tests:? .*/m.exec(output) ?? [];
+      for (const result of Object.keys(totals))
+        totals[result] += Number(new RegExp(`(\\d+) ${result}`).exec(summary)?.[1] ?? 0);
       console.log(
         `\n── ${name}: ${code ? 'failed' : 'passed'} in ${((Date.now() - startTime) / 1000).toFixed(0)} s\n${output.trim()}`,
       );
