@@ -4,7 +4,7 @@ import { isOn } from '../kit/readings/readings';
 import { createUploadFrequencyRow, createCloudRecordsRow, createShareRow } from '../kit/settings/linkRows';
 import { Notices } from '../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../kit/settings/params';
-import { ProductInfo, thermostatProductOptions } from '../kit/settings/ProductInfo';
+import { ProductInfo } from '../kit/settings/ProductInfo';
 import { createGap, type SettingsRows, createSection } from '../kit/settings/rows';
 import { SettingsLink } from '../kit/settings/SettingsLink';
 import { isStatusMethod, parseStatus } from './status';
@@ -14,7 +14,7 @@ export class ColdStoreSettings extends Screen<ThermostatSettingsParams> {
     /** Whether the device sends notices. `undefined` until it reports this. */
     notice: undefined as boolean | undefined,
   });
-  readonly info = new ProductInfo(this, thermostatProductOptions);
+  readonly info = new ProductInfo(this);
   readonly notices = new Notices(this);
   readonly link: SettingsLink = new SettingsLink(this, this.info, {
     requestSettings: () => this.link.publishCommand('setting', ''),

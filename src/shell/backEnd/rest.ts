@@ -23,7 +23,7 @@ export interface ApiResult<T = unknown> {
 
 export type Value = string | number | bigint | boolean | null | readonly (string | number)[] | undefined;
 
-/** A kind of request that the back end accepts. Each folder has a table of the endpoints that its screens use. */
+/** A kind of request that the back end accepts. */
 export interface Endpoint {
   /** Starts with "/api/". */
   path: string;

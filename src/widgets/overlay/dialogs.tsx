@@ -20,7 +20,9 @@ export interface CustomModalProps extends Pick<DialogFrameProps, 'onPressOutside
   visible?: boolean;
   title?: string;
   children?: ReactNode;
+  /** The text of the cancel button. Without it, the button says "cancel" in both languages. */
   button1?: string;
+  /** The text of the confirm button. Without it, the button says "confirm" in both languages. */
   button2?: string;
   /** The text of the confirm button, which is then the only button. Replaces `button1` and `button2`. */
   buttonAlone?: string | null;

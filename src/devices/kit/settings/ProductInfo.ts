@@ -32,7 +32,7 @@ export interface ProductInfoOptions {
 }
 type RequestName = 'model' | 'latest' | 'rename';
 
-/** For thermostats, and for other controllers that are labeled as thermostats. */
+/** The default options. They call the device a thermostat, even if it is another kind of controller. */
 export const thermostatProductOptions: ProductInfoOptions = {
   labels: { model: 'WENDU温控器型号', firmware: 'WENDU温控器固件版本' },
   validFirmwareCodes: 'above100',
@@ -52,7 +52,7 @@ export class ProductInfo {
 
   constructor(
     private readonly screen: Screen<SettingsParams>,
-    private readonly options: ProductInfoOptions,
+    private readonly options: ProductInfoOptions = thermostatProductOptions,
   ) {
     const { sheBeiBusinessId: businessId = '', nickName = '', isShare: share } = screen.params;
     const { guJianVersion = '', chanPinXingHao, chanPinGuJianVersion } = screen.params;

@@ -20,7 +20,7 @@ import {
 } from '../../kit/settings/linkRows';
 import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
-import { ProductInfo, thermostatProductOptions } from '../../kit/settings/ProductInfo';
+import { ProductInfo } from '../../kit/settings/ProductInfo';
 import {
   createGap,
   createOptionsRow,
@@ -62,7 +62,7 @@ function parseSettings(record: unknown[]) {
 
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   readonly state = observableState({ ...parseSettings([]), cityName: '--', beep: isOn(''), lock: isOn('') });
-  readonly info = new ProductInfo(this, thermostatProductOptions);
+  readonly info = new ProductInfo(this);
   readonly notices = new Notices(this);
   readonly link: SettingsLink = new SettingsLink(this, this.info, {
     requestSettings: () => {
