@@ -33,16 +33,25 @@ const untranslated = infoPlist
   .filter(key => !chineseTexts.includes(key))
   .map(key => `${key}: add its text to app.config.js, or switch it off in the options of its plugin in app.json`);
 
-const { permissions, blockedPermissions } = JSON.parse(readGenerated('app.json')).expo.android;
-const unlisted = manifest
-  .match(/<uses-permission [^>]+>/g)
-  .filter(tag => !tag.includes('tools:node="remove"'))
-  .map(tag => /android:name="([^"]+)"/.exec(tag)[1])
-  .filter(name => !permissions.includes(name))
-  .map(name => `${name}: add it to app.json, under "permissions" or "blockedPermissions"`);
-const contradictory = permissions
-  .filter(name => blockedPermissions.includes(name))
-  .map(name => `${name}: it is in "permissions" and in "blockedPermissions" of app.json, so the app doesn't get it`);
+const textsRemovedByPlugin = chineseTexts
+  .match(/NS\w+UsageDescription/g)
+  .filter(key => !infoPlist.includes(key))
+  .map(key => `${key}: a plugin removes it, because its option for this permission is false in app.json`);
+
+const { permissions } = JSON.parse(readGenerated('app.json')).expo.android;
+const manifestPermissions = manifest.match(/<uses-permission [^>]+>/g).map(tag => ({
+  name: /android:name="([^"]+)"/.exec(tag)[1],
+  isBlocked: tag.includes('tools:node="remove"'),
+}));
+const unlisted = manifestPermissions
+  .filter(({ name, isBlocked }) => !isBlocked && !permissions.includes(name))
+  .map(({ name }) => `${name}: add it to app.json, under "permissions" or "blockedPermissions"`);
+const requestedButBlocked = manifestPermissions
+  .filter(({ name, isBlocked }) => isBlocked && permissions.includes(name))
+  .map(
+    ({ name }) =>
+      `${name}: it is in "permissions", but "blockedPermissions" or a plugin's option in app.json blocks it`,
+  );
 
 const missingEntries = [
   [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds no Bluetooth devices without the precise location'],
@@ -68,7 +77,13 @@ const missingEntries = [
   .filter(([text, pattern]) => !pattern.test(text))
   .map(([, , consequence]) => consequence);
 
-for (const problem of [...untranslated, ...unlisted, ...contradictory, ...missingEntries]) {
+for (const problem of [
+  ...untranslated,
+  ...textsRemovedByPlugin,
+  ...unlisted,
+  ...requestedButBlocked,
+  ...missingEntries,
+]) {
   console.error(problem);
   process.exitCode = 1;
 }

@@ -5,7 +5,7 @@
 import type { Clock } from '../../clock.mts';
 import type { CommandHandler } from '../device.mts';
 import type { Message } from '../parts/parseMessage.mts';
-import { ACTIONS, isValidRecord, getSecondOfDay, TIMERS, type ProgramKind, type StoredProgram } from './kinds.mts';
+import { ACTIONS, isValidRecord, getSecondOfDay, type ProgramKind, type StoredProgram } from './kinds.mts';
 
 /** The result codes for commands that write or delete a program. */
 const [DONE, NO_SUCH_RECORD, FULL, MALFORMED] = [0, 1, 2, 3];
@@ -120,7 +120,9 @@ export function createProgramStore(
    */
   const createListHandlers = (methodPart: 'Ai' | 'Time'): Record<string, CommandHandler> => {
     const isInList = (type: unknown): type is number =>
-      typeof type === 'number' && type in kinds && type >= TIMERS === (methodPart === 'Time');
+      typeof type === 'number' &&
+      type in kinds &&
+      kinds[type]!.writeMethod.startsWith('wTime') === (methodPart === 'Time');
     return {
       [`r${methodPart}List`](message) {
         const [type] = toArray(message['param']);
