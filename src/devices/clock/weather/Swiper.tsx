@@ -200,6 +200,7 @@ interface DayInfoProps {
  * wide as two columns, and the texts of neighboring days are on different lines.
  */
 function DayInfo({ text, index, isLast, columnWidth }: DayInfoProps) {
+  const { isNarrow } = usePageSize();
   if (I18n.locale !== 'en')
     return (
       <Text numberOfLines={2} style={[styles.dayInfo, styles.dayInfoBox]}>
@@ -218,7 +219,10 @@ function DayInfo({ text, index, isLast, columnWidth }: DayInfoProps) {
         { width: 2 * columnWidth, alignSelf: alignment, alignItems: alignment, justifyContent },
       ]}
     >
-      <Text numberOfLines={1} style={[styles.dayInfo, { minWidth: columnWidth, paddingHorizontal: 2 }]}>
+      <Text
+        numberOfLines={1}
+        style={[styles.dayInfo, isNarrow && styles.narrowDayInfo, { minWidth: columnWidth, paddingHorizontal: 2 }]}
+      >
         {text}
       </Text>
     </View>
@@ -272,6 +276,7 @@ const styles = StyleSheet.create({
   detail: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   small: { fontSize: font.small, color: colors.quiet },
   dayInfoBox: { height: 26 },
+  narrowDayInfo: { fontSize: 10 },
   dayInfo: { fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
   secondPage: { paddingTop: cardPadding, overflow: 'hidden' },
   noForecast: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
