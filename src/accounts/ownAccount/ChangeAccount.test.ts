@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { addListener } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { storage, userLoginStorageDB } from '../../shell/storage';
 import { mockBackEnd, mockNavigation, mockSecrets } from '../../testing/mocks';
@@ -25,41 +26,77 @@ function openChangeAccount(account: string, answers = {}) {
 }
 const filledForm = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 139 0013 9000 ' };
 
-test('replaces the old phone number in the stored sign-in and keeps the token', async () => {
-  const record = { phone: phoneAccount, loginToken: 'token' };
+test.each([
+  [
+    phoneAccount,
+    ' 139 0013 9000 ',
+    { dialCode: '+86', account: '13900139000' },
+    '{type:"phone",oldDianHuaQuHao:"+86",oldPhone:"13800138000",oldMsgCode:"1",' +
+      'newDianHuaQuHao:"+86",newMsgCode:"2",newPhone:"13900139000"}',
+  ],
+  [
+    emailAccount,
+    ' x-y@z ',
+    { dialCode: '+1', account: 'x-y@z' },
+    '{type:"mailbox",oldDianHuaQuHao:"+1",oldPhone:"a-b@c.d",oldMsgCode:"1",' +
+      'newDianHuaQuHao:"+1",newMsgCode:"2",mailbox:"x-y@z"}',
+  ],
+])('replaces %s in the stored sign-in and keeps the token', async (oldAccount, typedAccount, newAccount, text) => {
+  const record = { phone: oldAccount, loginToken: 'token' };
   await storage.save({ key: 'submitLogin', data: record, expires: null });
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: record, expires: null });
-  const { screen, navigation, requests } = openChangeAccount(phoneAccount, {
+  const { screen, navigation, requests } = openChangeAccount(oldAccount, {
     '/api/user/changeAccount': { successMsg: ['changed'] },
   });
-  Object.assign(screen.state, filledForm);
+  const reloadList = vi.fn();
+  addListener('refSheBeiFenLei', reloadList);
+  Object.assign(screen.state, filledForm, { newAccount: typedAccount });
   void screen.submit();
   void screen.submit();
   await advanceTime();
-  expect(requests.map(({ text }) => text)).toEqual([
-    '{type:"phone",oldDianHuaQuHao:"+86",oldPhone:"13800138000",oldMsgCode:"1",' +
-      'newDianHuaQuHao:"+86",newMsgCode:"2",newPhone:"13900139000"}',
-  ]);
+  expect(requests.map(request => request.text)).toEqual([text]);
   await advanceTime(1199);
   expect([toasts.middle?.text, navigation.closeCount]).toEqual(['changed', 0]);
   await advanceTime(1);
-  expect([navigation.closeCount, globals.curUserPhone]).toEqual([1, '+86-13900139000']);
-  expect(await storage.load({ key: 'submitLogin' })).toEqual({ phone: '+86-13900139000', loginToken: 'token' });
-  expect(await loadLastAccount()).toEqual({ dialCode: '+86', account: '13900139000' });
+  const storedAccount = `${newAccount.dialCode}-${newAccount.account}`;
+  expect([navigation.closeCount, globals.curUserPhone]).toEqual([1, storedAccount]);
+  expect(await storage.load({ key: 'submitLogin' })).toEqual({ phone: storedAccount, loginToken: 'token' });
+  expect(await loadLastAccount()).toEqual(newAccount);
+  // The device list then subscribes to the new account's shares.
+  expect(reloadList).toHaveBeenCalledTimes(1);
 });
 
-test('sends a new e-mail address without storing it, and keeps the form after a refusal', async () => {
-  const { screen, requests, navigation, answers } = openChangeAccount(emailAccount, { '/api/user/changeAccount': {} });
-  Object.assign(screen.state, filledForm, { newAccount: 'x@y' });
-  void screen.submit();
-  await advanceTime(1200);
-  expect(requests[0]?.text).toContain('type:"mailbox",oldDianHuaQuHao:"+1",oldPhone:"a-b@c.d"');
-  expect(requests[0]?.text).toContain(',newMsgCode:"2",mailbox:"x@y"}');
-  expect(globals.curUserPhone).toBe(emailAccount);
+test('stores the new account if the response arrives after the screen has closed, but not after a sign-out', async () => {
+  const submitAndClose = async () => {
+    const { screen } = openChangeAccount(emailAccount, {
+      '/api/user/changeAccount': () => new Promise(resolve => setTimeout(resolve, 500, {})),
+    });
+    Object.assign(screen.state, filledForm, { newAccount: 'x@y' });
+    void screen.submit();
+    await advanceTime();
+    screen.unmount();
+  };
+  await submitAndClose();
+  await advanceTime(500);
+  expect(globals.curUserPhone).toBe('+1-x@y');
 
-  answers['/api/user/changeAccount'] = { success: false, errorMsg: ['wrong code'] };
+  await submitAndClose();
+  globals.accountChangeCount++;
+  await advanceTime(500);
+  expect(globals.curUserPhone).toBe(emailAccount);
+});
+
+test('keeps the form after a refusal', async () => {
+  const { screen, navigation, answers } = openChangeAccount(emailAccount, {
+    '/api/user/changeAccount': { success: false, errorMsg: ['wrong code'] },
+  });
+  Object.assign(screen.state, filledForm, { newAccount: 'x@y' });
   await screen.submit();
-  expect([toasts.middle?.text, screen.state.newAccount]).toEqual(['wrong code', 'x@y']);
+  expect([toasts.middle?.text, screen.state.newAccount, globals.curUserPhone]).toEqual([
+    'wrong code',
+    'x@y',
+    emailAccount,
+  ]);
   // This endpoint reports an expired sign-in in `msg`, not in `errorMsg`.
   answers['/api/user/changeAccount'] = { success: false, msg: 'Please login again' };
   await screen.submit();

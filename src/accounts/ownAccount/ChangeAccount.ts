@@ -125,7 +125,7 @@ export class ChangeAccount extends Screen {
     const { endpoint } = accountKinds[type];
     const account = removeWhitespace(state.newAccount);
     const newAccountField = type === 'phone' ? 'newPhone' : 'mailbox';
-    const answer = await this.sendRequest(endpoint, {
+    const values = {
       lang: globals.curHouDuanYuYan,
       type,
       oldDianHuaQuHao: state.curQuHao,
@@ -134,21 +134,25 @@ export class ChangeAccount extends Screen {
       newDianHuaQuHao: state.curQuHao,
       newMsgCode: state.newMsgCode.trim(),
       [newAccountField]: removeWhitespaceAndQuotes(account),
-    });
+    };
+    const { accountChangeCount } = globals;
+    const saveNewAccount = () => {
+      // The user may have signed out before a late response.
+      if (accountChangeCount === globals.accountChangeCount)
+        void this.saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
+    };
+    const answer = await this.requestOrShowError(endpoint, values, saveNewAccount);
     if (!answer) return;
-    if (!answer.success) return this.showAnswerError(endpoint, answer);
     this.toast(answer.successMsg?.[0]);
-    if (type === 'phone') void this.saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
+    saveNewAccount();
     await this.closeAfter(1200);
   }
 
-  /**
-   * Updates the signed-in account and the stored sign-in with a new phone number. The app doesn't do this for a new e-mail
-   * address: it uses the old address until the next sign-in.
-   */
+  /** Updates the signed-in account and the stored sign-in with the new phone number or e-mail address. */
   async saveNewPhone(phone: string) {
     globals.curUserPhone = phone;
-    // Reload the device list: it subscribes to notices of new shares, and their topic contains the phone number.
+    emit('accountChanged', phone);
+    // Reload the device list: it subscribes to notices of new shares, and their topic contains the account.
     emit('refSheBeiFenLei');
     const { accountChangeCount } = globals;
     const updatePhoneInRecord = async (storageArea: typeof storage, key: string) => {

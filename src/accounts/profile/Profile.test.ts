@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 
 import { alerts } from '../../shell/alerts';
+import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { mockBackEnd, mockNavigation } from '../../testing/mocks';
@@ -32,6 +33,12 @@ test('recognizes a visitor before the back end responds, and offers sub-accounts
 
   globals.curUserPhone = `+86-${visitorCredentials.phone}`;
   expect(new Profile(mockNavigation()).isVisitor).toBe(true);
+});
+
+test('shows the new account after the user has changed it', async () => {
+  const { screen } = await openProfile(userAnswer({ phone: '+1-old@c.d' }));
+  emit('accountChanged', '+1-new@c.d');
+  expect(screen.state.phone).toBe('+1-new@c.d');
 });
 
 test('sends a new password exactly as typed, and shows the refusal of the back end', async () => {

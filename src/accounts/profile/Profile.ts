@@ -23,6 +23,7 @@ export class Profile extends Screen {
   });
 
   protected override onOpen() {
+    this.listen('accountChanged', phone => (this.state.phone = phone));
     void this.dangQianYongHuXinXi();
   }
 
