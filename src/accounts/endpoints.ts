@@ -40,6 +40,7 @@ export const endpoints = {
     params: accountParams,
     sendsTenantId: true,
     signInExpiryField: 'msgChinese',
+    hasNoVisibleResult: true,
   },
   register: {
     ...codeVerifiedOptions,
@@ -76,6 +77,7 @@ export const endpoints = {
     params: accountParams,
     sendsTenantId: true,
     signInExpiryField: 'msg',
+    hasNoVisibleResult: true,
   },
   changePhone: { ...changeAccountOptions, params: [...changeAccountParams, 'newPhone'] },
   changeMailbox: { ...changeAccountOptions, params: [...changeAccountParams, 'mailbox'] },

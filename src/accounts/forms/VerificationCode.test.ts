@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 
 import { Screen } from '../../navigation/Screen';
+import { alerts } from '../../shell/alerts';
+import { t } from '../../shell/i18n';
 import { mockBackEnd, mockNavigation } from '../../testing/mocks';
 import { leaveAppFor } from '../../testing/leaveApp';
 import { toasts } from '../../widgets/overlay/overlays';
@@ -34,7 +36,7 @@ test('unlocks the button a second after the countdown shows 0, and stops countin
   expect(state.time).toBe(59);
 });
 
-test('shows a sent code after 3 seconds, a refusal at once, and nothing without a response', async () => {
+test('shows a sent code after 3 seconds, a refusal at once, and an alert without a response', async () => {
   const { answers } = mockBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] } });
   const { screen, navigation, advanceTime } = openTestScreen();
   const sendCode = () => screen.code.send('+86', '13800138000');
@@ -51,7 +53,7 @@ test('shows a sent code after 3 seconds, a refusal at once, and nothing without 
   answers['/api/code/sendMsgCode'] = { success: false, msg: '请重新登录' };
   expect([await sendCode(), navigation.openedRoutes]).toEqual([false, [['SignedOut', undefined]]]);
   delete answers['/api/code/sendMsgCode'];
-  expect(await sendCode()).toBe(false);
+  expect([await sendCode(), alerts.map(({ message }) => message)]).toEqual([false, [t('未收到答复')]]);
 });
 
 test('confirms a sent code without further delay when the user returns from another app', async () => {

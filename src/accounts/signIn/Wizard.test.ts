@@ -132,7 +132,7 @@ test('signs in on the next attempt if the account was registered but the respons
 test.each([
   ['unregistered', { success: true }, undefined, 'Account does not exist'],
   ['registered', { success: false }, 'Account already exists', undefined],
-  ['unknown, because the back end does not respond', undefined, undefined, 'Account does not exist'],
+  ['unknown, because the back end does not respond', undefined, undefined, t('未收到答复', { locale: 'en' })],
 ])('checks the account before requesting a code: %s', async (_, answer, registrationError, recoveryError) => {
   for (const [Class, expectedError] of [
     [Registration, registrationError],
@@ -142,7 +142,7 @@ test.each([
     const { screen, paths } = openWizard(Class, { '/api/user/getUserByAccount': answer });
     void screen.checkAccountAndSendCode();
     await advanceTime();
-    expect([toastText(), isWaiting(screen), paths().length]).toEqual([
+    expect([alerts[0]?.message ?? toastText(), isWaiting(screen), paths().length]).toEqual([
       expectedError,
       !expectedError,
       expectedError ? 1 : 2,

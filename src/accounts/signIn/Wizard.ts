@@ -31,6 +31,8 @@ interface WizardKind {
   emailPattern: RegExp;
   /** Whether the account must be unregistered. If false, the account must exist. */
   needsUnregisteredAccount: boolean;
+  /** The request that checks whether the account is registered. */
+  accountCheck: Endpoint;
   wrongAccountMessage: TextKey;
   passwordHint: TextKey;
   submitText: TextKey;
@@ -46,6 +48,7 @@ const registration: WizardKind = {
   loginLinkText: 'ZHUCE已有账号',
   emailPattern: emailPattern,
   needsUnregisteredAccount: true,
+  accountCheck: endpoints.getUserByAccount,
   wrongAccountMessage: 'ZHUCE账号已存在',
   passwordHint: 'S0000028',
   submitText: 'S0000031',
@@ -56,6 +59,7 @@ const passwordRecovery: WizardKind = {
   title: 'S0000013',
   emailPattern: strictEmailPattern,
   needsUnregisteredAccount: false,
+  accountCheck: { ...endpoints.getUserByAccount, hasNoVisibleResult: true },
   wrongAccountMessage: 'ZHUCE账号不存在',
   passwordHint: 'S0000019',
   submitText: 'SC1000269',
@@ -100,14 +104,19 @@ export abstract class Wizard extends Screen {
     return removeWhitespace(this.state.phonePad);
   }
 
-  /** Resolves to whether the account is unregistered. Also true if the back end doesn't respond. */
-  private async checkAccount(account: string): Promise<boolean> {
+  /**
+   * Resolves to whether the account is unregistered. If the back end doesn't respond, a registration continues as if it were, but
+   * a password recovery can't continue: the result is `undefined`.
+   */
+  private async checkAccount(account: string): Promise<boolean | undefined> {
     const values = {
       account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
       tenantId: globals.tenantId,
     };
-    const answer = await this.sendRequest(endpoints.getUserByAccount, values);
-    return answer?.success !== false;
+    const { accountCheck, needsUnregisteredAccount } = this.kind;
+    const answer = await this.sendRequest(accountCheck, values);
+    if (!answer) return needsUnregisteredAccount ? true : undefined;
+    return answer.success !== false;
   }
 
   /** Checks the account, requests a verification code and opens the last step. */
@@ -117,7 +126,7 @@ export abstract class Wizard extends Screen {
     return this.runWithOverlay(async () => {
       const isUnregistered = await this.checkAccount(account);
       // The user can close the waiting overlay and type another account before the response arrives.
-      if (account !== this.account) return;
+      if (isUnregistered === undefined || account !== this.account) return;
       if (isUnregistered !== this.kind.needsUnregisteredAccount) return this.toast(t(this.kind.wrongAccountMessage));
       // Don't request another code during the countdown.
       if (!this.code.state.sendMsg) {
