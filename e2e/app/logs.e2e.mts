@@ -214,6 +214,9 @@ test.concurrent('the recipients and the selected kinds of alarms are still there
   await getVisibleElement(person, 'emailNotice-icon').click();
   for (const address of ['first@example.com', 'me+alarms@example.com']) {
     await getVisibleElement(person, 'add-receiver').click();
+    await page.getByRole('textbox').fill(address.replace('.', ','));
+    await tap('Ok');
+    await person.toast('This is no e-mail address');
     await page.getByRole('textbox').fill(address);
     await tap('Ok');
     await getVisibleElement(person, 'receiver').getByText(address).waitFor();

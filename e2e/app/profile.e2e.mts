@@ -31,7 +31,7 @@ test.concurrent('the user can change the password, create a sub-account for two 
   await picture('password');
   await tap('Submit');
   await toast('The old password is wrong');
-  await page.getByTestId('row-password').click();
+  // The dialog is still open, with the new password.
   await fill('Please input the old password', '123456');
   // The first two presses move the focus to the next field. The third one submits the form.
   for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Enter');
@@ -83,13 +83,17 @@ test.concurrent('the user can change the password, create a sub-account for two 
 });
 
 test.concurrent('the user can send feedback, change the phone number, and sign out', async () => {
-  const { page, url, errors, log, picture, tap, fill, back, toast, requestCode, keepsSecret } = await openProfile();
+  const { page, url, errors, answer, log, picture, tap, fill, back, toast, requestCode, keepsSecret } =
+    await openProfile();
   await page.getByTestId('row-feedback').click();
   await tap('Commit');
   await toast('Contact information must be filled in');
   await fill('Your contact information', 'a&b=c#d');
   await fill('Content of feedback', '很好! 100% + more?');
   await picture('feedback');
+  await answer({ path: '/api/user/createLiuYan', body: { success: false, errorMsg: ['Try again later'] } });
+  await tap('Commit');
+  await toast('Try again later');
   await tap('Commit');
   await toast('Thank you for your message');
   const request = (await log()).find(entry => entry.path?.startsWith('/api/user/createLiuYan'));
@@ -124,7 +128,7 @@ test.concurrent('the user can send feedback, change the phone number, and sign o
 });
 
 test.concurrent('in Chinese: the user can change the e-mail address, and delete the account', async () => {
-  const { page, errors, picture, tap, fill, toast, requestCode } = await openProfile({
+  const { page, errors, log, picture, tap, fill, back, toast, requestCode } = await openProfile({
     account: 'abroad',
     language: 'zh',
   });
@@ -137,6 +141,11 @@ test.concurrent('in Chinese: the user can change the e-mail address, and delete 
   await tap('提交');
   await toast('账号更换成功');
   await page.getByTestId('submit').waitFor({ state: 'detached' });
+  // The topic for new shares contains only the part of the address before its first hyphen.
+  await soon(async () => expect((await log()).map(({ topic }) => topic)).toContain('newsharenew'));
+  await tap('更换邮箱');
+  await holds(page.getByLabel('当前绑定的账号'), 'new-owner@example.com');
+  await back();
 
   await tap('注销账号');
   await fill('请输入您要注销的账号', 'owner@example.com');
@@ -156,5 +165,6 @@ test.concurrent('in Chinese: the user can change the e-mail address, and delete 
   await page.getByTestId('login').waitFor();
   await page.reload();
   await page.getByTestId('login').waitFor();
+  await holds(page.getByLabel('请输入登录账号'), 'new-owner@example.com');
   expect(errors).toEqual([]);
 });

@@ -14,32 +14,35 @@ beforeEach(() => {
 
 test.each([
   ['accepted', { successMsg: ['thanks'] }, 'thanks', 1, []],
-  ['refused', { success: false, errorMsg: ['no'] }, 'no', 1, []],
+  ['refused', { success: false, errorMsg: ['no'] }, 'no', 0, []],
   ['refused for an expired sign-in', { success: false, msg: '请重新登录' }, undefined, 1, [['SignedOut', undefined]]],
   ['not answered', undefined, undefined, 0, []],
-])('closes after any response to feedback: %s', async (_, answer, toastText, closeCount, openedRoutes) => {
-  const { requests } = mockBackEnd(answer && { '/api/user/createLiuYan': answer });
-  const navigation = mockNavigation<Record<string, unknown>>();
-  const screen = new Feedback(navigation);
-  screen.mount();
-  screen.state.yiJian = 'a&b=c 好';
-  await screen.commit();
-  expect([toasts.middle?.text, requests.length]).toEqual(['联系方式必须填写', 0]);
-  Object.assign(toasts, { middle: undefined });
-  screen.state.lianXiFangShi = ' ';
-  void screen.commit();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(requests[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
-  expect([toasts.middle?.text, screen.waitingOverlay.hide !== undefined]).toEqual([toastText, closeCount === 1]);
-  await vi.advanceTimersByTimeAsync(1999);
-  expect(navigation.closeCount).toBe(0);
-  await vi.advanceTimersByTimeAsync(1);
-  expect([navigation.closeCount, navigation.openedRoutes, screen.waitingOverlay.hide]).toEqual([
-    closeCount,
-    openedRoutes,
-    undefined,
-  ]);
-});
+])(
+  'closes after feedback unless the user can try again: %s',
+  async (_, answer, toastText, closeCount, openedRoutes) => {
+    const { requests } = mockBackEnd(answer && { '/api/user/createLiuYan': answer });
+    const navigation = mockNavigation<Record<string, unknown>>();
+    const screen = new Feedback(navigation);
+    screen.mount();
+    screen.state.yiJian = 'a&b=c 好';
+    await screen.commit();
+    expect([toasts.middle?.text, requests.length]).toEqual(['联系方式必须填写', 0]);
+    Object.assign(toasts, { middle: undefined });
+    screen.state.lianXiFangShi = ' ';
+    void screen.commit();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(requests[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
+    expect([toasts.middle?.text, screen.waitingOverlay.hide !== undefined]).toEqual([toastText, closeCount === 1]);
+    await vi.advanceTimersByTimeAsync(1999);
+    expect(navigation.closeCount).toBe(0);
+    await vi.advanceTimersByTimeAsync(1);
+    expect([navigation.closeCount, navigation.openedRoutes, screen.waitingOverlay.hide]).toEqual([
+      closeCount,
+      openedRoutes,
+      undefined,
+    ]);
+  },
+);
 
 test('tries to show the ad even if the ad module fails to start, and hides it if the ad fails to load', async () => {
   mockBackEnd();

@@ -1,6 +1,7 @@
 /** Sends feedback to the manufacturer. An ad may be shown below the form. */
 import { Screen, observableState } from '../../navigation/Screen';
 import { AdPlacementConfig, AdSdkBridge } from '../../shell/ads';
+import { isSignInExpired } from '../../shell/backEnd/rest';
 import { t } from '../../shell/i18n';
 import { endpoints } from '../endpoints';
 
@@ -40,7 +41,7 @@ export class Feedback extends Screen {
     this.state.adFailed = true;
   };
 
-  /** Sends the feedback, then closes the screen. */
+  /** Sends the feedback, then closes the screen. After a refusal, the screen stays open, so that the user can try again. */
   commit() {
     const { lianXiFangShi, yiJian } = this.state;
     if (!lianXiFangShi) return this.toast(t('SC1000211'));
@@ -50,7 +51,8 @@ export class Feedback extends Screen {
       if (!answer) return;
       if (answer.success) this.toast(answer.successMsg?.[0]);
       else this.showAnswerError(endpoints.createLiuYan, answer);
-      // The screen closes after a refusal too, but stays open if the user has edited the message meanwhile.
+      if (!answer.success && !isSignInExpired(endpoints.createLiuYan, answer)) return;
+      // The screen stays open if the user has edited the message meanwhile.
       await this.closeAfter(2000, () => yiJian === this.state.yiJian);
     });
   }

@@ -41,7 +41,7 @@ test('shows the new account after the user has changed it', async () => {
   expect(screen.state.phone).toBe('+1-new@c.d');
 });
 
-test('sends a new password exactly as typed, and shows the refusal of the back end', async () => {
+test('sends a new password exactly as typed, and keeps the dialog open after a refusal', async () => {
   const { screen, navigation, requests, answers } = await openProfile({
     ...userAnswer({}),
     '/api/user/updatePassword': {},
@@ -51,13 +51,19 @@ test('sends a new password exactly as typed, and shows the refusal of the back e
   await screen.xiugaimima();
   expect(requests.at(-1)?.text).toBe('{oldpassword:"",newpassword:"a\\"\\\\",qrnewpassword:" b"}');
   expect(toasts.middle?.text).toBe('no good');
-  expect(screen.state).toMatchObject({ isShowXiuGaiMiMa: false, newpassword: 'a"\\' });
-
-  answers['/api/user/updatePassword'] = { success: false, errorMsg: ['请重新登录'] };
-  await screen.xiugaimima();
-  expect(navigation.openedRoutes).toEqual([['SignedOut', undefined]]);
+  expect(screen.state).toMatchObject({ isShowXiuGaiMiMa: true, newpassword: 'a"\\' });
 
   delete answers['/api/user/updatePassword'];
   await screen.xiugaimima();
   expect(alerts.map(({ message }) => message)).toEqual([t('未收到答复')]);
+  expect(screen.state.isShowXiuGaiMiMa).toBe(true);
+
+  answers['/api/user/updatePassword'] = { success: false, errorMsg: ['请重新登录'] };
+  await screen.xiugaimima();
+  expect([navigation.openedRoutes, screen.state.isShowXiuGaiMiMa]).toEqual([[['SignedOut', undefined]], false]);
+
+  screen.state.isShowXiuGaiMiMa = true;
+  answers['/api/user/updatePassword'] = { successMsg: ['changed'] };
+  await screen.xiugaimima();
+  expect([toasts.middle?.text, screen.state.isShowXiuGaiMiMa]).toEqual(['changed', false]);
 });

@@ -1,5 +1,6 @@
 /** The profile tab: shows the account, changes its password and signs out. */
 import { Screen, observableState } from '../../navigation/Screen';
+import { isSignInExpired } from '../../shell/backEnd/rest';
 import { globals } from '../../shell/globals';
 import { type CurUserInfo, parseCurrentUser } from '../account';
 import { endpoints } from '../endpoints';
@@ -44,17 +45,16 @@ export class Profile extends Screen {
     this.state.isShowZiZhangHao = !user.parentBusinessId;
   }
 
-  /** "Change password". The back end validates the input. */
+  /** "Change password". The back end validates the input. If it refuses the input, the dialog stays open. */
   xiugaimima() {
     const { oldpassword, newpassword, qrnewpassword } = this.state;
-    this.state.isShowXiuGaiMiMa = false;
+    const endpoint = endpoints.updatePassword;
     return this.runWithOverlay(async () => {
-      const answer = await this.requestOrShowError(endpoints.updatePassword, {
-        oldpassword,
-        newpassword,
-        qrnewpassword,
-      });
-      if (answer) this.toast(answer.successMsg?.[0]);
+      const answer = await this.sendRequest(endpoint, { oldpassword, newpassword, qrnewpassword });
+      if (!answer) return;
+      if (answer.success || isSignInExpired(endpoint, answer)) this.state.isShowXiuGaiMiMa = false;
+      if (answer.success) this.toast(answer.successMsg?.[0]);
+      else this.showAnswerError(endpoint, answer);
     });
   }
 

@@ -1,7 +1,7 @@
 /** A list that the back end stores for a device: the receivers of a notice channel, or the alarms that it sends. */
 import type { Screen } from '../../navigation/Screen';
 import { parseRecords, asText } from '../../shell/backEnd/records';
-import type { Endpoint, Value } from '../../shell/backEnd/rest';
+import { type Endpoint, isSignInExpired, type Value } from '../../shell/backEnd/rest';
 import type { CreditParams } from '../kit/credits/creditCounts';
 
 export interface DeviceProperty {
@@ -38,18 +38,21 @@ export class PropertyList {
     this.onLoaded(entries.filter(entry => !duplicates.includes(entry)));
   }
 
-  add(property: string): Promise<void> {
-    return this.sendChange(endpoints.add, { ...this.listQuery, property });
+  /** `closeForm` runs when the back end has accepted the value, or when the user must sign in again. */
+  add(property: string, closeForm?: () => void): Promise<void> {
+    return this.sendChange(endpoints.add, { ...this.listQuery, property }, closeForm);
   }
 
   delete(businessId: string): Promise<void> {
     return this.sendChange(endpoints.delete, { businessId });
   }
 
-  private sendChange(endpoint: Endpoint, values: Record<string, Value>): Promise<void> {
+  private sendChange(endpoint: Endpoint, values: Record<string, Value>, closeForm?: () => void): Promise<void> {
     return this.screen.runWithOverlay(async () => {
-      const answer = await this.screen.requestOrShowError(endpoint, values);
-      if (!answer) {
+      const answer = await this.screen.sendRequest(endpoint, values);
+      if (answer && (answer.success || isSignInExpired(endpoint, answer))) closeForm?.();
+      if (!answer?.success) {
+        if (answer) this.screen.showAnswerError(endpoint, answer);
         // Don't wait for the list: while the phone is disconnected, the overlay would stay.
         void this.load();
         return;

@@ -38,12 +38,18 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
     if (answer) this.state.dangQianShengYuCiShu = asText(answer.result);
   }
 
-  /** Adds the receiver that the user has typed. Only the back end checks whether the text is valid. */
+  /**
+   * Adds the receiver that the user has typed. Only the back end checks whether the text is valid. If it refuses the text, the
+   * form stays open, so that the user can correct it.
+   */
   addReceiver() {
-    const newReceiver = removeWhitespace(this.state.tianJiaProperty);
+    const { tianJiaProperty } = this.state;
+    const newReceiver = removeWhitespace(tianJiaProperty);
     if (!newReceiver) return this.toast(keepChinese('内容不能为空'));
-    void this.receivers.add(newReceiver);
-    this.closeForm();
+    void this.receivers.add(newReceiver, () => {
+      // The user can close the waiting overlay and type the next receiver before the response arrives.
+      if (tianJiaProperty === this.state.tianJiaProperty) this.closeForm();
+    });
   }
 
   closeForm() {

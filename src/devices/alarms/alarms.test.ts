@@ -84,11 +84,11 @@ test('removes spaces from a new receiver and refuses an empty one, and only a re
   expect([takeToast(), screen.state.tianJiaVisable, await takeRequests()]).toEqual(['内容不能为空', true, []]);
   screen.state.tianJiaProperty = ' a +b&type=1';
   screen.addReceiver();
-  expect(screen.state).toMatchObject({ tianJiaVisable: false, tianJiaProperty: '' });
   expect([await takeRequests(), takeToast()]).toEqual([
     [`${add}?deviceBusinessId=d&property=a%2Bb%26type%3D1&type=3`, `${list}?deviceBusinessId=d&type=3`],
     'Added',
   ]);
+  expect(screen.state).toMatchObject({ tianJiaVisable: false, tianJiaProperty: '' });
 
   screen.state.receiverToDelete = { businessId: 'r', propertiesValue: 'x' };
   screen.deleteReceiver();
@@ -98,6 +98,31 @@ test('removes spaces from a new receiver and refuses an empty one, and only a re
     [`${remove}?businessId=r`, reload],
     [['SignedOut', undefined]],
   ]);
+});
+
+test.each([
+  ['refused', { success: false, errorMsg: ['no address'] }, { tianJiaVisable: true, tianJiaProperty: 'me@home,com' }],
+  ['not answered', undefined, { tianJiaVisable: true, tianJiaProperty: 'me@home,com' }],
+  ['refused for an expired sign-in', expired, { tianJiaVisable: false, tianJiaProperty: '' }],
+])('keeps the typed receiver if the user can try again: %s', async (_, answer, formState) => {
+  if (answer) backEnd.answers[add] = answer;
+  else delete backEnd.answers[add];
+  const { screen } = open(Receivers, '3');
+  Object.assign(screen.state, { tianJiaVisable: true, tianJiaProperty: 'me@home,com' });
+  screen.addReceiver();
+  await takeRequests();
+  expect(screen.state).toMatchObject(formState);
+});
+
+test('keeps the next receiver that the user has typed while a slow response was on its way', async () => {
+  backEnd.answers[add] = () => new Promise(resolve => setTimeout(resolve, 500, {}));
+  const { screen } = open(Receivers, '3');
+  Object.assign(screen.state, { tianJiaVisable: true, tianJiaProperty: 'first' });
+  screen.addReceiver();
+  screen.waitingOverlay.hide!();
+  screen.state.tianJiaProperty = 'second';
+  await vi.advanceTimersByTimeAsync(500);
+  expect(screen.state).toMatchObject({ tianJiaVisable: true, tianJiaProperty: 'second' });
 });
 
 const describeCheckboxes = (screen: NoticeItems) =>
