@@ -1,6 +1,5 @@
 /** A log that shows all temperatures of a time range as a coloured curve, and exports them. */
 import { Screen, observableState } from '../../navigation/Screen';
-import { alert } from '../../shell/alerts';
 import { asOptionalNumber } from '../../shell/backEnd/records';
 import type { ChartOption } from '../../widgets/charts/ChartWebView';
 import { createColouredChart } from './records/chartOptions';
@@ -36,7 +35,7 @@ export class CurveLog extends Screen<LogParams> {
       record => ({ label: formatRecordTime(record, 'M/d hh:mm'), wd: asOptionalNumber(record['wd']) }),
       () => queryNumber === this.queryCount,
     );
-    if (!Array.isArray(points)) return alert('', points.error);
+    if (!points) return;
     points.reverse();
     this.state.chartOption = createColouredChart(points);
   }
@@ -49,7 +48,7 @@ export class CurveLog extends Screen<LogParams> {
     if (!(await logExport.startPaidExport())) return;
     if (!logExport.hasCreditsFor(minExportCredits)) return logExport.alertTooFewCredits(buyCredits);
     const rows = await logExport.loadRows(filter, createCsvRowParser('wd'));
-    if (!Array.isArray(rows)) return alert('', rows.error);
+    if (!rows) return;
     if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(buyCredits);
     if ((await logExport.saveAndShare(temperatureHeader, rows)) === 'deducted')
       await logExport.getCurUserLogSurplusCount();

@@ -75,12 +75,12 @@ export class SampleLog extends Screen<SampleLogParams> {
     this.list.reload();
   }
 
-  /** Exports the log. This export doesn't check the credits, and shows no error if it fails. */
+  /** Exports the log. This export doesn't check the credits, and shows no error if the file can't be written. */
   async daoChuShuJu() {
     const { logExport } = this;
     logExport.showProgress();
     const rows = await logExport.loadRows(this.createFilter(), createCsvRowParser('wd'));
-    if (Array.isArray(rows)) await logExport.saveAndShare(temperatureHeader, rows);
+    if (rows) await logExport.saveAndShare(temperatureHeader, rows);
   }
 }
 

@@ -31,7 +31,7 @@ export class SupplyLog extends Screen<LogParams & CreditParams> {
     const filter = this.createFilter();
     if (!(await logExport.startPaidExport())) return;
     const rows = await logExport.loadRows(filter, createCsvRowParser('V', 'A'));
-    if (!Array.isArray(rows)) return;
+    if (!rows) return;
     if (!logExport.hasCreditsFor(rows.length)) return logExport.alertTooFewCredits(() => this.buyCredits());
     if ((await logExport.saveAndShare(['Company:velMorax', 'Date,Time,V,A'], rows)) === 'unwritten')
       alert('', t('SC1000345'));

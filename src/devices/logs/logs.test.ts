@@ -207,11 +207,11 @@ describe('exports', () => {
   // The log has 250 records. A number as `problem` is the number of credits that are left.
   test.each<[ExportScreen, keyof typeof problems | number, rows: number | undefined, string[]]>([
     [SampleLog, 'refused', 200, [refused]],
-    [SampleLog, 'cut', undefined, []],
+    [SampleLog, 'cut', undefined, ['TypeError: no answer']],
     [SampleLog, 'unwritable', undefined, []],
     [SampleLog, 0, 250, []],
     [SupplyLog, 'refused', 200, [refused]],
-    [SupplyLog, 'cut', undefined, []],
+    [SupplyLog, 'cut', undefined, ['TypeError: no answer']],
     [SupplyLog, 'unwritable', undefined, ['Export failed']],
     [SupplyLog, 250, 250, []],
     [SupplyLog, 249, undefined, [tooFew]],

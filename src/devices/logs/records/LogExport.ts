@@ -77,14 +77,14 @@ export class LogExport {
 
   /**
    * Loads all records of a time range. If the log service refuses a page, shows an alert and returns the rows before
-   * it. If there is no response, returns an error. Each page is parsed when it arrives, because parsing all records at
-   * the end would block the app.
+   * it. If there is no response, shows an alert and returns `undefined`. Each page is parsed when it arrives, because
+   * parsing all records at the end would block the app.
    */
   async loadRows<T>(
     filter: LogFilter,
     parseRecord: (record: LogRecord) => T,
     isStillWanted = () => true,
-  ): Promise<T[] | { error: string }> {
+  ): Promise<T[] | undefined> {
     const rows: T[] = [];
     const shouldContinue = () => this.screen.isOpen && isStillWanted();
     const addRows = (records: LogRecord[]) => {
@@ -98,7 +98,8 @@ export class LogExport {
     if (result.kind === 'refused') alertRefusal(result.answer);
     if (result.kind !== 'failed') return rows;
     this.hideProgress();
-    return result;
+    alert('', result.error);
+    return undefined;
   }
 
   /**
